@@ -1,7 +1,16 @@
 /** Chats with bots. */
 import { importDatabase, signIn } from './page.ts';
-import { type Bench, goBack, type Measurement, openChat, reload, rowOf, slowest, times } from './steps.ts';
-import { createBotReader, textOf } from './world.ts';
+import {
+  type Bench,
+  findChatRow,
+  goBack,
+  type Measurement,
+  openChat,
+  percentile99,
+  reload,
+  repeat,
+} from './steps.ts';
+import { createBotReader, getMessageText } from './world.ts';
 
 const RUNS = 3;
 const UPDATES = 100;
@@ -13,22 +22,22 @@ export async function streamedReply(bench: Bench): Promise<Measurement[]> {
   const { server, long, reader, writer } = world;
   await reload(bench);
   await openChat(page, long);
-  const values = await times(RUNS, async (run) => {
-    await page.evaluate(() => window.meter.still());
+  const values = await repeat(RUNS, async (run) => {
+    await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => {
-      window.frameWatch = window.meter.watchFrames();
+      window.frameRecorder = window.meter.recordFrames();
     });
     const draft = { conversationId: long.id, senderId: writer.userId, draftId: String(run), threadId: null };
-    const write = (text: string) =>
+    const sendDraft = (text: string) =>
       server.core.events.sendToAccounts([reader.userId], 'message.draft', { ...draft, text });
     for (let count = 1; count <= UPDATES; count += 1) {
-      write(`Ответ ${run}: ${'слово '.repeat(count)}`);
+      sendDraft(`Ответ ${run}: ${'слово '.repeat(count)}`);
       await new Promise((resolve) => setTimeout(resolve, UPDATE_MS));
     }
     await page.getByText(`Ответ ${run}: `).waitFor();
-    const frames = await page.evaluate(() => window.frameWatch.stop());
-    write('');
-    return slowest(frames);
+    const frames = await page.evaluate(() => window.frameRecorder.stop());
+    sendDraft('');
+    return percentile99(frames);
   });
   await goBack(page);
   return [{ name: 'a reply being written: 99 of 100 frames', values, unit: 'ms', target: 20 }];
@@ -42,25 +51,25 @@ export async function chooseThread({ url, world, freshPage }: Bench): Promise<Me
   const page = await freshPage();
   await importDatabase(page, url, device);
   await signIn(page, url, reader.email, reader.password!);
-  await rowOf(page, chat.title).click();
-  const choose = async (index: number) => {
-    const place = index % THREADS.length;
-    const newest = chat.count - ((chat.count - place) % THREADS.length);
-    const tab = page.getByRole('tab', { name: THREADS[place] });
+  await findChatRow(page, chat.title).click();
+  const measureThreadSwitch = async (index: number) => {
+    const threadIndex = index % THREADS.length;
+    const newest = chat.messageCount - ((chat.messageCount - threadIndex) % THREADS.length);
+    const tab = page.getByRole('tab', { name: THREADS[threadIndex] });
     await tab.waitFor();
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [took] = await Promise.all([
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
+    const [duration] = await Promise.all([
       page.evaluate(
-        (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
-        textOf(chat, newest),
+        (text) => window.meter.waitForPaint('[role=log] [data-index]', text, 'click'),
+        getMessageText(chat, newest),
       ),
       tab.click(),
     ]);
-    return took;
+    return duration;
   };
-  await choose(0); // from here on all threads have been loaded, each with its newest message
-  const values = await times(3 * THREADS.length, (run) => choose(run + 1));
+  await measureThreadSwitch(0); // from here on all threads have been loaded, each with its newest message
+  const values = await repeat(3 * THREADS.length, (run) => measureThreadSwitch(run + 1));
   await page.context().close();
   return [{ name: 'a thread among 10,000 messages', values, unit: 'ms', target: 50 }];
 }

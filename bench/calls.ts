@@ -1,49 +1,54 @@
 /** Calls between two users on this machine. */
 import type { Page } from 'playwright-core';
 import { CallNetwork } from '../tests/helpers/call-network.ts';
-import { type Bench, type Measurement, openChatForTwo, times } from './steps.ts';
+import { type Bench, type Measurement, openChatForTwo, repeat } from './steps.ts';
 
 const CALLS = 20;
 /** By then the app has preloaded the scripts for calls. */
 const QUIET_AFTER_MS = 5000;
-const LOSSES = 3;
-const LOST_MS = 8000;
+const OUTAGES = 3;
+const OUTAGE_MS = 8000;
 /** Long enough for buffered audio to fade out. */
-const SILENT_MS = 6000;
+const FADE_OUT_MS = 6000;
 
 export async function calls(bench: Bench): Promise<Measurement[]> {
   const [caller, callee] = await openChatForTwo(bench, Array(20).fill('Hello!')); // enough messages to fill the timeline: call notices then do not add rendered rows
-  await caller.evaluate(hum);
-  for (const page of [caller, callee]) await page.evaluate(keepMicrophones);
+  await caller.evaluate(replaceMicrophoneWithTone);
+  for (const page of [caller, callee]) await page.evaluate(retainMicrophoneStreams);
   await caller.waitForTimeout(QUIET_AFTER_MS);
   const first = await call(caller, callee);
   await hangUp(caller, callee);
-  const before = [await holdings(caller), await holdings(callee)];
-  const next = await times(CALLS, async () => {
-    const took = await call(caller, callee);
+  const before = [await measureRetained(caller), await measureRetained(callee)];
+  const next = await repeat(CALLS, async () => {
+    const duration = await call(caller, callee);
     await hangUp(caller, callee);
-    return took;
+    return duration;
   });
-  const after = [await holdings(caller), await holdings(callee)];
+  const after = [await measureRetained(caller), await measureRetained(callee)];
   const all = [first, ...next];
 
-  const cable = new CallNetwork();
-  await Promise.all([cable.join(caller), cable.join(callee)]);
+  const network = new CallNetwork();
+  await Promise.all([network.join(caller), network.join(callee)]);
   await call(caller, callee);
-  const returned = await times(LOSSES, async () => {
-    cable.plugged = false;
-    await callee.waitForTimeout(SILENT_MS);
-    const heard = callee.evaluate(firstSound);
-    await callee.waitForTimeout(LOST_MS - SILENT_MS);
-    cable.plugged = true;
-    const pluggedAt = Date.now();
-    return (await heard) - pluggedAt;
+  const recoveryTimes = await repeat(OUTAGES, async () => {
+    network.isConnected = false;
+    await callee.waitForTimeout(FADE_OUT_MS);
+    const soundHeard = callee.evaluate(waitForSound);
+    await callee.waitForTimeout(OUTAGE_MS - FADE_OUT_MS);
+    network.isConnected = true;
+    const reconnectedAt = Date.now();
+    return (await soundHeard) - reconnectedAt;
   });
   await Promise.all([caller, callee].map((page) => page.context().close()));
   return [
     { name: 'the call screen', values: all.map(({ shown }) => shown), unit: 'ms', target: 50 },
-    { name: 'the voice after the answer', values: all.map(({ heard }) => heard), unit: 'ms', target: 1000 },
-    { name: 'the voice after 8 s without a line', values: returned, unit: 'ms', target: 500 },
+    {
+      name: 'the voice after the answer',
+      values: all.map(({ heard }) => heard),
+      unit: 'ms',
+      target: 1000,
+    },
+    { name: 'the voice after 8 s without a line', values: recoveryTimes, unit: 'ms', target: 500 },
     {
       name: '20 calls: tracks, lines, players left',
       values: after.map(({ open }, side) => open - before[side]!.open),
@@ -63,32 +68,32 @@ export async function calls(bench: Bench): Promise<Measurement[]> {
  * Replaces the microphone with a steady tone: the browser's fake one beeps only twice a second. Runs in the
  * page.
  */
-function hum() {
+function replaceMicrophoneWithTone() {
   const context = new AudioContext();
-  const voice = new MediaStreamAudioDestinationNode(context);
+  const destination = new MediaStreamAudioDestinationNode(context);
   const tone = new OscillatorNode(context);
-  tone.connect(voice);
+  tone.connect(destination);
   tone.start();
-  navigator.mediaDevices.getUserMedia = async () => voice.stream.clone();
+  navigator.mediaDevices.getUserMedia = async () => destination.stream.clone();
 }
 
 /**
  * Holds on to every microphone stream: otherwise garbage collection would eventually close the ones the app
  * leaks. Runs in the page.
  */
-function keepMicrophones() {
+function retainMicrophoneStreams() {
   const { mediaDevices } = navigator;
-  const open = mediaDevices.getUserMedia.bind(mediaDevices);
+  const original = mediaDevices.getUserMedia.bind(mediaDevices);
   const opened: MediaStream[] = [];
-  mediaDevices.getUserMedia = async (wish) => {
-    const stream = await open(wish);
+  mediaDevices.getUserMedia = async (constraints) => {
+    const stream = await original(constraints);
     opened.push(stream);
     return stream;
   };
 }
 
 /** Returns the wall-clock time at which the other user becomes audible. Runs in the page. */
-async function firstSound() {
+async function waitForSound() {
   const context = new AudioContext();
   const analyser = new AnalyserNode(context);
   const samples = new Float32Array(analyser.fftSize);
@@ -113,15 +118,15 @@ async function firstSound() {
  * voice after answering.
  */
 async function call(caller: Page, callee: Page) {
-  await caller.evaluate(() => window.meter.still());
-  await Promise.all([caller, callee].map((page) => page.evaluate(() => window.meter.forgetEvents())));
+  await caller.evaluate(() => window.meter.waitUntilIdle());
+  await Promise.all([caller, callee].map((page) => page.evaluate(() => window.meter.resetEvents())));
   const [shown] = await Promise.all([
-    caller.evaluate(() => window.meter.painted('[role=dialog]', 'Завершить', 'click')),
+    caller.evaluate(() => window.meter.waitForPaint('[role=dialog]', 'Завершить', 'click')),
     caller.getByRole('button', { name: 'Позвонить', exact: true }).click(),
   ]);
   const [heardAt, answeredAt] = await Promise.all([
-    callee.evaluate(firstSound),
-    callee.evaluate(() => window.meter.happened('click')),
+    callee.evaluate(waitForSound),
+    callee.evaluate(() => window.meter.waitForEvent('click')),
     callee.getByRole('dialog').getByRole('button', { name: 'Ответить' }).click(),
   ]);
   return { shown, heard: heardAt - answeredAt };
@@ -133,11 +138,11 @@ async function hangUp(caller: Page, callee: Page) {
 }
 
 /** Returns what a page still holds after garbage collection. */
-async function holdings(page: Page) {
+async function measureRetained(page: Page) {
   const client = await page.context().newCDPSession(page);
   const { result } = await client.send('Runtime.evaluate', { expression: 'EventTarget.prototype' });
   const { objects } = await client.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
-  const open = await client.send('Runtime.callFunctionOn', {
+  const openCount = await client.send('Runtime.callFunctionOn', {
     functionDeclaration: countOpen.toString(),
     objectId: objects.objectId!,
     arguments: [{ objectId: objects.objectId! }],
@@ -148,19 +153,19 @@ async function holdings(page: Page) {
   const heap = await client.send('Runtime.getHeapUsage');
   await client.detach();
   const bytes = heap.usedSize + heap.embedderHeapUsedSize + heap.backingStorageSize;
-  return { open: open.result.value as number, megabytes: bytes / 1e6 };
+  return { open: openCount.result.value as number, megabytes: bytes / 1e6 };
 }
 
 /**
  * Counts everything that could still record, send or play, including objects outside the document. Runs in
  * the page.
  */
-function countOpen(held: EventTarget[]) {
-  const isOpen = (thing: EventTarget) =>
-    (thing instanceof MediaStreamTrack && thing.readyState === 'live') ||
-    (thing instanceof RTCPeerConnection && thing.connectionState !== 'closed') ||
-    (thing instanceof AudioContext && thing.state !== 'closed') ||
-    thing instanceof HTMLAudioElement;
+function countOpen(objects: EventTarget[]) {
+  const isOpen = (object: EventTarget) =>
+    (object instanceof MediaStreamTrack && object.readyState === 'live') ||
+    (object instanceof RTCPeerConnection && object.connectionState !== 'closed') ||
+    (object instanceof AudioContext && object.state !== 'closed') ||
+    object instanceof HTMLAudioElement;
   // The list includes prototypes.
-  return held.filter((thing) => !Object.hasOwn(thing, 'constructor') && isOpen(thing)).length;
+  return objects.filter((object) => !Object.hasOwn(object, 'constructor') && isOpen(object)).length;
 }

@@ -2,7 +2,16 @@
 import type { Page } from 'playwright-core';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
-import { type Bench, fling, type Measurement, openChat, reload, rowOf, slowest, times } from './steps.ts';
+import {
+  type Bench,
+  findChatRow,
+  type Measurement,
+  measureScrolling,
+  openChat,
+  percentile99,
+  reload,
+  repeat,
+} from './steps.ts';
 
 const card = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
 const poll = (number: number) =>
@@ -16,37 +25,37 @@ const KINDS = [
 ];
 
 /** Creates two users whose chat contains these texts, and opens it as the reader. */
-async function openTalk({ url, freshPage }: Bench, texts: string[]): Promise<Page> {
+async function openNewChat({ url, freshPage }: Bench, texts: string[]): Promise<Page> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, texts);
   const page = await freshPage();
   await signIn(page, url, reader.email, reader.password);
-  await rowOf(page, writer.displayName).click();
+  await findChatRow(page, writer.displayName).click();
   await page.getByRole('log').waitFor();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   return page;
 }
 
 export async function vote(bench: Bench): Promise<Measurement[]> {
-  const page = await openTalk(
+  const page = await openNewChat(
     bench,
     Array.from({ length: 10 }, (_, number) => poll(number)),
   );
-  const values = await times(10, async (index) => {
-    const answer = `To lake ${9 - index}`;
-    const option = page.getByRole('radio', { name: answer, exact: true });
+  const values = await repeat(10, async (index) => {
+    const optionText = `To lake ${9 - index}`;
+    const option = page.getByRole('radio', { name: optionText, exact: true });
     await option.scrollIntoViewIfNeeded();
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [took] = await Promise.all([
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
+    const [duration] = await Promise.all([
       // Once the results are visible, the label of an option includes its share.
       page.evaluate(
-        (selector) => window.meter.painted(selector, '', 'click'),
-        `[role=radio][aria-label^="${answer}, "]`,
+        (selector) => window.meter.waitForPaint(selector, '', 'click'),
+        `[role=radio][aria-label^="${optionText}, "]`,
       ),
       option.click(),
     ]);
-    return took;
+    return duration;
   });
   await page.context().close();
   return [{ name: 'from an answer to the results of the poll', values, unit: 'ms', target: 34 }];
@@ -54,22 +63,22 @@ export async function vote(bench: Bench): Promise<Measurement[]> {
 
 export async function cards(bench: Bench): Promise<Measurement[]> {
   const texts = Array.from({ length: 300 }, (_, number) => KINDS[number % KINDS.length]!(number));
-  const page = await openTalk(bench, texts);
-  const move = async (distance: number) => {
-    const moved = await fling(page, '[role=log]', '[data-index]', distance);
-    await page.evaluate(() => window.meter.still());
-    return moved;
+  const page = await openNewChat(bench, texts);
+  const scroll = async (distance: number) => {
+    const result = await measureScrolling(page, '[role=log]', '[data-index]', distance);
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    return result;
   };
   // Scrolling up loads the history.
   const oldest = page.getByRole('log').getByText('Question 0', { exact: true });
-  for (let tries = 0; tries < 20 && !(await oldest.isVisible()); tries += 1) await move(-10_000);
+  for (let attempt = 0; attempt < 20 && !(await oldest.isVisible()); attempt += 1) await scroll(-10_000);
   await oldest.waitFor();
-  const [down, up] = [await move(60_000), await move(-60_000)];
+  const [down, up] = [await scroll(60_000), await scroll(-60_000)];
   await page.context().close();
   return [
     {
       name: '300 cards of all kinds: 99 of 100 frames',
-      values: [down, up].map(({ frames }) => slowest(frames)),
+      values: [down, up].map(({ frames }) => percentile99(frames)),
       unit: 'ms',
       target: 20,
     },
@@ -82,13 +91,13 @@ export async function forward(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const narrow = page.viewportSize()!;
   await page.setViewportSize({ width: 1280, height: 900 });
-  const values = await times(3, async () => {
+  const values = await repeat(3, async () => {
     await reload(bench);
     await openChat(page, world.short);
     const messages = page.getByRole('log').getByRole('article');
     await messages.last().click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Выбрать' }).click();
-    for (let picked = 2; picked <= 10; picked += 1) await messages.nth(-picked).click({ force: true });
+    for (let index = 2; index <= 10; index += 1) await messages.nth(-index).click({ force: true });
     await page.getByText('Выбрано 10').waitFor();
     await page.getByRole('button', { name: 'Переслать' }).click();
     const screen = page.getByRole('dialog');
@@ -96,13 +105,13 @@ export async function forward(bench: Bench): Promise<Measurement[]> {
       await screen.getByRole('button').filter({ hasText: chat.title }).click();
     }
     await screen.getByText('10 получателей').waitFor();
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [took] = await Promise.all([
-      page.evaluate(() => window.meter.painted('[role=status]', 'Сообщения пересланы', 'click')),
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
+    const [duration] = await Promise.all([
+      page.evaluate(() => window.meter.waitForPaint('[role=status]', 'Сообщения пересланы', 'click')),
       screen.getByRole('button', { name: 'Отправить' }).click(),
     ]);
-    return took;
+    return duration;
   });
   await page.setViewportSize(narrow);
   return [{ name: 'ten messages sent on to ten chats', values, unit: 'ms', target: 800 }];

@@ -4,11 +4,17 @@ import type { Page } from 'playwright-core';
 import { newPerson } from '../tests/browser/control.ts';
 import { sendEncryptedFile } from '../tests/helpers/encrypted-files.ts';
 import { signIn } from './page.ts';
-import { type Bench, type Measurement, rowOf, slowest, times } from './steps.ts';
+import { type Bench, findChatRow, type Measurement, percentile99, repeat } from './steps.ts';
 
 /** Sent as a 12-megapixel photo, the size that cameras take. */
 const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/rassvet.jpg'));
-const LOOK = { name: 'photo.jpg', mime: 'image/jpeg', kind: 'image', width: 4000, height: 3000 } as const;
+const PHOTO_DESCRIPTION = {
+  name: 'photo.jpg',
+  mime: 'image/jpeg',
+  kind: 'image',
+  width: 4000,
+  height: 3000,
+} as const;
 
 async function draw(page: Page, fromY: number) {
   await page.mouse.move(500, fromY);
@@ -22,53 +28,63 @@ async function draw(page: Page, fromY: number) {
 
 const watchFrames = (page: Page) =>
   page.evaluate(() => {
-    window.frameWatch = window.meter.watchFrames();
+    window.frameRecorder = window.meter.recordFrames();
   });
 
 /** Crops and blurs a photo, draws on it and finishes editing. */
 export async function editPhoto({ url, freshPage }: Bench): Promise<Measurement[]> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
-  await sendEncryptedFile(url, writer.username, reader.userId, LOOK, PHOTO.length, (start, length) =>
-    PHOTO.subarray(start, start + length),
+  await sendEncryptedFile(
+    url,
+    writer.username,
+    reader.userId,
+    PHOTO_DESCRIPTION,
+    PHOTO.length,
+    (start, length) => PHOTO.subarray(start, start + length),
   );
   const page = await freshPage();
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  const clickButton = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await signIn(page, url, reader.email, reader.password);
-  await rowOf(page, writer.displayName).click();
-  await page.evaluate(() => window.meter.photos(1));
-  await press('Фото');
-  await press('Редактировать');
-  await press('Обрезать');
+  await findChatRow(page, writer.displayName).click();
+  await page.evaluate(() => window.meter.waitForPhotos(1));
+  await clickButton('Фото');
+  await clickButton('Редактировать');
+  await clickButton('Обрезать');
   await page.getByTestId('crop-stage').hover({ position: { x: 4, y: 4 } });
   await page.mouse.down();
   await page.mouse.move(400, 200, { steps: 5 });
   await page.mouse.up();
-  await press('Готово');
-  await press('Размытие');
-  await page.evaluate(() => window.meter.still());
+  await clickButton('Готово');
+  await clickButton('Размытие');
+  await page.evaluate(() => window.meter.waitUntilIdle());
   await watchFrames(page);
   for (const y of [300, 340, 380]) await draw(page, y);
-  const blurred = await page.evaluate(() => window.frameWatch.stop());
-  await press('Стрелка');
+  const blurFrames = await page.evaluate(() => window.frameRecorder.stop());
+  await clickButton('Стрелка');
   await draw(page, 440);
 
-  const longest: number[] = [];
-  const finished = await times(5, async () => {
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
+  const longestFrames: number[] = [];
+  const renderTimes = await repeat(5, async () => {
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
     await watchFrames(page);
-    const [took] = await Promise.all([
-      page.evaluate(() => window.meter.painted('[placeholder="Добавить подпись..."]', '', 'click')),
-      press('Готово'),
+    const [duration] = await Promise.all([
+      page.evaluate(() => window.meter.waitForPaint('[placeholder="Добавить подпись..."]', '', 'click')),
+      clickButton('Готово'),
     ]);
-    longest.push(Math.max(...(await page.evaluate(() => window.frameWatch.stop()))));
-    await press('Назад к редактору');
-    return took;
+    longestFrames.push(Math.max(...(await page.evaluate(() => window.frameRecorder.stop()))));
+    await clickButton('Назад к редактору');
+    return duration;
   });
   await page.context().close();
   return [
-    { name: 'an edited photo of 12 megapixels', values: finished, unit: 'ms', target: 800 },
-    { name: 'longest frame meanwhile', values: longest, unit: 'ms', target: 34 },
-    { name: 'the blur tool on it: 99 of 100 frames', values: [slowest(blurred)], unit: 'ms', target: 20 },
+    { name: 'an edited photo of 12 megapixels', values: renderTimes, unit: 'ms', target: 800 },
+    { name: 'longest frame meanwhile', values: longestFrames, unit: 'ms', target: 34 },
+    {
+      name: 'the blur tool on it: 99 of 100 frames',
+      values: [percentile99(blurFrames)],
+      unit: 'ms',
+      target: 20,
+    },
   ];
 }

@@ -1,57 +1,59 @@
 /** The feed, with posts by a contact. */
 import { act, newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
-import { type Bench, fling, type Measurement, slowest, times } from './steps.ts';
+import { type Bench, type Measurement, measureScrolling, percentile99, repeat } from './steps.ts';
 
 const RUNS = 5;
 const POSTS = 500;
 const BURST = 200;
-const SCREENS_PX = 60_000;
+const SCROLL_DISTANCE_PX = 60_000;
 
 export async function feed({ url, freshPage }: Bench): Promise<Measurement[]> {
   const [reader, writer] = await Promise.all([newPerson(url), newPerson(url)]);
   await act(url, writer.username, 'POST', `/contacts/${reader.userId}`);
-  const own = await act<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});
-  const post = (number: number) =>
-    say(url, writer.username, own.conversationId, [`Запись ${number}. ${'Снег идёт. '.repeat(number % 9)}`]);
-  for (let number = 0; number < POSTS; number += 1) await post(number);
+  const feedChat = await act<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});
+  const publishPost = (number: number) =>
+    say(url, writer.username, feedChat.conversationId, [
+      `Запись ${number}. ${'Снег идёт. '.repeat(number % 9)}`,
+    ]);
+  for (let number = 0; number < POSTS; number += 1) await publishPost(number);
 
   const page = await freshPage();
   await signIn(page, url, reader.email, reader.password);
   const tab = page.getByRole('tab', { name: 'Лента' });
-  const open = async () => {
-    await page.evaluate(() => window.meter.still());
+  const measureOpening = async () => {
+    await page.evaluate(() => window.meter.waitUntilIdle());
     await page.waitForTimeout(1000); // the feed's scripts load after those of a chat
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [took] = await Promise.all([
-      page.evaluate(() => window.meter.painted('[role=feed] article', 'Запись', 'click')),
+    await page.evaluate(() => window.meter.resetEvents());
+    const [duration] = await Promise.all([
+      page.evaluate(() => window.meter.waitForPaint('[role=feed] article', 'Запись', 'click')),
       tab.click(),
     ]);
-    return took;
+    return duration;
   };
-  await open();
+  await measureOpening();
   await page.waitForTimeout(3000); // the app stores posts when it is idle
-  const opened = await times(RUNS, async () => {
+  const openTimes = await repeat(RUNS, async () => {
     await page.goto(`${url}/chats`);
-    return open();
+    return measureOpening();
   });
 
-  const scroll = (distance: number) => fling(page, '[role=feed]', 'article', distance);
-  await scroll(SCREENS_PX); // all pages are loaded now
-  const scrolled = [await scroll(-SCREENS_PX / 2), await scroll(SCREENS_PX / 2)];
-  await page.evaluate(() => window.meter.still());
+  const scroll = (distance: number) => measureScrolling(page, '[role=feed]', 'article', distance);
+  await scroll(SCROLL_DISTANCE_PX); // all pages are loaded now
+  const scrolls = [await scroll(-SCROLL_DISTANCE_PX / 2), await scroll(SCROLL_DISTANCE_PX / 2)];
+  await page.evaluate(() => window.meter.waitUntilIdle());
   await page.evaluate(() => {
-    window.frameWatch = window.meter.watchFrames();
+    window.frameRecorder = window.meter.recordFrames();
   });
-  await Promise.all(Array.from({ length: BURST }, (_, index) => post(POSTS + index)));
-  await page.evaluate(() => window.meter.still());
-  const frames = await page.evaluate(() => window.frameWatch.stop());
+  await Promise.all(Array.from({ length: BURST }, (_, index) => publishPost(POSTS + index)));
+  await page.evaluate(() => window.meter.waitUntilIdle());
+  const frames = await page.evaluate(() => window.frameRecorder.stop());
   await page.context().close();
   return [
-    { name: 'the feed from the device', values: opened, unit: 'ms', target: 80 },
+    { name: 'the feed from the device', values: openTimes, unit: 'ms', target: 80 },
     {
       name: '500 posts scrolled: 99 of 100 frames',
-      values: scrolled.map((moved) => slowest(moved.frames)),
+      values: scrolls.map((scrolled) => percentile99(scrolled.frames)),
       unit: 'ms',
       target: 20,
     },

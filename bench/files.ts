@@ -9,13 +9,13 @@ import { signIn } from './page.ts';
 import {
   type Bench,
   composer,
-  fling,
+  findChatRow,
   type Measurement,
   measureMemory,
+  measureScrolling,
   openChatForTwo,
-  rowOf,
-  slowest,
-  times,
+  percentile99,
+  repeat,
 } from './steps.ts';
 
 const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
@@ -26,32 +26,35 @@ const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
 export async function song({ url, freshPage }: Bench): Promise<Measurement[]> {
   const [writer, listener] = await Promise.all([newPerson(url), newPerson(url)]);
   await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
-  const pressed: number[] = [];
-  const jumped: number[] = [];
+  const startTimes: number[] = [];
+  const seekTimes: number[] = [];
   for (let run = 0; run < 3; run += 1) {
     const page = await freshPage();
-    const heard = async (click: () => Promise<void>) => {
-      await page.evaluate(() => window.meter.forgetEvents());
-      const [took] = await Promise.all([page.evaluate(() => window.meter.heard('click')), click()]);
-      return took;
+    const measureSound = async (click: () => Promise<void>) => {
+      await page.evaluate(() => window.meter.resetEvents());
+      const [duration] = await Promise.all([
+        page.evaluate(() => window.meter.waitForSound('click')),
+        click(),
+      ]);
+      return duration;
     };
     await signIn(page, url, listener.email, listener.password);
     await page.waitForFunction(() => navigator.serviceWorker.controller);
-    await rowOf(page, writer.displayName).click();
+    await findChatRow(page, writer.displayName).click();
     const play = page.getByRole('button', { name: 'Слушать: Song' });
     await play.waitFor();
     await page.waitForTimeout(500); // no user taps a button the moment it appears
-    pressed.push(await heard(() => play.click()));
+    startTimes.push(await measureSound(() => play.click()));
     const track = page.getByRole('slider', { name: 'Перемотка' }).last();
     for (const x of [200, 300, 100]) {
       await page.waitForTimeout(1000);
-      jumped.push(await heard(() => track.click({ position: { x, y: 8 } })));
+      seekTimes.push(await measureSound(() => track.click({ position: { x, y: 8 } })));
     }
     await page.context().close();
   }
   return [
-    { name: 'a song of 500 MB that is not here', values: pressed, unit: 'ms', target: 300 },
-    { name: 'a jump in it', values: jumped, unit: 'ms', target: 200 },
+    { name: 'a song of 500 MB that is not here', values: startTimes, unit: 'ms', target: 300 },
+    { name: 'a jump in it', values: seekTimes, unit: 'ms', target: 200 },
   ];
 }
 
@@ -59,30 +62,30 @@ const sendButton = (page: Page) => page.getByRole('button', { name: 'Отпра�
 
 /** Drops a 12-megapixel photo, the size that phones take, on the chat. */
 const dropPhoto = (page: Page, number: number) =>
-  composer(page).evaluate(async (field, turn) => {
+  composer(page).evaluate(async (field, photoIndex) => {
     const canvas = new OffscreenCanvas(4000, 3000);
     const context = canvas.getContext('2d')!;
     for (let patch = 0; patch < 3000; patch += 1) {
-      context.fillStyle = `hsl(${(patch * 7 + turn * 50) % 360}, 60%, 50%)`;
+      context.fillStyle = `hsl(${(patch * 7 + photoIndex * 50) % 360}, 60%, 50%)`;
       context.fillRect((patch * 613) % 4000, (patch * 389) % 3000, 400, 300);
     }
     const photo = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
-    window.meter.drop(field, new File([photo], `${turn}.jpg`, { type: 'image/jpeg' }));
+    window.meter.dropFile(field, new File([photo], `${photoIndex}.jpg`, { type: 'image/jpeg' }));
   }, number);
 
 export async function photo(bench: Bench): Promise<Measurement[]> {
   const [sender, receiver] = await openChatForTwo(bench);
-  const values = await times(5, async (run) => {
+  const values = await repeat(5, async (run) => {
     await dropPhoto(sender, run);
     await sendButton(sender).waitFor();
     await sender.waitForTimeout(1500); // users look at a photo before they send it
-    await sender.evaluate(() => window.meter.forgetEvents());
-    const [seenAt, pressedAt] = await Promise.all([
-      receiver.evaluate((count) => window.meter.photos(count), run + 1),
-      sender.evaluate(() => window.meter.happened('click')),
+    await sender.evaluate(() => window.meter.resetEvents());
+    const [seenAt, clickedAt] = await Promise.all([
+      receiver.evaluate((count) => window.meter.waitForPhotos(count), run + 1),
+      sender.evaluate(() => window.meter.waitForEvent('click')),
       sendButton(sender).click(),
     ]);
-    return seenAt - pressedAt;
+    return seenAt - clickedAt;
   });
   await Promise.all([sender, receiver].map((page) => page.context().close()));
   return [{ name: 'a photo of 12 megapixels at the other person', values, unit: 'ms', target: 800 }];
@@ -92,7 +95,7 @@ export async function photo(bench: Bench): Promise<Measurement[]> {
  * Returns the memory in use after garbage collection in the workers, which would otherwise still hold
  * processed file chunks.
  */
-async function held(page: Page) {
+async function measureRetainedMemory(page: Page) {
   await Promise.all(page.workers().map((worker) => worker.evaluate(() => gc!())));
   return measureMemory(page);
 }
@@ -100,59 +103,59 @@ async function held(page: Page) {
 export async function upload(bench: Bench): Promise<Measurement[]> {
   const [sender, receiver] = await openChatForTwo(bench);
   await composer(sender).evaluate((field) => {
-    const pieces = Array.from({ length: 500 }, (_, index) => new Blob([new Uint8Array(1e6).fill(index)]));
-    window.meter.drop(field, new File(pieces, 'Archive.bin'));
+    const chunks = Array.from({ length: 500 }, (_, index) => new Blob([new Uint8Array(1e6).fill(index)]));
+    window.meter.dropFile(field, new File(chunks, 'Archive.bin'));
   });
   await sendButton(sender).waitFor();
-  await sender.evaluate(() => window.meter.still());
+  await sender.evaluate(() => window.meter.waitUntilIdle());
   await sender.evaluate(() => gc!()); // creating the file leaves a lot of garbage
-  const before = await held(sender);
+  const before = await measureRetainedMemory(sender);
   await sender.evaluate(() => {
-    window.frameWatch = window.meter.watchFrames();
+    window.frameRecorder = window.meter.recordFrames();
   });
   await sendButton(sender).click();
-  let most = before;
-  const arrived = receiver.getByRole('log').getByRole('button', { name: 'Archive.bin' }).first();
-  for (const end = Date.now() + 300_000; !(await arrived.isVisible()); ) {
+  let peak = before;
+  const receivedFile = receiver.getByRole('log').getByRole('button', { name: 'Archive.bin' }).first();
+  for (const end = Date.now() + 300_000; !(await receivedFile.isVisible()); ) {
     if (Date.now() > end) throw new Error('500 MB did not arrive within five minutes');
-    most = Math.max(most, await held(sender));
+    peak = Math.max(peak, await measureRetainedMemory(sender));
     await sender.waitForTimeout(200);
   }
-  const frames = await sender.evaluate(() => window.frameWatch.stop());
+  const frames = await sender.evaluate(() => window.frameRecorder.stop());
   await Promise.all([sender, receiver].map((page) => page.context().close()));
   return [
     { name: '500 MB sent: longest frame', values: [Math.max(...frames)], unit: 'ms', target: 34 },
-    { name: '500 MB sent: the page grows by', values: [most - before], unit: 'MB', target: 100 },
+    { name: '500 MB sent: the page grows by', values: [peak - before], unit: 'MB', target: 100 },
   ];
 }
 
 /** Opens a chat with 500 photos as a user who has just signed in. */
 export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
-  for (let sent = 0; sent < 500; sent += 1) {
-    const photo = PHOTOS[sent % PHOTOS.length]!;
-    const look = {
-      name: `${sent}.jpg`,
+  for (let index = 0; index < 500; index += 1) {
+    const photo = PHOTOS[index % PHOTOS.length]!;
+    const description = {
+      name: `${index}.jpg`,
       mime: 'image/jpeg',
       kind: 'image',
       width: 1280,
       height: 960,
     } as const;
-    await sendEncryptedFile(url, writer.username, reader.userId, look, photo.length, (start, length) =>
+    await sendEncryptedFile(url, writer.username, reader.userId, description, photo.length, (start, length) =>
       photo.subarray(start, start + length),
     );
   }
   const page = await freshPage();
   await signIn(page, url, reader.email, reader.password);
-  await rowOf(page, writer.displayName).click();
-  await page.evaluate(() => window.meter.photos(1));
-  await page.evaluate(() => window.meter.still());
+  await findChatRow(page, writer.displayName).click();
+  await page.evaluate(() => window.meter.waitForPhotos(1));
+  await page.evaluate(() => window.meter.waitUntilIdle());
   return page;
 }
 
 export async function album(bench: Bench): Promise<Measurement[]> {
   const page = await openAlbum(bench);
-  const { frames } = await fling(page, '[role=log]', '[data-index]', -60_000);
+  const { frames } = await measureScrolling(page, '[role=log]', '[data-index]', -60_000);
   await page.context().close();
-  return [{ name: '500 pictures: 99 of 100 frames', values: [slowest(frames)], unit: 'ms', target: 20 }];
+  return [{ name: '500 pictures: 99 of 100 frames', values: [percentile99(frames)], unit: 'ms', target: 20 }];
 }

@@ -1,40 +1,40 @@
 /** Mini apps, the pages that bots open over the app. */
 import type { Page } from 'playwright-core';
-import { type Bench, type Measurement, times } from './steps.ts';
-import { echoBot } from './world.ts';
+import { type Bench, type Measurement, repeat } from './steps.ts';
+import { getEchoBot } from './world.ts';
 
 const RUNS = 5;
 
 export async function miniApps(bench: Bench): Promise<Measurement[]> {
   const { page, url, world } = bench;
-  const bot = await echoBot(world);
+  const bot = await getEchoBot(world);
   await page.goto(`${url}/profile/${bot.userId}`);
   const open = async () => {
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
     await page.getByRole('button', { name: 'Приложение' }).click();
   };
   await open();
   await page.getByText('Условия использования мини-приложений').waitFor();
   await page.getByRole('button', { name: 'Начать' }).last().click();
-  await firstWord(page);
-  const restored = await times(RUNS, () => restore(page));
-  const opened = await times(RUNS, async () => {
+  await waitForFirstPaint(page);
+  const restoreTimes = await repeat(RUNS, () => restore(page));
+  const openTimes = await repeat(RUNS, async () => {
     await page.getByRole('button', { name: 'Закрыть' }).click();
     await page.locator('iframe').waitFor({ state: 'detached' });
     await open();
-    const paintedAt = await firstWord(page);
-    return paintedAt - (await page.evaluate(() => window.meter.happened('click')));
+    const paintedAt = await waitForFirstPaint(page);
+    return paintedAt - (await page.evaluate(() => window.meter.waitForEvent('click')));
   });
   await page.getByRole('button', { name: 'Закрыть' }).click();
   return [
-    { name: 'the first word of a mini app', values: opened, unit: 'ms', target: 250 },
-    { name: 'a minimised one, back in view', values: restored, unit: 'ms', target: 34 },
+    { name: 'the first word of a mini app', values: openTimes, unit: 'ms', target: 250 },
+    { name: 'a minimised one, back in view', values: restoreTimes, unit: 'ms', target: 34 },
   ];
 }
 
 /** Returns the first paint as a wall-clock time, because the mini app runs in a separate process. */
-async function firstWord(page: Page) {
+async function waitForFirstPaint(page: Page) {
   const app = page.frameLocator('iframe').locator('body');
   await app.getByText('Вас зовут').waitFor();
   return app.evaluate(() => {
@@ -45,11 +45,11 @@ async function firstWord(page: Page) {
 
 async function restore(page: Page) {
   await page.getByRole('button', { name: 'Свернуть' }).last().click();
-  await page.evaluate(() => window.meter.still());
-  await page.evaluate(() => window.meter.forgetEvents());
-  const [took] = await Promise.all([
-    page.evaluate(() => window.meter.painted('iframe', '', 'click')),
+  await page.evaluate(() => window.meter.waitUntilIdle());
+  await page.evaluate(() => window.meter.resetEvents());
+  const [duration] = await Promise.all([
+    page.evaluate(() => window.meter.waitForPaint('iframe', '', 'click')),
     page.getByRole('button', { name: 'Развернуть мини-приложение' }).click(),
   ]);
-  return took;
+  return duration;
 }

@@ -8,7 +8,10 @@ import { WHOLE_BROWSER } from '../tests/browser/environment.ts';
 export const VIEWPORT = { width: 390, height: 844 };
 
 /** Launches a separate browser process with a real profile folder, like a user's. */
-export async function openBrowser(folder = '', device: BrowserContextOptions = {}): Promise<BrowserContext> {
+export async function openBrowser(
+  folder = '',
+  contextOptions: BrowserContextOptions = {},
+): Promise<BrowserContext> {
   const context = await chromium.launchPersistentContext(folder, {
     ...WHOLE_BROWSER,
     args: [
@@ -21,7 +24,7 @@ export async function openBrowser(folder = '', device: BrowserContextOptions = {
     ],
     viewport: VIEWPORT,
     locale: 'ru-RU',
-    ...device,
+    ...contextOptions,
   });
   await context.addInitScript(installMeter);
   return context;
@@ -29,31 +32,31 @@ export async function openBrowser(folder = '', device: BrowserContextOptions = {
 
 interface Meter {
   /** Call this before the action to be timed. */
-  forgetEvents(): void;
+  resetEvents(): void;
   /**
    * Time at which an element with the text was first painted in view; with `event`, the time since that user
    * event.
    */
-  painted(selector: string, text: string, event?: string): Promise<number>;
+  waitForPaint(selector: string, text: string, event?: string): Promise<number>;
   /** Wall-clock times of that user event, and of the moment the chat showed this many photos. */
-  happened(event: string): Promise<number>;
-  photos(count: number, place?: string): Promise<number>;
+  waitForEvent(event: string): Promise<number>;
+  waitForPhotos(count: number, place?: string): Promise<number>;
   /** Simulates dropping a file from the desktop. */
-  drop(target: Element, file: File): void;
+  dropFile(target: Element, file: File): void;
   /** Time from that user event until a player is audible, or audible from another position. */
-  heard(event: string): Promise<number>;
+  waitForSound(event: string): Promise<number>;
   /** Starts recording frames; `stop` returns how long each one took. */
-  watchFrames(): { stop(): number[] };
+  recordFrames(): { stop(): number[] };
   /** The longest time the page was unresponsive since it loaded. */
   longestTask(): number;
   /** Waits until the page has not changed for half a second, and returns the time of its last change. */
-  still(): Promise<number>;
+  waitUntilIdle(): Promise<number>;
 }
 
 declare global {
   interface Window {
     meter: Meter;
-    frameWatch: ReturnType<Meter['watchFrames']>;
+    frameRecorder: ReturnType<Meter['recordFrames']>;
     firstRow: Promise<number>;
   }
 }
@@ -65,7 +68,7 @@ function installMeter() {
    * belong to that frame.
    */
   const nextLayout = async () => {
-    const begun = await nextFrame();
+    const startedAt = await nextFrame();
     await new Promise<void>((resolve) => {
       const observer = new ResizeObserver(() => {
         observer.disconnect();
@@ -73,7 +76,7 @@ function installMeter() {
       });
       observer.observe(document.body);
     });
-    return begun;
+    return startedAt;
   };
   /**
    * Resolves after the paint. A message posted within a frame arrives once the frame is painted, unless the
@@ -121,25 +124,25 @@ function installMeter() {
   };
 
   window.meter = {
-    forgetEvents: () => {
+    resetEvents: () => {
       events = {};
     },
-    async painted(selector, text, event) {
+    async waitForPaint(selector, text, event) {
       for (const end = performance.now() + 15_000; ; ) {
         if ((await nextLayout()) > end) throw new Error(`"${text}" did not appear`);
         const since = event ? events[event] : 0;
         if (since === undefined) continue;
-        const found = [...document.querySelectorAll<HTMLTextAreaElement>(selector)].some(
+        const isShown = [...document.querySelectorAll<HTMLTextAreaElement>(selector)].some(
           (element) => (element.value || element.textContent).includes(text) && isInView(element),
         );
-        if (found) return (await afterPaint()) - since;
+        if (isShown) return (await afterPaint()) - since;
       }
     },
-    async happened(event) {
+    async waitForEvent(event) {
       while (events[event] === undefined) await nextFrame();
       return performance.timeOrigin + events[event];
     },
-    async photos(count, place = '[role=log]') {
+    async waitForPhotos(count, place = '[role=log]') {
       for (const end = performance.now() + 60_000; ; ) {
         if ((await nextFrame()) > end) throw new Error(`${count} photos did not appear`);
         const images = [...document.querySelectorAll<HTMLImageElement>(`${place} img`)];
@@ -147,14 +150,14 @@ function installMeter() {
         return performance.timeOrigin + (await afterPaint());
       }
     },
-    drop(target, file) {
+    dropFile(target, file) {
       const dataTransfer = new DataTransfer();
       dataTransfer.items.add(file);
       for (const type of ['dragenter', 'dragover', 'drop']) {
         target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
       }
     },
-    async heard(event) {
+    async waitForSound(event) {
       for (const end = performance.now() + 15_000; ; ) {
         if ((await nextFrame()) > end) throw new Error('no sound within 15 seconds');
         const since = events[event];
@@ -162,7 +165,7 @@ function installMeter() {
       }
     },
     longestTask: () => longestTask,
-    watchFrames() {
+    recordFrames() {
       const frames: number[] = [];
       let isRunning = true;
       let last = performance.now();
@@ -182,12 +185,12 @@ function installMeter() {
         },
       };
     },
-    async still() {
+    async waitUntilIdle() {
       while (performance.now() - changedAt < 500) await nextFrame();
       return changedAt;
     },
   };
-  window.firstRow = window.meter.painted('[role=button]', 'сообщение');
+  window.firstRow = window.meter.waitForPaint('[role=button]', 'сообщение');
   window.firstRow.catch(() => {}); // some pages have no list
 }
 
@@ -197,7 +200,7 @@ export async function fillSignIn(page: Page, url: string, email: string, passwor
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
   await page.evaluate(() => {
-    window.frameWatch = window.meter.watchFrames();
+    window.frameRecorder = window.meter.recordFrames();
   });
   return page.getByRole('button', { name: 'Войти', exact: true });
 }
@@ -219,15 +222,15 @@ export async function importDatabase(
   await page.evaluate(async (key) => {
     const bytes = new Uint8Array(await (await fetch('/device.db')).arrayBuffer());
     const db = await new Promise<IDBDatabase>((resolve, reject) => {
-      const opening = indexedDB.open('kestrup');
-      opening.onsuccess = () => resolve(opening.result);
-      opening.onerror = () => reject(opening.error);
+      const request = indexedDB.open('kestrup');
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
     });
     await new Promise((resolve, reject) => {
-      const writing = db.transaction('database-images', 'readwrite');
-      writing.objectStore('database-images').put(bytes, key);
-      writing.oncomplete = resolve;
-      writing.onerror = reject;
+      const transaction = db.transaction('database-images', 'readwrite');
+      transaction.objectStore('database-images').put(bytes, key);
+      transaction.oncomplete = resolve;
+      transaction.onerror = reject;
     });
     db.close();
   }, name);

@@ -20,10 +20,10 @@ import { createWorld } from './world.ts';
 const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
 const FOLDER = 'dist/web-bench';
 
-const wanted = process.argv.slice(2);
+const requested = process.argv.slice(2);
 // Always in the defined order: some scenarios leave data behind that would affect others.
-const names = Object.keys(scenarios).filter((name) => wanted.length === 0 || wanted.includes(name));
-const unknown = wanted.filter((name) => !scenarios[name]);
+const names = Object.keys(scenarios).filter((name) => requested.length === 0 || requested.includes(name));
+const unknown = requested.filter((name) => !scenarios[name]);
 if (unknown.length > 0) {
   console.error(`Unknown scenario: ${unknown.join(', ')}. Available: ${Object.keys(scenarios).join(', ')}`);
   process.exit(1);
@@ -53,29 +53,33 @@ const bench: Bench = {
   freshPage: async () => (await openBrowser(mkdtempSync(path.join(folder, 'fresh-')))).pages()[0]!,
 };
 
-const part = (values: number[], share: number) =>
-  values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * share))]!;
-const number = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
+const percentile = (values: number[], fraction: number) =>
+  values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * fraction))]!;
+const formatNumber = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
 
 const rows: object[] = [];
-let work = 0;
+let referenceMs = 0;
 function print(scenario: string, { name, values, unit, target, slowTarget }: Measurement) {
-  const [minimum, median, percentile95] = [Math.min(...values), part(values, 0.5), part(values, 0.95)];
+  const [minimum, median, percentile95] = [
+    Math.min(...values),
+    percentile(values, 0.5),
+    percentile(values, 0.95),
+  ];
   const isReached = median <= target && percentile95 <= (slowTarget ?? Number.POSITIVE_INFINITY);
   rows.push({ scenario, name, unit, minimum, median, percentile95, target, slowTarget, isReached, values });
-  const numbers = [minimum, median, percentile95, target].map(number).join('');
-  const slow = slowTarget === undefined ? ''.padStart(9) : number(slowTarget);
+  const columns = [minimum, median, percentile95, target].map(formatNumber).join('');
+  const slow = slowTarget === undefined ? ''.padStart(9) : formatNumber(slowTarget);
   const verdict = isReached ? 'reached' : 'NOT reached';
-  console.log(`${scenario.padEnd(14)}${name.padEnd(44)}${numbers}${slow} ${unit.padEnd(3)} ${verdict}`);
+  console.log(`${scenario.padEnd(14)}${name.padEnd(44)}${columns}${slow} ${unit.padEnd(3)} ${verdict}`);
 }
 
 try {
   await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
   await page.evaluate(() => navigator.serviceWorker.ready); // it caches the app once, while the first screens load
-  await page.evaluate(() => window.meter.still());
-  work = await measureMachineSpeed(page);
-  console.log(`\nA fixed reference workload takes ${work.toFixed(1)} ms on this machine.`);
+  await page.evaluate(() => window.meter.waitUntilIdle());
+  referenceMs = await measureMachineSpeed(page);
+  console.log(`\nA fixed reference workload takes ${referenceMs.toFixed(1)} ms on this machine.`);
   const columns = 'min   median     95 %   target  of 95 %'.padStart(45);
   console.log(`\n${'scenario'.padEnd(14)}${'what'.padEnd(44)}${columns}`);
   for (const scenario of names) {
@@ -99,9 +103,9 @@ console.log(
   `\nSystem load: ${load!.toFixed(1)} on ${cpus().length} cores. Results are slower on a busy machine.`,
 );
 
-const at = new Date().toISOString();
+const finishedAt = new Date().toISOString();
 writeFileSync(
-  path.join(results, `${at.replace(/[:.]/g, '-')}.json`),
-  JSON.stringify({ at, load, work, rows }, null, 2),
+  path.join(results, `${finishedAt.replace(/[:.]/g, '-')}.json`),
+  JSON.stringify({ at: finishedAt, load, work: referenceMs, rows }, null, 2),
 );
 process.exit();

@@ -22,28 +22,28 @@ import {
   type Bench,
   composer,
   DOUBLE_CLICK_GUARD_MS,
-  fling,
+  findChatRow,
   goBack,
   type Measurement,
+  measureScrolling,
   median,
   openChat,
+  percentile99,
   reload,
-  rowOf,
-  slowest,
+  repeat,
   TAP_MS,
-  times,
 } from './steps.ts';
 import { animatedStickers, manyStickers } from './stickers.ts';
 import { browsePhotos } from './viewer.ts';
 import { weight } from './weight.ts';
-import { textOf } from './world.ts';
+import { getMessageText } from './world.ts';
 
 const FRAME_MS = 17;
 const RUNS = 5;
 const CHATS_IN_VIEW = 8;
 
 async function start(bench: Bench): Promise<Measurement[]> {
-  const [, ...values] = await times(RUNS + 1, () => reload(bench));
+  const [, ...values] = await repeat(RUNS + 1, () => reload(bench));
   return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
 
@@ -53,22 +53,22 @@ async function start(bench: Bench): Promise<Measurement[]> {
 async function coldStart({ url, world }: Bench): Promise<Measurement[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-cold-'));
   let context = await openBrowser(folder);
-  const settle = async (page: Page) => {
+  const waitUntilCached = async (page: Page) => {
     await page.evaluate(() => navigator.serviceWorker.ready);
-    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.waitUntilIdle());
     await page.waitForTimeout(2000); // the browser stores its compiled code
   };
   const [page] = context.pages();
   await importDatabase(page!, url, world.device);
   await signIn(page!, url, world.reader.email, world.reader.password!);
-  await settle(page!);
-  const values = await times(RUNS + 1, async () => {
+  await waitUntilCached(page!);
+  const values = await repeat(RUNS + 1, async () => {
     await context.close();
     context = await openBrowser(folder);
-    const [fresh] = context.pages();
-    await fresh!.goto(`${url}/chats`);
-    const painted = await fresh!.evaluate(() => window.firstRow);
-    await settle(fresh!);
+    const [newPage] = context.pages();
+    await newPage!.goto(`${url}/chats`);
+    const painted = await newPage!.evaluate(() => window.firstRow);
+    await waitUntilCached(newPage!);
     return painted;
   });
   await context.close();
@@ -96,8 +96,8 @@ async function open(bench: Bench): Promise<Measurement[]> {
     await goBack(page);
   }
   await page.setViewportSize({ width: 1280, height: 844 });
-  const beside = await times(2 * RUNS, async (run) => {
-    await page.evaluate(() => window.meter.still());
+  const besideList = await repeat(2 * RUNS, async (run) => {
+    await page.evaluate(() => window.meter.waitUntilIdle());
     return openChat(page, run % 2 ? world.long : world.short);
   });
   await page.setViewportSize(VIEWPORT);
@@ -107,7 +107,7 @@ async function open(bench: Bench): Promise<Measurement[]> {
     { name: 'a chat of 100 messages', values: short, unit: 'ms', target: 50 },
     { name: 'a chat of 10,000 messages', values: long, unit: 'ms', target: 50 },
     { name: 'the same chat again', values: again, unit: 'ms', target: 50 },
-    { name: 'a chat beside the list of a wide window', values: beside, unit: 'ms', target: 50 },
+    { name: 'a chat beside the list of a wide window', values: besideList, unit: 'ms', target: 50 },
     { name: 'long against short', values: [median(long) / median(short)], unit: '×', target: 1.2 },
   ];
 }
@@ -119,15 +119,15 @@ async function tap({ url, world }: Bench): Promise<Measurement[]> {
   await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
   const touch = await finger(page);
-  const values = await times(2 * RUNS + 2, async (run) => {
-    await page.evaluate(() => window.meter.still());
-    const took = await openChat(page, run % 2 ? world.long : world.short, async (row) => {
+  const values = await repeat(2 * RUNS + 2, async (run) => {
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    const duration = await openChat(page, run % 2 ? world.long : world.short, async (row) => {
       const { x, y } = (await row.boundingBox())!;
       await touch.hold({ x: x + 150, y: y + 30 }, TAP_MS);
     });
     await page.goBack();
     await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
-    return took;
+    return duration;
   });
   await context.close();
   return [
@@ -140,23 +140,24 @@ async function type(bench: Bench): Promise<Measurement[]> {
   await reload(bench);
   await openChat(page, world.long);
   await composer(page).click();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   const text = 'How fast this is written';
   await page.evaluate(() => {
-    window.frameWatch = window.meter.watchFrames();
+    window.frameRecorder = window.meter.recordFrames();
   });
-  const values = await times(text.length, async (index) => {
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [took] = await Promise.all([
+  const values = await repeat(text.length, async (index) => {
+    await page.evaluate(() => window.meter.resetEvents());
+    const [duration] = await Promise.all([
       page.evaluate(
-        (typed) => window.meter.painted('[role=textbox], textarea, [contenteditable=true]', typed, 'keydown'),
+        (typed) =>
+          window.meter.waitForPaint('[role=textbox], textarea, [contenteditable=true]', typed, 'keydown'),
         text.slice(0, index + 1).trimEnd(),
       ),
       page.keyboard.press(text[index] === ' ' ? 'Space' : text[index]!),
     ]);
-    return took;
+    return duration;
   });
-  const frames = await page.evaluate(() => window.frameWatch.stop());
+  const frames = await page.evaluate(() => window.frameRecorder.stop());
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Delete');
   await goBack(page);
@@ -170,39 +171,39 @@ async function send(bench: Bench): Promise<Measurement[]> {
   const { page, world, url } = bench;
   const other = await bench.freshPage();
   await signIn(other, url, world.friend.email, world.friend.password!);
-  await rowOf(other, world.reader.displayName).click();
+  await findChatRow(other, world.reader.displayName).click();
   await reload(bench);
   await openChat(page, world.talk);
   await composer(page).click();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
 
-  const own: number[] = [];
+  const ownMessage: number[] = [];
   const delivered: number[] = [];
   for (let run = 0; run < 15; run += 1) {
     const text = `Hello number ${run}!`;
     await page.keyboard.type(text);
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [arrivedAt, { took, pressedAt }] = await Promise.all([
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
+    const [arrivedAt, { duration, pressedAt }] = await Promise.all([
       other.evaluate(
-        async (sent) =>
-          performance.timeOrigin + (await window.meter.painted('[role=log] [data-index]', sent)),
+        async (text) =>
+          performance.timeOrigin + (await window.meter.waitForPaint('[role=log] [data-index]', text)),
         text,
       ),
-      page.evaluate(async (sent) => {
-        const took = await window.meter.painted('[role=log] [data-index]', sent, 'keydown');
-        return { took, pressedAt: performance.timeOrigin + performance.now() - took };
+      page.evaluate(async (text) => {
+        const duration = await window.meter.waitForPaint('[role=log] [data-index]', text, 'keydown');
+        return { duration, pressedAt: performance.timeOrigin + performance.now() - duration };
       }, text),
       page.keyboard.press('Enter'),
     ]);
-    own.push(took);
+    ownMessage.push(duration);
     delivered.push(arrivedAt - pressedAt);
   }
   await goBack(page);
   await other.context().close();
   const [first, ...others] = delivered;
   return [
-    { name: 'the own bubble', values: own, unit: 'ms', target: 25, slowTarget: 40 },
+    { name: 'the own bubble', values: ownMessage, unit: 'ms', target: 25, slowTarget: 40 },
     { name: 'the text at the other person', values: others, unit: 'ms', target: 30, slowTarget: 80 },
     { name: 'the first one, which makes the key', values: [first!], unit: 'ms', target: 150 },
   ];
@@ -213,14 +214,14 @@ async function panel(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const button = page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' });
   const open = async () => {
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [took] = await Promise.all([
-      page.evaluate(() => window.meter.painted('.emoji-cell', '', 'click')),
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
+    const [duration] = await Promise.all([
+      page.evaluate(() => window.meter.waitForPaint('.emoji-cell', '', 'click')),
       button.click(),
     ]);
     await page.getByRole('button', { name: 'Клавиатура' }).click();
-    return took;
+    return duration;
   };
   const first: number[] = [];
   const again: number[] = [];
@@ -238,7 +239,7 @@ async function panel(bench: Bench): Promise<Measurement[]> {
 }
 
 /** Letters typed one after another, each with the emoji that is then the first match. */
-const BOOM = [
+const EMOJI_QUERY = [
   ['b', '😁'],
   ['o', '🤠'],
   ['o', '👻'],
@@ -254,15 +255,15 @@ async function emojiSearch(bench: Bench): Promise<Measurement[]> {
   await field.click();
   const values: number[] = [];
   for (let run = 0; run < RUNS; run += 1) {
-    for (const [letter, emoji] of BOOM) {
-      await page.evaluate(() => window.meter.still());
-      await page.evaluate(() => window.meter.forgetEvents());
+    for (const [letter, emoji] of EMOJI_QUERY) {
+      await page.evaluate(() => window.meter.waitUntilIdle());
+      await page.evaluate(() => window.meter.resetEvents());
       const first = `.emoji-row:first-child > [aria-label="${emoji}"]:first-child`;
-      const [took] = await Promise.all([
-        page.evaluate((selector) => window.meter.painted(selector, '', 'keydown'), first),
+      const [duration] = await Promise.all([
+        page.evaluate((selector) => window.meter.waitForPaint(selector, '', 'keydown'), first),
         page.keyboard.press(letter),
       ]);
-      values.push(took);
+      values.push(duration);
     }
     await field.fill('');
   }
@@ -277,18 +278,21 @@ async function catchUp(bench: Bench): Promise<Measurement[]> {
   const measure = async (count: number) => {
     await page.goto('about:blank');
     const chats = world.chats.slice(-52, -2);
-    world.writeMeanwhile(count, chats);
+    world.addMessagesWhileClosed(count, chats);
     await page.goto(`${bench.url}/chats`);
     // Only the visible chats are checked.
     for (const chat of chats.slice(-CHATS_IN_VIEW)) {
-      await page.evaluate((text) => window.meter.painted('[role=button]', text), textOf(chat, chat.count));
+      await page.evaluate(
+        (text) => window.meter.waitForPaint('[role=button]', text),
+        getMessageText(chat, chat.messageCount),
+      );
     }
-    const still = await page.evaluate(() => window.meter.still());
+    const still = await page.evaluate(() => window.meter.waitUntilIdle());
     const longestTask = await page.evaluate(() => window.meter.longestTask());
     return { still, longestTask };
   };
-  const few = await times(3, () => measure(1000));
-  const many = await times(3, () => measure(5000));
+  const few = await repeat(3, () => measure(1000));
+  const many = await repeat(3, () => measure(5000));
   const slope = (median(many.map((run) => run.still)) - median(few.map((run) => run.still))) / 4000;
   const all = [...few, ...many];
   return [
@@ -317,19 +321,19 @@ async function scroll(bench: Bench): Promise<Measurement[]> {
     createChat(world.server.core, { kind: 'group', spaceId: LEGACY_SPACE_ID, createdBy, isOpen: 1 });
   }
   await reload(bench);
-  const list = await fling(page, 'body', '[role=button]', 80_000);
+  const list = await measureScrolling(page, 'body', '[role=button]', 80_000);
   await page.getByText('Вам может быть интересно').waitFor();
   await reload(bench);
   await openChat(page, world.long);
-  await page.evaluate(() => window.meter.still());
-  const chat = await fling(page, '[role=log]', '[data-index]', -150_000);
+  await page.evaluate(() => window.meter.waitUntilIdle());
+  const chat = await measureScrolling(page, '[role=log]', '[data-index]', -150_000);
   await page.getByRole('button', { name: /К последнему сообщению/ }).click(); // the chat reopens at its last position
-  await page.getByText(textOf(world.long, world.long.count)).last().waitFor();
+  await page.getByText(getMessageText(world.long, world.long.messageCount)).last().waitFor();
   await goBack(page);
   return [
-    { name: '1,000 chats: 99 of 100 frames', values: [slowest(list.frames)], unit: 'ms', target: 20 },
+    { name: '1,000 chats: 99 of 100 frames', values: [percentile99(list.frames)], unit: 'ms', target: 20 },
     { name: '1,000 chats: frames without rows', values: [list.blank], unit: '%', target: 0 },
-    { name: 'a long chat: 99 of 100 frames', values: [slowest(chat.frames)], unit: 'ms', target: 20 },
+    { name: 'a long chat: 99 of 100 frames', values: [percentile99(chat.frames)], unit: 'ms', target: 20 },
     { name: 'a long chat: frames without rows', values: [chat.blank], unit: '%', target: 0 },
   ];
 }
@@ -345,7 +349,7 @@ async function memory(bench: Bench): Promise<Measurement[]> {
   };
   const before = await used();
   for (const chat of world.chats.slice(-52, -2).reverse()) {
-    while (!(await rowOf(page, chat.title).isVisible())) await page.mouse.wheel(0, 300);
+    while (!(await findChatRow(page, chat.title).isVisible())) await page.mouse.wheel(0, 300);
     await openChat(page, chat);
     await goBack(page);
   }
@@ -353,21 +357,22 @@ async function memory(bench: Bench): Promise<Measurement[]> {
 }
 
 /** Another user sends a thousand encrypted messages in a row while the page decrypts them. */
-async function openSealed({ page, world }: Bench) {
+async function measureDecryption({ page, world }: Bench) {
   const writer = await AppClient.start(world.clientFile, world.server.url);
   try {
     await writer.signIn(world.friend.email, world.friend.password!);
     const context = await writer.chatWith(world.reader.userId);
     await writer.sendText(context, 'Sealed 0.');
-    await page.evaluate(() => window.meter.painted('[role=button]', 'Sealed 0.'));
+    await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Sealed 0.'));
     await page.evaluate(() => {
-      window.frameWatch = window.meter.watchFrames();
+      window.frameRecorder = window.meter.recordFrames();
     });
     await writer.run(async ({ messages }, chat) => {
-      for (let sent = 1; sent <= 1000; sent += 1) await messages().sendMessage(chat, `Sealed ${sent}.`);
+      for (let number = 1; number <= 1000; number += 1)
+        await messages().sendMessage(chat, `Sealed ${number}.`);
     }, context);
-    await page.evaluate(() => window.meter.painted('[role=button]', 'Sealed 1000.'));
-    return Math.max(...(await page.evaluate(() => window.frameWatch.stop())));
+    await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Sealed 1000.'));
+    return Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
   } finally {
     await writer.close();
   }
@@ -377,14 +382,14 @@ async function openSealed({ page, world }: Bench) {
 async function keys(bench: Bench): Promise<Measurement[]> {
   const { friend, reader } = bench.world;
   await reload(bench);
-  const opening = await openSealed(bench);
-  const signIns = await times(5, async () => {
+  const longestDecryptionFrame = await measureDecryption(bench);
+  const signIns = await repeat(5, async () => {
     const page = await bench.freshPage();
     const button = await fillSignIn(page, bench.url, friend.email, friend.password!);
     const [result] = await Promise.all([
       page.evaluate(async (chat) => {
-        const took = await window.meter.painted('[role=button]', chat, 'click');
-        return { took, longest: Math.max(...window.frameWatch.stop()) };
+        const duration = await window.meter.waitForPaint('[role=button]', chat, 'click');
+        return { duration, longest: Math.max(...window.frameRecorder.stop()) };
       }, reader.displayName),
       button.click(),
     ]);
@@ -394,7 +399,7 @@ async function keys(bench: Bench): Promise<Measurement[]> {
   return [
     {
       name: 'from the password to the chats',
-      values: signIns.map(({ took }) => took),
+      values: signIns.map(({ duration }) => duration),
       unit: 'ms',
       target: 1000,
     },
@@ -405,7 +410,12 @@ async function keys(bench: Bench): Promise<Measurement[]> {
       target: 34,
       slowTarget: 50,
     },
-    { name: 'the same while 1,000 messages are opened', values: [opening], unit: 'ms', target: 34 },
+    {
+      name: 'the same while 1,000 messages are opened',
+      values: [longestDecryptionFrame],
+      unit: 'ms',
+      target: 34,
+    },
   ];
 }
 

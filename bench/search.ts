@@ -1,4 +1,4 @@
-import { type Bench, type Measurement, times } from './steps.ts';
+import { type Bench, type Measurement, repeat } from './steps.ts';
 
 /** Debounce of the search field. */
 const TYPING_PAUSE_MS = 300;
@@ -6,25 +6,22 @@ const STATUS = '[aria-live]';
 
 /** Searches the long chat, which is on the device; every message in it matches. */
 export async function searchInChat({ page, url, world: { long } }: Bench): Promise<Measurement[]> {
-  const runs = await times(5, async () => {
+  const runs = await repeat(5, async () => {
     await page.goto(`${url}/chats/${long.id}?search=1`);
     await page.getByPlaceholder('Поиск по чату').focus();
-    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => {
-      window.meter.forgetEvents();
-      window.frameWatch = window.meter.watchFrames();
+      window.meter.resetEvents();
+      window.frameRecorder = window.meter.recordFrames();
     });
-    const found = (text: string) =>
-      page.evaluate(
-        ([selector, status]) => window.meter.painted(selector!, status!, 'keydown'),
-        [STATUS, text],
-      );
+    const waitForStatus = (text: string) =>
+      page.evaluate((args) => window.meter.waitForPaint(...args, 'keydown'), [STATUS, text] as const);
     const [first, all] = await Promise.all([
-      found('1 из '),
-      found(`1 из ${long.count}`),
+      waitForStatus('1 из '),
+      waitForStatus(`1 из ${long.messageCount}`),
       page.keyboard.press('.'),
     ]);
-    const frames = await page.evaluate(() => window.frameWatch.stop());
+    const frames = await page.evaluate(() => window.frameRecorder.stop());
     return { first: first - TYPING_PAUSE_MS, all: all - TYPING_PAUSE_MS, frame: Math.max(...frames) };
   });
   return [

@@ -1,6 +1,6 @@
 /** The appearance and storage settings. */
 import type { Page } from 'playwright-core';
-import { type Bench, type Measurement, openChat, reload, slowest, times } from './steps.ts';
+import { type Bench, type Measurement, openChat, percentile99, reload, repeat } from './steps.ts';
 
 const RUNS = 5;
 const PHONE = { width: 390, height: 844 };
@@ -12,52 +12,52 @@ const CACHED_FILES = 5000;
 const openAppearance = async ({ page, url }: Bench) => {
   await page.goto(`${url}/profile/appearance`);
   await page.getByRole('radio', { name: 'Свой цвет' }).waitFor();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
 };
 
 /** Measures how long after the click on a row its page shows this text. */
-async function timePress(page: Page, row: string, selector: string, text: string) {
-  await page.evaluate(() => window.meter.still());
-  await page.evaluate(() => window.meter.forgetEvents());
-  const [took] = await Promise.all([
-    page.evaluate(([place, words]) => window.meter.painted(place!, words!, 'click'), [selector, text]),
+async function measureClick(page: Page, row: string, selector: string, text: string) {
+  await page.evaluate(() => window.meter.waitUntilIdle());
+  await page.evaluate(() => window.meter.resetEvents());
+  const [duration] = await Promise.all([
+    page.evaluate((args) => window.meter.waitForPaint(...args, 'click'), [selector, text] as const),
     page.getByRole('button', { name: row }).click(),
   ]);
-  return took;
+  return duration;
 }
 
 export async function appearance(bench: Bench): Promise<Measurement[]> {
   const { page, url } = bench;
   await page.setViewportSize(TALL);
-  const opened = await times(RUNS, async () => {
+  const openTimes = await repeat(RUNS, async () => {
     await page.goto(`${url}/profile`);
-    return timePress(page, 'Интерфейс', '[role=radio]', 'Свой цвет');
+    return measureClick(page, 'Интерфейс', '[role=radio]', 'Свой цвет');
   });
   await page.setViewportSize(WIDE);
-  await page.evaluate(() => window.meter.still()); // the page moves into the side pane, through the browser's history
-  const recoloured = await chooseColours(bench);
+  await page.evaluate(() => window.meter.waitUntilIdle()); // the page moves into the side pane, through the browser's history
+  const themeTimes = await measureThemeChange(bench);
   await page.setViewportSize(PHONE);
-  const dragged = await dragColour(bench);
+  const dragFrames = await measureColourDrag(bench);
   return [
-    { name: 'the appearance page with its previews', values: opened, unit: 'ms', target: 150 },
-    { name: 'another colour theme on a wide window', values: recoloured, unit: 'ms', target: 100 },
-    { name: 'the colour field: 99 of 100 frames', values: dragged, unit: 'ms', target: 20 },
+    { name: 'the appearance page with its previews', values: openTimes, unit: 'ms', target: 150 },
+    { name: 'another colour theme on a wide window', values: themeTimes, unit: 'ms', target: 100 },
+    { name: 'the colour field: 99 of 100 frames', values: dragFrames, unit: 'ms', target: 20 },
   ];
 }
 
 /** Measures the time until a grid of points across the screen has its final colours. */
-async function chooseColours(bench: Bench) {
+async function measureThemeChange(bench: Bench) {
   const { page, world } = bench;
   await reload(bench);
   await openChat(page, world.short);
   await openAppearance(bench);
   await page.evaluate(() => {
     window.coloursInView = () => {
-      const places = Array.from({ length: 96 }, (_, index) => [
+      const points = Array.from({ length: 96 }, (_, index) => [
         (index % 12) + 0.5,
         Math.floor(index / 12) + 0.5,
       ]);
-      const found = places.map(([x, y]) =>
+      const found = points.map(([x, y]) =>
         document.elementFromPoint((x! * innerWidth) / 12, (y! * innerHeight) / 8),
       );
       return [document.body, ...found]
@@ -66,78 +66,78 @@ async function chooseColours(bench: Bench) {
         .join();
     };
   });
-  const choose = async (theme: string, final?: string) => {
+  const selectTheme = async (theme: string, finalColours?: string) => {
     const option = page.getByRole('radio', { name: theme });
     await option.scrollIntoViewIfNeeded();
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [took] = await Promise.all([
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
+    const [duration] = await Promise.all([
       page.evaluate(async (colours) => {
-        const pressedAt = await window.meter.happened('click');
+        const pressedAt = await window.meter.waitForEvent('click');
         while (colours && window.coloursInView() !== colours) await new Promise(requestAnimationFrame);
         return performance.timeOrigin + performance.now() - pressedAt;
-      }, final),
+      }, finalColours),
       option.click(),
     ]);
-    await page.evaluate(() => window.meter.still());
-    return { took, colours: await page.evaluate(() => window.coloursInView()) };
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    return { duration, colours: await page.evaluate(() => window.coloursInView()) };
   };
-  const { colours } = await choose('Океан');
-  const values = await times(RUNS, async () => {
-    await choose('Классическая');
-    return (await choose('Океан', colours)).took;
+  const { colours } = await selectTheme('Океан');
+  const values = await repeat(RUNS, async () => {
+    await selectTheme('Классическая');
+    return (await selectTheme('Океан', colours)).duration;
   });
-  await choose('Классическая');
+  await selectTheme('Классическая');
   return values;
 }
 
-async function dragColour(bench: Bench) {
+async function measureColourDrag(bench: Bench) {
   const { page } = bench;
   await openAppearance(bench);
   await page.getByRole('radio', { name: 'Свой цвет' }).click();
   const field = page.getByLabel('Насыщенность и яркость');
   await field.waitFor();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   const { x, y, width, height } = (await field.boundingBox())!;
-  const values = await times(RUNS, async () => {
+  const values = await repeat(RUNS, async () => {
     await page.mouse.move(x + 10, y + height / 2);
     await page.mouse.down();
     await page.evaluate(() => {
-      window.frameWatch = window.meter.watchFrames();
+      window.frameRecorder = window.meter.recordFrames();
     });
     for (let step = 1; step <= 200; step += 1) {
-      const turn = step / 20;
-      await page.mouse.move(x + (width * step) / 200, y + (height / 2) * (1 + Math.sin(turn)));
+      const angle = step / 20;
+      await page.mouse.move(x + (width * step) / 200, y + (height / 2) * (1 + Math.sin(angle)));
       await page.waitForTimeout(8);
     }
-    const frames = await page.evaluate(() => window.frameWatch.stop());
+    const frames = await page.evaluate(() => window.frameRecorder.stop());
     await page.mouse.up();
-    return slowest(frames);
+    return percentile99(frames);
   });
   await page.getByRole('button', { name: 'Отмена' }).click();
   return values;
 }
 
 export async function storage({ page, url }: Bench): Promise<Measurement[]> {
-  const opened: number[] = [];
-  const cleared = await times(3, async () => {
+  const openTimes: number[] = [];
+  const longestFrames = await repeat(3, async () => {
     await page.goto(`${url}/profile`);
     await page.evaluate(cacheFiles, CACHED_FILES);
     await page.goto(`${url}/profile`);
-    opened.push(await timePress(page, 'Память устройства', '[role=checkbox]', 'Фото'));
-    await page.evaluate(() => window.meter.still());
+    openTimes.push(await measureClick(page, 'Память устройства', '[role=checkbox]', 'Фото'));
+    await page.evaluate(() => window.meter.waitUntilIdle());
     const clear = page.getByRole('button', { name: /^Очистить кэш/ });
     await clear.click();
     await page.evaluate(() => {
-      window.frameWatch = window.meter.watchFrames();
+      window.frameRecorder = window.meter.recordFrames();
     });
     await clear.last().click();
     await page.getByText('Кэш пуст').waitFor({ timeout: 120_000 });
-    return Math.max(...(await page.evaluate(() => window.frameWatch.stop())));
+    return Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
   });
   return [
-    { name: 'the sizes of 5,000 cached files', values: opened, unit: 'ms', target: 150 },
-    { name: 'longest frame while they are cleared', values: cleared, unit: 'ms', target: 34 },
+    { name: 'the sizes of 5,000 cached files', values: openTimes, unit: 'ms', target: 150 },
+    { name: 'longest frame while they are cleared', values: longestFrames, unit: 'ms', target: 34 },
   ];
 }
 
@@ -147,9 +147,9 @@ async function cacheFiles(count: number) {
   const files = await root.getDirectoryHandle('kestrup-files', { create: true });
   const folder = await files.getDirectoryHandle('attachments', { create: true });
   const names = Array.from({ length: count }, (_, index) => `${crypto.randomUUID()}-photo-${index}.jpg`);
-  for (let begun = 0; begun < count; begun += 100) {
-    const some = names.slice(begun, begun + 100);
-    await Promise.all(some.map((name) => folder.getFileHandle(name, { create: true })));
+  for (let start = 0; start < count; start += 100) {
+    const batch = names.slice(start, start + 100);
+    await Promise.all(batch.map((name) => folder.getFileHandle(name, { create: true })));
   }
   const db = await new Promise<IDBDatabase>((resolve, reject) => {
     const request = indexedDB.open('kestrup');

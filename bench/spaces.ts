@@ -10,13 +10,13 @@ import { createSpaceReader } from './world.ts';
 function watchDeletion() {
   const { postMessage } = Worker.prototype;
   window.messagesDeleted = new Promise((resolve) => {
-    Worker.prototype.postMessage = function (question, ...rest: unknown[]) {
-      if (JSON.stringify(question.args)?.includes('DELETE FROM local_messages ')) {
+    Worker.prototype.postMessage = function (request, ...rest: unknown[]) {
+      if (JSON.stringify(request.args)?.includes('DELETE FROM local_messages ')) {
         this.addEventListener('message', ({ data }) => {
-          if (data.id === question.id) resolve(performance.timeOrigin + performance.now());
+          if (data.id === request.id) resolve(performance.timeOrigin + performance.now());
         });
       }
-      postMessage.call(this, question, ...(rest as []));
+      postMessage.call(this, request, ...(rest as []));
     };
   });
 }
@@ -35,12 +35,12 @@ export async function hideSpace({ url, world, freshPage }: Bench): Promise<Measu
   await signIn(page, url, reader.email, reader.password!);
   await page.getByRole('tab', { name: 'Студия' }).click();
   await page.getByRole('button').filter({ hasText: 'Комната' }).first().waitFor();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   await page.evaluate(watchDeletion);
   await page.evaluate(() => {
-    window.frameWatch = window.meter.watchFrames();
+    window.frameRecorder = window.meter.recordFrames();
   });
-  const gone = page.evaluate(async () => {
+  const removedFromScreen = page.evaluate(async () => {
     while (document.body.textContent.includes('Комната')) await new Promise(requestAnimationFrame);
     return performance.timeOrigin + performance.now();
   });
@@ -52,9 +52,12 @@ export async function hideSpace({ url, world, freshPage }: Bench): Promise<Measu
   }
   const start = Date.now();
   core.events.sendToAccount(reader.userId, 'spaces.visibility_changed', { deviceIds });
-  const [offScreen, offDevice] = await Promise.all([gone, page.evaluate(() => window.messagesDeleted)]);
-  await page.evaluate(() => window.meter.still());
-  const longest = Math.max(...(await page.evaluate(() => window.frameWatch.stop())));
+  const [offScreen, offDevice] = await Promise.all([
+    removedFromScreen,
+    page.evaluate(() => window.messagesDeleted),
+  ]);
+  await page.evaluate(() => window.meter.waitUntilIdle());
+  const longest = Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
   await page.context().close();
   return [
     {

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { BrowserContext, Locator, Page } from 'playwright-core';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
-import { type SeededChat, textOf, type World } from './world.ts';
+import { getMessageText, type SeededChat, type World } from './world.ts';
 
 export interface Measurement {
   name: string;
@@ -32,7 +32,7 @@ export const TAP_MS = 70;
 /** For this long after a chat was opened, the app ignores another click as accidental. */
 export const DOUBLE_CLICK_GUARD_MS = 700;
 
-export const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
+export const repeat = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
   const results: T[] = [];
   for (let index = 0; index < count; index += 1) results.push(await run(index));
   return results;
@@ -42,23 +42,23 @@ export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Mat
 /** Milliseconds for a fixed amount of work, to compare results between machines. */
 export const measureMachineSpeed = async (page: Page) =>
   median(
-    await times(15, () =>
+    await repeat(15, () =>
       page.evaluate(() => {
-        const begun = performance.now();
+        const startedAt = performance.now();
         let last = 1;
         const next = () => {
           last = (last * 48_271) % 2_147_483_647;
           return last;
         };
         Array.from({ length: 200_000 }, next).sort((a, b) => a - b);
-        return performance.now() - begun;
+        return performance.now() - startedAt;
       }),
     ),
   );
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 /** The first match, since other chats may quote the title in their last message. */
-export const rowOf = (page: Page, title: string) =>
+export const findChatRow = (page: Page, title: string) =>
   page
     .getByRole('button')
     .filter({ has: page.getByText(title, { exact: true }) })
@@ -67,7 +67,7 @@ export const rowOf = (page: Page, title: string) =>
 export async function reload({ page, url }: Bench) {
   await page.goto(`${url}/chats`);
   const painted = await page.evaluate(() => window.firstRow);
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   return painted;
 }
 
@@ -75,28 +75,28 @@ export async function reload({ page, url }: Bench) {
 export async function openChat(
   page: Page,
   chat: SeededChat,
-  press = (row: Locator) => row.click({ delay: TAP_MS }),
+  openRow = (row: Locator) => row.click({ delay: TAP_MS }),
 ) {
-  const row = rowOf(page, chat.title);
+  const row = findChatRow(page, chat.title);
   await row.waitFor();
-  await page.evaluate(() => window.meter.forgetEvents());
-  const [took] = await Promise.all([
+  await page.evaluate(() => window.meter.resetEvents());
+  const [duration] = await Promise.all([
     page.evaluate(
-      (text) => window.meter.painted('[role=log] [data-index]', text, 'click'),
-      textOf(chat, chat.count),
+      (text) => window.meter.waitForPaint('[role=log] [data-index]', text, 'click'),
+      getMessageText(chat, chat.messageCount),
     ),
-    press(row),
+    openRow(row),
   ]);
-  return took;
+  return duration;
 }
 
 export async function goBack(page: Page) {
   // A chat that is still sliding in could move the button away from under the pointer, and the click would
   // miss.
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   await page.getByRole('button', { name: 'Назад' }).click();
   await page.getByPlaceholder('Поиск чатов').waitFor();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
 }
 
@@ -107,32 +107,37 @@ export async function openChatForTwo({ url, freshPage }: Bench, texts = ['Hello!
   const open = async (person: typeof writer, other: typeof writer) => {
     const page = await freshPage();
     await signIn(page, url, person.email, person.password);
-    await rowOf(page, other.displayName).click();
+    await findChatRow(page, other.displayName).click();
     await composer(page).waitFor();
-    await page.evaluate(() => window.meter.still());
+    await page.evaluate(() => window.meter.waitUntilIdle());
     return page;
   };
   return [await open(writer, reader), await open(reader, writer)];
 }
 
 /** Scrolls a list by a fixed step per frame and checks each time for blank areas. */
-export async function fling(page: Page, list: string, row: string, distance: number) {
+export async function measureScrolling(page: Page, list: string, row: string, distance: number) {
   return page.evaluate(
     async (options) => {
       const element = [...document.querySelectorAll<HTMLElement>(options.list)]
-        .flatMap((found) => [found, ...found.querySelectorAll<HTMLElement>('*')])
-        .find((found) => found.scrollHeight > found.clientHeight + 1000 && found.clientHeight > 300)!;
+        .flatMap((candidate) => [candidate, ...candidate.querySelectorAll<HTMLElement>('*')])
+        .find(
+          (candidate) =>
+            candidate.scrollHeight > candidate.clientHeight + 1000 && candidate.clientHeight > 300,
+        )!;
       const box = element.getBoundingClientRect();
       const step = Math.sign(options.distance) * 120;
-      const { stop } = window.meter.watchFrames();
+      const { stop } = window.meter.recordFrames();
       let blank = 0;
       let steps = 0;
-      for (let moved = 0; moved < Math.abs(options.distance); moved += Math.abs(step)) {
+      for (let scrolledBy = 0; scrolledBy < Math.abs(options.distance); scrolledBy += Math.abs(step)) {
         element.scrollTop += step;
         await new Promise(requestAnimationFrame);
-        const places = [0.3, 0.5, 0.7].map((part) => box.top + box.height * part);
-        const isCovered = places.some((y) =>
-          document.elementsFromPoint(box.left + box.width / 2, y).some((found) => found.closest(options.row)),
+        const sampledYs = [0.3, 0.5, 0.7].map((fraction) => box.top + box.height * fraction);
+        const isCovered = sampledYs.some((y) =>
+          document
+            .elementsFromPoint(box.left + box.width / 2, y)
+            .some((candidate) => candidate.closest(options.row)),
         );
         if (!isCovered) blank += 1;
         steps += 1;
@@ -143,7 +148,7 @@ export async function fling(page: Page, list: string, row: string, distance: num
   );
 }
 
-export const slowest = (frames: number[]) =>
+export const percentile99 = (frames: number[]) =>
   frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
 
 /** Returns the memory used by the renderer processes of a browser. */
@@ -152,8 +157,8 @@ export async function measureMemory(page: Page) {
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   await session.detach();
   const pages = processInfo.filter(({ type }) => type === 'renderer');
-  const held = pages.map(
+  const residentKilobytes = pages.map(
     ({ id }) => /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1],
   );
-  return held.reduce((sum, kilobytes) => sum + Number(kilobytes) / 1000, 0);
+  return residentKilobytes.reduce((sum, kilobytes) => sum + Number(kilobytes) / 1000, 0);
 }

@@ -5,13 +5,20 @@ import type { Page } from 'playwright-core';
 import { addSticker, createPack, installPack } from '../server/api/stickers-store.ts';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
-import { type Bench, fling, type Measurement, measureMemory, rowOf, slowest } from './steps.ts';
+import {
+  type Bench,
+  findChatRow,
+  type Measurement,
+  measureMemory,
+  measureScrolling,
+  percentile99,
+} from './steps.ts';
 
 const STICKERS = 24;
-const WATCHED_MS = 4000;
-const LASTS_S = 10;
+const RECORDING_MS = 4000;
+const ANIMATION_SECONDS = 10;
 /** The browser keeps source images for a few seconds after they were drawn. */
-const LET_GO_MS = 12_000;
+const IMAGE_RELEASE_MS = 12_000;
 const ANIMATIONS = path.join(import.meta.dirname, '../server/demo/animated/stickers');
 
 /** Scrolls through three packs of a hundred stickers in the panel, and back. */
@@ -33,77 +40,77 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Me
   }
   const page = await freshPage();
   await signIn(page, url, reader.email, reader.password);
-  await rowOf(page, writer.displayName).click();
+  await findChatRow(page, writer.displayName).click();
   await page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
   await page.getByRole('tab', { name: 'Стикеры' }).click();
   await page.getByRole('button', { name: 'Развернуть' }).click();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   const client = await page.context().newCDPSession(page);
   // Collects garbage first, which the page and its workers otherwise do whenever they like.
-  const held = async () => {
+  const measureRetainedMemory = async () => {
     await client.send('HeapProfiler.collectGarbage');
     await Promise.all(page.workers().map((worker) => worker.evaluate('gc()')));
     await page.waitForTimeout(1000);
     return measureMemory(page);
   };
-  const before = await held();
-  for (const distance of [8000, -8000]) await fling(page, 'body', '[role=button]', distance);
-  await page.waitForTimeout(LET_GO_MS);
-  const grown = (await held()) - before;
+  const before = await measureRetainedMemory();
+  for (const distance of [8000, -8000]) await measureScrolling(page, 'body', '[role=button]', distance);
+  await page.waitForTimeout(IMAGE_RELEASE_MS);
+  const growth = (await measureRetainedMemory()) - before;
   await page.context().close();
-  return [{ name: '300 stickers looked through: grown by', values: [grown], unit: 'MB', target: 60 }];
+  return [{ name: '300 stickers looked through: grown by', values: [growth], unit: 'MB', target: 60 }];
 }
 
 /** Creates a pack whose stickers all fit into the window and stay animated while they are measured. */
-async function createMovingPack({ core }: Bench['world']['server']): Promise<string> {
+async function createAnimatedPack({ core }: Bench['world']['server']): Promise<string> {
   const { id: packId } = createPack(core, 'Движение', null);
   const files = readdirSync(ANIMATIONS).filter((name) => name.endsWith('.tgs'));
   for (let index = 0; index < STICKERS; index += 1) {
     const file = readFileSync(path.join(ANIMATIONS, files[index % files.length]!));
     const animation = JSON.parse(gunzipSync(file).toString());
-    const slow = { ...animation, fr: (animation.op - animation.ip) / LASTS_S };
-    const look = { packId, width: 512, height: 512, emojis: '⭐', mime: 'application/x-tgsticker' };
-    await addSticker(core, look, Buffer.from(JSON.stringify(slow)));
+    const slowed = { ...animation, fr: (animation.op - animation.ip) / ANIMATION_SECONDS };
+    const sticker = { packId, width: 512, height: 512, emojis: '⭐', mime: 'application/x-tgsticker' };
+    await addSticker(core, sticker, Buffer.from(JSON.stringify(slowed)));
   }
   return packId;
 }
 
 export async function animatedStickers({ page, url, world }: Bench): Promise<Measurement[]> {
-  await page.goto(`${url}/stickers/pack/${await createMovingPack(world.server)}`);
-  return watchStickers(page);
+  await page.goto(`${url}/stickers/pack/${await createAnimatedPack(world.server)}`);
+  return measureStickerFrames(page);
 }
 
 /** Measures the frames of the page and of the workers that draw its stickers. */
-export async function watchStickers(page: Page): Promise<Measurement[]> {
+export async function measureStickerFrames(page: Page): Promise<Measurement[]> {
   await page.waitForFunction((count) => document.querySelectorAll('canvas').length === count, STICKERS);
   await page.waitForTimeout(1000);
   const workers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
   const [frames, ...gaps] = await Promise.all([
-    page.evaluate(async (forMs) => {
-      const { stop } = window.meter.watchFrames();
-      await new Promise((resolve) => setTimeout(resolve, forMs));
+    page.evaluate(async (durationMs) => {
+      const { stop } = window.meter.recordFrames();
+      await new Promise((resolve) => setTimeout(resolve, durationMs));
       return stop();
-    }, WATCHED_MS),
+    }, RECORDING_MS),
     ...workers.map((worker) =>
-      worker.evaluate(async (forMs) => {
+      worker.evaluate(async (durationMs) => {
         const drawnAt = new Map<object, number>();
         const gaps: number[] = [];
         const context = OffscreenCanvasRenderingContext2D.prototype;
         const { putImageData } = context;
-        context.putImageData = function (this: object, ...picture: unknown[]) {
+        context.putImageData = function (this: object, ...args: unknown[]) {
           const now = performance.now();
           const last = drawnAt.get(this);
           if (last) gaps.push(now - last);
           drawnAt.set(this, now);
-          Reflect.apply(putImageData, this, picture);
+          Reflect.apply(putImageData, this, args);
         };
-        await new Promise((resolve) => setTimeout(resolve, forMs));
+        await new Promise((resolve) => setTimeout(resolve, durationMs));
         return gaps;
-      }, WATCHED_MS),
+      }, RECORDING_MS),
     ),
   ]);
   return [
-    { name: '24 move: 99 of 100 frames of the page', values: [slowest(frames)], unit: 'ms', target: 20 },
+    { name: '24 move: 99 of 100 frames of the page', values: [percentile99(frames)], unit: 'ms', target: 20 },
     { name: '24 move: between two pictures of one', values: gaps.flat(), unit: 'ms', target: 34 },
   ];
 }

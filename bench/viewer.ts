@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { openAlbum } from './files.ts';
-import { type Bench, type Measurement, slowest, times } from './steps.ts';
+import { type Bench, type Measurement, percentile99, repeat } from './steps.ts';
 
 const VIEWER = '[role=dialog]';
 
@@ -16,7 +16,7 @@ async function drag(page: Page, distance: number) {
 }
 
 async function zoom(page: Page, notches: number) {
-  for (let notch = 0; notch < Math.abs(notches); notch += 1) {
+  for (let step = 0; step < Math.abs(notches); step += 1) {
     await page.mouse.wheel(0, Math.sign(notches) * -120);
     await page.waitForTimeout(30);
   }
@@ -26,34 +26,39 @@ async function zoom(page: Page, notches: number) {
 export async function browsePhotos(bench: Bench): Promise<Measurement[]> {
   const page = await openAlbum(bench);
   const last = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
-  const opened = await times(10, async () => {
-    const picture = (await last.elementHandle())!; // scrolling to it renders others after it
-    await picture.scrollIntoViewIfNeeded();
-    await page.evaluate(() => window.meter.still());
-    await page.evaluate(() => window.meter.forgetEvents());
-    const [seenAt, pressedAt] = await Promise.all([
-      page.evaluate((viewer) => window.meter.photos(1, viewer), VIEWER),
-      page.evaluate(() => window.meter.happened('click')),
-      picture.click(),
+  const openTimes = await repeat(10, async () => {
+    const photo = (await last.elementHandle())!; // scrolling to it renders others after it
+    await photo.scrollIntoViewIfNeeded();
+    await page.evaluate(() => window.meter.waitUntilIdle());
+    await page.evaluate(() => window.meter.resetEvents());
+    const [seenAt, clickedAt] = await Promise.all([
+      page.evaluate((viewer) => window.meter.waitForPhotos(1, viewer), VIEWER),
+      page.evaluate(() => window.meter.waitForEvent('click')),
+      photo.click(),
     ]);
     await page.keyboard.press('Escape');
-    return seenAt - pressedAt;
+    return seenAt - clickedAt;
   });
 
   await last.click();
-  await page.evaluate(() => window.meter.still());
+  await page.evaluate(() => window.meter.waitUntilIdle());
   await page.evaluate(() => {
-    window.frameWatch = window.meter.watchFrames();
+    window.frameRecorder = window.meter.recordFrames();
   });
-  for (let turn = 0; turn < 15; turn += 1) await drag(page, 300);
+  for (let count = 0; count < 15; count += 1) await drag(page, 300);
   await zoom(page, 5);
   await drag(page, 200);
   await zoom(page, -7);
-  for (let turn = 0; turn < 5; turn += 1) await drag(page, -300);
-  const frames = await page.evaluate(() => window.frameWatch.stop());
+  for (let count = 0; count < 5; count += 1) await drag(page, -300);
+  const frames = await page.evaluate(() => window.frameRecorder.stop());
   await page.context().close();
   return [
-    { name: 'one of 500 pictures fills the window', values: opened, unit: 'ms', target: 50 },
-    { name: 'zoomed, leafed through: 99 of 100 frames', values: [slowest(frames)], unit: 'ms', target: 20 },
+    { name: 'one of 500 pictures fills the window', values: openTimes, unit: 'ms', target: 50 },
+    {
+      name: 'zoomed, leafed through: 99 of 100 frames',
+      values: [percentile99(frames)],
+      unit: 'ms',
+      target: 20,
+    },
   ];
 }

@@ -5,7 +5,7 @@ import { serveWebApp } from '../server/web-server.ts';
 import type { Bench, Measurement } from './steps.ts';
 
 /** Returns the compressed size of all scripts that a first visit loads until the page is idle. */
-async function firstVisit(bench: Bench) {
+async function measureFirstVisit(bench: Bench) {
   const page = await bench.freshPage();
   let bytes = 0;
   const client = await page.context().newCDPSession(page);
@@ -23,62 +23,62 @@ async function firstVisit(bench: Bench) {
 }
 
 /** A proxy in front of the web server that counts all bytes, including requests of the service worker. */
-async function scales() {
-  const way = { port: 0, bytes: 0 };
+async function startCountingProxy() {
+  const proxy = { port: 0, bytes: 0 };
   const server = createServer((browser) => {
-    const web = connect(way.port);
-    web.on('data', ({ length }) => (way.bytes += length));
-    for (const end of [browser, web]) end.on('error', () => {}); // whichever side closes first closes the other
+    const web = connect(proxy.port);
+    web.on('data', ({ length }) => (proxy.bytes += length));
+    for (const socket of [browser, web]) socket.on('error', () => {}); // whichever side closes first closes the other
     browser.pipe(web).pipe(browser);
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));
   const { port } = server.address() as AddressInfo;
-  return Object.assign(way, { url: `http://localhost:${port}`, close: () => server.close() });
+  return Object.assign(proxy, { url: `http://localhost:${port}`, close: () => server.close() });
 }
 
 /** Waits until the service worker has cached the newest version completely. */
-const takeVersion = (page: Page) =>
+const waitForUpdate = (page: Page) =>
   page.evaluate(async () => {
     const registration = await navigator.serviceWorker.ready;
     await registration.update();
-    const fresh = registration.installing ?? registration.waiting;
-    while (fresh && fresh.state !== 'activated') {
-      await new Promise((resolve) => fresh.addEventListener('statechange', resolve, { once: true }));
+    const newWorker = registration.installing ?? registration.waiting;
+    while (newWorker && newWorker.state !== 'activated') {
+      await new Promise((resolve) => newWorker.addEventListener('statechange', resolve, { once: true }));
     }
-    return Boolean(fresh);
+    return Boolean(newWorker);
   });
 
 /** Measures what a returning user downloads again after a release that changed one line of our code. */
-async function release({ freshPage, world }: Bench, folder: string) {
+async function measureUpdate({ freshPage, world }: Bench, folder: string) {
   const apiUrl = world.server.url;
-  const way = await scales();
-  const former = await serveWebApp({ folder, port: 0, apiUrl });
-  way.port = Number(new URL(former.url).port);
+  const proxy = await startCountingProxy();
+  const oldServer = await serveWebApp({ folder, port: 0, apiUrl });
+  proxy.port = Number(new URL(oldServer.url).port);
   const page = await freshPage();
-  await page.goto(way.url);
-  await takeVersion(page);
+  await page.goto(proxy.url);
+  await waitForUpdate(page);
 
   const { EXPO_PUBLIC_SHORT_LINK_SITE: site } = process.env;
   process.env.EXPO_PUBLIC_SHORT_LINK_SITE = `${site}/next`;
   await buildWeb(`${folder}-next`);
   process.env.EXPO_PUBLIC_SHORT_LINK_SITE = site;
-  const next = await serveWebApp({ folder: `${folder}-next`, port: 0, apiUrl });
-  await former.close();
-  way.port = Number(new URL(next.url).port);
-  way.bytes = 0;
-  if (!(await takeVersion(page))) throw new Error('the service worker found no new version');
+  const newServer = await serveWebApp({ folder: `${folder}-next`, port: 0, apiUrl });
+  await oldServer.close();
+  proxy.port = Number(new URL(newServer.url).port);
+  proxy.bytes = 0;
+  if (!(await waitForUpdate(page))) throw new Error('the service worker found no new version');
   await page.reload({ waitUntil: 'networkidle' });
   await page.context().close();
-  await next.close();
-  way.close();
-  return way.bytes;
+  await newServer.close();
+  proxy.close();
+  return proxy.bytes;
 }
 
 export async function weight(bench: Bench): Promise<Measurement[]> {
-  const first = await firstVisit(bench);
-  const again = await release(bench, bench.folder);
+  const firstVisitBytes = await measureFirstVisit(bench);
+  const updateBytes = await measureUpdate(bench, bench.folder);
   return [
-    { name: 'scripts of the first page', values: [first / 1000], unit: 'KB', target: 600 },
-    { name: 'all that comes again with a release', values: [again / 1000], unit: 'KB', target: 300 },
+    { name: 'scripts of the first page', values: [firstVisitBytes / 1000], unit: 'KB', target: 600 },
+    { name: 'all that comes again with a release', values: [updateBytes / 1000], unit: 'KB', target: 300 },
   ];
 }

@@ -25,17 +25,27 @@ import { AppClient } from '../tests/helpers/app-client.ts';
 
 const CHATS = 1000;
 const MESSAGES = 50_000;
-const LONG = 10_000;
-const SHORT = 100;
+const LONG_CHAT_MESSAGES = 10_000;
+const SHORT_CHAT_MESSAGES = 100;
+const OTHER_CHAT_MESSAGES = Math.floor((MESSAGES - LONG_CHAT_MESSAGES - SHORT_CHAT_MESSAGES) / (CHATS - 2));
+
+const CHAT_SEEDS = [
+  ...Array.from({ length: CHATS - 2 }, (_, index) => ({
+    title: `Чат ${String(index + 1).padStart(4, '0')}`,
+    messageCount: OTHER_CHAT_MESSAGES,
+  })),
+  { title: 'Короткий чат', messageCount: SHORT_CHAT_MESSAGES },
+  { title: 'Длинный чат', messageCount: LONG_CHAT_MESSAGES },
+];
 
 export interface SeededChat {
   id: string;
   title: string;
-  /** Number of messages; the newest one reads `textOf(chat, count)`. */
-  count: number;
+  /** Number of messages; the newest one reads `getMessageText(chat, messageCount)`. */
+  messageCount: number;
 }
 
-export const textOf = (chat: SeededChat, number: number) => `${chat.title}: сообщение ${number}.`;
+export const getMessageText = (chat: SeededChat, number: number) => `${chat.title}: сообщение ${number}.`;
 
 export type World = Awaited<ReturnType<typeof createWorld>>;
 
@@ -53,18 +63,9 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
   const people = { reader: reader!, friend: friend!, writer: writer! };
   const start = Date.now() - CHATS * 60_000;
   const chats = server.core.db.transaction(() =>
-    Array.from({ length: CHATS }, (_, index) => {
-      const fromEnd = CHATS - index;
-      const title =
-        fromEnd === 1
-          ? 'Длинный чат'
-          : fromEnd === 2
-            ? 'Короткий чат'
-            : `Чат ${String(index + 1).padStart(4, '0')}`;
-      const rest = Math.floor((MESSAGES - LONG - SHORT) / (CHATS - 2));
+    CHAT_SEEDS.map(({ title, messageCount }, index) => {
       const chat = openChat(server, people, title);
-      const count = fromEnd === 1 ? LONG : fromEnd === 2 ? SHORT : rest;
-      addMessages(server, chat, people.writer, count, start + index * 60_000);
+      addMessages(server, chat, people.writer, messageCount, start + index * 60_000);
       return chat;
     }),
   );
@@ -75,24 +76,25 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
     people.friend.userId,
     people.reader.userId,
   );
-  const talk: SeededChat = { id, title: people.friend.displayName, count: 0 };
-  addMessages(server, talk, people.friend, 20, Date.now());
+  const friendChat: SeededChat = { id, title: people.friend.displayName, messageCount: 0 };
+  addMessages(server, friendChat, people.friend, 20, Date.now());
   markAllRead(server);
-  const place = { server, clientFile };
+  const serverAndClient = { server, clientFile };
   return {
-    ...place,
+    ...serverAndClient,
     ...people,
     /** Oldest first. */
     chats,
     /** The chat of the reader and the friend, at the top of the list. */
-    talk,
+    talk: friendChat,
     long: chats.at(-1)!,
     short: chats.at(-2)!,
-    device: await fillDevice(place, people.reader, [...chats, talk]),
+    device: await createDeviceDatabase(serverAndClient, people.reader, [...chats, friendChat]),
     /** Adds messages while the app is closed: `count` in total, spread over the given chats. */
-    writeMeanwhile(count: number, into: SeededChat[]) {
+    addMessagesWhileClosed(count: number, targetChats: SeededChat[]) {
       server.core.db.transaction(() => {
-        for (const chat of into) addMessages(server, chat, people.writer, count / into.length, Date.now());
+        for (const chat of targetChats)
+          addMessages(server, chat, people.writer, count / targetChats.length, Date.now());
       });
     },
   };
@@ -106,22 +108,22 @@ function markAllRead({ core }: LocalServer) {
   );
 }
 
-let echo: Promise<Person> | null = null;
+let echoBotAccount: Promise<Person> | null = null;
 
 /** Returns the bot that has a mini app and threads. */
-export function echoBot({ server }: World): Promise<Person> {
-  echo ??= server.createAccount({ username: 'echo_demo_bot', displayName: 'Эхо', bot: {} });
-  return echo;
+export function getEchoBot({ server }: World): Promise<Person> {
+  echoBotAccount ??= server.createAccount({ username: 'echo_demo_bot', displayName: 'Эхо', bot: {} });
+  return echoBotAccount;
 }
 
 /** Creates another user, with a long bot chat whose messages alternate between the threads. */
 export async function createBotReader(world: World, titles: string[]) {
   const { server } = world;
   const { core } = server;
-  const bot = await echoBot(world);
+  const bot = await getEchoBot(world);
   const reader = await server.createAccount();
   const { id } = getOrCreateChat(core, 'direct', LEGACY_SPACE_ID, bot.userId, reader.userId);
-  const chat: SeededChat = { id, title: bot.displayName, count: 0 };
+  const chat: SeededChat = { id, title: bot.displayName, messageCount: 0 };
   core.db.transaction(() => {
     const threadIds = titles.map((title) => {
       const threadId = randomUUID();
@@ -132,10 +134,17 @@ export async function createBotReader(world: World, titles: string[]) {
       );
       return threadId;
     });
-    addMessages(server, chat, bot, LONG, Date.now() - LONG, (number) => threadIds[number % titles.length]!);
+    addMessages(
+      server,
+      chat,
+      bot,
+      LONG_CHAT_MESSAGES,
+      Date.now() - LONG_CHAT_MESSAGES,
+      (number) => threadIds[number % titles.length]!,
+    );
   });
   markAllRead(server);
-  return { reader, chat, device: await fillDevice(world, reader, [chat]) };
+  return { reader, chat, device: await createDeviceDatabase(world, reader, [chat]) };
 }
 
 function addSpace({ core }: LocalServer, name: string, people: Person[]): string {
@@ -166,7 +175,7 @@ export async function createSpaceReader(world: World, chatCount: number) {
     });
     return { spaceId, chats };
   });
-  return { reader, spaceId, device: await fillDevice(world, reader, chats) };
+  return { reader, spaceId, device: await createDeviceDatabase(world, reader, chats) };
 }
 
 function openChat(
@@ -184,7 +193,7 @@ function openChat(
   );
   insertMember(core, chat, people.writer.userId, 'OWNER');
   insertMember(core, chat, people.reader.userId, 'MEMBER');
-  return { id: chat.id, title, count: 0 };
+  return { id: chat.id, title, messageCount: 0 };
 }
 
 function addMessages(
@@ -192,12 +201,12 @@ function addMessages(
   chat: SeededChat,
   writer: Person,
   count: number,
-  at: number,
-  threadOf: (number: number) => string | null = () => null,
+  firstSentAt: number,
+  getThreadId: (number: number) => string | null = () => null,
 ) {
   let last = findChat(core, chat.id)!.lastSequence;
-  for (let added = 0; added < count; added += 1) {
-    chat.count += 1;
+  for (let index = 0; index < count; index += 1) {
+    chat.messageCount += 1;
     last = core.db.run(
       `INSERT INTO messages (id, conversationId, prevSequence, senderId, clientMessageId, contentKind, cryptoFormat,
          ciphertext, groupStateVersionSnapshot, createdAt, threadId)
@@ -207,9 +216,9 @@ function addMessages(
       last,
       writer.userId,
       randomUUID(),
-      messageStub(chat.id, textOf(chat, chat.count)),
-      new Date(at + added).toISOString(),
-      threadOf(chat.count),
+      messageStub(chat.id, getMessageText(chat, chat.messageCount)),
+      new Date(firstSentAt + index).toISOString(),
+      getThreadId(chat.messageCount),
     ).lastInsertRowid;
   }
   core.db.run('UPDATE conversations SET lastSequence = ? WHERE id = ?', last, chat.id);
@@ -223,7 +232,7 @@ function addMessages(
 }
 
 /** Signs in and loads the chat list in a process without a page, then adds all histories. */
-async function fillDevice(
+async function createDeviceDatabase(
   { server, clientFile }: { server: LocalServer; clientFile: string },
   reader: Person,
   chats: SeededChat[],
@@ -237,7 +246,7 @@ async function fillDevice(
     const file = path.join(client.folder, name);
     const device = new DatabaseSync(file);
     device.exec('BEGIN');
-    addHistories(server, device, chats);
+    copyHistories(server, device, chats);
     device.exec('COMMIT');
     device.close();
     return { name, image: readFileSync(file) };
@@ -246,7 +255,7 @@ async function fillDevice(
   }
 }
 
-function addHistories({ core }: LocalServer, device: DatabaseSync, chats: SeededChat[]) {
+function copyHistories({ core }: LocalServer, device: DatabaseSync, chats: SeededChat[]) {
   const addMessage = device.prepare(
     `INSERT OR REPLACE INTO local_messages (messageId, conversationId, sequence, prevSequence, senderId,
        clientMessageId, contentKind, cryptoFormat, ciphertext, groupStateVersionSnapshot, createdAt, threadId,
@@ -283,9 +292,9 @@ function addHistories({ core }: LocalServer, device: DatabaseSync, chats: Seeded
           threadId,
         ],
       );
-      addText.run(id, chat.id, textOf(chat, index + 1), createdAt);
+      addText.run(id, chat.id, getMessageText(chat, index + 1), createdAt);
     }
-    const ends = [messages.at(-1)!, messages[0]!].map(({ sequence }) => String(sequence));
-    setState.run(chat.id, ...ends, new Date().toISOString());
+    const newestAndOldest = [messages.at(-1)!, messages[0]!].map(({ sequence }) => String(sequence));
+    setState.run(chat.id, ...newestAndOldest, new Date().toISOString());
   }
 }

@@ -48,7 +48,7 @@ android.defaultConfig.versionCode = System.currentTimeMillis().intdiv(60000) as 
   });
 
 /** Lets our manifest win over those of libraries: a conflicting value would otherwise fail the build. */
-const withLastWord = (config) =>
+const withManifestOverrides = (config) =>
   withAndroidManifest(config, (project) => {
     const { $: application } = AndroidConfig.Manifest.getMainApplicationOrThrow(project.modResults);
     AndroidConfig.Manifest.ensureToolsAvailable(project.modResults);
@@ -63,27 +63,27 @@ const withLastWord = (config) =>
  * first start again. The current intent follows, but too early for React Native, which reads it from the
  * activity later.
  */
-const KEEP_INTENT = `  override fun onNewIntent(intent: Intent) {
+const INTENT_HANDLER = `  override fun onNewIntent(intent: Intent) {
     setIntent(intent)
     super.onNewIntent(intent)
   }
 
 `;
 
-const withFreshStart = (config) =>
+const withoutRepeatedIntent = (config) =>
   withMainActivity(config, (project) => {
     const activity = 'class MainActivity : ReactActivity() {\n';
     const start = 'super.onCreate(null)';
     const { contents } = project.modResults;
     if (![activity, start].every((part) => contents.includes(part))) {
-      throw new Error('MainActivity has changed: adapt withFreshStart in scripts/android-build.js');
+      throw new Error('MainActivity has changed: adapt withoutRepeatedIntent in scripts/android-build.js');
     }
-    const isAgain =
+    const isRestart =
       'savedInstanceState != null || (intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0';
     project.modResults.contents = contents
       .replace('import android.os.Bundle', 'import android.content.Intent\nimport android.os.Bundle')
-      .replace(activity, activity + KEEP_INTENT)
-      .replace(start, `if (${isAgain}) intent = Intent(Intent.ACTION_MAIN)\n    ${start}`);
+      .replace(activity, activity + INTENT_HANDLER)
+      .replace(start, `if (${isRestart}) intent = Intent(Intent.ACTION_MAIN)\n    ${start}`);
     return project;
   });
 
@@ -91,14 +91,25 @@ const withFreshStart = (config) =>
  * Configuration changes that would otherwise restart the activity: a keyboard is connected, the display or
  * the language changes.
  */
-const CHANGES = ['navigation', 'density', 'fontScale', 'fontWeightAdjustment', 'locale', 'layoutDirection'];
+const HANDLED_CONFIG_CHANGES = [
+  'navigation',
+  'density',
+  'fontScale',
+  'fontWeightAdjustment',
+  'locale',
+  'layoutDirection',
+];
 
-const withLastingActivity = (config) =>
+const withoutActivityRestarts = (config) =>
   withAndroidManifest(config, (project) => {
     const { $: activity } = AndroidConfig.Manifest.getMainActivityOrThrow(project.modResults);
-    activity['android:configChanges'] = [activity['android:configChanges'], ...CHANGES].join('|');
+    activity['android:configChanges'] = [activity['android:configChanges'], ...HANDLED_CONFIG_CHANGES].join(
+      '|',
+    );
     return project;
   });
 
 module.exports = (config) =>
-  withLastingActivity(withFreshStart(withLastWord(withBuildNumber(withoutMp3Encoder(config)))));
+  withoutActivityRestarts(
+    withoutRepeatedIntent(withManifestOverrides(withBuildNumber(withoutMp3Encoder(config)))),
+  );

@@ -40,9 +40,9 @@ try {
   const { modules, configuration } = JSON.parse(
     execFileSync('expo-modules-autolinking', ['resolve', '--platform', 'android', '--json'], { cwd: folder }),
   );
-  const compiled = modules.filter(({ projects = [] }) => projects.some(({ publication }) => publication));
+  const buildable = modules.filter(({ projects = [] }) => projects.some(({ publication }) => publication));
   const patches = globSync('patches/*.patch').map((file) => readFileSync(file, 'utf8'));
-  for (const { packageName } of compiled) {
+  for (const { packageName } of buildable) {
     const isPatched = patches.some((text) => text.includes(`/node_modules/${packageName}/android/`));
     if (isPatched && !configuration?.buildFromSource.includes(packageName)) {
       throw new Error(`package.json must list ${packageName} as built from source, because it is patched.`);
@@ -59,12 +59,12 @@ try {
   const [app, ...libraries] = Object.entries(manifests).map(([name, text], index) => {
     const file = path.join(folder, `${name}.xml`);
     // The merger requires a package name, which the build assigns to each library.
-    const unnamed = text.replace(/\spackage="[^"]*"/, '');
-    writeFileSync(file, unnamed.replace('<manifest', `<manifest package="app.part${index}"`));
+    const withoutPackage = text.replace(/\spackage="[^"]*"/, '');
+    writeFileSync(file, withoutPackage.replace('<manifest', `<manifest package="app.part${index}"`));
     return file;
   });
   const merged = path.join(folder, 'merged.xml');
-  const merging = spawnSync(
+  const mergeResult = spawnSync(
     'java',
     [
       ...['-cp', `${merger}/*`, 'com.android.manifmerger.Merger', '--log', 'ERROR'],
@@ -76,7 +76,7 @@ try {
   );
   // The merger exits successfully even after a conflict, but then writes no file.
   if (existsSync(merged)) status = 0;
-  else console.error(merging.error?.message ?? `${merging.stdout}${merging.stderr}`);
+  else console.error(mergeResult.error?.message ?? `${mergeResult.stdout}${mergeResult.stderr}`);
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

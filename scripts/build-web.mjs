@@ -25,7 +25,7 @@ const SOURCES = [
   'scripts/left-out',
 ];
 
-function sourcesHash() {
+function hashSources() {
   const hash = createHash('sha256');
   // Environment variables that end up in the build count as sources, too.
   for (const [name, value] of Object.entries(process.env).sort()) {
@@ -50,8 +50,8 @@ function sourcesHash() {
 export async function buildWeb(folder = 'dist/web') {
   const output = path.join(root, folder);
   const stamp = path.join(output, '.sources');
-  const wanted = sourcesHash();
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  const sourceHash = hashSources();
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sourceHash) return;
   console.log('Building the web app …');
   rmSync(output, { recursive: true, force: true });
   const modules = `${output}.modules`;
@@ -72,14 +72,14 @@ export async function buildWeb(folder = 'dist/web') {
     console.error('Building the web app failed.');
     process.exit(1);
   }
-  fetchFirstScreenEarly(output, mergeChunks(output));
-  startDatabaseEarly(output);
+  preloadFirstScreen(output, mergeChunks(output));
+  preloadDatabase(output);
   allowOwnScripts(output);
   listBuiltFiles(output);
   addLicences(output, JSON.parse(readFileSync(modules, 'utf8')));
   rmSync(modules);
-  await packScripts(output);
-  writeFileSync(stamp, wanted);
+  await compressScripts(output);
+  writeFileSync(stamp, sourceHash);
 }
 
 /**
@@ -87,7 +87,7 @@ export async function buildWeb(folder = 'dist/web') {
  * arrives late by 300 ms. The scripts of the first screen therefore load together with the app: the chats for
  * a user who was signed in before, otherwise the login.
  */
-function fetchFirstScreenEarly(output, { _layout, login, chats }) {
+function preloadFirstScreen(output, { _layout, login, chats }) {
   const page = path.join(output, 'index.html');
   const app = [];
   const html = readFileSync(page, 'utf8').replace(/<script src="([^"]+)" defer><\/script>/g, (_, script) => {
@@ -95,12 +95,12 @@ function fetchFirstScreenEarly(output, { _layout, login, chats }) {
     return '';
   });
   const [first, ...rest] = app;
-  const inOrder = (...screens) => JSON.stringify([first, ...new Set(screens.flat()), ...rest]);
+  const listScripts = (...screens) => JSON.stringify([first, ...new Set(screens.flat()), ...rest]);
   const start = `
-      // The line has lost a script: without some of them nothing is drawn.
-      var beginAnew = () => setTimeout(() => root.firstChild || location.reload(), 3000);
-      for (const src of lastDatabase ? ${inOrder(_layout, chats)} : ${inOrder(login)}) {
-        document.body.append(Object.assign(document.createElement('script'), { src, async: false, onerror: beginAnew }));
+      // A script failed to load: without some of them nothing is rendered.
+      var reloadIfEmpty = () => setTimeout(() => root.firstChild || location.reload(), 3000);
+      for (const src of lastDatabase ? ${listScripts(_layout, chats)} : ${listScripts(login)}) {
+        document.body.append(Object.assign(document.createElement('script'), { src, async: false, onerror: reloadIfEmpty }));
       }
     `;
   writeFileSync(
@@ -113,7 +113,7 @@ function fetchFirstScreenEarly(output, { _layout, login, chats }) {
  * Loads the database engine in parallel with the app's scripts, because both take equally long. A first-time
  * visitor has to sign in anyway, so for them it loads afterwards.
  */
-function startDatabaseEarly(output) {
+function preloadDatabase(output) {
   const page = path.join(output, 'index.html');
   const folder = '_expo/static/js/web';
   const worker = readdirSync(path.join(output, folder)).find((name) => name.startsWith('sql-worker-'));
@@ -126,7 +126,7 @@ function startDatabaseEarly(output) {
       } catch {}
       var sqlWorker;
       var startDatabase = () => {
-        if (sqlWorker === null) return; // the app has asked it before
+        if (sqlWorker === null) return; // the app has already started it without this
         sqlWorker = new Worker('/${folder}/${worker}', { name: lastDatabase });
         sqlWorker.onerror = () => (sqlWorker = null);
       };
@@ -165,7 +165,7 @@ function allowOwnScripts(output) {
 const FETCHED_WHEN_USED = /^assets\/assets\/(emoji|reactions)\/|^vendor\/dotlottie|^icons\/.*512/;
 
 /** In bytes. Compressing smaller scripts makes no difference. */
-const LARGE = 20_000;
+const MIN_COMPRESSED_BYTES = 20_000;
 
 /** Lists the built files for the service worker, which caches them. */
 function listBuiltFiles(output) {
@@ -191,7 +191,7 @@ function addLicences(output, modules) {
   // These are copied as plain files (scripts/prepare.mjs).
   for (const name of ['@lottiefiles/dotlottie-web', 'hash-wasm']) folders.add(`${root}/node_modules/${name}`);
   const readAsset = (name) => readFileSync(path.join(root, 'assets', name), 'utf8');
-  const owners = new Map([
+  const packagesByLicence = new Map([
     [readAsset('noto-emoji-license.txt'), ['Noto Emoji', 'Material Design Icons']],
     [readAsset('icons/license.txt'), ['Feather', 'Ionicons']],
   ]);
@@ -199,9 +199,9 @@ function addLicences(output, modules) {
     const { name, license } = JSON.parse(readFileSync(path.join(folder, 'package.json'), 'utf8'));
     const file = readdirSync(folder).find((entry) => /^(licen[cs]e|copying)/i.test(entry));
     const text = file ? readFileSync(path.join(folder, file), 'utf8') : `${license}\n`;
-    owners.set(text, [...(owners.get(text) ?? []), name]);
+    packagesByLicence.set(text, [...(packagesByLicence.get(text) ?? []), name]);
   }
-  const parts = [...owners].map(([text, names]) => `${names.join(', ')}\n\n${text}`);
+  const parts = [...packagesByLicence].map(([text, names]) => `${names.join(', ')}\n\n${text}`);
   writeFileSync(path.join(output, 'licenses.txt'), parts.join(`\n${'-'.repeat(80)}\n\n`));
 }
 
@@ -209,14 +209,14 @@ function addLicences(output, modules) {
  * Compresses at build time, since the best Brotli level takes seconds and saves a tenth. Web servers that
  * support such files send them instead of the originals (server/web-server.ts; nginx with `brotli_static`).
  */
-async function packScripts(output) {
+async function compressScripts(output) {
   const scripts = readdirSync(output, { recursive: true }).filter((name) => /\.(js|wasm)$/.test(name));
-  const pack = async (name) => {
+  const compress = async (name) => {
     const script = readFileSync(path.join(output, name));
-    if (script.length > LARGE)
+    if (script.length > MIN_COMPRESSED_BYTES)
       writeFileSync(path.join(output, `${name}.br`), await promisify(brotliCompress)(script));
   };
-  await Promise.all(scripts.map(pack));
+  await Promise.all(scripts.map(compress));
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildWeb(process.argv[2]);

@@ -25,27 +25,27 @@ const PACKAGE_MODULE = /\},\d*[02468],(\[[\d,nul]*\]|\{[\d":,]*("paths":\{[^}]*\
 /** The start of a module, or of the code that runs once all modules of a script are defined. */
 const STATEMENT = /\n(?=__d\(|__r\(|\(function\(\)\{var s=)/;
 /** Reports to the loader that the script is complete. */
-const ENDING = /^\(function/;
+const END_STATEMENT = /^\(function/;
 /** In characters. Below that, a separate file costs more than it saves. */
-const MUCH = 20_000;
+const MIN_SCRIPT_LENGTH = 20_000;
 
-const screenOf = (script) => path.basename(script).replace(/(-[0-9a-f]{16})?-[0-9a-f]{32}\.js$/, '');
+const getScreenName = (script) => path.basename(script).replace(/(-[0-9a-f]{16})?-[0-9a-f]{32}\.js$/, '');
 
 /**
  * Removes the names of scripts from all scripts. Returns the scripts that each imported module has to load.
  */
-function takeNames(texts) {
+function extractScriptNames(texts) {
   const scriptsOf = new Map();
   const workers = {};
   for (const [name, text] of texts) {
-    const nameless = text.replace(IMPORT, (_, module, value) => {
+    const withoutNames = text.replace(IMPORT, (_, module, value) => {
       const scripts = JSON.parse(value);
       if (typeof scripts === 'string') workers[module] = scripts;
       // Each list omits the scripts that its importer has already loaded.
       else scriptsOf.set(module, new Set([...(scriptsOf.get(module) ?? []), ...scripts]));
       return `"${module}":scriptsOf[${module}]`;
     });
-    texts.set(name, nameless);
+    texts.set(name, withoutNames);
   }
   return { scriptsOf, workers };
 }
@@ -56,62 +56,70 @@ export function mergeChunks(output) {
   const texts = new Map(
     readdirSync(folder).map((name) => [FOLDER + name, readFileSync(path.join(folder, name), 'utf8')]),
   );
-  const { scriptsOf, workers } = takeNames(texts);
-  const take = (name) => {
+  const { scriptsOf, workers } = extractScriptNames(texts);
+  const removeScript = (name) => {
     rmSync(path.join(output, name));
     return texts.get(name);
   };
-  const put = (start, text) => {
+  const writeScript = (start, text) => {
     const name = `${FOLDER}${start}-${createHash('md5').update(text).digest('hex')}.js`;
     writeFileSync(path.join(output, name), text);
     return name;
   };
   /** Moves package code to a separate script if there is enough of it: most releases leave it unchanged. */
-  const putApart = (start, text) => {
+  const writeWithSeparatePackages = (start, text) => {
     const parts = Map.groupBy(text.split(STATEMENT), (statement) => PACKAGE_MODULE.test(statement));
     const packages = (parts.get(true) ?? []).join('\n');
-    if (packages.length < MUCH) return [put(start, text)];
-    const own = parts.get(false);
-    const ending = own.find((statement) => ENDING.test(statement)) ?? '';
-    if (!ending && start === '__joined')
+    if (packages.length < MIN_SCRIPT_LENGTH) return [writeScript(start, text)];
+    const appStatements = parts.get(false);
+    const endStatement = appStatements.find((statement) => END_STATEMENT.test(statement)) ?? '';
+    if (!endStatement && start === '__joined')
       throw new Error(
-        'The bundler’s output no longer ends as expected: adapt ENDING in scripts/merge-chunks.mjs.',
+        'The bundler’s output no longer ends as expected: adapt END_STATEMENT in scripts/merge-chunks.mjs.',
       );
-    return [put('__packages', `${packages}\n${ending}`), put(start, own.join('\n'))];
+    return [
+      writeScript('__packages', `${packages}\n${endStatement}`),
+      writeScript(start, appStatements.join('\n')),
+    ];
   };
 
   /** The first screens that need each script. */
-  const users = new Map();
+  const screensByScript = new Map();
   for (const [first, ...others] of scriptsOf.values()) {
-    const screen = screenOf(first);
+    const screen = getScreenName(first);
     if (!FIRST_SCREENS.includes(screen)) continue;
-    for (const script of [first, ...others]) users.set(script, (users.get(script) ?? new Set()).add(screen));
+    for (const script of [first, ...others])
+      screensByScript.set(script, (screensByScript.get(script) ?? new Set()).add(screen));
   }
 
   const newNames = new Map();
-  const groups = Map.groupBy(users.keys(), (script) => [...users.get(script)].sort().join());
+  const groups = Map.groupBy(screensByScript.keys(), (script) =>
+    [...screensByScript.get(script)].sort().join(),
+  );
   for (const scripts of groups.values()) {
-    const names = putApart('__joined', scripts.sort().map(take).join('\n'));
+    const names = writeWithSeparatePackages('__joined', scripts.sort().map(removeScript).join('\n'));
     for (const script of scripts) newNames.set(script, names);
   }
   for (const script of new Set([...scriptsOf.values()].flatMap((scripts) => [...scripts]))) {
-    if (!newNames.has(script)) newNames.set(script, [put(screenOf(script), take(script))]);
+    if (!newNames.has(script))
+      newNames.set(script, [writeScript(getScreenName(script), removeScript(script))]);
   }
-  const renamed = (scripts) => [...new Set([...scripts].flatMap((script) => newNames.get(script)))];
+  const getNewNames = (scripts) => [...new Set([...scripts].flatMap((script) => newNames.get(script)))];
 
   const page = path.join(output, 'index.html');
   const html = readFileSync(page, 'utf8');
   const [first, app] = [...html.matchAll(/<script src="([^"]+)" defer>/g)].map(([, script]) => script);
   const imports = { ...workers };
-  for (const [module, scripts] of scriptsOf) imports[module] = renamed(scripts);
+  for (const [module, scripts] of scriptsOf) imports[module] = getNewNames(scripts);
   const scripts = [
-    put('__first', `var scriptsOf=${JSON.stringify(imports)};\n${take(first)}`),
-    ...putApart('index', take(app)),
+    writeScript('__first', `var scriptsOf=${JSON.stringify(imports)};\n${removeScript(first)}`),
+    ...writeWithSeparatePackages('index', removeScript(app)),
   ];
   const tags = scripts.map((script) => `<script src="${script}" defer></script>`).join('');
-  const written = html.replace(/(<script src="[^"]+" defer><\/script>\s*)+/, () => tags);
-  writeFileSync(page, written);
+  const newHtml = html.replace(/(<script src="[^"]+" defer><\/script>\s*)+/, () => tags);
+  writeFileSync(page, newHtml);
 
-  const needs = (screen) => [...users.keys()].filter((script) => users.get(script).has(screen));
-  return Object.fromEntries(FIRST_SCREENS.map((screen) => [screen, renamed(needs(screen))]));
+  const listScripts = (screen) =>
+    [...screensByScript.keys()].filter((script) => screensByScript.get(script).has(screen));
+  return Object.fromEntries(FIRST_SCREENS.map((screen) => [screen, getNewNames(listScripts(screen))]));
 }

@@ -11,7 +11,7 @@ import { fileURLToPath } from 'node:url';
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 const stamp = path.join(root, 'node_modules', '.installed');
 
-function giveUp(text) {
+function exitWithError(text) {
   console.error(text);
   process.exit(1);
 }
@@ -33,17 +33,18 @@ if (!process.features.require_module) {
     stdio: 'inherit',
   });
   rmSync(folder, { recursive: true, force: true });
-  if (error) giveUp('Could not download Node.js: check the network connection and run the command again.');
+  if (error)
+    exitWithError('Could not download Node.js: check the network connection and run the command again.');
   process.exit(status ?? 1);
 }
 
 // The stamp is written last, so an interrupted install is detected and repeated.
-const wanted = createHash('sha256')
+const lockfileHash = createHash('sha256')
   .update(readFileSync(path.join(root, 'package-lock.json')))
   .digest('hex');
-const installed = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
+const installedHash = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
 
-if (installed !== wanted) {
+if (installedHash !== lockfileHash) {
   console.log('Installing packages (this takes a few minutes the first time) …');
   rmSync(stamp, { force: true });
   const npm = spawn('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
@@ -64,21 +65,26 @@ if (installed !== wanted) {
   });
   const [status] = await once(npm, 'close');
   // npm prints this when it stops without a network; some versions still exit successfully.
-  const hasBrokenOff = errors.includes('Exit handler never called');
-  if (status !== 0 || hasBrokenOff) {
-    const offline =
-      hasBrokenOff || /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(errors);
-    if (offline)
-      giveUp('Could not download the packages: check the network connection and run the command again.');
-    giveUp(`${errors.trim()}\nInstalling the packages failed. Run the command again to start over.`);
+  const wasInterrupted = errors.includes('Exit handler never called');
+  if (status !== 0 || wasInterrupted) {
+    const isOffline =
+      wasInterrupted || /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(errors);
+    if (isOffline)
+      exitWithError(
+        'Could not download the packages: check the network connection and run the command again.',
+      );
+    exitWithError(`${errors.trim()}\nInstalling the packages failed. Run the command again to start over.`);
   }
-  writeFileSync(stamp, wanted);
+  writeFileSync(stamp, lockfileHash);
 }
 
-const patching = spawnSync(process.execPath, ['scripts/patch-packages.mjs'], { cwd: root, stdio: 'inherit' });
-if (patching.status !== 0) {
+const patchResult = spawnSync(process.execPath, ['scripts/patch-packages.mjs'], {
+  cwd: root,
+  stdio: 'inherit',
+});
+if (patchResult.status !== 0) {
   rmSync(stamp, { force: true }); // an older version of a patch may be applied
-  giveUp('Run the command again to reinstall the packages.');
+  exitWithError('Run the command again to reinstall the packages.');
 }
 
 const VENDOR_FILES = {

@@ -5,32 +5,32 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } f
 import path from 'node:path';
 import { chromium } from 'playwright-core';
 
-const has = (command, ...args) => spawnSync(command, args, { stdio: 'ignore' }).status === 0;
+const succeeds = (command, ...args) => spawnSync(command, args, { stdio: 'ignore' }).status === 0;
 
-function giveUp(text) {
+function exitWithError(text) {
   console.error(text);
   process.exit(1);
 }
 
 const missing = [];
 
-if (has('grep', '-qi', 'ubuntu', '/etc/os-release')) {
+if (succeeds('grep', '-qi', 'ubuntu', '/etc/os-release')) {
   // Ubuntu ships Chromium only as a snap, which tests cannot drive. Playwright downloads only what is
   // missing, even after an interrupted run. Installing the libraries asks for a password.
   const libraries = existsSync(chromium.executablePath()) ? [] : ['--with-deps'];
   const { status } = spawnSync('playwright', ['install', ...libraries, 'chromium'], { stdio: 'inherit' });
-  if (status !== 0) giveUp('Could not download Chromium: check the network connection and try again.');
+  if (status !== 0) exitWithError('Could not download Chromium: check the network connection and try again.');
 } else {
-  missing.push(...['chromium', 'chromium-headless-shell'].filter((name) => !has('which', name)));
+  missing.push(...['chromium', 'chromium-headless-shell'].filter((name) => !succeeds('which', name)));
 }
 
-if (!has('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-noto-color-emoji');
-if (!has('java', '-version')) missing.push('default-jre-headless');
+if (!succeeds('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-noto-color-emoji');
+if (!succeeds('java', '-version')) missing.push('default-jre-headless');
 
 if (missing.length > 0) {
   const command = `apt-get install -y ${missing.join(' ')}`;
-  if (process.getuid?.() !== 0 || !has('which', 'apt-get')) {
-    giveUp(`Missing ${missing.join(' and ')}. Run "sudo ${command}" and try again.`);
+  if (process.getuid?.() !== 0 || !succeeds('which', 'apt-get')) {
+    exitWithError(`Missing ${missing.join(' and ')}. Run "sudo ${command}" and try again.`);
   }
   console.log(`Installing ${missing.join(' and ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
@@ -41,7 +41,7 @@ if (missing.length > 0) {
       env,
     });
   } catch {
-    giveUp(`"${command}" failed: check the network connection and try again.`);
+    exitWithError(`"${command}" failed: check the network connection and try again.`);
   }
 }
 
@@ -51,20 +51,22 @@ const MERGER_PACKAGES = ['libgradle-android-plugin-java', 'libandroid-tools-comm
 if (!existsSync(merger)) {
   console.log('Downloading the Android manifest merger …');
   mkdirSync(path.dirname(merger), { recursive: true });
-  const folder = mkdtempSync(path.resolve(`${merger}-`));
+  const downloadFolder = mkdtempSync(path.resolve(`${merger}-`));
   const download = () => {
     const args = ['download', '-o', 'APT::Sandbox::User=root', ...MERGER_PACKAGES];
-    return spawnSync('apt-get', args, { cwd: folder, stdio: 'ignore' }).status === 0;
+    return spawnSync('apt-get', args, { cwd: downloadFolder, stdio: 'ignore' }).status === 0;
   };
   // Unpacks the packages only: installing the first one would pull in 130 others.
-  const isFetched =
-    (download() || (has('apt-get', 'update') && download())) &&
-    readdirSync(folder).every((name) =>
-      has('dpkg', '-x', path.join(folder, name), path.join(folder, 'unpacked')),
+  const isDownloaded =
+    (download() || (succeeds('apt-get', 'update') && download())) &&
+    readdirSync(downloadFolder).every((name) =>
+      succeeds('dpkg', '-x', path.join(downloadFolder, name), path.join(downloadFolder, 'unpacked')),
     );
   // Moved into place last, so an interrupted download is repeated.
-  if (isFetched) renameSync(path.join(folder, 'unpacked/usr/share/java'), merger);
-  rmSync(folder, { recursive: true, force: true });
-  if (!isFetched)
-    giveUp(`Could not download ${MERGER_PACKAGES.join(', ')}: check the network connection and try again.`);
+  if (isDownloaded) renameSync(path.join(downloadFolder, 'unpacked/usr/share/java'), merger);
+  rmSync(downloadFolder, { recursive: true, force: true });
+  if (!isDownloaded)
+    exitWithError(
+      `Could not download ${MERGER_PACKAGES.join(', ')}: check the network connection and try again.`,
+    );
 }

@@ -14,14 +14,14 @@ const pageEnv = {
   EXPO_PUBLIC_SHORT_LINK_SITE: TEST_URL,
 };
 
-const QUICK = [
+const QUICK_CHECKS = [
   ['types', 'tsc', '--noEmit', '--pretty'],
   ['lint', 'biome', 'check', '--error-on-warnings'],
 ];
 const UNIT_TESTS = ['unit and integration tests', 'vitest', 'run'];
 const WEB_APP = ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'];
 /** These run alongside the browser tests, on the resources they leave free. */
-const PHONE = [
+const PHONE_CHECKS = [
   ['Android project', 'node', 'scripts/android-project.mjs'],
   ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
   ['smoke test of the phone build', 'jest', '--maxWorkers=2'],
@@ -29,50 +29,50 @@ const PHONE = [
 const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
 /** Number of final lines repeated at the end for each failed step: test runners list the failures there. */
-const LINES_TOLD_AGAIN = 80;
+const FAILURE_TAIL_LINES = 80;
 
 let passed = 0;
 const failed = [];
 
 /** The output of a step that runs beside another one is printed once it has finished. */
-async function run([name, command, ...args], isBeside = false) {
-  const started = Date.now();
-  if (!isBeside) console.log(`\n── ${name}`);
+async function run([name, command, ...args], isInBackground = false) {
+  const startedAt = Date.now();
+  if (!isInBackground) console.log(`\n── ${name}`);
   const step = spawn(command, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: name === 'web app' ? pageEnv : env,
   });
-  const pieces = [];
+  const chunks = [];
   for (const stream of [step.stdout, step.stderr]) {
-    stream.on('data', (piece) => {
-      pieces.push(piece);
-      if (!isBeside) process.stdout.write(piece);
+    stream.on('data', (chunk) => {
+      chunks.push(chunk);
+      if (!isInBackground) process.stdout.write(chunk);
     });
   }
   const closed = once(step, 'close');
   const [status] = await once(step, 'exit');
   // Processes that a step leaves running may keep its output open forever.
   await Promise.race([closed, sleep(1000)]);
-  const output = Buffer.concat(pieces).toString();
-  const seconds = Math.round((Date.now() - started) / 1000);
-  if (isBeside) console.log(`\n── ${name}\n${output}`);
+  const output = Buffer.concat(chunks).toString();
+  const seconds = Math.round((Date.now() - startedAt) / 1000);
+  if (isInBackground) console.log(`\n── ${name}\n${output}`);
   console.log(`── ${name}: ${status === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
   if (status === 0) passed += 1;
-  else failed.push({ name, end: output.trimEnd().split('\n').slice(-LINES_TOLD_AGAIN).join('\n') });
+  else failed.push({ name, end: output.trimEnd().split('\n').slice(-FAILURE_TAIL_LINES).join('\n') });
 }
 
-async function runPhone() {
-  for (const step of PHONE) await run(step, true);
+async function runPhoneChecks() {
+  for (const step of PHONE_CHECKS) await run(step, true);
 }
 
-for (const step of QUICK) await run(step);
+for (const step of QUICK_CHECKS) await run(step);
 await Promise.all([run(UNIT_TESTS), run(WEB_APP, true)]);
-await Promise.all([run(BROWSER_TESTS), runPhone()]);
+await Promise.all([run(BROWSER_TESTS), runPhoneChecks()]);
 rmSync('dist/android', { recursive: true, force: true });
 
 // Repeats the failures at the end, where they are seen even if someone reads only the last lines of a long
 // log.
-const ends = failed.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
+const failureTails = failed.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
 const names = failed.map(({ name }) => name).join(', ');
-const summary = `${ends.join('')}\n${passed} passed, ${failed.length} failed${names && `: ${names}`}\n`;
+const summary = `${failureTails.join('')}\n${passed} passed, ${failed.length} failed${names && `: ${names}`}\n`;
 process.stdout.write(summary, () => process.exit(failed.length === 0 ? 0 : 1));

@@ -39,11 +39,11 @@ test('after a backup is restored, new data gets higher numbers than anything dev
   const copy = path.join(dataFolder, 'copy');
   cpSync(path.join(dataFolder, 'data'), copy, { recursive: true });
   await write(anna);
-  const known = await write(anna);
+  const numbersBefore = await write(anna);
   await before.close();
 
   const after = await startServer({ dataFolder: copy });
-  const written = await write(await signIn(after, anna));
-  expect(written.map((number, index) => number > known[index]!)).toEqual([true, true, true]);
+  const numbersAfter = await write(await signIn(after, anna));
+  expect(numbersAfter.map((number, index) => number > numbersBefore[index]!)).toEqual([true, true, true]);
   await after.close();
 });

@@ -52,7 +52,7 @@ export interface LocalServer {
   core: Core;
   people: DemoPeople;
   /** Creates a user who can sign in with the returned password. */
-  createAccount(wishes?: PersonOptions): Promise<Person>;
+  createAccount(options?: PersonOptions): Promise<Person>;
   close(): Promise<void>;
 }
 
@@ -68,7 +68,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const log = new RequestLog(options.print);
   const events = new Events({ clock, directory, switches, log });
   const core: Core = {
-    db: new Database(tables, dataFolder && path.join(dataFolder, 'kestrup.db'), events.sendWhenDone),
+    db: new Database(tables, dataFolder && path.join(dataFolder, 'kestrup.db'), events.sendAfterCommit),
     files: new StoredFiles(dataFolder && path.join(dataFolder, 'files')),
     clock,
     directory,
@@ -89,16 +89,16 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
 
   const api = await createApi(core, routes, clientOrigins);
   const people = new DemoPeople(core, { file: dataFolder && path.join(dataFolder, 'demo-accounts.json') });
-  const fill = async () => seedDemoData({ core, api, people, password: options.demoPassword });
+  const seedData = async () => seedDemoData({ core, api, people, password: options.demoPassword });
 
   const channel = openRealtime(core, api.server, clientOrigins, clientEvents);
   // No connections until the demo data is complete: it is written with the clock set back.
   api.server.maxConnections = 0;
   await api.listen({ port: options.apiPort, host: '127.0.0.1' });
   url = `http://localhost:${(api.server.address() as AddressInfo).port}`;
-  const foreignApps = await serveThirdPartyApps(api, options.thirdPartyAppsPort);
-  thirdPartyAppsUrl = foreignApps.url;
-  if (options.demoData) await fill();
+  const thirdPartyApps = await serveThirdPartyApps(api, options.thirdPartyAppsPort);
+  thirdPartyAppsUrl = thirdPartyApps.url;
+  if (options.demoData) await seedData();
   api.server.maxConnections = Number.POSITIVE_INFINITY;
 
   const control =
@@ -110,7 +110,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
           people,
           port: options.controlPort,
           switches: { ...switches },
-          seedDemoData: fill,
+          seedDemoData: seedData,
         });
 
   return {
@@ -118,14 +118,14 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
     controlUrl: control?.url ?? null,
     core,
     people,
-    createAccount: (wishes) => people.create(wishes),
+    createAccount: (personOptions) => people.create(personOptions),
     async close() {
       core.isClosed = true;
       clock.stop();
       core.events.stop();
       channel.close();
       await control?.close();
-      await foreignApps.close();
+      await thirdPartyApps.close();
       await api.close();
       core.db.close();
       core.files.close();

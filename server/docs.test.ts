@@ -15,14 +15,17 @@ test.each(globSync('{*.md,bench/*.md,docs/**/*.md}', { cwd: ROOT }))('%s names e
 });
 
 test('docs/api describes the endpoints of the server', () => {
-  const nameOf = (method = '', place = '') => `${method} ${place.replace(/\{\w+\}|:\w+/g, '…')}`;
-  const find = (text: string, form: RegExp) =>
-    [...text.matchAll(form)].map(([, method, place]) => nameOf(method, place));
+  const normalize = (method = '', route = '') => `${method} ${route.replace(/\{\w+\}|:\w+/g, '…')}`;
+  const findEndpoints = (text: string, pattern: RegExp) =>
+    [...text.matchAll(pattern)].map(([, method, route]) => normalize(method, route));
   const pages = globSync('docs/api/*.md', { cwd: ROOT }).map(read).join('\n');
-  const told = find(pages, /\b(GET|POST|PUT|PATCH|DELETE) (\/[\w/{}-]+)/g);
-  const control = find(read('server/local-control/control-port.ts'), /on\('(\w+)', '([^']+)'/g);
-  const answered = routes.map((route) => nameOf(route.method, route.path));
-  expect(told.filter((name) => ![...answered, ...control].includes(name))).toEqual([]);
+  const documented = findEndpoints(pages, /\b(GET|POST|PUT|PATCH|DELETE) (\/[\w/{}-]+)/g);
+  const control = findEndpoints(
+    read('server/local-control/control-port.ts'),
+    /addRoute\('(\w+)', '([^']+)'/g,
+  );
+  const served = routes.map((route) => normalize(route.method, route.path));
+  expect(documented.filter((name) => ![...served, ...control].includes(name))).toEqual([]);
   // Endpoints without a token stand in for pages and services of a deployment.
-  expect(answered.filter((name, index) => !routes[index]!.noToken && !told.includes(name))).toEqual([]);
+  expect(served.filter((name, index) => !routes[index]!.noToken && !documented.includes(name))).toEqual([]);
 });

@@ -9,7 +9,7 @@
  */
 import path from 'node:path';
 import type { LocalServer } from './create-server.ts';
-import { explainPortError, ports, startWith } from './ports.ts';
+import { explainPortError, formatStartCommand, ports } from './ports.ts';
 
 // The server shares a settings file with the app, whose folder is not marked as containing ES modules. Node
 // warns about that on every start, and there is nothing users of Kestrup can do about it.
@@ -25,7 +25,7 @@ const webUrl = `http://localhost:${ports.web}`;
 try {
   await start();
 } catch (error) {
-  console.error(explain(error as NodeJS.ErrnoException));
+  console.error(explainStartError(error as NodeJS.ErrnoException));
   process.exit(1);
 }
 
@@ -47,7 +47,7 @@ async function start() {
     : await serveWebApp({ folder: path.join(root, 'dist', 'web'), port: ports.web, apiUrl: server.url });
   // A failed write in a sweep or event is rolled back and must not stop the server for everyone.
   process.on('uncaughtException', (error) => console.error(error));
-  greet(server);
+  printWelcome(server);
 
   let isStopping = false;
   const stop = async () => {
@@ -66,7 +66,7 @@ async function start() {
   process.on('SIGTERM', stop);
 }
 
-function greet(server: LocalServer) {
+function printWelcome(server: LocalServer) {
   const accounts = server.people.list().filter(({ isBot }) => !isBot);
   const width = Math.max(0, ...accounts.map(({ email }) => email.length));
   print(`\nKestrup: ${webUrl}\n`);
@@ -83,21 +83,21 @@ function print(line: string) {
 }
 
 /** Explains common errors in one line, with a solution. */
-function explain(error: NodeJS.ErrnoException) {
+function explainStartError(error: NodeJS.ErrnoException) {
   const { code = '', message } = error;
-  const another = startWith('KESTRUP_DATA', '/some/folder');
+  const command = formatStartCommand('KESTRUP_DATA', '/some/folder');
   if (/not a database|disk image is malformed/.test(message)) {
-    return `The data in ${dataFolder} are damaged. Delete that folder to begin anew, or choose another: ${another}`;
+    return `The data in ${dataFolder} are damaged. Delete that folder to begin anew, or choose another: ${command}`;
   }
   if (/database is locked/.test(message)) {
-    return `Kestrup is running already with the data in ${dataFolder}. End it, or choose another folder: ${another}`;
+    return `Kestrup is running already with the data in ${dataFolder}. End it, or choose another folder: ${command}`;
   }
   if (/newer version/.test(message)) {
-    return `A newer version of Kestrup made the data in ${dataFolder}. Start that one, or choose another folder: ${another}`;
+    return `A newer version of Kestrup made the data in ${dataFolder}. Start that one, or choose another folder: ${command}`;
   }
-  const isStorage =
+  const isStorageError =
     ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOSPC'].includes(code) ||
     /readonly database|unable to open database|disk is full|disk I\/O/.test(message);
-  const storageText = `The data folder ${dataFolder} cannot be written. Choose another: ${another}`;
-  return explainPortError(error) ?? (isStorage ? storageText : (error.stack ?? String(error)));
+  const storageText = `The data folder ${dataFolder} cannot be written. Choose another: ${command}`;
+  return explainPortError(error) ?? (isStorageError ? storageText : (error.stack ?? String(error)));
 }

@@ -18,7 +18,7 @@ export async function checkPorts() {
     try {
       await once(probe, 'listening');
     } catch (error) {
-      giveUp(explainPortError(error as NodeJS.ErrnoException) ?? String(error));
+      exitWithError(explainPortError(error as NodeJS.ErrnoException) ?? String(error));
     }
     probe.close();
     await once(probe, 'close');
@@ -29,29 +29,29 @@ export async function checkPorts() {
 export function explainPortError({ code, port }: NodeJS.ErrnoException & { port?: number }) {
   const name = Object.entries(ports).find((entry) => entry[1] === port)?.[0];
   if (!name || !port || (code !== 'EADDRINUSE' && code !== 'EACCES')) return undefined;
-  const why = code === 'EACCES' ? 'may not be used' : 'is taken, perhaps by Kestrup itself';
-  const other = port < 65_000 ? Math.max(port, 1024) + 10 : port - 10;
-  return `Port ${port} ${why}. Choose another: ${startWith(`KESTRUP_${name.toUpperCase()}_PORT`, other)}`;
+  const reason = code === 'EACCES' ? 'may not be used' : 'is taken, perhaps by Kestrup itself';
+  const freePort = port < 65_000 ? Math.max(port, 1024) + 10 : port - 10;
+  return `Port ${port} ${reason}. Choose another: ${formatStartCommand(`KESTRUP_${name.toUpperCase()}_PORT`, freePort)}`;
 }
 
 /** Includes earlier choices; without them the next start would run into the same problems again. */
-export function startWith(variable: string, choice: string | number) {
-  const choices = Object.entries({ ...process.env, [variable]: choice })
+export function formatStartCommand(name: string, value: string | number) {
+  const settings = Object.entries({ ...process.env, [name]: value })
     .filter(([name]) => /^KESTRUP_(DATA|(WEB|API|CONTROL|APPS)_PORT)$/.test(name))
     .map(([name, value]) => `${name}=${/\s/.test(String(value)) ? `'${value}'` : value}`)
     .sort(); // the order of the environment differs between systems
-  return `${choices.join(' ')} npm start`;
+  return `${settings.join(' ')} npm start`;
 }
 
-function readPort(name: string, usual: number) {
+function readPort(name: string, defaultPort: number) {
   const text = process.env[name];
-  if (!text) return usual;
+  if (!text) return defaultPort;
   const port = Number(text);
   if (Number.isInteger(port) && port > 0 && port < 65_536) return port;
-  return giveUp(`${name} must be a port number between 1 and 65535, not "${text}".`);
+  return exitWithError(`${name} must be a port number between 1 and 65535, not "${text}".`);
 }
 
-function giveUp(text: string): never {
+function exitWithError(text: string): never {
   console.error(text);
   process.exit(1);
 }

@@ -8,7 +8,7 @@ import { serveWebApp } from './web-server.ts';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-web-'));
 const SCRIPT = '/_expo/static/js/entry-0123456789abcdef0123456789abcdef.js';
-const PACKED_SCRIPT = '/_expo/static/js/packed-0123456789abcdef0123456789abcdef.js';
+const COMPRESSED_SCRIPT = '/_expo/static/js/packed-0123456789abcdef0123456789abcdef.js';
 let web: Awaited<ReturnType<typeof serveWebApp>>;
 
 beforeAll(async () => {
@@ -16,8 +16,8 @@ beforeAll(async () => {
   mkdirSync(path.dirname(app + SCRIPT), { recursive: true });
   writeFileSync(`${app}/index.html`, '<!doctype html><script>boot()</script><p>Kestrup');
   writeFileSync(app + SCRIPT, 'run();'.repeat(1000));
-  writeFileSync(app + PACKED_SCRIPT, 'run();'.repeat(1000));
-  writeFileSync(`${app}${PACKED_SCRIPT}.br`, brotliCompressSync('packed();'));
+  writeFileSync(app + COMPRESSED_SCRIPT, 'run();'.repeat(1000));
+  writeFileSync(`${app}${COMPRESSED_SCRIPT}.br`, brotliCompressSync('packed();'));
   writeFileSync(`${folder}/secrets.json`, '{}');
   web = await serveWebApp({ folder: app, port: 0, apiUrl: 'http://localhost:4000' });
 });
@@ -32,12 +32,12 @@ test.each([
   ['/invite/anna@example.com', 200, 'no-cache'],
   [SCRIPT, 200, 'immutable'],
   ['/_expo/static/js/gone.js', 404, null],
-  [`${PACKED_SCRIPT}.br`, 404, null],
-])('%s returns %d with cache control %s', async (address, status, kept) => {
-  const answer = await fetch(web.url + address);
-  expect(answer.status).toBe(status);
-  if (kept) expect(answer.headers.get('cache-control')).toContain(kept);
-  if (kept === 'no-cache') expect(await answer.text()).toContain('Kestrup');
+  [`${COMPRESSED_SCRIPT}.br`, 404, null],
+])('%s returns %d with cache control %s', async (address, status, cacheControl) => {
+  const response = await fetch(web.url + address);
+  expect(response.status).toBe(status);
+  if (cacheControl) expect(response.headers.get('cache-control')).toContain(cacheControl);
+  if (cacheControl === 'no-cache') expect(await response.text()).toContain('Kestrup');
 });
 
 test('scripts are served compressed, and the page may connect to the API', async () => {
@@ -50,12 +50,12 @@ test('scripts are served compressed, and the page may connect to the API', async
 });
 
 test('a script compressed at build time is served as built', async () => {
-  const answer = (coding: string) =>
-    fetch(web.url + PACKED_SCRIPT, { headers: { 'Accept-Encoding': coding } }).then((script) =>
+  const response = (coding: string) =>
+    fetch(web.url + COMPRESSED_SCRIPT, { headers: { 'Accept-Encoding': coding } }).then((script) =>
       script.text(),
     );
-  expect(await answer('br')).toBe('packed();');
-  expect(await answer('gzip')).toBe('run();'.repeat(1000));
+  expect(await response('br')).toBe('packed();');
+  expect(await response('gzip')).toBe('run();'.repeat(1000));
 });
 
 test.each(['/../secrets.json', '/%2e%2e/secrets.json', '/..%2fsecrets.json', '/%zz'])(
@@ -64,12 +64,12 @@ test.each(['/../secrets.json', '/%2e%2e/secrets.json', '/..%2fsecrets.json', '/%
     const { port } = new URL(web.url);
     const content = await new Promise<string>((resolve) => {
       // fetch would normalize the path before sending it
-      request({ port, host: '127.0.0.1', path: address }, (answer) => {
+      request({ port, host: '127.0.0.1', path: address }, (response) => {
         let text = '';
-        answer.on('data', (part) => {
+        response.on('data', (part) => {
           text += part;
         });
-        answer.on('end', () => resolve(text));
+        response.on('end', () => resolve(text));
       }).end();
     });
     expect(content).not.toBe('{}');

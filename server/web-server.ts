@@ -17,12 +17,12 @@ interface WebFile {
   /** The bundler puts a hash of the content into the file name. */
   isHashed: boolean;
   etag: string;
-  isPackable: boolean;
+  isCompressible: boolean;
   /** Compressed at build time, or on the first request. */
-  packed: Partial<Record<'br' | 'gzip', Promise<Buffer>>>;
+  compressed: Partial<Record<'br' | 'gzip', Promise<Buffer>>>;
 }
 
-const TYPES: Record<string, string> = {
+const CONTENT_TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
@@ -42,7 +42,7 @@ const TYPES: Record<string, string> = {
 };
 /** Where the bundler puts scripts and images. */
 const BUNDLED = /^\/(_expo|assets)\//;
-const PACKABLE = /\.(html|js|css|json|webmanifest|svg|wasm|ttf|otf|txt)$/;
+const COMPRESSIBLE = /\.(html|js|css|json|webmanifest|svg|wasm|ttf|otf|txt)$/;
 
 export async function serveWebApp({
   folder,
@@ -56,13 +56,13 @@ export async function serveWebApp({
   const files = readFiles(folder);
   const page = files.get('/index.html');
   if (!page) throw new Error(`${folder} does not contain index.html`);
-  const policy = contentPolicy(apiUrl);
+  const policy = createContentPolicy(apiUrl);
 
   const server = createServer(async (request, response) => {
     const file = findFile(files, request);
     const isPage = !file || file === page;
     // A request for a missing script must not return the page.
-    if (!file && BUNDLED.test(pathOf(request))) return response.writeHead(404).end();
+    if (!file && BUNDLED.test(getPath(request))) return response.writeHead(404).end();
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
@@ -87,33 +87,33 @@ function readFiles(folder: string) {
   if (!existsSync(folder)) return files;
   for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
     if (!entry.isFile() || entry.name.startsWith('.')) continue;
-    const full = path.join(entry.parentPath, entry.name);
-    const content = readFileSync(full);
-    files.set(`/${path.relative(folder, full).split(path.sep).join('/')}`, {
+    const filePath = path.join(entry.parentPath, entry.name);
+    const content = readFileSync(filePath);
+    files.set(`/${path.relative(folder, filePath).split(path.sep).join('/')}`, {
       content,
-      type: TYPES[path.extname(entry.name)] ?? 'application/octet-stream',
+      type: CONTENT_TYPES[path.extname(entry.name)] ?? 'application/octet-stream',
       isHashed: /[.-][0-9a-f]{20,}\./.test(entry.name),
       etag: `"${createHash('sha256').update(content).digest('base64url').slice(0, 22)}"`,
-      isPackable: content.length > 1000 && PACKABLE.test(entry.name),
-      packed: {},
+      isCompressible: content.length > 1000 && COMPRESSIBLE.test(entry.name),
+      compressed: {},
     });
   }
   for (const [name, { content }] of files) {
     const file = name.endsWith('.br') && files.get(name.slice(0, -'.br'.length));
     if (!file) continue;
-    file.packed.br = Promise.resolve(content);
+    file.compressed.br = Promise.resolve(content);
     files.delete(name);
   }
   return files;
 }
 
-function pathOf(request: IncomingMessage) {
+function getPath(request: IncomingMessage) {
   return (request.url ?? '/').split('?', 1)[0] ?? '/';
 }
 
 function findFile(files: Map<string, WebFile>, request: IncomingMessage) {
   try {
-    return files.get(decodeURIComponent(pathOf(request)));
+    return files.get(decodeURIComponent(getPath(request)));
   } catch {
     return undefined;
   }
@@ -126,13 +126,13 @@ async function send(file: WebFile, request: IncomingMessage, response: ServerRes
   response.setHeader('ETag', file.etag);
   if (request.headers['if-none-match'] === file.etag) return response.writeHead(304).end();
   let { content } = file;
-  if (file.isPackable) {
+  if (file.isCompressible) {
     const accepted = request.headers['accept-encoding'] ?? '';
     const encoding = accepted.includes('br') ? 'br' : accepted.includes('gzip') ? 'gzip' : null;
     response.setHeader('Vary', 'Accept-Encoding');
     if (encoding) {
-      file.packed[encoding] ??= pack(content, encoding);
-      content = await file.packed[encoding];
+      file.compressed[encoding] ??= compress(content, encoding);
+      content = await file.compressed[encoding];
       response.setHeader('Content-Encoding', encoding);
     }
   }
@@ -140,7 +140,7 @@ async function send(file: WebFile, request: IncomingMessage, response: ServerRes
   response.end(request.method === 'HEAD' ? undefined : content);
 }
 
-function pack(content: Buffer, encoding: 'br' | 'gzip'): Promise<Buffer> {
+function compress(content: Buffer, encoding: 'br' | 'gzip'): Promise<Buffer> {
   if (encoding === 'gzip') return promisify(gzip)(content);
   return promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } });
 }
@@ -149,10 +149,10 @@ function pack(content: Buffer, encoding: 'br' | 'gzip'): Promise<Buffer> {
  * The page may connect only to the API and the animated emoji service. It declares its allowed scripts itself
  * (scripts/build-web.mjs).
  */
-function contentPolicy(apiUrl: string) {
-  const channelUrl = apiUrl.replace(/^http/, 'ws');
+function createContentPolicy(apiUrl: string) {
+  const websocketUrl = apiUrl.replace(/^http/, 'ws');
   return [
-    `connect-src 'self' blob: data: ${apiUrl} ${channelUrl} ${new URL(settings.emojiAnimationSite).origin}`,
+    `connect-src 'self' blob: data: ${apiUrl} ${websocketUrl} ${new URL(settings.emojiAnimationSite).origin}`,
     `img-src 'self' blob: data: https: ${apiUrl}`,
     `media-src 'self' blob: data: ${apiUrl}`,
     "style-src 'self' 'unsafe-inline'",

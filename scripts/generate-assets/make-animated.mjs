@@ -44,14 +44,14 @@ const EMOJI_MOTIONS = {
   burst: (t) => ({ scale: 1 - 0.2 * Math.abs(wave(t)), turn: 6 * wave(t, 2) }),
 };
 
-async function writeMoving(file, frames, options) {
-  const pictures = await Promise.all(frames.map((frame) => sharp(frame).png().toBuffer()));
-  await sharp(pictures, { join: { animated: true } })
+async function writeAnimation(file, frames, options) {
+  const images = await Promise.all(frames.map((frame) => sharp(frame).png().toBuffer()));
+  await sharp(images, { join: { animated: true } })
     .webp({ effort: 6, loop: 0, delay: frames.map(() => FRAME_MS), ...options })
     .toFile(path.join(target, file));
 }
 
-const movingEmoji = (emoji, motion, size) =>
+const drawEmojiFrames = (emoji, motion, size) =>
   moments(16).map((t) => svg(size, size, place(drawingOf(emoji), EMOJI_MOTIONS[motion](t)), '0 0 128 128'));
 
 const EMOJI = [
@@ -100,20 +100,20 @@ const PACKS = [
 ];
 
 /** Draws a sticker with a white outline, like a printed one. */
-async function writeSticker(file, [emoji, words, beside]) {
-  const drawing = `<g transform="translate(76 26) scale(2.8)">${drawingOf(emoji)}</g><g transform="translate(352 26) rotate(14) scale(1)">${drawingOf(beside)}</g>`;
+async function writeSticker(file, [emoji, caption, decoration]) {
+  const drawing = `<g transform="translate(76 26) scale(2.8)">${drawingOf(emoji)}</g><g transform="translate(352 26) rotate(14) scale(1)">${drawingOf(decoration)}</g>`;
   const text = (more) =>
-    `<text x="256" y="468" font-family="DejaVu Sans" font-weight="bold" font-size="${words.length > 10 ? 46 : 58}" text-anchor="middle" ${more}>${words}</text>`;
+    `<text x="256" y="468" font-family="DejaVu Sans" font-weight="bold" font-size="${caption.length > 10 ? 46 : 58}" text-anchor="middle" ${more}>${caption}</text>`;
   const shape = await sharp(svg(512, 512, drawing + text('fill="#000" stroke="#000" stroke-width="10"')))
     .extractChannel('alpha')
     .blur(5)
     .threshold(20)
     .toBuffer();
-  const rim = await sharp({ create: { width: 512, height: 512, channels: 3, background: '#fff' } })
+  const outline = await sharp({ create: { width: 512, height: 512, channels: 3, background: '#fff' } })
     .joinChannel(shape)
     .png()
     .toBuffer();
-  await sharp(rim)
+  await sharp(outline)
     .composite([{ input: svg(512, 512, drawing + text('fill="#2b3a42"')) }])
     .webp({ quality: 82, alphaQuality: 90, effort: 6 })
     .toFile(path.join(target, file));
@@ -166,7 +166,7 @@ async function writeGif(file, [, , emoji, motion, [top, bottom], rain], index) {
       <g transform="translate(${(width - size) / 2} ${(height - size) / 2}) scale(${size / 128})">${moved}</g>`,
     );
   });
-  await writeMoving(file, frames, { quality: 45 });
+  await writeAnimation(file, frames, { quality: 45 });
   return { width, height };
 }
 
@@ -177,7 +177,7 @@ for (const folder of ['emoji', 'stickers', 'gifs'].map((name) => path.join(targe
 
 for (const [emoji, motion] of EMOJI) {
   const file = `emoji/${codesOf(emoji).join('_')}.webp`;
-  await writeMoving(file, movingEmoji(emoji, motion, 208), { quality: 55, alphaQuality: 60 });
+  await writeAnimation(file, drawEmojiFrames(emoji, motion, 208), { quality: 55, alphaQuality: 60 });
 }
 const emoji = EMOJI.map(([char, , words]) => ({
   file: `emoji/${codesOf(char).join('_')}.webp`,

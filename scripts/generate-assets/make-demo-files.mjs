@@ -12,7 +12,7 @@ import { play, SONGS, SOUND_FORMAT, waveformOf } from './sounds.mjs';
 import { paintTalker, TALKER_SIZE } from './talker.mjs';
 
 const target = path.resolve(import.meta.dirname, '../../server/demo/files');
-const work = mkdtempSync(path.join(tmpdir(), 'demo-files-'));
+const tempFolder = mkdtempSync(path.join(tmpdir(), 'demo-files-'));
 const FRAMES_A_SECOND = 12;
 const VIDEO = [
   '-c:v',
@@ -31,15 +31,15 @@ const VOICE = ['-c:a', 'aac', '-b:a', '32k', '-ac', '1'];
 const run = (command, args, input) =>
   execFileSync(command, args, { input, maxBuffer: 2 ** 28, stdio: ['pipe', 'pipe', 'pipe'] });
 const ffmpeg = (args, input) => run('ffmpeg', ['-y', '-v', 'error', ...args], input);
-const rawPicture = (width, height) => ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', `${width}x${height}`];
-const fileOf = (name) => path.join(target, name);
+const rawVideoArgs = (width, height) => ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', `${width}x${height}`];
+const getPath = (name) => path.join(target, name);
 
 /** Returns a small preview, which is sent in the text of a message. */
-const preview = (name, width, quality, more = []) =>
+const preview = (name, width, quality, extraArgs = []) =>
   ffmpeg([
-    ...more,
+    ...extraArgs,
     '-i',
-    fileOf(name),
+    getPath(name),
     '-frames:v',
     '1',
     '-vf',
@@ -50,43 +50,43 @@ const preview = (name, width, quality, more = []) =>
     'mjpeg',
     '-',
   ]).toString('base64');
-const secondsOf = (name) =>
+const getDuration = (name) =>
   Math.round(
     Number(
-      run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', fileOf(name)]),
+      run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', getPath(name)]),
     ),
   );
-const samplesOf = (file, rate) => {
+const readSamples = (file, rate) => {
   const bytes = ffmpeg(['-i', file, '-f', 's16le', '-ac', '1', '-ar', String(rate), '-']);
   return new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2);
 };
 
 function speak(voice, text) {
-  const file = path.join(work, 'voice.wav');
+  const file = path.join(tempFolder, 'voice.wav');
   run('espeak-ng', ['-v', `ru+${voice}`, '-s', '150', '-w', file, text]);
   return file;
 }
 
 function photo(name, scene, width, height) {
   ffmpeg(
-    [...rawPicture(width, height), '-i', '-', '-q:v', '7', fileOf(name)],
+    [...rawVideoArgs(width, height), '-i', '-', '-q:v', '7', getPath(name)],
     paint(SCENES[scene], width, height),
   );
   return { name, mime: 'image/jpeg', kind: 'image', width, height, thumb: preview(name, 16, '6') };
 }
 
 /** Writes a portrait photo the way phones do: stored sideways, with an EXIF orientation. */
-async function uprightPhoto(name, scene, width, height) {
-  const look = photo(name, scene, width, height);
-  const lying = sharp(fileOf(name)).rotate(-90).withMetadata({ orientation: 6 });
-  writeFileSync(fileOf(name), await lying.jpeg({ quality: 80 }).toBuffer());
-  return look;
+async function portraitPhoto(name, scene, width, height) {
+  const description = photo(name, scene, width, height);
+  const rotated = sharp(getPath(name)).rotate(-90).withMetadata({ orientation: 6 });
+  writeFileSync(getPath(name), await rotated.jpeg({ quality: 80 }).toBuffer());
+  return description;
 }
 
 function video(name, kind, [width, height], sound, frames) {
   ffmpeg(
     [
-      ...rawPicture(width, height),
+      ...rawVideoArgs(width, height),
       '-r',
       String(FRAMES_A_SECOND),
       '-i',
@@ -96,7 +96,7 @@ function video(name, kind, [width, height], sound, frames) {
       ...VIDEO,
       ...VOICE,
       '-shortest',
-      fileOf(name),
+      getPath(name),
     ],
     Buffer.concat(frames),
   );
@@ -104,14 +104,14 @@ function video(name, kind, [width, height], sound, frames) {
     thumb: preview(name, 16, '6', ['-ss', '1']),
     poster: preview(name, 200, '6', ['-ss', '1']),
   };
-  return { name, mime: 'video/mp4', kind, width, height, durationSeconds: secondsOf(name), ...previews };
+  return { name, mime: 'video/mp4', kind, width, height, durationSeconds: getDuration(name), ...previews };
 }
 
 function lakeVideo(name, seconds) {
   const [width, height] = [640, 360];
-  const waves = path.join(work, 'waves.wav');
-  const slowly = 'anoisesrc=color=brown:amplitude=0.5,tremolo=f=0.3:d=0.7,lowpass=f=900';
-  ffmpeg(['-f', 'lavfi', '-i', slowly, '-t', String(seconds), waves]);
+  const waves = path.join(tempFolder, 'waves.wav');
+  const waveFilter = 'anoisesrc=color=brown:amplitude=0.5,tremolo=f=0.3:d=0.7,lowpass=f=900';
+  ffmpeg(['-f', 'lavfi', '-i', waveFilter, '-t', String(seconds), waves]);
   const frames = Array.from({ length: seconds * FRAMES_A_SECOND }, (_, index) =>
     paint(SCENES.noon, width, height, index / FRAMES_A_SECOND),
   );
@@ -121,12 +121,12 @@ function lakeVideo(name, seconds) {
 function videoNote(name, voice, text) {
   const sound = speak(voice, text);
   const rate = 12_000;
-  const samples = samplesOf(sound, rate);
+  const samples = readSamples(sound, rate);
   const step = rate / FRAMES_A_SECOND;
   const frames = Array.from({ length: Math.floor(samples.length / step) }, (_, index) => {
     const loudest = samples
       .subarray(index * step, (index + 1) * step)
-      .reduce((most, value) => Math.max(most, value), 0);
+      .reduce((max, value) => Math.max(max, value), 0);
     return paintTalker(index / FRAMES_A_SECOND, Math.min(1, loudest / 16_000));
   });
   return video(name, 'video_note', [TALKER_SIZE, TALKER_SIZE], sound, frames);
@@ -134,14 +134,14 @@ function videoNote(name, voice, text) {
 
 function voiceMessage(name, voice, text) {
   const sound = speak(voice, text);
-  ffmpeg(['-i', sound, ...VOICE, fileOf(name)]);
-  const waveform = waveformOf(samplesOf(sound, 8000));
-  return { name, mime: 'audio/mp4', kind: 'audio', durationSeconds: secondsOf(name), waveform };
+  ffmpeg(['-i', sound, ...VOICE, getPath(name)]);
+  const waveform = waveformOf(readSamples(sound, 8000));
+  return { name, mime: 'audio/mp4', kind: 'audio', durationSeconds: getDuration(name), waveform };
 }
 
 function song({ file, title, artist, scene, ...notes }) {
-  const cover = path.join(work, 'cover.jpg');
-  ffmpeg([...rawPicture(300, 300), '-i', '-', '-q:v', '6', cover], paint(SCENES[scene], 300, 300));
+  const cover = path.join(tempFolder, 'cover.jpg');
+  ffmpeg([...rawVideoArgs(300, 300), '-i', '-', '-q:v', '6', cover], paint(SCENES[scene], 300, 300));
   const tags = ['-metadata', `title=${title}`, '-metadata', `artist=${artist}`, '-id3v2_version', '3'];
   ffmpeg(
     [
@@ -161,7 +161,7 @@ function song({ file, title, artist, scene, ...notes }) {
       '-b:a',
       '56k',
       ...tags,
-      fileOf(file),
+      getPath(file),
     ],
     play(notes),
   );
@@ -172,7 +172,7 @@ function song({ file, title, artist, scene, ...notes }) {
     name: file,
     mime: 'audio/mpeg',
     kind: 'audio',
-    durationSeconds: secondsOf(file),
+    durationSeconds: getDuration(file),
     audioTitle: title,
     audioArtist: artist,
     audioCover,
@@ -185,7 +185,7 @@ function packingList(file, name) {
     '--headless',
     '--no-sandbox',
     '--no-pdf-header-footer',
-    `--print-to-pdf=${fileOf(file)}`,
+    `--print-to-pdf=${getPath(file)}`,
     `file://${page}`,
   ]);
   return { file, name, mime: 'application/pdf', kind: 'file' };
@@ -199,7 +199,7 @@ const files = [
   photo('noch.jpg', 'night', 1280, 960),
   photo('sosny.jpg', 'pines', 960, 1280),
   photo('rassvet.jpg', 'morning', 4000, 3000),
-  await uprightPhoto('prichal.jpg', 'sunset', 1200, 1600),
+  await portraitPhoto('prichal.jpg', 'sunset', 1200, 1600),
   photo('panorama.jpg', 'noon', 4800, 800),
   lakeVideo('ozero.mp4', 7),
   videoNote(
@@ -215,5 +215,5 @@ const files = [
 ];
 // `file` is the name on disk, `name` the one that users see.
 const index = files.map((file) => ({ file: file.name, ...file }));
-writeFileSync(fileOf('index.json'), `${JSON.stringify(index, null, 2)}\n`);
-rmSync(work, { recursive: true });
+writeFileSync(getPath('index.json'), `${JSON.stringify(index, null, 2)}\n`);
+rmSync(tempFolder, { recursive: true });

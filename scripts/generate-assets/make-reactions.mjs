@@ -18,7 +18,7 @@ const SIZE = 80;
 const FRAME_MS = 50;
 /** Pause before a looping animation starts again. */
 const PAUSE_MS = 1200;
-const AT_ONCE = 3;
+const CONCURRENCY = 3;
 /** Leaves a margin around the drawing, so that no motion is clipped. */
 const BOX = '-12 -12 152 152';
 
@@ -29,18 +29,18 @@ const folder = path.join(root, 'assets/reactions');
 async function drawFrames(draw, ms, size, box) {
   const count = Math.round(ms / FRAME_MS);
   const drawings = Array.from({ length: count }, (_, index) => draw(index / (count - 1)));
-  const pictures = new Map();
+  const renderedFrames = new Map();
   for (const drawing of new Set(drawings))
-    pictures.set(
+    renderedFrames.set(
       drawing,
       await sharp(svg(size, size, drawing, box))
         .png()
         .toBuffer(),
     );
-  return drawings.map((drawing) => pictures.get(drawing));
+  return drawings.map((drawing) => renderedFrames.get(drawing));
 }
 
-async function writeMoving(file, frames, ms, { loop, pause = 0, alphaQuality = 15 }) {
+async function writeAnimation(file, frames, ms, { loop, pause = 0, alphaQuality = 15 }) {
   const delay = frames.map(() => FRAME_MS);
   delay[delay.length - 1] = ms - FRAME_MS * (frames.length - 1) + pause;
   await sharp(frames, { join: { animated: true } })
@@ -48,13 +48,13 @@ async function writeMoving(file, frames, ms, { loop, pause = 0, alphaQuality = 1
     .toFile(path.join(folder, file));
 }
 
-const nameOf = (emoji) => codesOf(emoji).join('_');
+const getFileName = (emoji) => codesOf(emoji).join('_');
 
 async function makeReaction(emoji) {
   const { ms, ...scene } = SCENES[emoji];
   const frames = await drawFrames(await stage(emoji, scene), ms, SIZE, BOX);
-  await writeMoving(`animated/${nameOf(emoji)}-menu.webp`, frames, ms, { loop: 0, pause: PAUSE_MS });
-  await writeMoving(`animated/${nameOf(emoji)}-pill.webp`, frames, ms, { loop: 1 });
+  await writeAnimation(`animated/${getFileName(emoji)}-menu.webp`, frames, ms, { loop: 0, pause: PAUSE_MS });
+  await writeAnimation(`animated/${getFileName(emoji)}-pill.webp`, frames, ms, { loop: 1 });
 }
 
 const FIRE_MS = 2970;
@@ -62,18 +62,18 @@ const FIRE_BURST_MS = 1440;
 
 async function makeFire() {
   const frames = await drawFrames(await stage('🔥', SCENES['🔥']), FIRE_MS, SIZE, BOX);
-  await writeMoving('fire-emoji.webp', frames, FIRE_MS, { loop: 0 });
-  await writeMoving('fire-emoji-once.webp', frames, FIRE_MS, { loop: 1 });
+  await writeAnimation('fire-emoji.webp', frames, FIRE_MS, { loop: 0 });
+  await writeAnimation('fire-emoji-once.webp', frames, FIRE_MS, { loop: 1 });
   const overlay = await drawFrames(FIRE_BURST, FIRE_BURST_MS, 210, '0 0 140 140');
-  await writeMoving('fire-reaction.webp', overlay, FIRE_BURST_MS, { loop: 1, alphaQuality: 70 });
+  await writeAnimation('fire-reaction.webp', overlay, FIRE_BURST_MS, { loop: 1, alphaQuality: 70 });
 }
 
 function writeTable() {
   const source = (file) => `require('../../../../assets/reactions/${file}.webp')`;
   const lines = REACTION_EMOJIS.map(
     (emoji) => `  '${emoji}': {
-    menu: ${source(`animated/${nameOf(emoji)}-menu`)},
-    pill: ${source(`animated/${nameOf(emoji)}-pill`)},
+    menu: ${source(`animated/${getFileName(emoji)}-menu`)},
+    pill: ${source(`animated/${getFileName(emoji)}-pill`)},
     durationMs: ${SCENES[emoji].ms},
   },
 `,
@@ -110,14 +110,14 @@ ${lines.join('')}};
   );
 }
 
-const wanted = process.argv.slice(2);
-if (!wanted.length) rmSync(folder, { recursive: true, force: true });
+const requestedEmojis = process.argv.slice(2);
+if (!requestedEmojis.length) rmSync(folder, { recursive: true, force: true });
 mkdirSync(path.join(folder, 'animated'), { recursive: true });
-const left = wanted.length ? wanted : [...REACTION_EMOJIS];
-if (left.includes('🔥')) await makeFire();
+const remaining = requestedEmojis.length ? requestedEmojis : [...REACTION_EMOJIS];
+if (remaining.includes('🔥')) await makeFire();
 await Promise.all(
-  Array.from({ length: AT_ONCE }, async () => {
-    for (let emoji = left.shift(); emoji; emoji = left.shift()) await makeReaction(emoji);
+  Array.from({ length: CONCURRENCY }, async () => {
+    for (let emoji = remaining.shift(); emoji; emoji = remaining.shift()) await makeReaction(emoji);
   }),
 );
 writeTable();

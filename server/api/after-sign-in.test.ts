@@ -124,7 +124,7 @@ test('the demo data covers what there is to try, and a reset recreates it', asyn
 
   await server.control('POST', '/reset', { data: 'demo' });
   expect((await user.call('GET', '/auth/me')).status).toBe(401);
-  const anew = server.people.list()[0]!;
-  expect(anew.userId).not.toBe(marina!.userId);
-  expect((await signIn(server, anew)).id).toBe(anew.userId);
+  const recreated = server.people.list()[0]!;
+  expect(recreated.userId).not.toBe(marina!.userId);
+  expect((await signIn(server, recreated)).id).toBe(recreated.userId);
 });

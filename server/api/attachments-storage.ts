@@ -10,16 +10,16 @@ import { isSameSecret } from '../core/login-key.ts';
 import { defineRoutes, FileResponse } from '../core/routes.ts';
 import {
   type Attachment,
-  addHeldRange,
+  addReceivedRange,
   findAttachment,
-  heldRanges,
+  getReceivedRanges,
   type Range,
-  removeHeldRange,
+  removeReceivedRange,
 } from './attachments-store.ts';
 
 type Purpose = 'upload' | 'download';
 
-const ADDRESS_MS = 24 * 60 * 60_000;
+const URL_VALID_MS = 24 * 60 * 60_000;
 /** Bytes read from disk at a time; the default of 64 KiB takes twice as long. */
 const READ_BYTES = 1024 * 1024;
 
@@ -27,9 +27,9 @@ export const storageRoutes = defineRoutes((api) => {
   api.head(
     '/storage/:key',
     ({ core, params }) => {
-      const { attachment } = openAddress(core, 'upload', params.key);
-      const [first] = heldRanges(attachment);
-      return answerBytes('', { 'Upload-Offset': first?.[0] === 0 ? first[1] : 0 });
+      const { attachment } = verifyStorageKey(core, 'upload', params.key);
+      const [first] = getReceivedRanges(attachment);
+      return createFileResponse('', { 'Upload-Offset': first?.[0] === 0 ? first[1] : 0 });
     },
     { isPlain: true },
   );
@@ -37,9 +37,14 @@ export const storageRoutes = defineRoutes((api) => {
   api.put(
     '/storage/:key',
     async ({ core, params, headers, content }) => {
-      const { attachment, range } = openAddress(core, 'upload', params.key);
-      const sent = headers['content-range'];
-      await receive(core, attachment, sent ? readSentRange(sent, range, attachment.size) : range, content);
+      const { attachment, range } = verifyStorageKey(core, 'upload', params.key);
+      const contentRange = headers['content-range'];
+      await receiveBytes(
+        core,
+        attachment,
+        contentRange ? parseContentRange(contentRange, range, attachment.size) : range,
+        content,
+      );
       return undefined;
     },
     { isPlain: true },
@@ -48,43 +53,51 @@ export const storageRoutes = defineRoutes((api) => {
   api.get(
     '/storage/:key',
     async ({ core, params, headers }) => {
-      const { attachment } = openAddress(core, 'download', params.key);
+      const { attachment } = verifyStorageKey(core, 'download', params.key);
       const { size } = attachment;
-      const wanted = readWantedRange(headers.range, size);
-      if (wanted && wanted[0] >= wanted[1]) {
-        return answerBytes('', { 'Content-Range': `bytes */${size}` }, 416);
+      const requestedRange = parseRangeHeader(headers.range, size);
+      if (requestedRange && requestedRange[0] >= requestedRange[1]) {
+        return createFileResponse('', { 'Content-Range': `bytes */${size}` }, 416);
       }
-      const [from, to] = wanted ?? [0, size];
-      if (from === to) return answerBytes('');
+      const [from, to] = requestedRange ?? [0, size];
+      if (from === to) return createFileResponse('');
       const file = await core.files.open(attachment.fileId);
       const bytes = file.createReadStream({ start: from, end: to - 1, highWaterMark: READ_BYTES });
       const length = { 'Content-Length': to - from };
-      if (!wanted) return answerBytes(bytes, length);
-      return answerBytes(bytes, { ...length, 'Content-Range': `bytes ${from}-${to - 1}/${size}` }, 206);
+      if (!requestedRange) return createFileResponse(bytes, length);
+      return createFileResponse(
+        bytes,
+        { ...length, 'Content-Range': `bytes ${from}-${to - 1}/${size}` },
+        206,
+      );
     },
     { isPlain: true },
   );
 });
 
 /** Returns a URL that accepts only bytes of this range. */
-export function uploadUrl(core: Core, { id, size }: Attachment, range: Range = [0, size]) {
-  return makeAddress(core, 'upload', id, range);
+export function createUploadUrl(core: Core, { id, size }: Attachment, range: Range = [0, size]) {
+  return createSignedUrl(core, 'upload', id, range);
 }
 
-export function downloadUrl(core: Core, { id, size }: Attachment) {
-  return makeAddress(core, 'download', id, [0, size]);
+export function createDownloadUrl(core: Core, { id, size }: Attachment) {
+  return createSignedUrl(core, 'download', id, [0, size]);
 }
 
-function makeAddress(core: Core, purpose: Purpose, id: string, [from, to]: Range) {
-  const content = [purpose, id, from, to, core.clock.now() + ADDRESS_MS].join('.');
+function createSignedUrl(core: Core, purpose: Purpose, id: string, [from, to]: Range) {
+  const content = [purpose, id, from, to, core.clock.now() + URL_VALID_MS].join('.');
   return `${core.apiUrl()}/storage/${content}.${sign(core, content)}`;
 }
 
-function openAddress(core: Core, wanted: Purpose, key: string): { attachment: Attachment; range: Range } {
-  const [purpose, id, from, to, until, signature] = key.split('.');
-  const content = [purpose, id, from, to, until].join('.');
+function verifyStorageKey(
+  core: Core,
+  expectedPurpose: Purpose,
+  key: string,
+): { attachment: Attachment; range: Range } {
+  const [purpose, id, from, to, expiresAt, signature] = key.split('.');
+  const content = [purpose, id, from, to, expiresAt].join('.');
   const isSigned = signature !== undefined && isSameSecret(signature, sign(core, content));
-  if (!isSigned || purpose !== wanted || Number(until) <= core.clock.now()) {
+  if (!isSigned || purpose !== expectedPurpose || Number(expiresAt) <= core.clock.now()) {
     throw fail(403, 'this address is not valid');
   }
   const attachment = findAttachment(core, id ?? '');
@@ -96,16 +109,19 @@ function sign(core: Core, content: string) {
   return createHmac('sha256', core.secrets.storage).update(content).digest('base64url');
 }
 
-function answerBytes(
+function createFileResponse(
   content: string | Readable,
   headers: Record<string, string | number> = {},
   status = 200,
 ) {
-  const usual = { 'Accept-Ranges': 'bytes', 'Cache-Control': 'private' };
-  return new FileResponse('application/octet-stream', content, { status, headers: { ...usual, ...headers } });
+  const defaultHeaders = { 'Accept-Ranges': 'bytes', 'Cache-Control': 'private' };
+  return new FileResponse('application/octet-stream', content, {
+    status,
+    headers: { ...defaultHeaders, ...headers },
+  });
 }
 
-function readSentRange(header: string, [from, to]: Range, size: number): Range {
+function parseContentRange(header: string, [from, to]: Range, size: number): Range {
   const [first, last, total] =
     header
       .match(/^bytes (\d+)-(\d+)\/(\d+)$/)
@@ -117,7 +133,7 @@ function readSentRange(header: string, [from, to]: Range, size: number): Range {
 }
 
 /** Returns undefined for the whole file, and an empty range if there are no such bytes. */
-function readWantedRange(header: string | undefined, size: number): Range | undefined {
+function parseRangeHeader(header: string | undefined, size: number): Range | undefined {
   const [, first, last] = header?.match(/^bytes=(\d*)-(\d*)$/) ?? [];
   if (first === undefined || last === undefined) return undefined;
   if (first === '') return [Math.max(0, size - Number(last)), size];
@@ -125,21 +141,21 @@ function readWantedRange(header: string | undefined, size: number): Range | unde
 }
 
 /** Keeps what arrived before the connection broke, but nothing of a body with the wrong length. */
-async function receive(core: Core, { id, fileId }: Attachment, range: Range, content: Readable) {
-  removeHeldRange(core, id, range);
+async function receiveBytes(core: Core, { id, fileId }: Attachment, range: Range, content: Readable) {
+  removeReceivedRange(core, id, range);
   const file = await core.files.open(fileId);
   let [position, end] = range;
   try {
     for await (const bytes of content.iterator({ destroyOnReturn: false })) {
       if (position + bytes.length > end) throw fail(400, 'more bytes than announced');
       const { bytesWritten } = await file.write(bytes, 0, bytes.length, position);
-      addHeldRange(core, id, [position, position + bytesWritten]);
+      addReceivedRange(core, id, [position, position + bytesWritten]);
       position += bytesWritten;
     }
     if (position < end) throw fail(400, 'fewer bytes than announced');
   } catch (error) {
     if (content.readableAborted) throw fail(400, 'the line broke');
-    removeHeldRange(core, id, range);
+    removeReceivedRange(core, id, range);
     throw error;
   } finally {
     await file.close();

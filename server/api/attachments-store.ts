@@ -80,40 +80,40 @@ export async function removeAttachment(core: Core, { id, fileId }: Attachment) {
 }
 
 /** Returns sorted ranges that neither overlap nor touch. */
-export function heldRanges({ held }: Attachment): Range[] {
+export function getReceivedRanges({ held }: Attachment): Range[] {
   return JSON.parse(held);
 }
 
-export function isHeld(attachment: Attachment, [from, to]: Range) {
-  return from === to || heldRanges(attachment).some(([start, end]) => start <= from && to <= end);
+export function isRangeReceived(attachment: Attachment, [from, to]: Range) {
+  return from === to || getReceivedRanges(attachment).some(([start, end]) => start <= from && to <= end);
 }
 
 /** Records that these bytes have arrived. */
-export function addHeldRange(core: Core, id: string, range: Range) {
-  changeHeld(core, id, (held) => {
-    const joined: Range[] = [];
-    for (const [from, to] of [...without(held, range), range].sort((a, b) => a[0] - b[0])) {
-      const last = joined.at(-1);
+export function addReceivedRange(core: Core, id: string, range: Range) {
+  updateReceivedRanges(core, id, (ranges) => {
+    const merged: Range[] = [];
+    for (const [from, to] of [...subtractRange(ranges, range), range].sort((a, b) => a[0] - b[0])) {
+      const last = merged.at(-1);
       if (last?.[1] === from) last[1] = to;
-      else joined.push([from, to]);
+      else merged.push([from, to]);
     }
-    return joined;
+    return merged;
   });
 }
 
 /** Marks these bytes as missing because they are about to be replaced. */
-export function removeHeldRange(core: Core, id: string, range: Range) {
-  changeHeld(core, id, (held) => without(held, range));
+export function removeReceivedRange(core: Core, id: string, range: Range) {
+  updateReceivedRanges(core, id, (ranges) => subtractRange(ranges, range));
 }
 
-function changeHeld(core: Core, id: string, change: (held: Range[]) => Range[]) {
+function updateReceivedRanges(core: Core, id: string, update: (ranges: Range[]) => Range[]) {
   const attachment = findAttachment(core, id);
   if (attachment?.status !== 'OPEN') throw fail(409, 'this file takes no more bytes');
-  const held = JSON.stringify(change(heldRanges(attachment)));
+  const held = JSON.stringify(update(getReceivedRanges(attachment)));
   core.db.run('UPDATE attachments SET held = ? WHERE id = ?', held, id);
 }
 
-function without(ranges: Range[], [from, to]: Range) {
+function subtractRange(ranges: Range[], [from, to]: Range) {
   return ranges
     .flatMap(([start, end]): Range[] => [
       [start, Math.min(end, from)],
@@ -126,12 +126,12 @@ function without(ranges: Range[], [from, to]: Range) {
 export function startAttachmentCleanup(core: Core) {
   core.clock.every(SWEEP_MS, () => {
     if (core.isClosed) return;
-    const left = core.db.all<Attachment>(
+    const abandoned = core.db.all<Attachment>(
       `SELECT * FROM attachments WHERE (status <> 'COMPLETED' AND createdAt <= ?)
           OR conversationId IN (SELECT id FROM conversations WHERE deletedAt IS NOT NULL)`,
       core.clock.iso(-SESSION_MS),
     );
-    for (const attachment of left) removeAttachment(core, attachment).catch(console.error);
+    for (const attachment of abandoned) removeAttachment(core, attachment).catch(console.error);
   });
 }
 

@@ -9,11 +9,11 @@ import { defineRoutes } from '../core/routes.ts';
 import { findReadableAttachment, requireReadableAttachment } from './attachments.ts';
 import type { Attachment } from './attachments-store.ts';
 
-const TEXT = 'Локальный сервер не умеет слушать, поэтому расшифровка у него всегда одна и та же.';
-const LISTENING_MS = 1000;
+const TRANSCRIPT = 'Локальный сервер не умеет слушать, поэтому расшифровка у него всегда одна и та же.';
+const TRANSCRIPTION_MS = 1000;
 
 /** Users waiting for the transcript of a file. */
-const waiting = perServer(() => new Map<string, Set<string>>());
+const waitingUserIds = perServer(() => new Map<string, Set<string>>());
 
 export const transcriptRoutes = defineRoutes((api) => {
   api.post('/attachments/:id/transcription', ({ core, account, params, body }) => {
@@ -21,13 +21,13 @@ export const transcriptRoutes = defineRoutes((api) => {
     const key = Buffer.from(text(body, 'keyB64', { max: 44 }), 'base64');
     if (key.length !== 32) throw fail(400, 'bad or missing field: keyB64');
     if (!attachment.transcript && core.switches.transcription !== 'never') {
-      listen(core, attachment, account.id, seal(key));
+      transcribe(core, attachment, account.id, encryptTranscript(key));
     }
-    return describe(core, attachment);
+    return describeTranscript(core, attachment);
   });
 
   api.get('/attachments/:id/transcription', ({ core, account, params }) =>
-    describe(core, requireReadableAttachment(core, params.id, account.id)),
+    describeTranscript(core, requireReadableAttachment(core, params.id, account.id)),
   );
 
   api.post('/attachments/transcriptions/status', ({ core, account, body }) => ({
@@ -41,30 +41,30 @@ export const transcriptRoutes = defineRoutes((api) => {
  * A missing transcript counts as failed once no one is waiting for it, for example after a restart. Clients
  * may then request it again.
  */
-function describe(core: Core, { id: attachmentId, transcript }: Attachment) {
+function describeTranscript(core: Core, { id: attachmentId, transcript }: Attachment) {
   if (transcript) return { attachmentId, status: 'done', textCiphertext: transcript };
-  const isPending = waiting(core).has(attachmentId) || core.switches.transcription === 'never';
+  const isPending = waitingUserIds(core).has(attachmentId) || core.switches.transcription === 'never';
   return { attachmentId, status: isPending ? 'pending' : 'failed' };
 }
 
-function seal(key: Uint8Array) {
+function encryptTranscript(key: Uint8Array) {
   const nonce = randomBytes(24);
-  const sealed = xchacha20poly1305(key, nonce).encrypt(Buffer.from(TEXT));
-  return Buffer.concat([nonce, sealed]).toString('base64');
+  const encrypted = xchacha20poly1305(key, nonce).encrypt(Buffer.from(TRANSCRIPT));
+  return Buffer.concat([nonce, encrypted]).toString('base64');
 }
 
-function listen(core: Core, { id, fileId }: Attachment, userId: string, transcript: string) {
-  const others = waiting(core).get(id);
+function transcribe(core: Core, { id, fileId }: Attachment, userId: string, transcript: string) {
+  const others = waitingUserIds(core).get(id);
   if (others) return others.add(userId);
-  const people = new Set([userId]);
-  waiting(core).set(id, people);
+  const userIds = new Set([userId]);
+  waitingUserIds(core).set(id, userIds);
   const finish = () => {
     // The server was closed or its data reset meanwhile.
-    if (core.isClosed || !waiting(core).delete(id)) return;
+    if (core.isClosed || !waitingUserIds(core).delete(id)) return;
     if (core.switches.transcription === 'done') {
       core.db.run('UPDATE attachments SET transcript = ? WHERE fileId = ?', transcript, fileId);
     }
-    core.events.sendToAccounts(people, 'attachment.transcribed', { attachmentId: id });
+    core.events.sendToAccounts(userIds, 'attachment.transcribed', { attachmentId: id });
   };
-  setTimeout(finish, LISTENING_MS).unref();
+  setTimeout(finish, TRANSCRIPTION_MS).unref();
 }

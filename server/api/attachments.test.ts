@@ -5,8 +5,8 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
-const PART = 100_000;
-const CONTENT = randomBytes(2.5 * PART);
+const PART_SIZE = 100_000;
+const CONTENT = randomBytes(2.5 * PART_SIZE);
 
 let server: TestServer;
 let anna: ApiUser;
@@ -14,7 +14,7 @@ let boris: ApiUser;
 let stranger: ApiUser;
 let chatId: string;
 beforeAll(async () => {
-  server = await startServer({ switches: { singleLimit: PART, partSize: PART } });
+  server = await startServer({ switches: { singleLimit: PART_SIZE, partSize: PART_SIZE } });
   [anna, boris, stranger] = [await signIn(server), await signIn(server), await signIn(server)];
   chatId = await openChat(anna, boris);
 });
@@ -26,11 +26,11 @@ async function openChat(user: ApiUser, other: ApiUser): Promise<string> {
   return body.conversation.id;
 }
 async function ask(user: ApiUser, method: string, path: string, body?: object) {
-  const answer = await user.call(method, `/attachments/${path}`, body);
-  expect(answer.status, `${method} ${path}: ${answer.body?.message}`).toBeLessThan(300);
-  return answer.body;
+  const response = await user.call(method, `/attachments/${path}`, body);
+  expect(response.status, `${method} ${path}: ${response.body?.message}`).toBeLessThan(300);
+  return response.body;
 }
-const statusOf = async (user: ApiUser, method: string, path: string, body?: object) =>
+const getStatus = async (user: ApiUser, method: string, path: string, body?: object) =>
   (await user.call(method, `/attachments/${path}`, body)).status;
 const openUpload = async (size: number) =>
   (await anna.call('POST', `/conversations/${chatId}/attachments`, { size })).body;
@@ -38,31 +38,31 @@ const put = (url: string, body: string | Buffer<ArrayBuffer>, headers: Record<st
   fetch(url, { method: 'PUT', body, headers });
 const putRange = (url: string, from: number, to: number, total = CONTENT.length) =>
   put(url, CONTENT.subarray(from, to), { 'Content-Range': `bytes ${from}-${to - 1}/${total}` });
-async function store(content: Buffer<ArrayBuffer>): Promise<string> {
+async function uploadFile(content: Buffer<ArrayBuffer>): Promise<string> {
   const { attachmentId } = await openUpload(content.length);
   const { url } = await ask(anna, 'GET', `${attachmentId}/stream-upload`);
   expect((await put(url, content)).status).toBe(204);
   await ask(anna, 'POST', `${attachmentId}/complete`);
   return attachmentId;
 }
-async function read(user: ApiUser, id: string, range?: string) {
+async function download(user: ApiUser, id: string, range?: string) {
   const { url } = await ask(user, 'GET', `${id}/download-url`);
-  const answer = await fetch(url, { headers: range ? { Range: range } : {} });
-  return { answer, bytes: Buffer.from(await answer.arrayBuffer()) };
+  const response = await fetch(url, { headers: range ? { Range: range } : {} });
+  return { response, bytes: Buffer.from(await response.arrayBuffer()) };
 }
 
 test('an upload resumes where the connection broke, in parts and as a stream', async () => {
   const { attachmentId: id, ...session } = await openUpload(CONTENT.length);
-  expect(session).toEqual({ uploadKind: 'MULTIPART', partSize: PART, partCount: 3 });
+  expect(session).toEqual({ uploadKind: 'MULTIPART', partSize: PART_SIZE, partCount: 3 });
   const { urls } = await ask(anna, 'GET', `${id}/part-urls?from=2&to=3`);
-  expect((await put(urls[0].url, randomBytes(PART))).status).toBe(204);
-  expect((await put(urls[0].url, CONTENT.subarray(PART, 2 * PART))).status).toBe(204);
+  expect((await put(urls[0].url, randomBytes(PART_SIZE))).status).toBe(204);
+  expect((await put(urls[0].url, CONTENT.subarray(PART_SIZE, 2 * PART_SIZE))).status).toBe(204);
 
   const { url, ...kind } = await ask(anna, 'GET', `${id}/stream-upload`);
-  expect(kind).toEqual({ uploadKind: 'MULTIPART', partSize: PART });
+  expect(kind).toEqual({ uploadKind: 'MULTIPART', partSize: PART_SIZE });
   const offset = async () => Number((await fetch(url, { method: 'HEAD' })).headers.get('upload-offset'));
   expect(await offset()).toBe(0);
-  const headers = { 'Content-Range': `bytes 0-${PART - 1}/${CONTENT.length}` };
+  const headers = { 'Content-Range': `bytes 0-${PART_SIZE - 1}/${CONTENT.length}` };
   const sending = http.request(url, { method: 'PUT', headers }).on('error', () => {});
   sending.write(CONTENT.subarray(0, 5000));
   await expect.poll(offset).toBe(5000);
@@ -71,15 +71,15 @@ test('an upload resumes where the connection broke, in parts and as a stream', a
     status: 'OPEN',
     uploadedParts: [{ partNumber: 2 }],
   });
-  expect(await statusOf(anna, 'POST', `${id}/complete`)).toBe(400);
+  expect(await getStatus(anna, 'POST', `${id}/complete`)).toBe(400);
 
-  const rests = [putRange(url, 2 * PART, CONTENT.length), putRange(url, await offset(), PART)];
-  expect((await Promise.all(rests)).map(({ status }) => status)).toEqual([204, 204]);
+  const uploads = [putRange(url, 2 * PART_SIZE, CONTENT.length), putRange(url, await offset(), PART_SIZE)];
+  expect((await Promise.all(uploads)).map(({ status }) => status)).toEqual([204, 204]);
   expect(await offset()).toBe(CONTENT.length);
-  expect(await statusOf(boris, 'GET', `${id}/download-url`)).toBe(404);
+  expect(await getStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
   for (const _time of [1, 2]) await ask(anna, 'POST', `${id}/complete`);
-  expect((await read(boris, id)).bytes.equals(CONTENT)).toBe(true);
-  expect((await putRange(url, 0, PART)).status).toBe(409);
+  expect((await download(boris, id)).bytes.equals(CONTENT)).toBe(true);
+  expect((await putRange(url, 0, PART_SIZE)).status).toBe(409);
 });
 
 test.each([
@@ -89,8 +89,8 @@ test.each([
   ['bytes=250000-', 416, 'bytes */250000', 0],
   [undefined, 200, null, 250_000],
 ])('the range %s is answered with %d', async (range, status, contentRange, length) => {
-  const { answer, bytes } = await read(boris, await store(CONTENT), range);
-  expect([answer.status, answer.headers.get('content-range'), bytes.length]).toEqual([
+  const { response, bytes } = await download(boris, await uploadFile(CONTENT), range);
+  expect([response.status, response.headers.get('content-range'), bytes.length]).toEqual([
     status,
     contentRange,
     length,
@@ -103,14 +103,14 @@ test('bytes that do not belong to the file are rejected', async () => {
   const { attachmentId: id } = await openUpload(CONTENT.length);
   const { urls } = await ask(anna, 'GET', `${id}/part-urls?from=1&to=3`);
   const { url } = await ask(anna, 'GET', `${id}/stream-upload`);
-  const answers = [
-    await put(urls[0].url, CONTENT.subarray(0, PART + 1)),
-    await put(urls[1].url, CONTENT.subarray(0, PART - 1)),
-    await putRange(urls[2].url, 0, PART),
-    await putRange(url, 0, PART, CONTENT.length + 1),
+  const responses = [
+    await put(urls[0].url, CONTENT.subarray(0, PART_SIZE + 1)),
+    await put(urls[1].url, CONTENT.subarray(0, PART_SIZE - 1)),
+    await putRange(urls[2].url, 0, PART_SIZE),
+    await putRange(url, 0, PART_SIZE, CONTENT.length + 1),
     await put(url, CONTENT.subarray(0, 10), { 'Content-Range': 'bytes 249995-250004/250000' }),
   ];
-  expect(answers.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400]);
+  expect(responses.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400]);
   expect((await ask(anna, 'GET', `${id}/status`)).uploadedParts).toEqual([]);
   expect((await anna.call('POST', `/conversations/${chatId}/attachments`, { size: 2 ** 33 })).status).toBe(
     413,
@@ -120,25 +120,25 @@ test('bytes that do not belong to the file are rejected', async () => {
 test('an empty file needs no bytes, and a file larger than any request body can be uploaded in one piece', async () => {
   const { attachmentId, singleUploadUrl } = await openUpload(0);
   await ask(anna, 'POST', `${attachmentId}/complete`);
-  expect((await read(boris, attachmentId)).answer.status).toBe(200);
+  expect((await download(boris, attachmentId)).response.status).toBe(200);
   expect((await put(singleUploadUrl, '')).status).toBe(409);
   const large = Buffer.alloc(25 * 1024 * 1024, CONTENT);
-  expect((await read(boris, await store(large))).bytes.equals(large)).toBe(true);
+  expect((await download(boris, await uploadFile(large))).bytes.equals(large)).toBe(true);
 });
 
 test('strangers can access neither the file nor its upload, and a URL works only for its purpose', async () => {
-  const id = await store(CONTENT);
-  expect(await statusOf(stranger, 'GET', `${id}/download-url`)).toBe(404);
+  const id = await uploadFile(CONTENT);
+  expect(await getStatus(stranger, 'GET', `${id}/download-url`)).toBe(404);
   // 404 would mean that this server has no streaming at all.
-  expect(await statusOf(stranger, 'GET', `${id}/stream-download`)).toBe(403);
-  expect(await statusOf(stranger, 'DELETE', id)).toBe(404);
-  expect(await statusOf(boris, 'DELETE', id)).toBe(403);
-  expect(await statusOf(boris, 'GET', `${id}/status`)).toBe(404);
+  expect(await getStatus(stranger, 'GET', `${id}/stream-download`)).toBe(403);
+  expect(await getStatus(stranger, 'DELETE', id)).toBe(404);
+  expect(await getStatus(boris, 'DELETE', id)).toBe(403);
+  expect(await getStatus(boris, 'GET', `${id}/status`)).toBe(404);
   const path = `/conversations/${chatId}/attachments`;
   expect((await stranger.call('POST', path, { size: 1 })).status).toBe(404);
 
   const { url } = await ask(boris, 'GET', `${id}/stream-download`);
-  const other = await store(randomBytes(10));
+  const other = await uploadFile(randomBytes(10));
   const origin = { Origin: 'https://anywhere.example' };
   expect((await fetch(url, { headers: origin })).headers.get('access-control-allow-origin')).toBe('*');
   const preflight = { ...origin, 'Access-Control-Request-Method': 'PUT' };
@@ -151,35 +151,35 @@ test('strangers can access neither the file nor its upload, and a URL works only
 });
 
 test('a copy for another chat outlives the original, and the bytes are deleted with the last copy', async () => {
-  const id = await store(CONTENT);
+  const id = await uploadFile(CONTENT);
   const targetConversationId = await openChat(boris, stranger);
   const copy = await ask(boris, 'POST', `${id}/forward`, { targetConversationId });
   expect(copy).toEqual({ attachmentId: expect.not.stringMatching(id), size: CONTENT.length });
-  expect(await statusOf(anna, 'POST', `${id}/forward`, { targetConversationId })).toBe(404);
+  expect(await getStatus(anna, 'POST', `${id}/forward`, { targetConversationId })).toBe(404);
   await ask(anna, 'DELETE', id);
-  expect(await statusOf(boris, 'GET', `${id}/download-url`)).toBe(404);
+  expect(await getStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
 
   await server.control('POST', `/attachments/${copy.attachmentId}/damage`, { offset: 7 });
-  const { bytes } = await read(stranger, copy.attachmentId);
+  const { bytes } = await download(stranger, copy.attachmentId);
   expect([...bytes.entries()].filter(([index, byte]) => byte !== CONTENT[index])).toHaveLength(1);
   await ask(boris, 'DELETE', copy.attachmentId);
   await expect(server.core.files.open(id)).rejects.toThrow('ENOENT');
 });
 
 test('unfinished uploads are removed, complete files are kept', async () => {
-  const [whole, { attachmentId: left }] = [await store(CONTENT), await openUpload(5)];
+  const [complete, { attachmentId: unfinished }] = [await uploadFile(CONTENT), await openUpload(5)];
   const { attachmentId: aborted } = await openUpload(5);
   await ask(anna, 'POST', `${aborted}/abort`);
   expect(await ask(anna, 'GET', `${aborted}/status`)).toMatchObject({ status: 'ABORTED' });
-  expect(await statusOf(anna, 'POST', `${whole}/abort`)).toBe(409);
+  expect(await getStatus(anna, 'POST', `${complete}/abort`)).toBe(409);
   await server.control('POST', '/clock', { advanceMs: 8 * 24 * 60 * 60_000 });
   await anna.refresh();
-  for (const id of [left, aborted]) expect(await statusOf(anna, 'GET', `${id}/status`)).toBe(404);
-  expect(await ask(anna, 'GET', `${whole}/status`)).toMatchObject({ status: 'COMPLETED' });
+  for (const id of [unfinished, aborted]) expect(await getStatus(anna, 'GET', `${id}/status`)).toBe(404);
+  expect(await ask(anna, 'GET', `${complete}/status`)).toMatchObject({ status: 'COMPLETED' });
 });
 
 test('a transcript is encrypted with the key of its voice message, or reported as failed', async () => {
-  const [id, key] = [await store(CONTENT), randomBytes(32)];
+  const [id, key] = [await uploadFile(CONTENT), randomBytes(32)];
   const request = { keyB64: key.toString('base64') };
   const isDone = async (user: ApiUser) =>
     (await ask(user, 'POST', 'transcriptions/status', { attachmentIds: [id, 'x'] })).done;
@@ -193,8 +193,8 @@ test('a transcript is encrypted with the key of its voice message, or reported a
   await ask(boris, 'POST', `${id}/transcription`, request);
   await boris.event('attachment.transcribed');
   const { status, textCiphertext } = await ask(anna, 'POST', `${id}/transcription`, request);
-  const sealed = Buffer.from(textCiphertext, 'base64');
-  const text = xchacha20poly1305(key, sealed.subarray(0, 24)).decrypt(sealed.subarray(24));
+  const encrypted = Buffer.from(textCiphertext, 'base64');
+  const text = xchacha20poly1305(key, encrypted.subarray(0, 24)).decrypt(encrypted.subarray(24));
   expect([status, Buffer.from(text).toString()]).toEqual(['done', expect.stringContaining('расшифровка')]);
   expect([await isDone(anna), await isDone(stranger)]).toEqual([[id], []]);
 });

@@ -4,12 +4,12 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { integer, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { downloadUrl, uploadUrl } from './attachments-storage.ts';
+import { createDownloadUrl, createUploadUrl } from './attachments-storage.ts';
 import {
   type Attachment,
   findAttachment,
   insertAttachment,
-  isHeld,
+  isRangeReceived,
   type Range,
   removeAttachment,
 } from './attachments-store.ts';
@@ -40,49 +40,49 @@ export const attachmentRoutes = defineRoutes((api) => {
     };
     await core.files.create(id);
     insertAttachment(core, attachment);
-    const singleUploadUrl = attachment.partSize ? undefined : uploadUrl(core, attachment);
-    return { attachmentId: id, ...describeKind(attachment), singleUploadUrl };
+    const singleUploadUrl = attachment.partSize ? undefined : createUploadUrl(core, attachment);
+    return { attachmentId: id, ...describeUploadKind(attachment), singleUploadUrl };
   });
 
   api.get('/attachments/:id/status', ({ core, account, params }) => {
-    const attachment = findOwn(core, params.id, account.id);
+    const attachment = requireOwnUpload(core, params.id, account.id);
     const { status, partSize } = attachment;
-    const uploadedParts = partsOf(attachment)
-      .filter(({ range }) => isHeld(attachment, range))
+    const uploadedParts = listParts(attachment)
+      .filter(({ range }) => isRangeReceived(attachment, range))
       .map(({ partNumber }) => ({ partNumber }));
-    return { status, ...describeKind(attachment), ...(partSize ? { uploadedParts } : {}) };
+    return { status, ...describeUploadKind(attachment), ...(partSize ? { uploadedParts } : {}) };
   });
 
   api.get('/attachments/:id/part-urls', ({ core, account, params, query }) => {
-    const attachment = findOwn(core, params.id, account.id);
-    const parts = partsOf(attachment);
+    const attachment = requireOwnUpload(core, params.id, account.id);
+    const parts = listParts(attachment);
     const from = integer(query, 'from', { min: 1, max: parts.length });
     const to = integer(query, 'to', { min: from, max: parts.length });
     const urls = parts.slice(from - 1, to).map(({ partNumber, range }) => ({
       partNumber,
-      url: uploadUrl(core, attachment, range),
+      url: createUploadUrl(core, attachment, range),
     }));
     return { urls };
   });
 
   api.get('/attachments/:id/stream-upload', ({ core, account, params }) => {
     checkStreaming(core);
-    const attachment = findOwn(core, params.id, account.id, 403);
-    const { uploadKind, partSize } = describeKind(attachment);
-    return { url: uploadUrl(core, attachment), uploadKind, partSize };
+    const attachment = requireOwnUpload(core, params.id, account.id, 403);
+    const { uploadKind, partSize } = describeUploadKind(attachment);
+    return { url: createUploadUrl(core, attachment), uploadKind, partSize };
   });
 
   api.post('/attachments/:id/complete', ({ core, account, params }) => {
-    const attachment = findOwn(core, params.id, account.id);
+    const attachment = requireOwnUpload(core, params.id, account.id);
     if (attachment.status === 'COMPLETED') return;
-    if (attachment.status === 'ABORTED' || !isHeld(attachment, [0, attachment.size])) {
+    if (attachment.status === 'ABORTED' || !isRangeReceived(attachment, [0, attachment.size])) {
       throw fail(400, 'bytes of this file are missing');
     }
     core.db.run("UPDATE attachments SET status = 'COMPLETED' WHERE id = ?", attachment.id);
   });
 
   api.post('/attachments/:id/abort', async ({ core, account, params }) => {
-    const attachment = findOwn(core, params.id, account.id);
+    const attachment = requireOwnUpload(core, params.id, account.id);
     // A message may already show it.
     if (attachment.status === 'COMPLETED') throw fail(409, 'this file is complete');
     core.db.run("UPDATE attachments SET status = 'ABORTED' WHERE id = ?", attachment.id);
@@ -90,12 +90,12 @@ export const attachmentRoutes = defineRoutes((api) => {
   });
 
   api.get('/attachments/:id/download-url', ({ core, account, params }) => ({
-    url: downloadUrl(core, requireReadableAttachment(core, params.id, account.id)),
+    url: createDownloadUrl(core, requireReadableAttachment(core, params.id, account.id)),
   }));
 
   api.get('/attachments/:id/stream-download', ({ core, account, params }) => {
     checkStreaming(core);
-    return { url: downloadUrl(core, requireReadableAttachment(core, params.id, account.id, 403)) };
+    return { url: createDownloadUrl(core, requireReadableAttachment(core, params.id, account.id, 403)) };
   });
 
   api.post('/attachments/:id/forward', ({ core, account, params, body }) => {
@@ -139,15 +139,15 @@ export function findReadableAttachment(core: Core, id: string, userId: string) {
   return chatAccess ? attachment : undefined;
 }
 
-export function requireReadableAttachment(core: Core, id: string, userId: string, refusal = 404) {
+export function requireReadableAttachment(core: Core, id: string, userId: string, errorStatus = 404) {
   const attachment = findReadableAttachment(core, id, userId);
-  if (!attachment) throw fail(refusal, 'no such file');
+  if (!attachment) throw fail(errorStatus, 'no such file');
   return attachment;
 }
 
-function findOwn(core: Core, id: string, userId: string, refusal = 404) {
+function requireOwnUpload(core: Core, id: string, userId: string, errorStatus = 404) {
   const attachment = findAttachment(core, id);
-  if (attachment?.uploaderId !== userId) throw fail(refusal, 'no such upload');
+  if (attachment?.uploaderId !== userId) throw fail(errorStatus, 'no such upload');
   return attachment;
 }
 
@@ -156,13 +156,13 @@ function checkStreaming(core: Core) {
   if (!core.switches.stream) throw fail(404, 'no streaming');
 }
 
-function describeKind({ size, partSize }: Attachment) {
+function describeUploadKind({ size, partSize }: Attachment) {
   if (!partSize) return { uploadKind: 'SINGLE' };
   return { uploadKind: 'MULTIPART', partSize, partCount: Math.ceil(size / partSize) };
 }
 
 /** Returns no parts if the file is uploaded in one piece. */
-function partsOf({ size, partSize }: Attachment) {
+function listParts({ size, partSize }: Attachment) {
   if (!partSize) return [];
   return Array.from({ length: Math.ceil(size / partSize) }, (_, index) => {
     const range: Range = [index * partSize, Math.min((index + 1) * partSize, size)];

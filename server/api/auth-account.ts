@@ -17,8 +17,8 @@ import {
 import { type Device, removeDevice } from './devices.ts';
 
 /** The new value each account is about to change to. */
-const newPhones = perServer(() => new Map<string, string>());
-const newEmails = perServer(() => new Map<string, string>());
+const pendingPhones = perServer(() => new Map<string, string>());
+const pendingEmails = perServer(() => new Map<string, string>());
 
 export const accountRoutes = defineRoutes((api) => {
   api.post('/users/me/phone/request-call', ({ core, account, body }) => {
@@ -28,15 +28,15 @@ export const accountRoutes = defineRoutes((api) => {
     }
     checkPhoneFree(core, phone);
     const call = expectVerificationCall(core, account.id, phone);
-    newPhones(core).set(account.id, phone);
+    pendingPhones(core).set(account.id, phone);
     return call;
   });
 
   api.post('/users/me/phone/confirm', ({ core, account, deviceId }) => {
-    const phone = newPhones(core).get(account.id);
+    const phone = pendingPhones(core).get(account.id);
     if (!phone) throw fail(400, 'no verification call');
     if (!consumeVerificationCall(core, account.id, phone)) return { confirmed: false };
-    newPhones(core).delete(account.id);
+    pendingPhones(core).delete(account.id);
     checkPhoneFree(core, phone);
     core.db.run('UPDATE accounts SET phone = ?, phoneVerified = 1 WHERE id = ?', phone, account.id);
     return { confirmed: true, user: publishUserChange(core, account.id, deviceId) };
@@ -52,7 +52,7 @@ export const accountRoutes = defineRoutes((api) => {
       subject: 'Новый адрес для Kestrup',
       intro: 'Код для смены адреса:',
     });
-    newEmails(core).set(account.id, email);
+    pendingEmails(core).set(account.id, email);
     core.mails.send({
       to: account.email,
       kind: 'email_change_notice',
@@ -63,11 +63,11 @@ export const accountRoutes = defineRoutes((api) => {
 
   api.post('/users/me/email/confirm-change', ({ core, account, deviceId, body }) => {
     checkCode(core, 'email_change', account.id, text(body, 'code', { max: 20 }), {
-      noneText: 'no email change',
+      missingCodeMessage: 'no email change',
     });
-    const email = newEmails(core).get(account.id);
+    const email = pendingEmails(core).get(account.id);
     if (!email) throw fail(400, 'no email change');
-    newEmails(core).delete(account.id);
+    pendingEmails(core).delete(account.id);
     if (isEmailTaken(core, email)) throw fail(409, 'this address has an account');
     core.db.run('UPDATE accounts SET email = ? WHERE id = ?', email, account.id);
     return { user: publishUserChange(core, account.id, deviceId) };

@@ -16,8 +16,8 @@ interface QrSignIn {
   ip: string;
   expiresAt: number;
   confirmedBy?: string;
-  answer?: AuthResponse;
-  answeredAt?: number;
+  response?: AuthResponse;
+  respondedAt?: number;
 }
 
 const signIns = perServer(() => new Map<string, QrSignIn>());
@@ -43,17 +43,17 @@ export const qrRoutes = defineRoutes((api) => {
       const signIn = signIns(core).get(text(body, 'token', { max: 200 }));
       const now = core.clock.now();
       if (!signIn || signIn.ip !== ip) return { status: 'expired' };
-      if (signIn.answer) {
-        if (now >= signIn.answeredAt! + REPEAT_MS) return { status: 'expired' };
-        return { status: 'confirmed', ...signIn.answer };
+      if (signIn.response) {
+        if (now >= signIn.respondedAt! + REPEAT_MS) return { status: 'expired' };
+        return { status: 'confirmed', ...signIn.response };
       }
       if (signIn.expiresAt <= now) return { status: 'expired' };
       if (!signIn.confirmedBy) return { status: 'waiting' };
       const account = findAccount(core, signIn.confirmedBy);
       if (!account || account.bannedAt) return { status: 'expired' };
-      signIn.answer = startSession(core, account);
-      signIn.answeredAt = now;
-      return { status: 'confirmed', ...signIn.answer };
+      signIn.response = startSession(core, account);
+      signIn.respondedAt = now;
+      return { status: 'confirmed', ...signIn.response };
     },
     { noToken: true },
   );

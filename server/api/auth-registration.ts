@@ -7,9 +7,9 @@ import {
   normalizePhone,
   USERNAME_PATTERN,
 } from '../core/accounts.ts';
-import { ageOn, isDate } from '../core/birthday.ts';
+import { getAge, isDate } from '../core/birthday.ts';
 import type { Core } from '../core/core.ts';
-import { checkCode, sendCode, sentPurposes } from '../core/email-codes.ts';
+import { checkCode, listSentPurposes, sendCode } from '../core/email-codes.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, nameText, optionalText, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
@@ -17,7 +17,7 @@ import { startSession } from '../core/tokens.ts';
 import { consumeVerification, getVerificationState, saveVerification } from '../core/verifications.ts';
 import { readNewPassword } from './auth.ts';
 
-const EMAIL_FORM = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 const CALL_COOLDOWN_SECONDS = 120;
 const REGISTRATION_MINUTES = 60;
 const RESET_MINUTES = 10;
@@ -43,8 +43,8 @@ export const registrationRoutes = defineRoutes((api) => {
       const code = text(body, 'code', { max: 20 });
       // Both codes can be pending for one address, and each is valid only for its purpose. If neither
       // matches, the error refers to the latest.
-      const purposes = sentPurposes(core, ['reset', 'registration'], email);
-      const right = purposes.find((purpose, index) => {
+      const purposes = listSentPurposes(core, ['reset', 'registration'], email);
+      const matchingPurpose = purposes.find((purpose, index) => {
         try {
           checkCode(core, purpose, email, code, { ip });
           return true;
@@ -53,8 +53,8 @@ export const registrationRoutes = defineRoutes((api) => {
           return false;
         }
       });
-      if (!right) throw fail(400, 'no verification code');
-      if (right === 'reset') saveVerification(core, 'reset_email', email, ip, RESET_MINUTES);
+      if (!matchingPurpose) throw fail(400, 'no verification code');
+      if (matchingPurpose === 'reset') saveVerification(core, 'reset_email', email, ip, RESET_MINUTES);
       else saveVerification(core, 'registration_email', email, ip, REGISTRATION_MINUTES);
       return { email };
     },
@@ -87,7 +87,7 @@ export const registrationRoutes = defineRoutes((api) => {
     '/auth/activate-invite',
     async ({ core, body, ip }) => {
       const person = readNewPerson(core, body, ip);
-      if (ageOn(core.clock.iso(), person.birthday) < MIN_AGE) throw fail(400, 'birthday_min_age');
+      if (getAge(core.clock.iso(), person.birthday) < MIN_AGE) throw fail(400, 'birthday_min_age');
       if (body.password !== undefined && body.password !== body.passwordConfirmation) {
         throw fail(400, 'passwordConfirmation');
       }
@@ -111,14 +111,14 @@ export function readNewPerson(core: Core, body: Fields, ip: string) {
   const username = typeof body.username === 'string' ? body.username : '';
   const birthday = typeof body.birthday === 'string' ? body.birthday : '';
 
-  const phoneProof = getVerificationState(core, 'phone', phone, ip);
-  const emailProof = getVerificationState(core, 'registration_email', email, ip);
+  const phoneState = getVerificationState(core, 'phone', phone, ip);
+  const emailState = getVerificationState(core, 'registration_email', email, ip);
   if (phone.length < 10 || phone.length > 15) throw fail(400, 'invalid_phone');
-  if (phoneProof === 'none') throw fail(400, 'phone_not_verified');
-  if (emailProof === 'none') throw fail(400, 'email_not_verified');
-  if (phoneProof === 'expired' || emailProof === 'expired') throw fail(400, 'confirmation expired');
+  if (phoneState === 'none') throw fail(400, 'phone_not_verified');
+  if (emailState === 'none') throw fail(400, 'email_not_verified');
+  if (phoneState === 'expired' || emailState === 'expired') throw fail(400, 'confirmation expired');
   if (!birthday) throw fail(400, 'birthday_required');
-  const age = isDate(birthday) ? ageOn(core.clock.iso(), birthday) : -1;
+  const age = isDate(birthday) ? getAge(core.clock.iso(), birthday) : -1;
   if (age < 0 || age > MAX_AGE) throw fail(400, 'invalid birthday');
   if (!USERNAME_PATTERN.test(username)) throw fail(400, 'username');
   const displayName = nameText(body, 'displayName');
@@ -139,7 +139,7 @@ export function registerPerson(core: Core, person: NewAccount & { phone: string 
 
 export function readEmail(typed: string) {
   const email = normalizeEmail(typed);
-  if (!EMAIL_FORM.test(email)) throw fail(400, 'not an e-mail address');
+  if (!EMAIL_PATTERN.test(email)) throw fail(400, 'not an e-mail address');
   return email;
 }
 
@@ -162,17 +162,17 @@ export function checkPhoneFree(core: Core, phone: string, message = 'phone numbe
   if (owner) throw fail(409, message, { errorCode: 'PHONE_TAKEN' });
 }
 
-/** `asker` is a client address, or the id of an account that changes its number. */
-export function expectVerificationCall(core: Core, asker: string, phone: string) {
-  const last = core.phoneCalls.find(asker, phone);
-  const waitMs = last ? last.requestedAt + CALL_COOLDOWN_SECONDS * 1000 - core.clock.now() : 0;
+/** `requesterId` is a client address, or the id of an account that changes its number. */
+export function expectVerificationCall(core: Core, requesterId: string, phone: string) {
+  const previous = core.phoneCalls.find(requesterId, phone);
+  const waitMs = previous ? previous.requestedAt + CALL_COOLDOWN_SECONDS * 1000 - core.clock.now() : 0;
   if (waitMs > 0) {
     throw fail(429, 'a call was requested a moment ago', {
       errorCode: 'PHONE_CALL_COOLDOWN',
       retryAfterSeconds: Math.ceil(waitMs / 1000),
     });
   }
-  const { callPhone } = core.phoneCalls.expect(asker, phone);
+  const { callPhone } = core.phoneCalls.expect(requesterId, phone);
   const [, code, start, middle, end] = callPhone.match(/^7(\d{3})(\d{3})(\d{2})(\d{2})$/)!;
   return {
     callPhone,
@@ -182,10 +182,10 @@ export function expectVerificationCall(core: Core, asker: string, phone: string)
 }
 
 /** Returns whether the expected call came in; a call counts once. */
-export function consumeVerificationCall(core: Core, asker: string, phone: string) {
-  const call = core.phoneCalls.find(asker, phone);
+export function consumeVerificationCall(core: Core, requesterId: string, phone: string) {
+  const call = core.phoneCalls.find(requesterId, phone);
   if (!call) throw fail(400, 'no verification call');
   if (call.expiresAt <= core.clock.now()) throw fail(400, 'call expired');
-  if (call.cameIn) core.phoneCalls.forget(asker, phone);
-  return call.cameIn;
+  if (call.isReceived) core.phoneCalls.forget(requesterId, phone);
+  return call.isReceived;
 }

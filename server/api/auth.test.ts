@@ -4,7 +4,7 @@ import * as consumers from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, newDeviceKeys, request, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
-import { deriveLoginKey, kdfOf, newSalt } from '../core/login-key.ts';
+import { createKdf, deriveLoginKey, newSalt } from '../core/login-key.ts';
 
 let server: TestServer;
 beforeEach(async () => {
@@ -31,7 +31,7 @@ test('a login key signs in with the e-mail address or phone number as typed; a w
 test('responses do not reveal which accounts exist', async () => {
   const stranger = { email: 'nobody@example.com' };
   const first = await post('/auth/prelogin', stranger);
-  expect(first.body.kdf).toEqual(kdfOf(first.body.kdf.salt));
+  expect(first.body.kdf).toEqual(createKdf(first.body.kdf.salt));
   expect((await post('/auth/prelogin', { email: ' Nobody@example.com' })).body).toEqual(first.body);
   const { email } = await server.createAccount();
   for (const body of [stranger, { email }]) {
@@ -46,8 +46,8 @@ test('responses do not reveal which accounts exist', async () => {
 test('guessing passwords is rate-limited per client', async () => {
   const person = await server.createAccount();
   const guess = { email: person.email, password: 'wrong' };
-  const answers = await Promise.all(Array.from({ length: 12 }, () => post('/auth/login', guess)));
-  expect(answers.filter(({ status }) => status === 401)).toHaveLength(10);
+  const responses = await Promise.all(Array.from({ length: 12 }, () => post('/auth/login', guess)));
+  expect(responses.filter(({ status }) => status === 401)).toHaveLength(10);
   expect((await post('/auth/login', { email: person.email, password: person.password })).status).toBe(429);
   await server.control('POST', '/clock', { advanceMs: 301_000 });
   expect((await post('/auth/login', { email: person.email, password: person.password })).status).toBe(200);
@@ -94,7 +94,7 @@ test('registration requires a verified e-mail address and phone number, and uses
     displayName: 'Вера',
     birthday: '1991-02-03',
     loginKey: await deriveLoginKey('длинный пароль', salt),
-    kdf: kdfOf(salt),
+    kdf: createKdf(salt),
   };
   const refusal = async (change = {}) =>
     (await post('/auth/activate-invite', { ...account, ...change })).body.message;
@@ -165,16 +165,16 @@ test('a QR code signs in one device, and overlapping polls get the same response
 });
 
 /** Sends a request from another address of this machine. */
-async function postFromElsewhere(path: string, body: object, localAddress = '127.0.0.2') {
+async function postFromOtherAddress(path: string, body: object, localAddress = '127.0.0.2') {
   const call = http.request(server.url + path, {
     method: 'POST',
     localAddress,
     headers: { 'Content-Type': 'application/json' },
   });
   call.end(JSON.stringify(body));
-  const [answer] = await once(call, 'response');
-  const text = await consumers.text(answer);
-  return { status: answer.statusCode, body: text ? JSON.parse(text) : null };
+  const [response] = await once(call, 'response');
+  const text = await consumers.text(response);
+  return { status: response.statusCode, body: text ? JSON.parse(text) : null };
 }
 
 // Other systems have only one local address to send requests from.
@@ -184,20 +184,20 @@ test.runIf(process.platform === 'linux')(
     const anna = await signIn(server);
     const { token } = (await post('/auth/qr/create', {})).body;
     await anna.call('POST', '/auth/qr/confirm', { token });
-    expect((await postFromElsewhere('/auth/qr/status', { token })).body).toEqual({ status: 'expired' });
+    expect((await postFromOtherAddress('/auth/qr/status', { token })).body).toEqual({ status: 'expired' });
     expect((await post('/auth/qr/status', { token })).body.status).toBe('confirmed');
 
     const reset = { email: anna.email, newPassword: 'совсем другой' };
-    const prove = async () => {
+    const verifyEmail = async () => {
       await server.control('POST', '/clock', { advanceMs: 61_000 });
       await post('/auth/password/request-reset', reset);
       await post('/auth/email/verify', { email: anna.email, code: await server.mailedCode(anna.email) });
     };
-    await prove();
+    await verifyEmail();
     await server.control('POST', '/clock', { advanceMs: 601_000 });
     expect((await post('/auth/password/reset', reset)).status).toBe(400);
-    await prove();
-    expect((await postFromElsewhere('/auth/password/reset', reset)).status).toBe(400);
+    await verifyEmail();
+    expect((await postFromOtherAddress('/auth/password/reset', reset)).status).toBe(400);
     expect((await post('/auth/password/reset', reset)).status).toBe(204);
   },
 );
@@ -207,16 +207,16 @@ test.runIf(process.platform === 'linux')(
   async () => {
     const { email } = await server.createAccount();
     const wrong = { email, code: 'x' };
-    const guessElsewhere = async (times: number) => {
-      for (let count = 0; count < times; count++) await postFromElsewhere('/auth/email/verify', wrong);
-      return (await postFromElsewhere('/auth/email/verify', wrong)).body.errorCode;
+    const guessFromOtherAddress = async (times: number) => {
+      for (let count = 0; count < times; count++) await postFromOtherAddress('/auth/email/verify', wrong);
+      return (await postFromOtherAddress('/auth/email/verify', wrong)).body.errorCode;
     };
-    for (const ask of [post, postFromElsewhere]) {
+    for (const ask of [post, postFromOtherAddress]) {
       await server.control('POST', '/clock', { advanceMs: 61_000 });
       await ask('/auth/password/request-reset', { email });
-      expect(await guessElsewhere(5)).toBe('CODE_ATTEMPTS_EXCEEDED');
+      expect(await guessFromOtherAddress(5)).toBe('CODE_ATTEMPTS_EXCEEDED');
       const code = await server.mailedCode(email);
-      expect((await postFromElsewhere('/auth/email/verify', { email, code })).status).toBe(400);
+      expect((await postFromOtherAddress('/auth/email/verify', { email, code })).status).toBe(400);
       expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
     }
   },
@@ -229,8 +229,8 @@ test.runIf(process.platform === 'linux')(
     await post('/auth/password/request-reset', { email });
     const code = await server.mailedCode(email);
     await server.control('POST', '/clock', { advanceMs: 31_000 });
-    await postFromElsewhere('/auth/password/request-reset', { email });
-    const guess = () => postFromElsewhere('/auth/email/verify', { email, code: 'x' }, '127.0.0.3');
+    await postFromOtherAddress('/auth/password/request-reset', { email });
+    const guess = () => postFromOtherAddress('/auth/email/verify', { email, code: 'x' }, '127.0.0.3');
     for (let count = 0; count < 5; count++) await guess();
     expect((await guess()).body.errorCode).toBe('CODE_ATTEMPTS_EXCEEDED');
     expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
@@ -300,23 +300,25 @@ test('the number of devices per account is limited', async () => {
   await server.control('PATCH', '/switches', { revokeLockDays: 3 });
   server.core.clock.advance(4 * 24 * 60 * 60_000);
   await owner.refresh();
-  const fresh = [];
-  for (let count = 0; count < 21; count++) fresh.push(await signIn(server, owner));
-  const isLive = async (device: ApiUser) => (await device.call('GET', '/auth/me')).status === 200;
+  const devices = [];
+  for (let count = 0; count < 21; count++) devices.push(await signIn(server, owner));
+  const isSignedIn = async (device: ApiUser) => (await device.call('GET', '/auth/me')).status === 200;
   // A thief displaces their own devices first, starting with the least recently used.
-  expect(await Promise.all([owner, fresh[0]!, fresh[19]!].map(isLive))).toEqual([true, false, true]);
+  expect(await Promise.all([owner, devices[0]!, devices[19]!].map(isSignedIn))).toEqual([true, false, true]);
   expect((await owner.call('GET', '/devices/me/sessions')).body.devices).toHaveLength(20);
 });
 
 test('ending all other sessions also ends those that never registered a device', async () => {
   const person = await server.createAccount();
   const [own, other] = [await signIn(server, person), await signIn(server, person)];
-  const bare = await signIn(server, person, { device: false });
+  const withoutDevice = await signIn(server, person, { device: false });
   const end = (keepDeviceId: string) =>
     own.call('POST', '/devices/me/sessions/revoke-others', { keepDeviceId });
   expect((await end(other.deviceId)).status).toBe(403);
   expect((await end(own.deviceId)).body).toEqual({ revoked: 1 });
-  const statuses = [own, other, bare].map(async (user) => (await user.call('GET', '/auth/me')).status);
+  const statuses = [own, other, withoutDevice].map(
+    async (user) => (await user.call('GET', '/auth/me')).status,
+  );
   expect(await Promise.all(statuses)).toEqual([200, 401, 401]);
   // The control port can still act on behalf of the user.
   const act = { as: person.username, method: 'GET', path: '/auth/me' };

@@ -11,15 +11,15 @@ import type { Core } from '../core/core.ts';
 import { reserveCode, sendCode } from '../core/email-codes.ts';
 import { fail, HttpError } from '../core/errors.ts';
 import { type Fields, isRecord, optionalText, record, text } from '../core/input.ts';
-import { deriveLoginKey, hashLoginKey, isSameSecret, kdfOf, newSalt } from '../core/login-key.ts';
+import { createKdf, deriveLoginKey, hashLoginKey, isSameSecret, newSalt } from '../core/login-key.ts';
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { refreshSession, startSession } from '../core/tokens.ts';
 import { consumeVerification, getVerificationState } from '../core/verifications.ts';
 import { readArchive, storeArchive } from './keys-account.ts';
 
-const LOGIN_KEY = { min: 44, max: 44, form: /^[A-Za-z0-9+/]{43}=$/ };
-const PASSWORD = { min: 1, max: 1000 };
+const LOGIN_KEY_RULE = { min: 44, max: 44, pattern: /^[A-Za-z0-9+/]{43}=$/ };
+const PASSWORD_RULE = { min: 1, max: 1000 };
 
 /** Consecutive wrong passwords, by account and client address. */
 const MAX_FAILURES = 10;
@@ -32,8 +32,8 @@ export const authRoutes = defineRoutes((api) => {
     ({ core, body }) => {
       const login = text(body, 'email', { max: 320 });
       const account = findAccountByLogin(core, login);
-      if (account) return { kdf: account.loginHash ? kdfOf(account.loginSalt) : null };
-      return { kdf: kdfOf(inventSalt(core, login)) };
+      if (account) return { kdf: account.loginHash ? createKdf(account.loginSalt) : null };
+      return { kdf: createKdf(deriveFakeSalt(core, login)) };
     },
     { noToken: true },
   );
@@ -48,7 +48,7 @@ export const authRoutes = defineRoutes((api) => {
       // Counted before the slow check, so that parallel guesses cannot bypass the limit.
       const count = (failures(core).get(name)?.count ?? 0) + 1;
       failures(core).set(name, { count, lastAt: core.clock.now() });
-      if (!(await provesPassword(account, body, 'loginKey', 'password')) || !account) {
+      if (!(await isPasswordCorrect(account, body, 'loginKey', 'password')) || !account) {
         throw fail(401, 'wrong login or password');
       }
       failures(core).delete(name);
@@ -72,7 +72,7 @@ export const authRoutes = defineRoutes((api) => {
   api.get('/auth/me', ({ core, account }) => ({ user: toSessionUser(core, account) }));
 
   api.post('/auth/change-password', async ({ core, account, body }) => {
-    if (!(await provesPassword(account, body, 'currentLoginKey', 'currentPassword'))) {
+    if (!(await isPasswordCorrect(account, body, 'currentLoginKey', 'currentPassword'))) {
       throw fail(400, 'current password wrong');
     }
     const next = await readNewPassword(body);
@@ -130,15 +130,15 @@ export interface PasswordHash {
 /** Reads {`newLoginKey`, `newKdf`} or {`newPassword`}; registration uses the same fields without "new". */
 export async function readNewPassword(
   body: Fields,
-  names = { loginKey: 'newLoginKey', kdf: 'newKdf', password: 'newPassword' },
+  fieldNames = { loginKey: 'newLoginKey', kdf: 'newKdf', password: 'newPassword' },
 ): Promise<PasswordHash> {
-  if (body[names.loginKey] !== undefined) {
+  if (body[fieldNames.loginKey] !== undefined) {
     return {
-      loginSalt: readKdfSalt(record(body, names.kdf)),
-      loginHash: hashLoginKey(text(body, names.loginKey, LOGIN_KEY)),
+      loginSalt: readKdfSalt(record(body, fieldNames.kdf)),
+      loginHash: hashLoginKey(text(body, fieldNames.loginKey, LOGIN_KEY_RULE)),
     };
   }
-  return createPasswordHash(text(body, names.password, { min: 8, max: 1000 }));
+  return createPasswordHash(text(body, fieldNames.password, { min: 8, max: 1000 }));
 }
 
 export async function createPasswordHash(password: string): Promise<PasswordHash> {
@@ -148,8 +148,8 @@ export async function createPasswordHash(password: string): Promise<PasswordHash
 
 /** Clients must use the server's parameters for the derivation; only the salt is their own. */
 function readKdfSalt(kdf: Fields) {
-  const salt = text(kdf, 'salt', { form: /^[A-Za-z0-9+/]{22}==$/ });
-  for (const [name, value] of Object.entries(kdfOf(salt))) {
+  const salt = text(kdf, 'salt', { pattern: /^[A-Za-z0-9+/]{22}==$/ });
+  for (const [name, value] of Object.entries(createKdf(salt))) {
     if (kdf[name] !== value) throw fail(400, `unsupported key derivation: ${name}`);
   }
   return salt;
@@ -159,17 +159,17 @@ function storePassword(core: Core, userId: string, { loginSalt, loginHash }: Pas
   core.db.run('UPDATE accounts SET loginSalt = ?, loginHash = ? WHERE id = ?', loginSalt, loginHash, userId);
 }
 
-async function provesPassword(
+async function isPasswordCorrect(
   account: Account | undefined,
   body: Fields,
-  keyName: string,
-  passwordName: string,
+  loginKeyField: string,
+  passwordField: string,
 ) {
-  const isKey = body[keyName] !== undefined && body[passwordName] === undefined;
-  const loginKey = isKey
-    ? text(body, keyName, { max: 100 })
+  const hasLoginKey = body[loginKeyField] !== undefined && body[passwordField] === undefined;
+  const loginKey = hasLoginKey
+    ? text(body, loginKeyField, { max: 100 })
     : // Takes the same time for an unknown account as for a known one.
-      await deriveLoginKey(text(body, passwordName, PASSWORD), account?.loginSalt ?? newSalt());
+      await deriveLoginKey(text(body, passwordField, PASSWORD_RULE), account?.loginSalt ?? newSalt());
   return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
 }
 
@@ -188,7 +188,7 @@ function normalizeLogin(login: string) {
 }
 
 /** Always returns the same salt for a login, so that it does not reveal which accounts exist. */
-function inventSalt(core: Core, login: string) {
+function deriveFakeSalt(core: Core, login: string) {
   const digest = createHmac('sha256', core.secrets.unknownAccounts).update(normalizeLogin(login)).digest();
   return digest.subarray(0, 16).toString('base64');
 }

@@ -5,7 +5,7 @@ import { fail } from '../core/errors.ts';
 import { type Fields, text } from '../core/input.ts';
 import { BOT_PROGRAMS } from '../demo/bots/index.ts';
 import { requireChatAccess } from './chat-access.ts';
-import { partnerOf } from './chats.ts';
+import { getPartnerId } from './chats.ts';
 import { mayReach } from './parental-rules.ts';
 import { hasBlocked } from './people-summaries.ts';
 
@@ -17,7 +17,7 @@ export function findBot(core: Core, userId: string): Bot {
   return bot;
 }
 
-export function programOf({ username }: Bot) {
+export function findBotProgram({ username }: Bot) {
   return BOT_PROGRAMS.get(username);
 }
 
@@ -35,14 +35,14 @@ export function checkMayUseBot(core: Core, userId: string, botId: string, spaceI
   if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
   const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);
   if (shared.length === 0) throw fail(403, 'BOT_ACCESS_CLOSED');
-  if (!isOpenIn(core, userId, botId, shared)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+  if (!canReachBotIn(core, userId, botId, shared)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
 /** Whether the user may reach the bot in any shared space. */
 export const mayUseBot = (core: Core, userId: string, botId: string) =>
-  isOpenIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
+  canReachBotIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
 
-const isOpenIn = (core: Core, userId: string, botId: string, spaceIds: string[]) =>
+const canReachBotIn = (core: Core, userId: string, botId: string, spaceIds: string[]) =>
   spaceIds.some((id) => mayReach(core, 'messages', userId, botId, id));
 
 function sharedSpaceIds(core: Core, userId: string, botId: string) {
@@ -55,21 +55,22 @@ function sharedSpaceIds(core: Core, userId: string, botId: string) {
     .map((row) => row.spaceId);
 }
 
-interface Asker {
+interface RequestContext {
   core: Core;
   account: Account;
   deviceId: string | null;
 }
 
 /** For requests that name their chat in a field instead of the path. */
-export function requireNamedChat({ core, account, deviceId }: Asker, fields: Fields) {
+export function requireNamedChat({ core, account, deviceId }: RequestContext, fields: Fields) {
   const chatId = text(fields, 'chatId', { max: 100 });
   if (deviceId && core.directory.isHiddenOn(deviceId, chatId)) throw fail(404, 'no such chat');
   return requireChatAccess(core, chatId, account.id);
 }
 
-export function requireBotChat(asker: Asker, fields: Fields, botId: string) {
-  const { chat } = requireNamedChat(asker, fields);
-  if (chat.kind !== 'direct' || partnerOf(chat, asker.account.id) !== botId) throw fail(404, 'no such chat');
+export function requireBotChat(context: RequestContext, fields: Fields, botId: string) {
+  const { chat } = requireNamedChat(context, fields);
+  if (chat.kind !== 'direct' || getPartnerId(chat, context.account.id) !== botId)
+    throw fail(404, 'no such chat');
   return chat;
 }

@@ -1,6 +1,6 @@
 /** Bots send messages the same way people do, so blocks, rights and keys apply to them too. */
 import { randomUUID } from 'node:crypto';
-import { activeKey } from '../core/chat-keys.ts';
+import { findActiveKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { type BotReplies, withButtons } from '../demo/bots/program.ts';
 import { messageStub } from '../demo/stub-text.ts';
@@ -8,7 +8,7 @@ import { type Chat, memberIds } from './chats.ts';
 import { mayWrite } from './messages-rights.ts';
 import { storeMessage } from './messages-store.ts';
 
-interface Place {
+interface ReplyTarget {
   chat: Chat;
   threadId: string | null;
   replyToMessageId?: string | null;
@@ -18,29 +18,29 @@ interface Place {
 
 const WORD_MS = 50;
 
-export function createBotReplies(core: Core, botId: string, place: Place): BotReplies {
-  const { chat, threadId } = place;
+export function createBotReplies(core: Core, botId: string, target: ReplyTarget): BotReplies {
+  const { chat, threadId } = target;
   const draftId = randomUUID();
-  const draft = (text: string) => {
+  const sendDraft = (text: string) => {
     const payload = { conversationId: chat.id, senderId: botId, draftId, threadId, text };
     core.events.sendToAccounts(memberIds(core, chat.id), 'message.draft', payload);
   };
-  const say: BotReplies['say'] = (text, buttons) => {
-    sendBotMessage(core, { ...place, senderId: botId }, withButtons(text, buttons));
+  const send: BotReplies['send'] = (text, buttons) => {
+    sendBotMessage(core, { ...target, senderId: botId }, withButtons(text, buttons));
   };
   return {
-    say,
-    async write(text) {
-      let written = '';
+    send,
+    async stream(text) {
+      let draftText = '';
       for (const word of text.split(/(?<= )/)) {
-        written += word;
-        if (core.isClosed || !maySpeak(core, botId, place)) break;
-        draft(written);
+        draftText += word;
+        if (core.isClosed || !canSend(core, botId, target)) break;
+        sendDraft(draftText);
         await new Promise((resolve) => setTimeout(resolve, WORD_MS));
       }
       if (core.isClosed) return;
-      if (maySpeak(core, botId, place)) say(text);
-      else draft('');
+      if (canSend(core, botId, target)) send(text);
+      else sendDraft('');
     },
   };
 }
@@ -48,11 +48,11 @@ export function createBotReplies(core: Core, botId: string, place: Place): BotRe
 /** Sends a message on behalf of a bot, or of a user whose assistant replies. */
 export function sendBotMessage(
   core: Core,
-  sender: Place & { senderId: string; viaBotUserId?: string; viaBotKind?: 'secretary' },
+  sender: ReplyTarget & { senderId: string; viaBotUserId?: string; viaBotKind?: 'secretary' },
   text: string,
 ) {
   const { chat, isGuest, ...fields } = sender;
-  if (!maySpeak(core, sender.senderId, sender)) return;
+  if (!canSend(core, sender.senderId, sender)) return;
   storeMessage(core, chat, {
     ...fields,
     clientMessageId: randomUUID(),
@@ -62,6 +62,6 @@ export function sendBotMessage(
 }
 
 /** Bots have no devices, so they cannot write in a chat with a key. */
-function maySpeak(core: Core, senderId: string, { chat, isGuest }: Place) {
-  return !activeKey(core, chat.id) && (isGuest || mayWrite(core, chat.id, senderId));
+function canSend(core: Core, senderId: string, { chat, isGuest }: ReplyTarget) {
+  return !findActiveKey(core, chat.id) && (isGuest || mayWrite(core, chat.id, senderId));
 }

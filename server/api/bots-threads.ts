@@ -5,7 +5,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, nameText } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { findBot, programOf, requireBotChat } from './bots-access.ts';
+import { findBot, findBotProgram, requireBotChat } from './bots-access.ts';
 import type { Chat } from './chats.ts';
 import { DELETABLE, type Deletable, deleteMessages } from './messages-store.ts';
 
@@ -34,7 +34,7 @@ export const botThreadRoutes = defineRoutes((api) => {
   api.post(PATH, (context) => {
     const { core, params, body } = context;
     const chat = requireBotChat(context, body, params.botUserId);
-    const info = programOf(findBot(core, params.botUserId))?.info;
+    const info = findBotProgram(findBot(core, params.botUserId))?.info;
     if (!info?.threadsEnabled || info.usersCanCreateThreads === false) throw fail(403, 'no threads here');
     const thread: BotThread = { id: randomUUID(), title: readTitle(body), createdAt: core.clock.iso() };
     core.db.run(

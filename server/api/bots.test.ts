@@ -32,20 +32,20 @@ async function say(user: ApiUser, text: string, id = chatId, more: object = {}) 
   return body.message;
 }
 /** Waits for the next message written by someone else. */
-async function hear(user: ApiUser) {
+async function waitForReply(user: ApiUser) {
   for (;;) {
     const { conversationId, message } = await user.event('message.new');
     const text = readMessageStub(conversationId, message.ciphertext);
     if (message.senderId !== user.id || message.viaBotUserId) return { ...message, text };
   }
 }
-const open = (user: ApiUser, launch: object) =>
+const openMiniApp = (user: ApiUser, launch: object) =>
   user.call('POST', '/bot-platform/web-app/open', { botUserId: echoId, chatId, ...launch });
 
 test('a bot replies and reacts to its buttons, and a blocked bot stays silent', async () => {
   await say(anna, 'ау');
   expect((await anna.event('message.ack')).userId).toBe(echoId);
-  const answer = await hear(anna);
+  const answer = await waitForReply(anna);
   expect(readButtons(answer.text).inline.map((button) => Object.keys(button)[1])).toEqual([
     ...['d', 'd', 'w', 'w', 'c', 'f', 'u'],
   ]);
@@ -74,7 +74,7 @@ test('a text appears live as it grows, in the thread that requested it', async (
   const { thread } = (await anna.call('POST', path, { chatId, title: ' Сказка ' })).body;
   expect(thread.title).toBe('Сказка');
   await say(anna, '/draft', chatId, { threadId: thread.id });
-  const finished = await hear(anna);
+  const finished = await waitForReply(anna);
   const drafts = anna.received.filter(({ event }) => event === 'message.draft').map(({ payload }) => payload);
   expect(drafts.at(-1)).toMatchObject({
     conversationId: chatId,
@@ -87,7 +87,7 @@ test('a text appears live as it grows, in the thread that requested it', async (
   const boris = await signIn(server);
   expect((await boris.call('GET', `${path}?chatId=${chatId}`)).status).toBe(404);
   await say(anna, 'мимо');
-  await hear(anna);
+  await waitForReply(anna);
   await anna.call('POST', `${path}/${thread.id}/delete`, { chatId });
   const threads = async () => (await anna.call('GET', `${path}?chatId=${chatId}`)).body.threads;
   expect(await threads()).toEqual([]);
@@ -112,7 +112,7 @@ test('a guest bot replies where it is called, other bots do not', async () => {
   expect((await invoke(boris, guestId)).status).toBe(403);
   expect((await invoke(anna, echoId)).status).toBe(403);
   expect((await invoke(anna, guestId)).status).toBe(204);
-  expect(await hear(anna)).toMatchObject({ senderId: guestId, replyToMessageId: message.id });
+  expect(await waitForReply(anna)).toMatchObject({ senderId: guestId, replyToMessageId: message.id });
 });
 
 test('a bot replies in comments every time it is called', async () => {
@@ -125,7 +125,7 @@ test('a bot replies in comments every time it is called', async () => {
   for (let count = 0; count < 2; count++) {
     const { id: messageId } = await say(anna, '@word_of_day_bot, слово!', comments);
     await anna.call('POST', `/conversations/${comments}/invoke-bot`, { botUserId, messageId });
-    expect(await hear(anna)).toMatchObject({ senderId: botUserId, replyToMessageId: messageId });
+    expect(await waitForReply(anna)).toMatchObject({ senderId: botUserId, replyToMessageId: messageId });
   }
 });
 
@@ -137,7 +137,7 @@ test('an assistant replies on behalf of the user who chose it, by the most speci
   const save = (rules: object[], paused = false) => anna.call('PUT', '/secretaries', { paused, rules });
   expect((await save([{ botUserId }])).status).toBe(400);
   await say(anna, '/start', await openChat(anna, botUserId));
-  await hear(anna);
+  await waitForReply(anna);
   expect((await save([{ botUserId }])).body).toEqual({
     paused: false,
     rules: [{ botUserId }],
@@ -145,9 +145,9 @@ test('an assistant replies on behalf of the user who chose it, by the most speci
   });
 
   await say(anna, 'привет', withBoris);
-  expect((await hear(boris)).viaBotUserId).toBeNull();
+  expect((await waitForReply(boris)).viaBotUserId).toBeNull();
   await say(boris, 'ты где?', withBoris);
-  expect(await hear(boris)).toMatchObject({
+  expect(await waitForReply(boris)).toMatchObject({
     senderId: anna.id,
     viaBotUserId: botUserId,
     viaBotKind: 'secretary',
@@ -156,13 +156,13 @@ test('an assistant replies on behalf of the user who chose it, by the most speci
   const inGroup = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
   await say(boris, 'всем привет', inGroup.body.conversation.id);
   await say(boris, 'ау', withEcho);
-  expect((await hear(boris)).senderId).toBe(echoId);
+  expect((await waitForReply(boris)).senderId).toBe(echoId);
   for (const isPaused of [true, false]) {
     await save(isPaused ? [{ botUserId }] : [{ botUserId }, { conversationId: withBoris }], isPaused);
     await say(boris, 'ау', withBoris);
     // The assistant's reply would come before this one.
     await say(boris, 'ау', withEcho);
-    expect((await hear(boris)).senderId).toBe(echoId);
+    expect((await waitForReply(boris)).senderId).toBe(echoId);
   }
 });
 
@@ -182,15 +182,15 @@ test('an assistant that was started in a space can be paused after the space was
 
 test('a mini app opens from its button, stores values, sends data, and ends with its bot’s reply', async () => {
   await say(anna, '/start');
-  const messageId = (await hear(anna)).id;
-  expect((await open(anna, { source: 'keyboard', messageId, buttonIndex: 0 })).status).toBe(400);
-  const fromKeyboard = (await open(anna, { source: 'keyboard', messageId, buttonIndex: 4 })).body;
+  const messageId = (await waitForReply(anna)).id;
+  expect((await openMiniApp(anna, { source: 'keyboard', messageId, buttonIndex: 0 })).status).toBe(400);
+  const fromKeyboard = (await openMiniApp(anna, { source: 'keyboard', messageId, buttonIndex: 4 })).body;
   const data = (sessionId: string) =>
     anna.call('POST', '/bot-platform/web-app/data', { sessionId, data: 'да' });
   expect((await data(fromKeyboard.sessionId)).status).toBe(204);
-  expect((await hear(anna)).text).toContain('да');
+  expect((await waitForReply(anna)).text).toContain('да');
 
-  const opened = (await open(anna, { source: 'menu', startParam: 'x' })).body;
+  const opened = (await openMiniApp(anna, { source: 'menu', startParam: 'x' })).body;
   expect(opened).toMatchObject({ mode: 'compact', startParam: 'x', bot: { messengerUserId: echoId } });
   expect(opened.initData).not.toContain(opened.sessionId);
   expect((await data(opened.sessionId)).status).toBe(403);
@@ -199,17 +199,17 @@ test('a mini app opens from its button, stores values, sends data, and ends with
 
   const status = (user: ApiUser) => user.call('GET', `/bot-platform/web-app/${opened.sessionId}/status`);
   expect((await status(await signIn(server))).status).toBe(404);
-  const waiting = status(anna);
+  const statusRequest = status(anna);
   const answer = (address: string, initData: string) =>
     fetch(`${address}/answer`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ initData }),
     });
-  const foreign = server.core.thirdPartyAppsUrl();
-  expect((await answer(foreign, opened.initData.replace('ru', 'en'))).status).toBe(403);
-  expect((await answer(foreign, opened.initData)).status).toBe(204);
-  expect((await waiting).body).toEqual({ answered: true });
+  const thirdPartyUrl = server.core.thirdPartyAppsUrl();
+  expect((await answer(thirdPartyUrl, opened.initData.replace('ru', 'en'))).status).toBe(403);
+  expect((await answer(thirdPartyUrl, opened.initData)).status).toBe(204);
+  expect((await statusRequest).body).toEqual({ answered: true });
 
   const store = async (method: string, params: object, user = anna) =>
     (await user.call('POST', '/bot-platform/web-app/storage', { botUserId: echoId, method, params })).body
@@ -224,8 +224,8 @@ test('a mini app opens from its button, stores values, sends data, and ends with
 test('a bot that is not public can be used by members of its spaces, who are notified', async () => {
   await server.core.db.run('DELETE FROM space_members WHERE userId = ?', echoId);
   const boris = await signIn(server);
-  const refused = await boris.call('POST', '/conversations/direct', { userId: echoId });
-  expect([refused.status, JSON.stringify(refused.body)]).toEqual([
+  const response = await boris.call('POST', '/conversations/direct', { userId: echoId });
+  expect([response.status, JSON.stringify(response.body)]).toEqual([
     403,
     expect.stringContaining('BOT_ACCESS_CLOSED'),
   ]);

@@ -9,10 +9,17 @@ import { flag, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readButtons } from '../demo/bots/program.ts';
 import { readMessageStub } from '../demo/stub-text.ts';
-import { type Bot, checkMayUseBot, countUsers, findBot, programOf, requireNamedChat } from './bots-access.ts';
+import {
+  type Bot,
+  checkMayUseBot,
+  countUsers,
+  findBot,
+  findBotProgram,
+  requireNamedChat,
+} from './bots-access.ts';
 import { notifyGuestBot } from './bots-dispatch.ts';
 import { requireChatAccess } from './chat-access.ts';
-import { spaceRole } from './membership.ts';
+import { getSpaceRole } from './membership.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
 import { requireVisibleMessage } from './messages-store.ts';
 
@@ -33,25 +40,27 @@ export const botRoutes = defineRoutes((api) => {
   api.post('/bot-platform/callback', (context) => {
     const { core, account, body } = context;
     const chatAccess = requireNamedChat(context, body);
-    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { isAlive: true });
+    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), {
+      excludeDeleted: true,
+    });
     const bot = findBot(core, message.senderId ?? '');
     checkMayUseBot(core, account.id, bot.id, chatAccess.chat.spaceId);
     const data = text(body, 'data');
-    const buttons = buttonsOf(message).inline;
+    const buttons = readMessageButtons(message).inline;
     if (!buttons.some((button) => 'd' in button && button.d === data)) throw fail(400, 'no such button');
-    return { answer: programOf(bot)?.press?.(data) };
+    return { answer: findBotProgram(bot)?.onButtonTap?.(data) };
   });
 
   api.post('/bot-platform/inline/query', ({ core, account, body }) => {
     const bot = findBot(core, text(body, 'botUserId'));
-    text(body, 'chatType', { form: /^(private|group)$/ });
+    text(body, 'chatType', { pattern: /^(private|group)$/ });
     const query = text(body, 'query', { min: 0, max: 1000 });
     checkMayUseBot(core, account.id, bot.id);
-    const program = programOf(bot);
-    if (!program?.suggest) throw fail(404, 'this bot suggests nothing');
+    const program = findBotProgram(bot);
+    if (!program?.getInlineResults) throw fail(404, 'this bot suggests nothing');
     return {
       queryId: randomUUID(),
-      results: program.suggest(query),
+      results: program.getInlineResults(query),
       placeholder: program.info?.inline?.placeholder,
     };
   });
@@ -61,18 +70,20 @@ export const botRoutes = defineRoutes((api) => {
 
   api.post('/conversations/:id/invoke-bot', ({ core, account, params, body }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
-    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { isAlive: true });
+    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), {
+      excludeDeleted: true,
+    });
     if (message.senderId !== account.id) throw fail(403, 'only for own messages');
     const bot = findBot(core, text(body, 'botUserId'));
     const { spaceId } = chatAccess.chat;
-    const isThere = spaceId !== LEGACY_SPACE_ID && spaceRole(core, spaceId, bot.id);
-    if (!isThere && !programOf(bot)?.info?.guestEnabled) throw fail(403, 'this bot is no guest');
+    const isInSpace = spaceId !== LEGACY_SPACE_ID && getSpaceRole(core, spaceId, bot.id);
+    if (!isInSpace && !findBotProgram(bot)?.info?.guestEnabled) throw fail(403, 'this bot is no guest');
     notifyGuestBot(core, message, bot);
   });
 });
 
 /** Returns the buttons of a message that the server can read. */
-export function buttonsOf({ conversationId, ciphertext }: StoredMessage) {
+export function readMessageButtons({ conversationId, ciphertext }: StoredMessage) {
   return readButtons(ciphertext && readMessageStub(conversationId, ciphertext));
 }
 
@@ -83,6 +94,6 @@ function describeBot(core: Core, bot: Bot): BotInfo {
     username: bot.username,
     description: bot.bio ?? undefined,
     userCount: countUsers(core, bot.id),
-    ...programOf(bot)?.info,
+    ...findBotProgram(bot)?.info,
   };
 }

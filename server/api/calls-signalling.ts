@@ -13,7 +13,7 @@ import { onlineUserIds } from '../core/presence.ts';
 import type { ClientEvents } from '../core/realtime.ts';
 import { findCall, recordCall } from './calls-store.ts';
 import { findChatAccess } from './chat-access.ts';
-import { partnerOf } from './chats.ts';
+import { getPartnerId } from './chats.ts';
 import { hasBlocked, isAllowed, summarizePeople } from './people-summaries.ts';
 
 interface LiveCall {
@@ -23,21 +23,21 @@ interface LiveCall {
   calleeDeviceId: string | null;
   ringsUntil: number;
   /** Devices of the callee that have been notified. */
-  rung: Set<string>;
+  notifiedDevices: Set<string>;
   connectedAt: number | null;
   /** Since when each device of the call has been disconnected. */
-  awaySince: Map<string, number>;
+  disconnectedSince: Map<string, number>;
 }
 
 /** Enough for a device that loses its connection for 20 s and needs a moment to reconnect. */
-const AWAY_MS = 30_000;
-const MAX_TEXT = 65_536;
+const MAX_DISCONNECTED_MS = 30_000;
+const MAX_SIGNAL_LENGTH = 65_536;
 /** No relay is needed on a single machine. */
-const ICE = { iceServers: [], iceTransportPolicy: 'all' };
+const ICE_CONFIG = { iceServers: [], iceTransportPolicy: 'all' };
 
 const liveCalls = perServer(() => new Map<string, LiveCall>());
 /** Events for disconnected devices. */
-const waiting = perServer(() => new Map<string, { event: string; payload: object; until: number }[]>());
+const pendingEvents = perServer(() => new Map<string, { event: string; payload: object; until: number }[]>());
 
 // All of this uses real time, whatever the server's clock is set to: people are waiting for each other.
 
@@ -45,21 +45,21 @@ export const callEvents: ClientEvents = {
   'call.invite': (core, connection, payload) => {
     const callId = readCallId(payload);
     const conversationId = text(payload, 'conversationId');
-    const media = text(payload, 'media', { form: /^(AUDIO|VIDEO)$/ }) as CallRecord['media'];
+    const media = text(payload, 'media', { pattern: /^(AUDIO|VIDEO)$/ }) as CallRecord['media'];
     const { userId: callerId, deviceId } = connection;
     const refuse = (error: string, existingCallId?: string) => ({ ok: false, error, existingCallId });
     if (liveCalls(core).has(callId) || findCall(core, callId)) return refuse('KNOWN_CALL');
     const chat = findChatAccess(core, conversationId, callerId)?.chat;
-    const callee = chat?.kind === 'direct' && findAccount(core, partnerOf(chat, callerId) ?? '');
+    const callee = chat?.kind === 'direct' && findAccount(core, getPartnerId(chat, callerId) ?? '');
     if (!deviceId || !callee || callee.isBot) return refuse('UNREACHABLE');
 
-    const own = findLiveCall(core, callerId);
-    const isRung = own?.record.calleeId === callerId && !own.calleeDeviceId;
-    if (own && !isRung) {
-      const isHere = [own.callerDeviceId, own.calleeDeviceId].includes(deviceId);
-      return refuse('IN_CALL', isHere ? own.record.id : undefined);
+    const currentCall = findLiveCall(core, callerId);
+    const isIncoming = currentCall?.record.calleeId === callerId && !currentCall.calleeDeviceId;
+    if (currentCall && !isIncoming) {
+      const isOnThisDevice = [currentCall.callerDeviceId, currentCall.calleeDeviceId].includes(deviceId);
+      return refuse('IN_CALL', isOnThisDevice ? currentCall.record.id : undefined);
     }
-    if (own?.record.callerId === callee.id) return refuse('GLARE', own.record.id);
+    if (currentCall?.record.callerId === callee.id) return refuse('GLARE', currentCall.record.id);
 
     const record: CallRecord = {
       id: callId,
@@ -82,19 +82,19 @@ export const callEvents: ClientEvents = {
       return refuse(obstacle);
     }
     // A user who is starting a call does not see an incoming one.
-    if (own) end(core, own, 'BUSY');
+    if (currentCall) endCall(core, currentCall, 'BUSY');
     const call: LiveCall = {
       record,
       callerDeviceId: deviceId,
       calleeDeviceId: null,
       ringsUntil: Date.now() + core.switches.ringMs,
-      rung: new Set(),
+      notifiedDevices: new Set(),
       connectedAt: null,
-      awaySince: new Map(),
+      disconnectedSince: new Map(),
     };
     liveCalls(core).set(callId, call);
     for (const id of devicesToRing(core, record)) ring(core, call, id);
-    return { ok: true, call: record, ringTimeoutMs: core.switches.ringMs, iceServers: ICE };
+    return { ok: true, call: record, ringTimeoutMs: core.switches.ringMs, iceServers: ICE_CONFIG };
   },
 
   'call.accept': (core, connection, payload) => {
@@ -107,34 +107,34 @@ export const callEvents: ClientEvents = {
     call.calleeDeviceId = deviceId;
     call.record.status = 'ACCEPTED';
     stopRinging(core, call, 'ANSWERED_ELSEWHERE', connection);
-    tell(core, call.callerDeviceId, 'call.accepted', { callId });
-    return { ok: true, iceServers: ICE };
+    sendOrQueue(core, call.callerDeviceId, 'call.accepted', { callId });
+    return { ok: true, iceServers: ICE_CONFIG };
   },
 
   'call.decline': (core, connection, payload) => {
     const call = findOwnCall(core, connection, payload);
     if (connection.userId !== call.record.calleeId) throw fail(403, 'only the callee declines');
-    end(core, call, 'DECLINED', connection);
+    endCall(core, call, 'DECLINED', connection);
     return undefined;
   },
 
   'call.cancel': (core, connection, payload) => {
     const call = findOwnCall(core, connection, payload);
-    end(core, call, call.connectedAt ? 'HANGUP' : 'CANCELLED', connection);
+    endCall(core, call, call.connectedAt ? 'HANGUP' : 'CANCELLED', connection);
     return undefined;
   },
 
   'call.hangup': (core, connection, payload) => {
     const call = findOwnCall(core, connection, payload);
-    end(core, call, call.calleeDeviceId ? 'HANGUP' : 'CANCELLED', connection);
+    endCall(core, call, call.calleeDeviceId ? 'HANGUP' : 'CANCELLED', connection);
     return undefined;
   },
 
   'call.state': (core, connection, payload) => {
     const call = findOwnCall(core, connection, payload);
-    const status = text(payload, 'state', { form: /^(CONNECTED|RECONNECTING|FAILED)$/ });
+    const status = text(payload, 'state', { pattern: /^(CONNECTED|RECONNECTING|FAILED)$/ });
     if (status === 'FAILED') {
-      end(core, call, status, connection);
+      endCall(core, call, status, connection);
       return undefined;
     }
     if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
@@ -143,18 +143,18 @@ export const callEvents: ClientEvents = {
       Object.assign(call.record, { status, connectedAt: core.clock.iso() });
     }
     for (const deviceId of [call.callerDeviceId, call.calleeDeviceId]) {
-      tell(core, deviceId, 'call.status_changed', { callId: call.record.id, status });
+      sendOrQueue(core, deviceId, 'call.status_changed', { callId: call.record.id, status });
     }
     return undefined;
   },
 
   'call.sdp': relay('call.sdp', (payload) => ({
-    type: text(payload, 'type', { form: /^(offer|answer)$/ }),
-    sdp: text(payload, 'sdp', { max: MAX_TEXT }),
+    type: text(payload, 'type', { pattern: /^(offer|answer)$/ }),
+    sdp: text(payload, 'sdp', { max: MAX_SIGNAL_LENGTH }),
   })),
 
   'call.ice': relay('call.ice', ({ candidate }) => {
-    if (JSON.stringify(candidate ?? null).length > MAX_TEXT) throw fail(413, 'too long');
+    if (JSON.stringify(candidate ?? null).length > MAX_SIGNAL_LENGTH) throw fail(413, 'too long');
     return { candidate };
   }),
 
@@ -166,10 +166,10 @@ export const callEvents: ClientEvents = {
 
 export function startRingTimeouts(core: Core) {
   core.directory.deviceConnected = (userId, deviceId) => {
-    for (const { event, payload } of waiting(core).get(deviceId) ?? []) {
+    for (const { event, payload } of pendingEvents(core).get(deviceId) ?? []) {
       core.events.sendToDevice(deviceId, event, payload);
     }
-    waiting(core).delete(deviceId);
+    pendingEvents(core).delete(deviceId);
     const call = findLiveCall(core, userId);
     if (call && !call.calleeDeviceId && devicesToRing(core, call.record).has(deviceId)) {
       ring(core, call, deviceId);
@@ -178,11 +178,11 @@ export function startRingTimeouts(core: Core) {
   core.clock.every(250, () => {
     const now = Date.now();
     for (const call of liveCalls(core).values()) {
-      if (!call.calleeDeviceId && call.ringsUntil <= now) end(core, call, 'MISSED');
-      else if (isLeft(core, call, now)) end(core, call, 'FAILED');
+      if (!call.calleeDeviceId && call.ringsUntil <= now) endCall(core, call, 'MISSED');
+      else if (isAbandoned(core, call, now)) endCall(core, call, 'FAILED');
     }
-    for (const [deviceId, events] of waiting(core)) {
-      if (events.every(({ until }) => until <= now)) waiting(core).delete(deviceId);
+    for (const [deviceId, events] of pendingEvents(core)) {
+      if (events.every(({ until }) => until <= now)) pendingEvents(core).delete(deviceId);
     }
   });
 }
@@ -192,7 +192,7 @@ export function findLiveRecord(core: Core, callId: string) {
   return liveCalls(core).get(callId)?.record;
 }
 
-const readCallId = (payload: Fields) => text(payload, 'callId', { form: UUID_PATTERN });
+const readCallId = (payload: Fields) => text(payload, 'callId', { pattern: UUID_PATTERN });
 
 function findLiveCall(core: Core, userId: string) {
   return [...liveCalls(core).values()].find(
@@ -203,13 +203,13 @@ function findLiveCall(core: Core, userId: string) {
 /** Returns the reason why the callee cannot be called now, or null. */
 function findObstacle(core: Core, record: CallRecord, spaceId: string) {
   const { callerId, calleeId } = record;
-  const isWelcome =
+  const isCallAllowed =
     isAllowed(core, 'calls', calleeId, callerId, spaceId) && !hasBlocked(core, callerId, calleeId);
-  if (!isWelcome) return 'UNREACHABLE';
+  if (!isCallAllowed) return 'UNREACHABLE';
   if (findLiveCall(core, calleeId)) return 'BUSY';
   // A user who is just reconnecting is notified once they are back.
-  const isThere = devicesToRing(core, record).size > 0 || onlineUserIds(core).has(calleeId);
-  return isThere ? null : 'UNREACHABLE';
+  const isReachable = devicesToRing(core, record).size > 0 || onlineUserIds(core).has(calleeId);
+  return isReachable ? null : 'UNREACHABLE';
 }
 
 /** Returns the callee's connected devices that show the chat. */
@@ -234,25 +234,25 @@ function findOwnCall(core: Core, { userId, deviceId }: Connection, payload: Fiel
   return call;
 }
 
-function relay(event: string, read: (payload: Fields) => object): ClientEvents[string] {
+function relay(event: string, readPayload: (payload: Fields) => object): ClientEvents[string] {
   return (core, connection, payload) => {
     const call = findOwnCall(core, connection, payload);
     if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
     const isCaller = connection.userId === call.record.callerId;
     const deviceId = isCaller ? call.calleeDeviceId : call.callerDeviceId;
-    tell(core, deviceId, event, { callId: call.record.id, ...read(payload) });
+    sendOrQueue(core, deviceId, event, { callId: call.record.id, ...readPayload(payload) });
     return undefined;
   };
 }
 
 /** Sends the event now, or when the device reconnects shortly. */
-function tell(core: Core, deviceId: string, event: string, payload: object) {
+function sendOrQueue(core: Core, deviceId: string, event: string, payload: object) {
   if (isConnected(core, deviceId)) {
     core.events.sendToDevice(deviceId, event, payload);
     return;
   }
-  const events = waiting(core).get(deviceId) ?? [];
-  waiting(core).set(deviceId, [...events, { event, payload, until: Date.now() + AWAY_MS }]);
+  const events = pendingEvents(core).get(deviceId) ?? [];
+  pendingEvents(core).set(deviceId, [...events, { event, payload, until: Date.now() + MAX_DISCONNECTED_MS }]);
 }
 
 function isConnected(core: Core, deviceId: string) {
@@ -263,7 +263,7 @@ const isSignedIn = (core: Core, deviceId: string) =>
   core.db.one('SELECT 1 FROM devices WHERE id = ?', deviceId) !== undefined;
 
 function ring(core: Core, call: LiveCall, deviceId: string) {
-  const { record, ringsUntil, callerDeviceId, rung } = call;
+  const { record, ringsUntil, callerDeviceId, notifiedDevices } = call;
   const person = summarizePeople(core, record.calleeId, [record.callerId]).get(record.callerId)!;
   const { id, displayName, username, avatarUrl } = person;
   core.events.sendToDevice(deviceId, 'call.incoming', {
@@ -271,41 +271,51 @@ function ring(core: Core, call: LiveCall, deviceId: string) {
     caller: { id, displayName, username, avatarUrl },
     expiresAt: core.clock.iso(ringsUntil - Date.now()),
   });
-  if (rung.size === 0) tell(core, callerDeviceId, 'call.ringing', { callId: record.id });
-  rung.add(deviceId);
+  if (notifiedDevices.size === 0) sendOrQueue(core, callerDeviceId, 'call.ringing', { callId: record.id });
+  notifiedDevices.add(deviceId);
 }
 
 /** Notifies the callee's tabs, except `by`, and devices that rang but are disconnected now. */
-function stopRinging(core: Core, { record, rung }: LiveCall, reason: CallEndReason, by?: Connection) {
+function stopRinging(
+  core: Core,
+  { record, notifiedDevices }: LiveCall,
+  reason: CallEndReason,
+  exceptConnection?: Connection,
+) {
   const payload = { callId: record.id, reason };
-  core.events.sendToAccount(record.calleeId, 'call.ended', payload, { exceptConnection: by });
-  for (const deviceId of rung) if (!isConnected(core, deviceId)) tell(core, deviceId, 'call.ended', payload);
+  core.events.sendToAccount(record.calleeId, 'call.ended', payload, { exceptConnection });
+  for (const deviceId of notifiedDevices)
+    if (!isConnected(core, deviceId)) sendOrQueue(core, deviceId, 'call.ended', payload);
 }
 
 /** Whether one of the call's devices was signed out or has been disconnected for too long. */
-function isLeft(core: Core, { callerDeviceId, calleeDeviceId, awaySince }: LiveCall, now: number) {
+function isAbandoned(
+  core: Core,
+  { callerDeviceId, calleeDeviceId, disconnectedSince }: LiveCall,
+  now: number,
+) {
   for (const deviceId of [callerDeviceId, calleeDeviceId]) {
     if (!deviceId) continue;
-    if (isConnected(core, deviceId)) awaySince.delete(deviceId);
+    if (isConnected(core, deviceId)) disconnectedSince.delete(deviceId);
     else if (!isSignedIn(core, deviceId)) return true;
-    else if (!awaySince.has(deviceId)) awaySince.set(deviceId, now);
+    else if (!disconnectedSince.has(deviceId)) disconnectedSince.set(deviceId, now);
   }
-  return [...awaySince.values()].some((since) => since + AWAY_MS <= now);
+  return [...disconnectedSince.values()].some((since) => since + MAX_DISCONNECTED_MS <= now);
 }
 
 /** Ends a call. The side that ended it is not notified; after a timeout both are. */
-function end(core: Core, call: LiveCall, reason: CallEndReason, by?: Connection) {
+function endCall(core: Core, call: LiveCall, reason: CallEndReason, endedBy?: Connection) {
   const { record, connectedAt, callerDeviceId, calleeDeviceId } = call;
   const callId = record.id;
   liveCalls(core).delete(callId);
-  if (by?.userId !== record.callerId) {
+  if (endedBy?.userId !== record.callerId) {
     const event = reason === 'DECLINED' ? 'call.declined' : 'call.ended';
-    tell(core, callerDeviceId, event, reason === 'DECLINED' ? { callId } : { callId, reason });
+    sendOrQueue(core, callerDeviceId, event, reason === 'DECLINED' ? { callId } : { callId, reason });
   }
   if (!calleeDeviceId) {
-    stopRinging(core, call, reason, by);
-  } else if (by?.userId !== record.calleeId) {
-    tell(core, calleeDeviceId, 'call.ended', { callId, reason });
+    stopRinging(core, call, reason, endedBy);
+  } else if (endedBy?.userId !== record.calleeId) {
+    sendOrQueue(core, calleeDeviceId, 'call.ended', { callId, reason });
   }
   recordCall(core, {
     ...record,

@@ -2,7 +2,7 @@
 import { callOutcomeFromEndReason } from '../../src/model/calls.ts';
 import type { CallEndReason, CallRecord } from '../../src/model/types/calls';
 import type { Core } from '../core/core.ts';
-import { findChat, hidingDevice } from './chats.ts';
+import { findChat, getHidingDeviceId } from './chats.ts';
 import { postNotice } from './messages-store.ts';
 
 export const CALL_TABLES = `
@@ -54,7 +54,7 @@ export function listCalls(
       WHERE userId = ? AND (? IS NULL OR call_log.createdAt < ?)
         AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)
       ORDER BY call_log.createdAt DESC LIMIT ?`,
-    ...[userId, before, before, hidingDevice(core, deviceId), limit],
+    ...[userId, before, before, getHidingDeviceId(core, deviceId), limit],
   );
 }
 

@@ -7,30 +7,34 @@ import { startServer, type TestServer } from '../../tests/helpers/server';
 let server: TestServer;
 let anna: ApiUser;
 let boris: ApiUser;
-let annasLine: Socket;
-let borisLine: Socket;
+let annaSocket: Socket;
+let borisSocket: Socket;
 let conversationId: string;
 
 beforeEach(async () => {
   server = await startServer();
   [anna, boris] = await Promise.all([signIn(server), signIn(server)]);
   conversationId = await openChat(anna, boris);
-  [annasLine, borisLine] = await Promise.all([anna.connect(), boris.connect()]);
+  [annaSocket, borisSocket] = await Promise.all([anna.connect(), boris.connect()]);
 });
 afterEach(() => server.close());
 
 const openChat = async (from: ApiUser, to: ApiUser): Promise<string> =>
   (await ask(from, 'POST /conversations/direct', { userId: to.id })).conversation.id;
 
-async function invite(line: Socket, chatId = conversationId, callId: string = randomUUID()) {
-  const answer = await line.emitWithAck('call.invite', { callId, conversationId: chatId, media: 'AUDIO' });
-  return { callId, answer };
+async function invite(socket: Socket, chatId = conversationId, callId: string = randomUUID()) {
+  const response = await socket.emitWithAck('call.invite', {
+    callId,
+    conversationId: chatId,
+    media: 'AUDIO',
+  });
+  return { callId, response };
 }
 
-async function talk() {
-  const { callId } = await invite(annasLine);
-  await borisLine.emitWithAck('call.accept', { callId });
-  await annasLine.emitWithAck('call.state', { callId, state: 'CONNECTED' });
+async function startCall() {
+  const { callId } = await invite(annaSocket);
+  await borisSocket.emitWithAck('call.accept', { callId });
+  await annaSocket.emitWithAck('call.state', { callId, state: 'CONNECTED' });
   return callId;
 }
 
@@ -47,33 +51,33 @@ async function outcomes() {
 }
 
 test('a call goes from the first ring to an entry in both logs and in the chat', async () => {
-  const { callId, answer } = await invite(annasLine);
-  expect(answer).toMatchObject({
+  const { callId, response } = await invite(annaSocket);
+  expect(response).toMatchObject({
     ok: true,
     call: { id: callId, callerId: anna.id, calleeId: boris.id, status: 'RINGING' },
     ringTimeoutMs: 30_000,
     iceServers: { iceServers: [], iceTransportPolicy: 'all' },
   });
-  const rung = await boris.event('call.incoming');
-  expect(rung).toMatchObject({ call: { id: callId, media: 'AUDIO' }, caller: { id: anna.id } });
-  expect(Date.parse(rung.expiresAt) - Date.parse(rung.call.createdAt)).toBeCloseTo(30_000, -3);
+  const incoming = await boris.event('call.incoming');
+  expect(incoming).toMatchObject({ call: { id: callId, media: 'AUDIO' }, caller: { id: anna.id } });
+  expect(Date.parse(incoming.expiresAt) - Date.parse(incoming.call.createdAt)).toBeCloseTo(30_000, -3);
   await anna.event('call.ringing');
 
-  expect(await borisLine.emitWithAck('call.accept', { callId })).toMatchObject({ ok: true });
+  expect(await borisSocket.emitWithAck('call.accept', { callId })).toMatchObject({ ok: true });
   await anna.event('call.accepted');
   const offer = { callId, type: 'offer', sdp: 'v=0' };
   const candidate = { candidate: 'candidate:1', sdpMid: '0', sdpMLineIndex: 0 };
-  annasLine.emit('call.ice', { callId, candidate });
-  expect(await annasLine.emitWithAck('call.sdp', offer)).toEqual({ ok: true });
+  annaSocket.emit('call.ice', { callId, candidate });
+  expect(await annaSocket.emitWithAck('call.sdp', offer)).toEqual({ ok: true });
   expect(await boris.event('call.sdp')).toEqual(offer);
   expect(await boris.event('call.ice')).toEqual({ callId, candidate });
   for (const state of ['CONNECTED', 'RECONNECTING', 'CONNECTED']) {
-    await borisLine.emitWithAck('call.state', { callId, state });
+    await borisSocket.emitWithAck('call.state', { callId, state });
     for (const person of [anna, boris]) {
       expect(await person.event('call.status_changed')).toEqual({ callId, status: state });
     }
   }
-  annasLine.emit('call.hangup', { callId });
+  annaSocket.emit('call.hangup', { callId });
   expect(await boris.event('call.ended')).toEqual({ callId, reason: 'HANGUP' });
   const { message } = await boris.event('message.new');
   expect(message.systemNoticePayload).toEqual({
@@ -89,17 +93,17 @@ test('a call goes from the first ring to an entry in both logs and in the chat',
 
 test('the response to an invite or accept precedes all other events of the call', async () => {
   const order: string[] = [];
-  const note = (event: string) => event.startsWith('call.') && order.push(event);
-  annasLine.onAny(note);
-  borisLine.onAny(note);
-  annasLine.on('call.accepted', ({ callId }) =>
-    annasLine.emit('call.sdp', { callId, type: 'offer', sdp: 'v=0' }),
+  const recordEvent = (event: string) => event.startsWith('call.') && order.push(event);
+  annaSocket.onAny(recordEvent);
+  borisSocket.onAny(recordEvent);
+  annaSocket.on('call.accepted', ({ callId }) =>
+    annaSocket.emit('call.sdp', { callId, type: 'offer', sdp: 'v=0' }),
   );
   const call = { callId: randomUUID(), conversationId, media: 'VIDEO' };
-  annasLine.emit('call.invite', call, () => order.push('invited'));
+  annaSocket.emit('call.invite', call, () => order.push('invited'));
   await anna.event('call.ringing');
   await boris.event('call.incoming');
-  borisLine.emit('call.accept', call, () => order.push('accepted'));
+  borisSocket.emit('call.accept', call, () => order.push('accepted'));
   await boris.event('call.sdp');
   expect(order.indexOf('invited')).toBeLessThan(order.indexOf('call.ringing'));
   expect(order.indexOf('accepted')).toBeLessThan(order.indexOf('call.sdp'));
@@ -112,74 +116,75 @@ test.each([
 ])('when %s, all devices stop ringing', async (_what, reason, who, event) => {
   await server.control('PATCH', '/switches', { ringMs: event ? 30_000 : 100 });
   const otherTab = await boris.connect();
-  const { callId } = await invite(annasLine);
-  const told: string[] = [];
-  for (const line of [borisLine, otherTab]) line.on('call.ended', (ended) => told.push(ended.reason));
-  if (event) (who === 'anna' ? annasLine : borisLine).emit(event, { callId });
-  await expect.poll(() => told).toEqual(who === 'boris' ? [reason] : [reason, reason]);
+  const { callId } = await invite(annaSocket);
+  const endReasons: string[] = [];
+  for (const socket of [borisSocket, otherTab])
+    socket.on('call.ended', (ended) => endReasons.push(ended.reason));
+  if (event) (who === 'anna' ? annaSocket : borisSocket).emit(event, { callId });
+  await expect.poll(() => endReasons).toEqual(who === 'boris' ? [reason] : [reason, reason]);
   if (who !== 'anna') await anna.event(reason === 'DECLINED' ? 'call.declined' : 'call.ended');
   expect(await outcomes()).toEqual({ caller: [reason], callee: [reason], notices: [reason] });
 });
 
 test('when a call is answered in one tab, the others stop ringing and can no longer answer', async () => {
   const otherTab = await boris.connect();
-  const told: string[] = [];
-  otherTab.on('call.ended', ({ reason }) => told.push(`other ${reason}`));
-  borisLine.on('call.ended', ({ reason }) => told.push(`answering ${reason}`));
-  const { callId } = await invite(annasLine);
-  await borisLine.emitWithAck('call.accept', { callId });
+  const endReasons: string[] = [];
+  otherTab.on('call.ended', ({ reason }) => endReasons.push(`other ${reason}`));
+  borisSocket.on('call.ended', ({ reason }) => endReasons.push(`answering ${reason}`));
+  const { callId } = await invite(annaSocket);
+  await borisSocket.emitWithAck('call.accept', { callId });
   expect(await otherTab.emitWithAck('call.accept', { callId })).toEqual({ ok: false, error: 'ENDED' });
-  expect(told).toEqual(['other ANSWERED_ELSEWHERE']);
+  expect(endReasons).toEqual(['other ANSWERED_ELSEWHERE']);
 });
 
 test('a user in a call is busy and not disturbed by new calls, and two users who call each other get one call', async () => {
   const eva = await signIn(server);
   const chatId = await openChat(eva, boris);
-  const evasLine = await eva.connect();
-  const { callId } = await invite(annasLine);
-  expect((await invite(borisLine)).answer).toMatchObject({
+  const evaSocket = await eva.connect();
+  const { callId } = await invite(annaSocket);
+  expect((await invite(borisSocket)).response).toMatchObject({
     ok: false,
     error: 'GLARE',
     existingCallId: callId,
   });
   await boris.event('call.incoming');
-  expect((await invite(evasLine, chatId)).answer).toMatchObject({ ok: false, error: 'BUSY' });
+  expect((await invite(evaSocket, chatId)).response).toMatchObject({ ok: false, error: 'BUSY' });
   expect(boris.received.filter(({ event }) => event === 'call.incoming')).toEqual([]);
   // Reusing an id, even that of a past call, would mix up two calls.
-  annasLine.emit('call.cancel', { callId });
+  annaSocket.emit('call.cancel', { callId });
   await boris.event('call.ended');
-  expect((await invite(annasLine, conversationId, callId)).answer).toMatchObject({ ok: false });
+  expect((await invite(annaSocket, conversationId, callId)).response).toMatchObject({ ok: false });
 
   // A user who is being asked for the microphone does not see an incoming call.
-  const second = await invite(evasLine, chatId);
-  expect((await invite(borisLine)).answer.ok).toBe(true);
+  const second = await invite(evaSocket, chatId);
+  expect((await invite(borisSocket)).response.ok).toBe(true);
   expect(await eva.event('call.ended')).toEqual({ callId: second.callId, reason: 'BUSY' });
 });
 
 test('only users who are allowed to call get through, and only devices of a call can control it', async () => {
   const eva = await signIn(server);
-  const evasLine = await eva.connect();
-  const { answer } = await invite(evasLine);
-  expect(answer).toMatchObject({ ok: false, error: 'UNREACHABLE' });
+  const evaSocket = await eva.connect();
+  const { response } = await invite(evaSocket);
+  expect(response).toMatchObject({ ok: false, error: 'UNREACHABLE' });
 
-  const callId = await talk();
+  const callId = await startCall();
   const otherDevice = await signIn(server, boris);
-  for (const line of [evasLine, await otherDevice.connect()]) {
+  for (const socket of [evaSocket, await otherDevice.connect()]) {
     for (const event of ['call.hangup', 'call.cancel', 'call.decline', 'call.sdp', 'call.state']) {
       const payload = { callId, type: 'offer', sdp: 'v=0', state: 'FAILED' };
-      expect(await line.emitWithAck(event, payload)).toMatchObject({ ok: false });
+      expect(await socket.emitWithAck(event, payload)).toMatchObject({ ok: false });
     }
   }
   expect((await eva.call('GET', `/calls/${callId}`)).status).toBe(404);
   expect((await ask(boris, `GET /calls/${callId}`)).call.status).toBe('CONNECTED');
-  await annasLine.emitWithAck('call.hangup', { callId });
+  await annaSocket.emitWithAck('call.hangup', { callId });
   expect((await ask(boris, `GET /calls/${callId}`)).call.status).toBe('ENDED');
 
   await ask(boris, 'PATCH /users/me/privacy', { calls: 'NOBODY' });
-  expect((await invite(annasLine)).answer).toMatchObject({ error: 'UNREACHABLE' });
+  expect((await invite(annaSocket)).response).toMatchObject({ error: 'UNREACHABLE' });
   await ask(boris, 'PATCH /users/me/privacy', { calls: 'EVERYONE' });
   await ask(boris, `POST /blocks/${anna.id}`);
-  expect((await invite(annasLine)).answer).toMatchObject({ error: 'UNREACHABLE' });
+  expect((await invite(annaSocket)).response).toMatchObject({ error: 'UNREACHABLE' });
   expect(await outcomes()).toEqual({
     caller: ['UNREACHABLE', 'UNREACHABLE', 'HANGUP'],
     callee: ['UNREACHABLE', 'HANGUP'],
@@ -188,21 +193,21 @@ test('only users who are allowed to call get through, and only devices of a call
 });
 
 test('a user in a call gets its id when calling again, but only on the same device', async () => {
-  const callId = await talk();
-  const refused = { ok: false, error: 'IN_CALL' };
-  expect((await invite(annasLine)).answer).toEqual({ ...refused, existingCallId: callId });
+  const callId = await startCall();
+  const refusal = { ok: false, error: 'IN_CALL' };
+  expect((await invite(annaSocket)).response).toEqual({ ...refusal, existingCallId: callId });
   const phone = await signIn(server, anna);
-  expect((await invite(await phone.connect())).answer).toEqual(refused);
+  expect((await invite(await phone.connect())).response).toEqual(refusal);
 });
 
 test('a device that reconnects misses nothing, and one that connects late still rings', async () => {
-  const callId = await talk();
+  const callId = await startCall();
   boris.disconnect();
   await expect.poll(() => server.core.events.connections.size).toBe(1);
   for (const sdp of ['first', 'second'])
-    await annasLine.emitWithAck('call.sdp', { callId, type: 'offer', sdp });
-  annasLine.emit('call.hangup', { callId });
-  borisLine = await boris.connect();
+    await annaSocket.emitWithAck('call.sdp', { callId, type: 'offer', sdp });
+  annaSocket.emit('call.hangup', { callId });
+  borisSocket = await boris.connect();
   expect((await boris.event('call.sdp')).sdp).toBe('first');
   expect((await boris.event('call.sdp')).sdp).toBe('second');
   expect(await boris.event('call.ended')).toEqual({ callId, reason: 'HANGUP' });
@@ -210,28 +215,28 @@ test('a device that reconnects misses nothing, and one that connects late still 
   boris.disconnect();
   await expect.poll(() => server.core.events.connections.size).toBe(1);
   for (const { received } of [anna, boris]) received.length = 0;
-  const { callId: next } = await invite(annasLine);
-  const rings = () => anna.received.filter(({ event }) => event === 'call.ringing'); // events of the chat list may still arrive
-  expect(rings()).toEqual([]);
+  const { callId: next } = await invite(annaSocket);
+  const getRingingEvents = () => anna.received.filter(({ event }) => event === 'call.ringing'); // events of the chat list may still arrive
+  expect(getRingingEvents()).toEqual([]);
   for (const _line of [1, 2]) {
     await boris.connect();
     expect((await boris.event('call.incoming')).call.id).toBe(next);
   }
-  expect(rings()).toHaveLength(1);
+  expect(getRingingEvents()).toHaveLength(1);
 });
 
 test('a call ends immediately when its device is signed out from another one', async () => {
-  await talk();
+  await startCall();
   const phone = await signIn(server, anna);
   await ask(phone, `DELETE /devices/${anna.deviceId}`);
   await boris.event('call.ended');
 });
 
 test('a device that loses its connection while ringing is notified later that the call is over', async () => {
-  const { callId } = await invite(annasLine);
+  const { callId } = await invite(annaSocket);
   boris.disconnect();
   await expect.poll(() => server.core.events.connections.size).toBe(1);
-  await annasLine.emitWithAck('call.cancel', { callId });
+  await annaSocket.emitWithAck('call.cancel', { callId });
   await boris.connect();
   expect(await boris.event('call.ended')).toEqual({ callId, reason: 'CANCELLED' });
 });
@@ -239,21 +244,25 @@ test('a device that loses its connection while ringing is notified later that th
 test("the call log is paginated, and deleting a call removes only the user's own entry", async () => {
   const callIds: string[] = [];
   for (let count = 0; count < 3; count += 1) {
-    const { callId } = await invite(annasLine);
-    await annasLine.emitWithAck('call.cancel', { callId });
+    const { callId } = await invite(annaSocket);
+    await annaSocket.emitWithAck('call.cancel', { callId });
     callIds.unshift(callId);
     await server.control('POST', '/clock', { advanceMs: 1000 });
   }
-  const idsOf = (page: { calls: { call: { id: string } }[] }) => page.calls.map(({ call }) => call.id);
+  const getIds = (page: { calls: { call: { id: string } }[] }) => page.calls.map(({ call }) => call.id);
   const first = await ask(anna, 'GET /calls?limit=2');
   expect(first.calls[0].peer).toMatchObject({ id: boris.id, displayName: boris.displayName });
   const rest = await ask(anna, `GET /calls?limit=2&before=${first.nextCursor}`);
-  expect([idsOf(first), idsOf(rest), rest.nextCursor]).toEqual([callIds.slice(0, 2), callIds.slice(2), null]);
+  expect([getIds(first), getIds(rest), rest.nextCursor]).toEqual([
+    callIds.slice(0, 2),
+    callIds.slice(2),
+    null,
+  ]);
   await ask(anna, `DELETE /calls/${callIds[1]}`);
-  expect(idsOf(await ask(anna, 'GET /calls'))).toEqual([callIds[0], callIds[2]]);
+  expect(getIds(await ask(anna, 'GET /calls'))).toEqual([callIds[0], callIds[2]]);
   await ask(anna, 'DELETE /calls');
-  expect(idsOf(await ask(anna, 'GET /calls'))).toEqual([]);
-  expect(idsOf(await ask(boris, 'GET /calls'))).toEqual(callIds);
+  expect(getIds(await ask(anna, 'GET /calls'))).toEqual([]);
+  expect(getIds(await ask(boris, 'GET /calls'))).toEqual(callIds);
 });
 
 test('a dialled number leads to the chat with its owner, or is busy', async () => {

@@ -16,7 +16,7 @@ import { hasBlocked, summarizePeople } from './people-summaries.ts';
 
 export const callRoutes = defineRoutes((api) => {
   api.get('/calls', ({ core, account, deviceId, query }) => {
-    const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 30 });
+    const limit = integer(query, 'limit', { min: 1, max: 100, defaultValue: 30 });
     const page = { before: optionalTime(query, 'before'), limit: limit + 1 };
     const found = listCalls(core, { userId: account.id, deviceId }, page);
     const calls = found.slice(0, limit);
@@ -47,18 +47,20 @@ export const callRoutes = defineRoutes((api) => {
     deleteFromCallLog(core, account.id, params.id);
   });
 
-  api.post('/calls/dial-by-phone', ({ core, account, body }) => dial(core, account, text(body, 'phone')));
+  api.post('/calls/dial-by-phone', ({ core, account, body }) =>
+    dialByPhone(core, account, text(body, 'phone')),
+  );
 });
 
 /** Users who cannot be found or messaged look like a busy number. */
-function dial(core: Core, account: Account, phone: string): DialByPhoneResult {
+function dialByPhone(core: Core, account: Account, phone: string): DialByPhoneResult {
   const peer = matchPhones(core, account, [phone])[0]?.profile;
-  const isOpen =
+  const canCall =
     peer &&
     peer.id !== account.id &&
     !hasBlocked(core, account.id, peer.id) &&
-    isPermitted(() => checkMayStartChat(core, account.id, peer.id, LEGACY_SPACE_ID, { isTrial: true }));
-  if (!isOpen) return { ok: false, reason: 'BUSY' };
+    isPermitted(() => checkMayStartChat(core, account.id, peer.id, LEGACY_SPACE_ID, { isDryRun: true }));
+  if (!canCall) return { ok: false, reason: 'BUSY' };
   const { id } = getOrCreateChat(core, 'direct', LEGACY_SPACE_ID, account.id, peer.id);
   return { ok: true, conversationId: id, peer };
 }

@@ -1,8 +1,8 @@
 /**
  * What a user may do in a chat, or with a single message.
  *
- *   const seat = requireChatAccess(core, conversationId, account.id);   // throws 404 for users who may not read there
- *   checkAdmin(seat, 'pin_messages');                           // throws 403 except for OWNER and ADMIN
+ *   const chatAccess = requireChatAccess(core, conversationId, account.id);   // throws 404 for users who may not read there
+ *   checkAdmin(chatAccess, 'pin_messages');                           // throws 403 except for OWNER and ADMIN
  */
 import type { MemberRole } from '../../src/model/types/chats';
 import type { Core } from '../core/core.ts';

@@ -4,10 +4,10 @@ import type { ConversationDetail, ConversationMember } from '../../src/model/typ
 import type { UserSummary } from '../../src/model/types/people';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { getRequestedBotRights } from '../core/accounts.ts';
-import { activeKey } from '../core/chat-keys.ts';
+import { findActiveKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { type ChatAccess, isOwnerOrAdmin } from './chat-access.ts';
-import { type Chat, findMember, hidingDevice, isGroup, type Member, partnerOf } from './chats.ts';
+import { type Chat, findMember, getHidingDeviceId, getPartnerId, isGroup, type Member } from './chats.ts';
 import { listPins } from './messages-store.ts';
 import { summarizePeople } from './people-summaries.ts';
 
@@ -20,18 +20,18 @@ const LIST_RULES: Record<ListKind, string> = {
   notices: "m.secret = 0 AND m.hidden = 0 AND c.kind = 'notices'",
 };
 
-export function listChats(core: Core, userId: string, deviceId: string | null, list: ListKind) {
+export function listChats(core: Core, userId: string, deviceId: string | null, kind: ListKind) {
   const members = core.db.all<Member>(
     `SELECT m.* FROM conversation_members m JOIN conversations c ON c.id = m.conversationId
-      WHERE m.userId = ? AND m.leftAt IS NULL AND ${LIST_RULES[list]}
+      WHERE m.userId = ? AND m.leftAt IS NULL AND ${LIST_RULES[kind]}
         AND c.spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)`,
     userId,
-    hidingDevice(core, deviceId),
+    getHidingDeviceId(core, deviceId),
   );
-  return describeChats(core, userId, seatsOf(core, members));
+  return describeChats(core, userId, getChatAccesses(core, members));
 }
 
-function seatsOf(core: Core, members: Member[]): ChatAccess[] {
+function getChatAccesses(core: Core, members: Member[]): ChatAccess[] {
   const chats = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE id IN (SELECT value FROM json_each(?))',
     JSON.stringify(members.map(({ conversationId }) => conversationId)),
@@ -44,14 +44,14 @@ function seatsOf(core: Core, members: Member[]): ChatAccess[] {
   });
 }
 
-function describeChats(core: Core, userId: string, seats: ChatAccess[]): ConversationDetail[] {
-  const partnerIds = seats.map(({ chat }) => (chat.kind === 'direct' ? partnerOf(chat, userId) : null));
+function describeChats(core: Core, userId: string, accesses: ChatAccess[]): ConversationDetail[] {
+  const partnerIds = accesses.map(({ chat }) => (chat.kind === 'direct' ? getPartnerId(chat, userId) : null));
   const people = summarizePeople(
     core,
     userId,
     partnerIds.filter((id) => id !== null),
   );
-  return seats.map((chatAccess, index) => {
+  return accesses.map((chatAccess, index) => {
     const { chat, member, role } = chatAccess;
     const partnerId = partnerIds[index];
     return {
@@ -62,7 +62,7 @@ function describeChats(core: Core, userId: string, seats: ChatAccess[]): Convers
       createdAt: chat.createdAt,
       updatedAt: chat.updatedAt,
       autoDeleteSeconds: chat.autoDeleteSeconds,
-      e2eKeyVersion: activeKey(core, chat.id)?.keyVersion ?? null,
+      e2eKeyVersion: findActiveKey(core, chat.id)?.keyVersion ?? null,
       isMember: role !== null,
       myRole: role,
       isBanned: chatAccess.isBanned,
@@ -116,7 +116,7 @@ function describeGroup(core: Core, chatAccess: ChatAccess) {
     channelUsername: chat.channelUsername,
     isOpen: chat.isOpen === 1,
     joinRequestsEnabled: chat.joinRequestsEnabled === 1,
-    historyVisibleToNewMembers: showsHistory(chat),
+    historyVisibleToNewMembers: isHistoryVisible(chat),
     discussionsEnabled: chat.discussionsEnabled === 1,
     ...(chat.kind === 'group'
       ? { topicsEnabled: chat.topicsEnabled === 1, topicsLayout: chat.topicsLayout }
@@ -130,7 +130,7 @@ function describeGroup(core: Core, chatAccess: ChatAccess) {
   };
 }
 
-export function showsHistory(chat: Chat) {
+export function isHistoryVisible(chat: Chat) {
   if (chat.historyVisibleToNewMembers !== null) return chat.historyVisibleToNewMembers === 1;
   return chat.kind === 'channel' || chat.isOpen === 1;
 }
@@ -163,15 +163,15 @@ export function listMembers(core: Core, chatAccess: ChatAccess): ConversationMem
   return describeMembers(core, chatAccess.userId, members);
 }
 
-export function describeMember(core: Core, askerId: string, conversationId: string, userId: string) {
-  const [member] = describeMembers(core, askerId, [findMember(core, conversationId, userId)!]);
+export function describeMember(core: Core, viewerId: string, conversationId: string, userId: string) {
+  const [member] = describeMembers(core, viewerId, [findMember(core, conversationId, userId)!]);
   return member!;
 }
 
-function describeMembers(core: Core, askerId: string, members: Member[]): ConversationMember[] {
+function describeMembers(core: Core, viewerId: string, members: Member[]): ConversationMember[] {
   const people = summarizePeople(
     core,
-    askerId,
+    viewerId,
     members.map(({ userId }) => userId),
   );
   return members.map((member) => ({
@@ -182,11 +182,11 @@ function describeMembers(core: Core, askerId: string, members: Member[]): Conver
     tag: member.tag,
     user: people.get(member.userId)!,
     ...(member.botAdminRights ? { botAdminRights: JSON.parse(member.botAdminRights) } : {}),
-    ...wishesOf(core, people.get(member.userId)!),
+    ...describeRequestedRights(core, people.get(member.userId)!),
   }));
 }
 
-function wishesOf(core: Core, { id, isBot }: UserSummary) {
-  const wishes = isBot ? getRequestedBotRights(core, id) : null;
-  return wishes ? { botRequestedAdminRights: { group: wishes.group, channel: wishes.channel } } : {};
+function describeRequestedRights(core: Core, { id, isBot }: UserSummary) {
+  const rights = isBot ? getRequestedBotRights(core, id) : null;
+  return rights ? { botRequestedAdminRights: { group: rights.group, channel: rights.channel } } : {};
 }

@@ -89,7 +89,7 @@ export function isGroup(chat: Pick<Chat, 'kind'>) {
 }
 
 /** Returns the other user of a direct chat. */
-export function partnerOf(chat: Pick<Chat, 'createdBy' | 'partnerId'>, userId: string) {
+export function getPartnerId(chat: Pick<Chat, 'createdBy' | 'partnerId'>, userId: string) {
   return chat.createdBy === userId ? chat.partnerId : chat.createdBy;
 }
 
@@ -138,21 +138,21 @@ export function connectedMembers(core: Core, conversationId: string) {
 /** Marks the chat's list entry as changed, for one user or all members. Threads and feeds have none. */
 export function bumpInboxRevision(core: Core, chat: Pick<Chat, 'id' | 'kind'>, userId?: string) {
   if (chat.kind === 'thread' || chat.kind === 'feed') return;
-  const [who, values] = userId ? ['userId = ?', [chat.id, userId]] : ['leftAt IS NULL', [chat.id]];
+  const [memberFilter, values] = userId ? ['userId = ?', [chat.id, userId]] : ['leftAt IS NULL', [chat.id]];
   core.db.run(
     `INSERT INTO inboxes (userId, revision)
-       SELECT userId, 1 FROM conversation_members WHERE conversationId = ? AND ${who}
+       SELECT userId, 1 FROM conversation_members WHERE conversationId = ? AND ${memberFilter}
        ON CONFLICT (userId) DO UPDATE SET revision = revision + 1`,
     ...values,
   );
   core.db.run(
     `UPDATE conversation_members
         SET inboxRevision = (SELECT revision FROM inboxes WHERE userId = conversation_members.userId)
-      WHERE conversationId = ? AND ${who}`,
+      WHERE conversationId = ? AND ${memberFilter}`,
     ...values,
   );
-  const toldIds = userId ? [userId] : connectedMembers(core, chat.id).map((member) => member.userId);
-  for (const id of toldIds) core.events.inboxChanged(id);
+  const notifiedIds = userId ? [userId] : connectedMembers(core, chat.id).map((member) => member.userId);
+  for (const id of notifiedIds) core.events.inboxChanged(id);
 }
 
 export function inboxRevision(core: Core, userId: string) {
@@ -167,27 +167,27 @@ export function inboxRevision(core: Core, userId: string) {
 export const revealedDevices = perServer(() => new Set<string>());
 
 /** Returns the device whose hidden spaces must be left out, or '' when everything is shown. */
-export function hidingDevice(core: Core, deviceId: string | null) {
+export function getHidingDeviceId(core: Core, deviceId: string | null) {
   return deviceId && !revealedDevices(core).has(deviceId) ? deviceId : '';
 }
 
 // Chats that exist once: a pair's direct chat per space, and a user's saved messages, notices and posts
 
-type SoleKind = 'direct' | 'saved' | 'notices' | 'feed';
+type UniqueChatKind = 'direct' | 'saved' | 'notices' | 'feed';
 
-function soleKeyOf(kind: SoleKind, spaceId: string, userIds: string[]) {
+function createSoleKey(kind: UniqueChatKind, spaceId: string, userIds: string[]) {
   return [kind, spaceId, ...userIds.toSorted()].join(':');
 }
 
 /** Creates the chat on first use. The other user of a new direct chat sees it with the first message. */
 export function getOrCreateChat(
   core: Core,
-  kind: SoleKind,
+  kind: UniqueChatKind,
   spaceId: string,
   userId: string,
   partnerId?: string,
 ) {
-  const soleKey = soleKeyOf(kind, spaceId, partnerId ? [userId, partnerId] : [userId]);
+  const soleKey = createSoleKey(kind, spaceId, partnerId ? [userId, partnerId] : [userId]);
   const existing = core.db.one<Chat>('SELECT * FROM conversations WHERE soleKey = ?', soleKey);
   if (existing) return existing;
   return core.db.transaction(() => {
@@ -249,7 +249,7 @@ export function insertMember(
     chat.id,
     userId,
     role,
-    role === 'ADMIN' ? firstBotRights(core, chat, userId) : null,
+    role === 'ADMIN' ? getInitialBotRights(core, chat, userId) : null,
     core.clock.iso(),
     seesHistory ? 0 : lastSequence,
     lastSequence,
@@ -258,9 +258,9 @@ export function insertMember(
 }
 
 /** A bot starts with the rights it requests; without a list it would have them all. */
-function firstBotRights(core: Core, { kind }: Chat, userId: string) {
-  const wishes = getRequestedBotRights(core, userId);
-  return wishes && (kind === 'group' || kind === 'channel') ? JSON.stringify(wishes[kind]) : null;
+function getInitialBotRights(core: Core, { kind }: Chat, userId: string) {
+  const rights = getRequestedBotRights(core, userId);
+  return rights && (kind === 'group' || kind === 'channel') ? JSON.stringify(rights[kind]) : null;
 }
 
 export function countMembers(core: Core, conversationId: string) {

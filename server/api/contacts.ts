@@ -11,11 +11,11 @@ import { requireMessageAccess } from './messages-store.ts';
 import { requestContactApproval } from './parental-store.ts';
 import { isAllowedByPrivacy, readPeople, summarizePeople } from './people-summaries.ts';
 
-const MAX_SEALED = { alias: 5000, note: 50_000, photo: 2_000_000 };
-const REASONS =
+const MAX_ENCRYPTED_LENGTH = { alias: 5000, note: 50_000, photo: 2_000_000 };
+const REASON_PATTERN =
   /^(DISLIKE|CHILD_ABUSE|VIOLENCE|ILLEGAL_GOODS|ADULT|PERSONAL_DATA|SCAM|COPYRIGHT|SPAM|OTHER)$/;
 
-type SealedFields = Pick<
+type EncryptedFields = Pick<
   Contact,
   'aliasCiphertext' | 'aliasVersion' | 'noteCiphertext' | 'noteVersion' | 'photoCiphertext' | 'photoVersion'
 >;
@@ -24,7 +24,7 @@ export const contactRoutes = defineRoutes((api) => {
   api.get('/contacts', ({ core, account }) => ({ contacts: listContacts(core, account.id) }));
 
   api.post('/contacts/:userId', ({ core, account, params, body }) => {
-    const person = otherPerson(core, account.id, params.userId);
+    const person = requireOtherUser(core, account.id, params.userId);
     const isAdded = addContact(core, account.id, person.id, flag(body, 'imported', false));
     return isAdded ? {} : { pendingParentalApproval: true };
   });
@@ -33,7 +33,7 @@ export const contactRoutes = defineRoutes((api) => {
     const { changes } = changePresenceAudience(core, account.id, () =>
       core.db.run('DELETE FROM contacts WHERE ownerId = ? AND isImported = 1', account.id),
     );
-    tellOwner(core, account.id);
+    notifyOwner(core, account.id);
     return { removed: changes };
   });
 
@@ -41,7 +41,7 @@ export const contactRoutes = defineRoutes((api) => {
     changePresenceAudience(core, account.id, () =>
       core.db.run('DELETE FROM contacts WHERE ownerId = ? AND userId = ?', account.id, params.userId),
     );
-    tellOwner(core, account.id);
+    notifyOwner(core, account.id);
   });
 
   for (const part of ['alias', 'note', 'photo'] as const) {
@@ -50,12 +50,12 @@ export const contactRoutes = defineRoutes((api) => {
       const changed = core.db.one<object>(
         `UPDATE contacts SET ${ciphertext} = ?, ${version} = ${version} + 1 WHERE ownerId = ? AND userId = ?
           RETURNING ${ciphertext}, ${version}`,
-        optionalText(body, ciphertext, { max: MAX_SEALED[part] }),
+        optionalText(body, ciphertext, { max: MAX_ENCRYPTED_LENGTH[part] }),
         account.id,
         params.userId,
       );
       if (!changed) throw fail(404, 'no such contact');
-      tellOwner(core, account.id);
+      notifyOwner(core, account.id);
       return changed;
     });
   }
@@ -98,18 +98,18 @@ export const contactRoutes = defineRoutes((api) => {
   });
 
   api.post('/blocks/:userId', ({ core, account, params }) => {
-    const { id } = otherPerson(core, account.id, params.userId);
+    const { id } = requireOtherUser(core, account.id, params.userId);
     changePresenceAudience(core, account.id, () =>
       core.db.run('INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)', account.id, id),
     );
-    tellOwner(core, account.id);
+    notifyOwner(core, account.id);
   });
 
   api.delete('/blocks/:userId', ({ core, account, params }) => {
     changePresenceAudience(core, account.id, () =>
       core.db.run('DELETE FROM blocks WHERE userId = ? AND blockedId = ?', account.id, params.userId),
     );
-    tellOwner(core, account.id);
+    notifyOwner(core, account.id);
   });
 
   api.post('/reports', ({ core, account, body }) => {
@@ -126,7 +126,7 @@ export const contactRoutes = defineRoutes((api) => {
       'INSERT INTO reports (id, reporterId, reason, details, createdAt) VALUES (?, ?, ?, ?, ?)',
       randomUUID(),
       account.id,
-      text(body, 'reason', { form: REASONS }),
+      text(body, 'reason', { pattern: REASON_PATTERN }),
       JSON.stringify(details),
       core.clock.iso(),
     );
@@ -147,16 +147,17 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
       isImported,
     ),
   );
-  tellOwner(core, ownerId);
+  notifyOwner(core, ownerId);
   return true;
 }
 
 /** Makes the owner's devices reload the lists. */
-const tellOwner = (core: Core, ownerId: string) => core.events.sendToAccount(ownerId, 'contacts.changed', {});
+const notifyOwner = (core: Core, ownerId: string) =>
+  core.events.sendToAccount(ownerId, 'contacts.changed', {});
 
 /** Returns contacts in the order devices keep them, so that nothing moves when the response arrives. */
 function listContacts(core: Core, ownerId: string): Contact[] {
-  const rows = core.db.all<SealedFields & { userId: string }>(
+  const rows = core.db.all<EncryptedFields & { userId: string }>(
     `SELECT userId, aliasCiphertext, aliasVersion, noteCiphertext, noteVersion, photoCiphertext, photoVersion
        FROM contacts JOIN accounts ON accounts.id = userId WHERE ownerId = ? ORDER BY username COLLATE NOCASE`,
     ownerId,
@@ -164,18 +165,18 @@ function listContacts(core: Core, ownerId: string): Contact[] {
   const ids = rows.map(({ userId }) => userId);
   const summaries = summarizePeople(core, ownerId, ids);
   const people = new Map(readPeople(core, ownerId, ids).map((person) => [person.id, person]));
-  return rows.map(({ userId, ...sealed }) => {
+  return rows.map(({ userId, ...encryptedFields }) => {
     const person = people.get(userId)!;
     const showsPhone = person.phone !== null && isAllowedByPrivacy(person, ownerId, 'phone');
     return {
       ...summaries.get(userId)!,
       ...(showsPhone ? { phone: `+${person.phone}`, phoneVerified: person.phoneVerified === 1 } : {}),
-      ...sealed,
+      ...encryptedFields,
     };
   });
 }
 
-function otherPerson(core: Core, ownId: string, userId: string) {
+function requireOtherUser(core: Core, ownId: string, userId: string) {
   if (userId === ownId) throw fail(400, 'this is yourself');
   const person = findAccount(core, userId);
   if (!person) throw fail(404, 'no such person');

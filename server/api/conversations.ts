@@ -7,9 +7,9 @@ import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { checkAdmin, requireChatAccess } from './chat-access.ts';
-import { bumpInboxRevision, type Chat, findMember, getOrCreateChat, partnerOf } from './chats.ts';
+import { bumpInboxRevision, type Chat, findMember, getOrCreateChat, getPartnerId } from './chats.ts';
 import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
-import { checkSpaceMember, requireViewAccess, spaceRole } from './membership.ts';
+import { checkSpaceMember, getSpaceRole, requireViewAccess } from './membership.ts';
 import { setHistoryExpiry } from './messages-expiry.ts';
 import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
 import {
@@ -45,25 +45,25 @@ export const conversationRoutes = defineRoutes((api) => {
       kind === 'saved' ? '/conversations/saved' : '/conversations/system',
       ({ core, account, query }) => {
         const spaceId = readSpaceId(core, account, query);
-        return answerWith(core, account, getOrCreateChat(core, kind, spaceId, account.id));
+        return createChatResponse(core, account, getOrCreateChat(core, kind, spaceId, account.id));
       },
     );
   }
 
   api.post('/conversations/direct', ({ core, account, body }) => {
     const userId = text(body, 'userId');
-    const wantedSpaceId = readSpaceId(core, account, body);
+    const requestedSpaceId = readSpaceId(core, account, body);
     if (userId === account.id) throw fail(400, 'this is yourself');
     const partner = findAccount(core, userId);
     if (!partner) throw fail(404, 'no such person');
-    if (partner.isBot) checkBotAccess(core, partner.id, wantedSpaceId);
+    if (partner.isBot) checkBotAccess(core, partner.id, requestedSpaceId);
     // The other user would never find a chat in a space they are not in.
-    const isThere = partner.isBot || spaceRole(core, wantedSpaceId, partner.id);
-    const spaceId = isThere ? wantedSpaceId : LEGACY_SPACE_ID;
+    const isPartnerInSpace = partner.isBot || getSpaceRole(core, requestedSpaceId, partner.id);
+    const spaceId = isPartnerInSpace ? requestedSpaceId : LEGACY_SPACE_ID;
     checkMayStartChat(core, account.id, partner.id, spaceId);
     const chat = getOrCreateChat(core, 'direct', spaceId, account.id, partner.id);
     if (findMember(core, chat.id, account.id)?.hidden) setPreferences(core, chat, account.id, { hidden: 0 });
-    return answerWith(core, account, chat);
+    return createChatResponse(core, account, chat);
   });
 
   api.get('/conversations/:id', ({ core, account, params }) => ({
@@ -92,13 +92,13 @@ export const conversationRoutes = defineRoutes((api) => {
         autoDeleteSeconds: seconds ?? 0,
       });
     });
-    return answerWith(core, account, chat);
+    return createChatResponse(core, account, chat);
   });
 
   api.post('/conversations/:id/clear-history', ({ core, account, params, deviceId }) => {
     const { chat } = requireChatAccess(core, params.id, account.id);
     core.db.transaction(() => {
-      clearFor(core, chat, account.id);
+      clearHistoryFor(core, chat, account.id);
       // Threads with a bot belong to this user alone, and their names reveal what was said.
       core.db.run('DELETE FROM bot_threads WHERE conversationId = ?', chat.id);
     });
@@ -109,7 +109,7 @@ export const conversationRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/delete-for-all', ({ core, account, params, deviceId }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     const { chat } = chatAccess;
-    const partner = findAccount(core, partnerOf(chat, account.id) ?? '');
+    const partner = findAccount(core, getPartnerId(chat, account.id) ?? '');
     if (chat.kind !== 'direct' || partner?.isBot) throw fail(403, 'only in chats of two people');
     checkMayAct(core, chatAccess); // the other user would lose their own messages too
     const people = [chat.createdBy!, chat.partnerId!];
@@ -120,7 +120,7 @@ export const conversationRoutes = defineRoutes((api) => {
           chat.id,
           userId,
         );
-        clearFor(core, chat, userId);
+        clearHistoryFor(core, chat, userId);
       }
       core.db.run('DELETE FROM pinned_messages WHERE conversationId = ?', chat.id);
       purgeHistory(core, chat.id);
@@ -134,9 +134,11 @@ export const conversationRoutes = defineRoutes((api) => {
   });
 
   api.post('/conversations/:id/pin', ({ core, account, params, body }) => {
-    const chatAccess = enterToPin(core, params.id, account.id);
+    const chatAccess = requirePinAccess(core, params.id, account.id);
     const { chat } = chatAccess;
-    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { isAlive: true });
+    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), {
+      excludeDeleted: true,
+    });
     const pins = listPins(core, chat.id, 0);
     if (pins.some(({ messageId }) => messageId === message.id)) return;
     if (pins.length >= MAX_PINS) throw fail(403, 'too many pinned messages');
@@ -151,7 +153,7 @@ export const conversationRoutes = defineRoutes((api) => {
   });
 
   api.post('/conversations/:id/unpin', ({ core, account, params, body }) => {
-    const { chat } = enterToPin(core, params.id, account.id);
+    const { chat } = requirePinAccess(core, params.id, account.id);
     const { changes } = core.db.run(
       'DELETE FROM pinned_messages WHERE conversationId = ? AND messageId = ?',
       chat.id,
@@ -161,7 +163,7 @@ export const conversationRoutes = defineRoutes((api) => {
   });
 
   api.post('/conversations/:id/unpin-all', ({ core, account, params }) => {
-    const { chat } = enterToPin(core, params.id, account.id);
+    const { chat } = requirePinAccess(core, params.id, account.id);
     const { changes } = core.db.run('DELETE FROM pinned_messages WHERE conversationId = ?', chat.id);
     if (changes > 0) notifyPinsChanged(core, chat);
   });
@@ -194,11 +196,11 @@ export const conversationRoutes = defineRoutes((api) => {
   });
 });
 
-function answerWith(core: Core, account: Account, chat: Chat) {
+function createChatResponse(core: Core, account: Account, chat: Chat) {
   return { conversation: describeChat(core, requireChatAccess(core, chat.id, account.id)) };
 }
 
-function enterToPin(core: Core, conversationId: string, userId: string) {
+function requirePinAccess(core: Core, conversationId: string, userId: string) {
   const chatAccess = requireChatAccess(core, conversationId, userId);
   if (chatAccess.chat.kind === 'notices') throw fail(403, 'nothing is pinned here');
   checkMayAct(core, chatAccess);
@@ -234,7 +236,7 @@ function setPreferences(core: Core, chat: Chat, userId: string, changes: Prefere
   });
 }
 
-function clearFor(core: Core, chat: Chat, userId: string) {
+function clearHistoryFor(core: Core, chat: Chat, userId: string) {
   core.db.run(
     `UPDATE conversation_members SET visibleAfter = ?, countedAfter = ?, unreadCount = 0
       WHERE conversationId = ? AND userId = ?`,

@@ -29,18 +29,18 @@ const DAY_SECONDS = 86_400;
 const MAX_PREKEYS = 200;
 /** Every new chat key is encrypted for each member device, and every removed device requires a new key. */
 const MAX_DEVICES = 20;
-const MAX_REGISTRATIONS_AN_HOUR = 200;
+const MAX_REGISTRATIONS_PER_HOUR = 200;
 /** DER prefix for a raw Ed25519 public key, so that Node can read it. */
 const ED25519_PREFIX = Buffer.from('302a300506032b6570032100', 'hex');
 
 export const deviceRoutes = defineRoutes((api) => {
   api.post('/devices/register', ({ core, account, body, sessionId, deviceId }) => {
     const keys = readKeys(body);
-    const present = deviceId && core.db.one<Device>('SELECT * FROM devices WHERE id = ?', deviceId);
+    const existing = deviceId && core.db.one<Device>('SELECT * FROM devices WHERE id = ?', deviceId);
     // A second browser tab registers the same device.
-    if (present && present.identityPublicKey === keys.identityPublicKey)
-      return { device: { id: present.id } };
-    limitPerHour(core, `devices ${account.id}`, MAX_REGISTRATIONS_AN_HOUR);
+    if (existing && existing.identityPublicKey === keys.identityPublicKey)
+      return { device: { id: existing.id } };
+    limitPerHour(core, `devices ${account.id}`, MAX_REGISTRATIONS_PER_HOUR);
 
     const id = randomUUID();
     core.db.transaction(() => {
@@ -63,8 +63,8 @@ export const deviceRoutes = defineRoutes((api) => {
         core.clock.iso(),
       );
       core.db.run('UPDATE sessions SET deviceId = ? WHERE id = ?', id, sessionId);
-      if (present) removeDevice(core, present, { keepSessionId: sessionId });
-      for (const device of surplusDevices(core, account.id, id)) removeDevice(core, device);
+      if (existing) removeDevice(core, existing, { keepSessionId: sessionId });
+      for (const device of findSurplusDevices(core, account.id, id)) removeDevice(core, device);
     });
     core.events.sendToAccount(account.id, 'account.key_needed', {}, { exceptDeviceId: id });
     for (const chatId of core.directory.chatIdsOf(account.id)) requestKey(core, chatId, id);
@@ -83,8 +83,8 @@ export const deviceRoutes = defineRoutes((api) => {
     const prekeys = records(body, 'prekeys', 100).map((prekey) => readKey(prekey, 'publicKey', 32));
     let addedCount = 0;
     core.db.transaction(() => {
-      const room = MAX_PREKEYS - countPrekeys(core, device.id);
-      for (const publicKey of prekeys.slice(0, Math.max(0, room))) {
+      const freeSlots = MAX_PREKEYS - countPrekeys(core, device.id);
+      for (const publicKey of prekeys.slice(0, Math.max(0, freeSlots))) {
         addedCount += core.db.run(
           'INSERT OR IGNORE INTO prekeys (deviceId, publicKey) VALUES (?, ?)',
           device.id,
@@ -158,7 +158,7 @@ export const deviceRoutes = defineRoutes((api) => {
       account.id,
       deviceId,
     );
-    if (others.length > 0) checkMayEndOthers(core, requireOwnDevice(core, account.id, deviceId));
+    if (others.length > 0) checkMayRevokeOthers(core, requireOwnDevice(core, account.id, deviceId));
     core.db.transaction(() => {
       for (const device of others) removeDevice(core, device);
       // Some sessions may never have registered a device.
@@ -174,7 +174,7 @@ export const deviceRoutes = defineRoutes((api) => {
   api.delete('/devices/:id', ({ core, account, params, deviceId }) => {
     const device = requireOwnDevice(core, account.id, params.id);
     if (device.id !== deviceId) {
-      checkMayEndOthers(core, deviceId ? requireOwnDevice(core, account.id, deviceId) : undefined);
+      checkMayRevokeOthers(core, deviceId ? requireOwnDevice(core, account.id, deviceId) : undefined);
     }
     core.db.transaction(() => removeDevice(core, device));
   });
@@ -187,7 +187,7 @@ export const deviceRoutes = defineRoutes((api) => {
     core.db.run(
       'INSERT OR REPLACE INTO push_tokens (deviceId, provider, token, details) VALUES (?, ?, ?, ?)',
       device.id,
-      optionalText(body, 'provider', { form: /^(FCM|HMS|)$/ }) ?? '',
+      optionalText(body, 'provider', { pattern: /^(FCM|HMS|)$/ }) ?? '',
       text(body, 'token', { max: 5000 }),
       details,
     );
@@ -221,7 +221,7 @@ export function removeDevice(core: Core, device: Device, { keepSessionId }: { ke
 }
 
 /** Returns surplus devices: without a session first, then too new to end others, then least recently seen. */
-function surplusDevices(core: Core, userId: string, newDeviceId: string) {
+function findSurplusDevices(core: Core, userId: string, newDeviceId: string) {
   const lockedSince = core.clock.now() - core.switches.revokeLockDays * DAY_SECONDS * 1000;
   return core.db.all<Device>(
     `SELECT * FROM devices WHERE userId = ? AND id <> ?
@@ -236,7 +236,7 @@ function surplusDevices(core: Core, userId: string, newDeviceId: string) {
 }
 
 /** A thief who has just signed in must not be able to remove the owner's devices. */
-function checkMayEndOthers(core: Core, device: Device | undefined) {
+function checkMayRevokeOthers(core: Core, device: Device | undefined) {
   const lockSeconds = core.switches.revokeLockDays * DAY_SECONDS;
   const ageSeconds = device ? (core.clock.now() - Date.parse(device.createdAt)) / 1000 : 0;
   if (ageSeconds >= lockSeconds) return;

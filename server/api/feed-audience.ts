@@ -19,15 +19,19 @@ export interface Post {
 
 /** With `deviceId`, ignores spaces that are hidden on that device. */
 export function canSeePost(core: Core, post: Post, userId: string, deviceId?: string | null) {
-  return spacesTo(core, post, userId).some((id) => !deviceId || !core.directory.isHiddenOn(deviceId, id));
+  return findAudienceSpaceIds(core, post, userId).some(
+    (id) => !deviceId || !core.directory.isHiddenOn(deviceId, id),
+  );
 }
 
 /** Returns the spaces through which the user sees the post. Contacts see it through the global one. */
-function spacesTo(core: Core, { senderId, feedToContacts, feedSpaceIds }: Post, userId: string) {
+function findAudienceSpaceIds(core: Core, { senderId, feedToContacts, feedSpaceIds }: Post, userId: string) {
   if (!senderId || !feedSpaceIds) return [];
   if (senderId === userId) {
-    const named: string[] = JSON.parse(feedSpaceIds);
-    return feedToContacts || named.length === 0 ? [LEGACY_SPACE_ID, ...named] : named;
+    const chosenSpaceIds: string[] = JSON.parse(feedSpaceIds);
+    return feedToContacts || chosenSpaceIds.length === 0
+      ? [LEGACY_SPACE_ID, ...chosenSpaceIds]
+      : chosenSpaceIds;
   }
   const shared = core.db.all<{ spaceId: string }>(
     `SELECT spaceId FROM space_members WHERE userId = ? AND spaceId IN (SELECT value FROM json_each(?))

@@ -4,13 +4,13 @@ import type { FeedPage, FeedSource } from '../../src/model/types/feed';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
-import { type Chat, findChat, findMember, hidingDevice, partnerOf } from './chats.ts';
+import { type Chat, findChat, findMember, getHidingDeviceId, getPartnerId } from './chats.ts';
 import { canSeePost, type Post } from './feed-audience.ts';
 import { describeMessage, limitToSize, loadMessagesBySequence } from './messages-envelopes.ts';
 import { summarizePeople } from './people-summaries.ts';
 
 /** Which chats contribute to their members' feeds, and which of their messages. */
-const SHARES = [
+const FEED_SOURCES = [
   ["chat.kind = 'channel'", "contentKind = 'STANDARD'"],
   ["chat.kind = 'notices'", 'TRUE'],
   ["chat.kind = 'group'", 'feedAt IS NOT NULL'],
@@ -26,21 +26,22 @@ interface FeedReader {
   mutedIds: string[];
 }
 
-interface Wanted {
+interface FeedQuery {
   /** All spaces if omitted. */
   spaceId?: string;
   before: number;
   limit: number;
 }
 
-export function readFeed(core: Core, reader: FeedReader, wanted: Wanted): FeedPage {
-  const oneMore = { ...wanted, limit: wanted.limit + 1 };
-  const found = [...readPosts(core, reader, oneMore), ...readShared(core, reader, oneMore)].sort(
-    (a, b) => b.sequence - a.sequence,
-  );
+export function readFeed(core: Core, reader: FeedReader, query: FeedQuery): FeedPage {
+  const queryWithExtra = { ...query, limit: query.limit + 1 };
+  const found = [
+    ...readPosts(core, reader, queryWithExtra),
+    ...readSharedMessages(core, reader, queryWithExtra),
+  ].sort((a, b) => b.sequence - a.sequence);
   const page = limitToSize(
     core,
-    found.slice(0, wanted.limit).map(({ sequence }) => sequence),
+    found.slice(0, query.limit).map(({ sequence }) => sequence),
   ).sequences;
   const hasMore = found.length > page.length;
   const chats = new Map<string, Chat>();
@@ -60,19 +61,19 @@ export function readFeed(core: Core, reader: FeedReader, wanted: Wanted): FeedPa
   };
 }
 
-function readShared(
+function readSharedMessages(
   core: Core,
   { userId, deviceId, mutedIds }: FeedReader,
-  { spaceId, before, limit }: Wanted,
+  { spaceId, before, limit }: FeedQuery,
 ) {
-  return SHARES.flatMap(([isSource, isEntry]) =>
+  return FEED_SOURCES.flatMap(([chatCondition, messageCondition]) =>
     core.db.all<{ sequence: number }>(
       `SELECT messages.sequence FROM conversation_members member
-         JOIN conversations chat ON chat.id = member.conversationId AND ${isSource}
+         JOIN conversations chat ON chat.id = member.conversationId AND ${chatCondition}
          JOIN messages ON messages.sequence IN
            (SELECT sequence FROM messages
              WHERE conversationId = chat.id AND sequence > member.visibleAfter AND sequence < ?
-               AND deletedAt IS NULL AND ${isEntry}
+               AND deletedAt IS NULL AND ${messageCondition}
                AND NOT EXISTS
                  (SELECT 1 FROM blocks WHERE (userId, blockedId) IN (VALUES (?, senderId), (senderId, ?)))
              ORDER BY sequence DESC LIMIT ?)
@@ -87,7 +88,7 @@ function readShared(
       userId,
       JSON.stringify(mutedIds),
       spaceId,
-      hidingDevice(core, deviceId),
+      getHidingDeviceId(core, deviceId),
       limit,
     ),
   );
@@ -97,11 +98,11 @@ function readShared(
 function readPosts(
   core: Core,
   { userId, deviceId, mutedIds }: FeedReader,
-  { spaceId, before, limit }: Wanted,
+  { spaceId, before, limit }: FeedQuery,
 ) {
   const found: Post[] = [];
-  for (let end = before; ; ) {
-    const lot = core.db.all<Post>(
+  for (let beforeSequence = before; ; ) {
+    const batch = core.db.all<Post>(
       `SELECT conversationId, sequence, senderId, feedToContacts, feedSpaceIds FROM messages
          JOIN conversations chat ON chat.id = conversationId
         WHERE feedSpaceIds IS NOT NULL AND sequence < ? AND messages.deletedAt IS NULL AND chat.deletedAt IS NULL
@@ -110,7 +111,7 @@ function readPosts(
           AND (senderId = ? OR senderId IN (SELECT ownerId FROM contacts WHERE userId = ?)
             OR EXISTS (SELECT 1 FROM json_each(feedSpaceIds) JOIN space_members ON spaceId = value AND userId = ?))
         ORDER BY sequence DESC LIMIT ?`,
-      end,
+      beforeSequence,
       JSON.stringify(mutedIds),
       spaceId,
       spaceId === LEGACY_SPACE_ID,
@@ -120,9 +121,9 @@ function readPosts(
       userId,
       limit,
     );
-    found.push(...lot.filter((post) => canSeePost(core, post, userId, deviceId)));
-    if (lot.length < limit || found.length >= limit) return found;
-    end = lot.at(-1)!.sequence;
+    found.push(...batch.filter((post) => canSeePost(core, post, userId, deviceId)));
+    if (batch.length < limit || found.length >= limit) return found;
+    beforeSequence = batch.at(-1)!.sequence;
   }
 }
 
@@ -139,7 +140,7 @@ export function findSources(
         AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)))`,
     JSON.stringify(ids),
     userId,
-    hidingDevice(core, deviceId),
+    getHidingDeviceId(core, deviceId),
   );
 }
 
@@ -156,7 +157,7 @@ export function describeSources(core: Core, userId: string, chats: Chat[], other
 function describeSource(core: Core, userId: string, chat: Chat): FeedSource {
   const member = findMember(core, chat.id, userId);
   const isMember = member?.leftAt === null;
-  const partnerId = chat.kind === 'direct' ? partnerOf(chat, userId) : null;
+  const partnerId = chat.kind === 'direct' ? getPartnerId(chat, userId) : null;
   return {
     id: chat.id,
     type: chat.kind === 'direct' ? 'DIRECT' : chat.kind === 'notices' ? 'SYSTEM' : 'GROUP',

@@ -35,7 +35,7 @@ const say = async (user: ApiUser, chatId: string, text: string, more?: object) =
 const ownFeed = async (user: ApiUser): Promise<string> =>
   (await ask(user, 'POST /feed/my', {})).conversationId;
 const post = async (user: ApiUser, text: string, more?: object) => say(user, await ownFeed(user), text, more);
-const textsFor = async (user: ApiUser, query = '') =>
+const loadTexts = async (user: ApiUser, query = '') =>
   (await ask(user, `GET /feed${query}`)).messages
     .filter(({ contentKind }: MessageEnvelope) => contentKind === 'STANDARD')
     .map(({ ciphertext }: MessageEnvelope) => ciphertext);
@@ -67,21 +67,21 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
     [stranger, []],
   ];
   for (const [user, texts] of seen) {
-    expect(await textsFor(user)).toEqual(texts);
+    expect(await loadTexts(user)).toEqual(texts);
     for (const text of texts.toReversed()) {
       const { message } = await user.event('message.new');
       expect(message).toMatchObject({ ciphertext: text, prevSequence: null });
     }
     expect(user.received.filter(({ event }) => event === 'message.new')).toEqual([]);
   }
-  expect(await textsFor(anna, `?spaceId=${spaceId}`)).toEqual(['всем', 'пространству']);
+  expect(await loadTexts(anna, `?spaceId=${spaceId}`)).toEqual(['всем', 'пространству']);
   expect(sent[1]).toMatchObject({ feedToContacts: false, feedSpaceIds: [spaceId] });
 
   const chat = `/conversations/${await ownFeed(anna)}`;
   await ask(anna, `DELETE ${chat}/messages/${sent[2].id}`);
   for (const user of [anna, friend, colleague]) {
     expect(await user.event('message.deleted')).toMatchObject({ messageId: sent[2].id });
-    expect(await textsFor(user)).not.toContain('всем');
+    expect(await loadTexts(user)).not.toContain('всем');
   }
   expect(stranger.received.filter(({ event }) => event.startsWith('message.'))).toEqual([]);
 
@@ -91,8 +91,8 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
     [anna, [global], 400],
     [friend, [], 404],
   ] as const) {
-    const answer = await user.call('POST', `${chat}/messages`, draft('x', { feedSpaceIds }));
-    expect(answer.status).toBe(status);
+    const response = await user.call('POST', `${chat}/messages`, draft('x', { feedSpaceIds }));
+    expect(response.status).toBe(status);
   }
 });
 
@@ -102,12 +102,12 @@ test('two users do not see each other’s posts if one has blocked the other', a
   await ask(boris, `POST /contacts/${anna.id}`);
   await post(anna, 'от Анны');
   await post(boris, 'от Бориса');
-  expect([await textsFor(anna), await textsFor(boris)]).toEqual([
+  expect([await loadTexts(anna), await loadTexts(boris)]).toEqual([
     ['от Бориса', 'от Анны'],
     ['от Бориса', 'от Анны'],
   ]);
   await ask(anna, `POST /blocks/${boris.id}`);
-  expect([await textsFor(anna), await textsFor(boris)]).toEqual([['от Анны'], ['от Бориса']]);
+  expect([await loadTexts(anna), await loadTexts(boris)]).toEqual([['от Анны'], ['от Бориса']]);
 });
 
 test('access to one post does not extend to anything else in that feed', async () => {
@@ -132,22 +132,22 @@ test('access to one post does not extend to anything else in that feed', async (
     ['POST /reports', { reason: 'SPAM', conversationId: feedId, messageId: to.id }],
     [`GET /attachments/${to.attachmentId}/download-url`],
   ];
-  const statusOf = async (user: ApiUser, [line, body]: [string, object?]) => {
+  const getStatus = async (user: ApiUser, [line, body]: [string, object?]) => {
     const [method, path] = line.split(' ');
     return (await user.call(method!, path!, body)).status;
   };
-  const statusesOf = async (user: ApiUser, rows: [string, object?][]) => {
+  const getStatuses = async (user: ApiUser, rows: [string, object?][]) => {
     const statuses = [];
-    for (const row of rows) statuses.push(await statusOf(user, row));
+    for (const row of rows) statuses.push(await getStatus(user, row));
     return statuses;
   };
 
   await friend.connect();
   await anna.connect();
-  expect(await statusesOf(friend, requests(other))).toEqual([404, 404, 404, 404, 404, 404]);
-  expect(await statusesOf(friend, requests(seen))).toEqual([200, 200, 200, 200, 204, 200]);
+  expect(await getStatuses(friend, requests(other))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(await getStatuses(friend, requests(seen))).toEqual([200, 200, 200, 200, 204, 200]);
   expect(
-    await statusesOf(friend, [
+    await getStatuses(friend, [
       [`GET ${chat}/messages`],
       [`GET ${chat}/messages?aroundMessageId=${seen.id}`],
       [`GET ${chat}/messages/changes`],
@@ -161,15 +161,15 @@ test('access to one post does not extend to anything else in that feed', async (
   const thread = (await ask(friend, `POST ${chat}/messages/${seen.id}/discussion`)).conversationId;
   await say(friend, thread, 'ответ');
   await ask(anna, `PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'y' });
-  const about = { conversationId: feedId, messageId: seen.id };
+  const messageRef = { conversationId: feedId, messageId: seen.id };
   for (const user of [anna, friend]) {
-    expect(await user.event('message.reaction_changed')).toMatchObject({ ...about, userId: friend.id });
+    expect(await user.event('message.reaction_changed')).toMatchObject({ ...messageRef, userId: friend.id });
     await user.event('message.discussion_changed'); // the comments were opened
-    expect(await user.event('message.discussion_changed')).toMatchObject({ ...about, commentCount: 1 });
-    expect(await user.event('message.edited')).toMatchObject({ ...about, ciphertext: 'y' });
+    expect(await user.event('message.discussion_changed')).toMatchObject({ ...messageRef, commentCount: 1 });
+    expect(await user.event('message.edited')).toMatchObject({ ...messageRef, ciphertext: 'y' });
   }
   // The edited text no longer contains the file.
-  expect(await statusOf(friend, [`GET /attachments/${seen.attachmentId}/download-url`])).toBe(404);
+  expect(await getStatus(friend, [`GET /attachments/${seen.attachmentId}/download-url`])).toBe(404);
   expect((await ask(friend, 'GET /feed')).messages).toMatchObject([
     { id: seen.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
   ]);
@@ -180,8 +180,8 @@ test('access to one post does not extend to anything else in that feed', async (
   await say(anna, thread, 'ещё');
   await ask(anna, `DELETE ${chat}/messages/${seen.id}`);
   await anna.event('message.deleted');
-  expect(await statusOf(friend, [`GET /conversations/${thread}/messages`])).toBe(404);
-  expect(await statusesOf(friend, requests(seen))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(await getStatus(friend, [`GET /conversations/${thread}/messages`])).toBe(404);
+  expect(await getStatuses(friend, requests(seen))).toEqual([404, 404, 404, 404, 404, 404]);
   expect(friend.received.map(({ event }) => event)).toEqual([]);
 });
 
@@ -211,9 +211,9 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
 
   const pages = [];
   for (let cursor: string | null = ''; cursor !== null; cursor = pages.at(-1)!.nextCursor) {
-    const answer = await ask(anna, `GET /feed?limit=2&beforeSequence=${cursor}`);
-    const page = parseFeedPage(answer)!;
-    expect(page).toEqual(answer);
+    const response = await ask(anna, `GET /feed?limit=2&beforeSequence=${cursor}`);
+    const page = parseFeedPage(response)!;
+    expect(page).toEqual(response);
     pages.push(page);
   }
   const messages = pages.flatMap((page) => page.messages);
@@ -229,7 +229,7 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
   const people = pages.flatMap(({ users }) => users.map(({ id }) => id));
   expect(people).toEqual(expect.arrayContaining([bot.userId, boris.id]));
 
-  const kindsNow = async () => {
+  const loadKinds = async () => {
     const page: FeedPage = await ask(anna, 'GET /feed');
     return page.conversations.map(sourceKindOf);
   };
@@ -244,12 +244,12 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
     conversations: [{ id: message.conversationId, botUserId: bot.userId }],
     users: [{ id: bot.userId }],
   });
-  expect(await kindsNow()).toEqual(['system', 'group', 'channel', 'contacts']);
+  expect(await loadKinds()).toEqual(['system', 'group', 'channel', 'contacts']);
 
   const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
   await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
   server.core.db.run(hide, anna.deviceId, spaceId);
-  expect(await kindsNow()).toEqual(['bot', 'group', 'contacts']);
+  expect(await loadKinds()).toEqual(['bot', 'group', 'contacts']);
   // The device does not know about the muted channel there, and leaves it muted.
   expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);
   await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [] });
@@ -261,7 +261,7 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
   expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([channel]);
 
   await ask(anna, `POST /blocks/${boris.id}`);
-  expect(await kindsNow()).toEqual(['bot', 'system']);
+  expect(await loadKinds()).toEqual(['bot', 'system']);
 });
 
 test('a child exchanges posts only with those its guardians let it write to', async () => {
@@ -282,7 +282,7 @@ test('a child exchanges posts only with those its guardians let it write to', as
   await post(mother, 'от мамы');
   await post(fan, 'от чужого');
   await post(child, 'от ребёнка');
-  expect(await textsFor(child)).toEqual(['от ребёнка', 'от мамы']);
-  expect(await textsFor(mother)).toEqual(['от ребёнка', 'от мамы']);
-  expect(await textsFor(idol)).toEqual([]);
+  expect(await loadTexts(child)).toEqual(['от ребёнка', 'от мамы']);
+  expect(await loadTexts(mother)).toEqual(['от ребёнка', 'от мамы']);
+  expect(await loadTexts(idol)).toEqual([]);
 });

@@ -28,8 +28,8 @@ export const feedRoutes = defineRoutes((api) => {
       { userId: account.id, deviceId, mutedIds },
       {
         spaceId,
-        before: integer(query, 'beforeSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
-        limit: integer(query, 'limit', { min: 1, max: 100, otherwise: 10 }),
+        before: integer(query, 'beforeSequence', { defaultValue: Number.MAX_SAFE_INTEGER }),
+        limit: integer(query, 'limit', { min: 1, max: 100, defaultValue: 10 }),
       },
     );
   });
@@ -45,15 +45,15 @@ export const feedRoutes = defineRoutes((api) => {
   });
 
   api.put('/feed/preferences', ({ core, account, deviceId, body }) => {
-    const listed = (ids: string[]) =>
+    const filterListed = (ids: string[]) =>
       findSources(core, { userId: account.id, deviceId }, ids).map(({ id }) => id);
     const stored = readPreferences(core, account.id);
     const hiddenKinds = body.hiddenKinds === undefined ? stored.hiddenKinds : texts(body, 'hiddenKinds', 20);
-    const before = listed(stored.mutedConversationIds);
+    const before = filterListed(stored.mutedConversationIds);
     const mutedConversationIds =
       body.mutedConversationIds === undefined
         ? before
-        : listed(texts(body, 'mutedConversationIds', MAX_MUTED));
+        : filterListed(texts(body, 'mutedConversationIds', MAX_MUTED));
     // Chats that this device does not list, such as those of hidden spaces, stay muted.
     const unlisted = stored.mutedConversationIds.filter((id) => !before.includes(id));
     core.db.run(
@@ -99,7 +99,7 @@ function setFeedTime(
   userId: string,
   feedAt: string | null,
 ) {
-  const { chatAccess, message } = requireMessageAccess(core, params, userId, { isAlive: true });
+  const { chatAccess, message } = requireMessageAccess(core, params, userId, { excludeDeleted: true });
   checkMayAct(core, chatAccess);
   if (chatAccess.chat.kind !== 'group' || message.contentKind !== 'STANDARD')
     throw fail(403, 'not for the feed');

@@ -26,24 +26,24 @@ const { gifs, emoji }: { gifs: Gif[]; emoji: Gif[] } = JSON.parse(
 );
 
 export const gifRoutes = defineRoutes((api) => {
-  api.get('/gifs/search', ({ query }) => answerPage(find(gifs, query.q), query.pos));
-  api.get('/gifs/featured', ({ query }) => answerPage(gifs, query.pos));
-  api.get('/gifs/stickers', ({ query }) => answerPage(find(emoji, query.q), query.pos));
+  api.get('/gifs/search', ({ query }) => createPage(searchGifs(gifs, query.q), query.pos));
+  api.get('/gifs/featured', ({ query }) => createPage(gifs, query.pos));
+  api.get('/gifs/stickers', ({ query }) => createPage(searchGifs(emoji, query.q), query.pos));
 
   api.get(
     '/gifs/media',
     ({ query }) => {
       const { protocol, host = '', pathname = '' } = URL.parse(query.u ?? '') ?? {};
-      const isOfService = HOSTS.some((known) => host === known || host.endsWith(`.${known}`));
-      if (protocol !== 'https:' || !isOfService) throw fail(403, 'not an address of the GIF service');
-      return answerPicture([...gifs, ...emoji].find(({ file }) => `/${file}` === pathname)?.file);
+      const isGifHost = HOSTS.some((gifHost) => host === gifHost || host.endsWith(`.${gifHost}`));
+      if (protocol !== 'https:' || !isGifHost) throw fail(403, 'not an address of the GIF service');
+      return createImageResponse([...gifs, ...emoji].find(({ file }) => `/${file}` === pathname)?.file);
     },
     { isPlain: true },
   );
 
   api.get(
     '/emoji/:code/512.webp',
-    ({ params }) => answerPicture(emoji.find(({ file }) => file === `emoji/${params.code}.webp`)?.file),
+    ({ params }) => createImageResponse(emoji.find(({ file }) => file === `emoji/${params.code}.webp`)?.file),
     { isPlain: true },
   );
   api.get(
@@ -65,15 +65,15 @@ const ANIMATIONS: Record<string, string | undefined> = {
 };
 
 /** Every word of the query must be the beginning of one of the GIF's words. */
-function find(all: Gif[], query = '') {
-  const wanted = query.toLowerCase().split(/\s+/).filter(Boolean);
+function searchGifs(all: Gif[], query = '') {
+  const queryWords = query.toLowerCase().split(/\s+/).filter(Boolean);
   return all.filter(({ title, words }) => {
-    const own = `${title} ${words}`.toLowerCase().split(' ');
-    return wanted.every((start) => own.some((word) => word.startsWith(start)));
+    const gifWords = `${title} ${words}`.toLowerCase().split(' ');
+    return queryWords.every((queryWord) => gifWords.some((word) => word.startsWith(queryWord)));
   });
 }
 
-function answerPage(found: Gif[], position = '0') {
+function createPage(found: Gif[], position = '0') {
   const start = /^\d{1,9}$/.test(position) ? Number(position) : 0;
   const next = start + PAGE_SIZE;
   return {
@@ -85,7 +85,7 @@ function answerPage(found: Gif[], position = '0') {
   };
 }
 
-function answerPicture(file: string | undefined) {
+function createImageResponse(file: string | undefined) {
   if (!file) throw fail(404, 'no such picture');
   const headers = { 'Cache-Control': 'public, max-age=86400' };
   return new FileResponse('image/webp', createReadStream(path.join(FOLDER, file)), { headers });

@@ -11,12 +11,12 @@ import { describeMember, listMembers } from './chats-details.ts';
 import { requireGroupAdmin } from './groups.ts';
 import {
   addToChat,
+  getSpaceRole,
   isMember,
   leaveChat,
   notifyMembers,
   requireViewAccess,
   setRole,
-  spaceRole,
 } from './membership.ts';
 import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { isAllowed } from './people-summaries.ts';
@@ -46,7 +46,7 @@ export const memberRoutes = defineRoutes((api) => {
     if (isMember(core, chat.id, person.id)) throw fail(409, 'already a member');
     const allows = (rule: 'groupInvites' | 'spaceInvites') =>
       isAllowed(core, rule, person.id, account.id, chat.spaceId);
-    const joinsSpace = !person.isBot && !spaceRole(core, chat.spaceId, person.id);
+    const joinsSpace = !person.isBot && !getSpaceRole(core, chat.spaceId, person.id);
     if (!allows('groupInvites') || (joinsSpace && !allows('spaceInvites'))) {
       throw fail(403, 'PRIVACY_GROUP_INVITES_RESTRICTED');
     }
@@ -63,16 +63,16 @@ export const memberRoutes = defineRoutes((api) => {
       return;
     }
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'restrict_members');
-    if (findOther(core, chat.id, params.userId).role === 'OWNER') throw fail(403, 'the owner stays');
+    if (requireMember(core, chat.id, params.userId).role === 'OWNER') throw fail(403, 'the owner stays');
     leaveChat(core, chat, params.userId);
   });
 
   api.patch('/conversations/:id/members/:userId/role', ({ core, account, params, body }) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'promote_members');
     if (params.userId === account.id) throw fail(400, 'not the own role');
-    const member = findOther(core, chat.id, params.userId);
+    const member = requireMember(core, chat.id, params.userId);
     if (member.role === 'OWNER') throw fail(403, 'the owner stays owner');
-    const role = text(body, 'role', { form: /^(ADMIN|MEMBER)$/ }) as 'ADMIN' | 'MEMBER';
+    const role = text(body, 'role', { pattern: /^(ADMIN|MEMBER)$/ }) as 'ADMIN' | 'MEMBER';
     const rights = body.botRights === undefined ? null : JSON.stringify(texts(body, 'botRights', 20));
     const person = findAccount(core, member.userId);
     core.db.transaction(() => {
@@ -96,7 +96,7 @@ export const memberRoutes = defineRoutes((api) => {
 
   api.patch('/conversations/:id/members/:userId/tag', ({ core, account, params, body }) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'promote_members');
-    const member = findOther(core, chat.id, params.userId);
+    const member = requireMember(core, chat.id, params.userId);
     core.db.run(
       'UPDATE conversation_members SET tag = ? WHERE conversationId = ? AND userId = ?',
       optionalName(body, 'tag', MAX_TAG),
@@ -120,11 +120,11 @@ export const memberRoutes = defineRoutes((api) => {
     if (chatAccess.chat.kind !== 'group' || !chatAccess.chat.topicsEnabled)
       throw fail(400, 'this chat has no topics');
     checkMayAct(core, chatAccess);
-    const present = core.db.one<{ count: number }>(
+    const existing = core.db.one<{ count: number }>(
       'SELECT count(*) AS count FROM topics WHERE conversationId = ?',
       chatAccess.chat.id,
     )!;
-    if (present.count >= MAX_TOPICS) throw fail(403, 'too many topics');
+    if (existing.count >= MAX_TOPICS) throw fail(403, 'too many topics');
     const id = randomUUID();
     core.db.run(
       `INSERT INTO topics (id, conversationId, titleCiphertext, iconEmoji, createdBy, createdAt)
@@ -136,12 +136,12 @@ export const memberRoutes = defineRoutes((api) => {
       account.id,
       core.clock.iso(),
     );
-    return topicsChanged(core, chatAccess, id);
+    return notifyTopicsChanged(core, chatAccess, id);
   });
 
   api.patch('/conversations/:id/topics/:topicId', ({ core, account, params, body }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
-    const topic = enterTopic(core, chatAccess, params.topicId);
+    const topic = requireEditableTopic(core, chatAccess, params.topicId);
     const closed = flag(body, 'closed', topic.closedAt !== null);
     core.db.run(
       'UPDATE topics SET titleCiphertext = ?, iconEmoji = ?, closedAt = ? WHERE id = ?',
@@ -152,20 +152,20 @@ export const memberRoutes = defineRoutes((api) => {
       closed ? (topic.closedAt ?? core.clock.iso()) : null,
       topic.id,
     );
-    return topicsChanged(core, chatAccess, topic.id);
+    return notifyTopicsChanged(core, chatAccess, topic.id);
   });
 
   // The topic's messages are kept and belong to the general thread.
   api.delete('/conversations/:id/topics/:topicId', ({ core, account, params }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
-    core.db.run('DELETE FROM topics WHERE id = ?', enterTopic(core, chatAccess, params.topicId).id);
-    topicsChanged(core, chatAccess);
+    core.db.run('DELETE FROM topics WHERE id = ?', requireEditableTopic(core, chatAccess, params.topicId).id);
+    notifyTopicsChanged(core, chatAccess);
   });
 });
 
 const TOPIC_FIELDS = 'id, titleCiphertext, iconEmoji, createdBy, closedAt, createdAt';
 
-function findOther(core: Core, conversationId: string, userId: string) {
+function requireMember(core: Core, conversationId: string, userId: string) {
   const member = findMember(core, conversationId, userId);
   if (!member || member.leftAt) throw fail(404, 'no such member');
   return member;
@@ -180,7 +180,7 @@ function findTopic(core: Core, conversationId: string, topicId: string) {
 }
 
 /** Allows only the topic's creator and administrators who may manage topics. */
-function enterTopic(core: Core, chatAccess: ChatAccess, topicId: string) {
+function requireEditableTopic(core: Core, chatAccess: ChatAccess, topicId: string) {
   const topic = findTopic(core, chatAccess.chat.id, topicId);
   if (!topic) throw fail(404, 'no such topic');
   checkMayAct(core, chatAccess);
@@ -189,7 +189,7 @@ function enterTopic(core: Core, chatAccess: ChatAccess, topicId: string) {
   return topic;
 }
 
-function topicsChanged(core: Core, { chat }: ChatAccess, topicId?: string) {
+function notifyTopicsChanged(core: Core, { chat }: ChatAccess, topicId?: string) {
   core.events.sendToAccounts(memberIds(core, chat.id), 'conversation.topics_changed', {
     conversationId: chat.id,
   });

@@ -14,7 +14,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-async function makeGroup(more: object = {}) {
+async function createGroup(more: object = {}) {
   const { status, body } = await anna.call('POST', '/conversations/group', {
     memberIds: [boris.id],
     ...more,
@@ -29,29 +29,29 @@ const post = (user: ApiUser, chatId: string, text: string, more: object = {}) =>
     cryptoFormat: 'STUB_V1',
     ...more,
   });
-const chatOf = async (user: ApiUser, chatId: string) =>
+const loadChat = async (user: ApiUser, chatId: string) =>
   (await user.call('GET', `/conversations/${chatId}`)).body.conversation;
-const statusesOf = async (user: ApiUser, calls: [string, string, object?][]) => {
+const getStatuses = async (user: ApiUser, calls: [string, string, object?][]) => {
   const statuses = [];
   for (const [method, path, body] of calls) statuses.push((await user.call(method, path, body)).status);
   return statuses;
 };
-const entriesSince = async (user: ApiUser, since: string) =>
+const loadEntriesSince = async (user: ApiUser, since: string) =>
   (await user.call('GET', `/inbox/delta?since=${since}&include=last`)).body.conversations;
-const revisionOf = async (user: ApiUser) => (await user.call('GET', '/inbox/delta')).body.revision;
+const loadRevision = async (user: ApiUser) => (await user.call('GET', '/inbox/delta')).body.revision;
 
 test('only administrators add and remove members, and a removed member is notified and loses access', async () => {
-  const chatId = await makeGroup();
+  const chatId = await createGroup();
   await post(boris, chatId, 'до Евы');
   const path = `/conversations/${chatId}/members`;
   expect(
-    await statusesOf(boris, [
+    await getStatuses(boris, [
       ['POST', path, { userId: eva.id }],
       ['DELETE', `${path}/${anna.id}`],
     ]),
   ).toEqual([403, 403]);
   expect(
-    await statusesOf(anna, [
+    await getStatuses(anna, [
       ['POST', path, { userId: eva.id }],
       ['POST', path, { userId: eva.id }],
     ]),
@@ -59,59 +59,59 @@ test('only administrators add and remove members, and a removed member is notifi
   // History of a closed group is hidden from new members: Eva first sees the notice that she joined.
   const { messages } = (await eva.call('GET', `/conversations/${chatId}/messages`)).body;
   expect(messages).toMatchObject([{ contentKind: 'SYSTEM_NOTICE', prevSequence: null }]);
-  expect((await chatOf(eva, chatId)).members).toHaveLength(3);
+  expect((await loadChat(eva, chatId)).members).toHaveLength(3);
 
-  const revision = await revisionOf(eva);
-  const { groupStateVersion } = await chatOf(anna, chatId);
+  const revision = await loadRevision(eva);
+  const { groupStateVersion } = await loadChat(anna, chatId);
   await anna.call('DELETE', `${path}/${eva.id}`);
-  expect(await entriesSince(eva, revision)).toMatchObject([{ conversationId: chatId, removed: true }]);
+  expect(await loadEntriesSince(eva, revision)).toMatchObject([{ conversationId: chatId, removed: true }]);
   expect((await post(eva, chatId, 'ещё тут')).status).toBe(404);
-  expect((await chatOf(anna, chatId)).groupStateVersion).toBeGreaterThan(groupStateVersion);
+  expect((await loadChat(anna, chatId)).groupStateVersion).toBeGreaterThan(groupStateVersion);
 
   // The owner must hand over to an administrator before leaving.
   const leave = () => anna.call('DELETE', `${path}/${anna.id}`);
   expect((await leave()).status).toBe(400);
   await anna.call('PATCH', `${path}/${boris.id}/role`, { role: 'ADMIN' });
   expect((await leave()).status).toBe(204);
-  expect(await chatOf(boris, chatId)).toMatchObject({ myRole: 'OWNER', memberCount: 1 });
+  expect(await loadChat(boris, chatId)).toMatchObject({ myRole: 'OWNER', memberCount: 1 });
 });
 
 test('messages of a closed group stay hidden from new members after it is opened, unless the history is made visible', async () => {
-  const textsFor = async (settings: object) => {
-    const chatId = await makeGroup();
+  const loadTextsAfterJoining = async (settings: object) => {
+    const chatId = await createGroup();
     await post(boris, chatId, 'между нами');
     await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true, ...settings });
     await eva.call('POST', `/conversations/${chatId}/join`);
     const { messages } = (await eva.call('GET', `/conversations/${chatId}/messages`)).body;
     return messages.flatMap((message: { ciphertext?: string }) => message.ciphertext ?? []);
   };
-  expect(await textsFor({})).toEqual([]);
-  expect(await textsFor({ historyVisibleToNewMembers: true })).toEqual(['между нами']);
+  expect(await loadTextsAfterJoining({})).toEqual([]);
+  expect(await loadTextsAfterJoining({ historyVisibleToNewMembers: true })).toEqual(['между нами']);
 });
 
 test('members are not notified of changes to messages from before they joined', async () => {
-  const chatId = await makeGroup();
+  const chatId = await createGroup();
   const path = `/conversations/${chatId}/messages`;
   const old = (await post(anna, chatId, 'до Евы')).body.message;
   await anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
-  const fresh = (await post(anna, chatId, 'при Еве')).body.message;
+  const recent = (await post(anna, chatId, 'при Еве')).body.message;
   await eva.connect();
-  for (const { id } of [old, fresh]) {
+  for (const { id } of [old, recent]) {
     await anna.call('POST', `/conversations/${chatId}/pin`, { messageId: id });
     await boris.call('PUT', `${path}/${id}/reactions`, { emoji: '👍' });
     await anna.call('PATCH', `${path}/${id}`, { ciphertext: 'тайна' });
   }
-  expect((await chatOf(eva, chatId)).pinnedMessages).toMatchObject([{ messageId: fresh.id }]);
-  expect((await chatOf(boris, chatId)).pinnedMessages).toHaveLength(2);
-  for (const { id } of [old, fresh]) await anna.call('DELETE', `${path}/${id}`);
+  expect((await loadChat(eva, chatId)).pinnedMessages).toMatchObject([{ messageId: recent.id }]);
+  expect((await loadChat(boris, chatId)).pinnedMessages).toHaveLength(2);
+  for (const { id } of [old, recent]) await anna.call('DELETE', `${path}/${id}`);
   await eva.event('message.deleted');
-  const heard = JSON.stringify(eva.received);
-  expect(heard).toContain(fresh.id);
-  expect(heard).not.toContain(old.id);
+  const received = JSON.stringify(eva.received);
+  expect(received).toContain(recent.id);
+  expect(received).not.toContain(old.id);
 });
 
 test('a bot that joins a group gets the administrator rights it requested', async () => {
-  const chatId = await makeGroup();
+  const chatId = await createGroup();
   const bot = await server.people.create({ bot: { group: ['pin_messages'] } });
   const { body } = await anna.call('POST', `/conversations/${chatId}/members`, { userId: bot.userId });
   expect(body.member).toMatchObject({
@@ -122,7 +122,7 @@ test('a bot that joins a group gets the administrator rights it requested', asyn
 });
 
 test('a title is encrypted for the next version; a changed setting posts no notice, a new name or image does', async () => {
-  const chatId = await makeGroup();
+  const chatId = await createGroup();
   const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);
   const title = (text: string) => ({ titleCiphertext: text, metadataCryptoFormat: 'STUB_V1' });
   const { revision } = (await boris.call('GET', '/inbox/delta')).body;
@@ -153,12 +153,12 @@ test('a title is encrypted for the next version; a changed setting posts no noti
 });
 
 test('in a channel one user posts, and the readers comment but do not see each other', async () => {
-  const chatId = await makeGroup({ isChannel: true, channelUsername: 'news_of_bridges' });
+  const chatId = await createGroup({ isChannel: true, channelUsername: 'news_of_bridges' });
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true, discussionsEnabled: true });
   expect((await eva.call('POST', `/conversations/${chatId}/join`)).body).toEqual({ status: 'joined' });
   expect((await post(boris, chatId, 'и я')).status).toBe(403);
   const { message } = (await post(anna, chatId, 'новость')).body;
-  expect((await chatOf(boris, chatId)).members.map((member: { userId: string }) => member.userId)).toEqual([
+  expect((await loadChat(boris, chatId)).members.map((member: { userId: string }) => member.userId)).toEqual([
     anna.id,
     boris.id,
   ]);
@@ -175,15 +175,15 @@ test('in a channel one user posts, and the readers comment but do not see each o
     discussionConversationId: threadId,
     commentCount: 1,
   });
-  const shown = async (user: ApiUser) =>
+  const loadMessage = async (user: ApiUser) =>
     (await user.call('GET', `/conversations/${chatId}/messages/${message.id}`)).body.message;
-  expect(await shown(boris)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 1 });
-  expect(await shown(eva)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 0 });
+  expect(await loadMessage(boris)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 1 });
+  expect(await loadMessage(eva)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 0 });
   await eva.connect();
   await boris.call('POST', `/conversations/${chatId}/read`, { messageId: message.id });
   expect(await anna.event('message.ack')).toMatchObject({ userId: boris.id });
   expect(eva.received.map(({ event }) => event)).not.toContain('message.ack');
-  expect(await shown(anna)).toMatchObject({ viewCount: 1 });
+  expect(await loadMessage(anna)).toMatchObject({ viewCount: 1 });
 
   const lists = await Promise.all([boris, eva].map((user) => user.call('GET', '/conversations')));
   for (const { body } of lists) expect(body.conversations).toMatchObject([{ id: chatId, isChannel: true }]);
@@ -202,7 +202,7 @@ test('in a channel one user posts, and the readers comment but do not see each o
 });
 
 test('a public name belongs to only one channel or user, ignoring case', async () => {
-  const chatId = await makeGroup({ isChannel: true, channelUsername: 'Bridges' });
+  const chatId = await createGroup({ isChannel: true, channelUsername: 'Bridges' });
   const check = async (name: string, more = '') =>
     (await boris.call('GET', `/conversations/channel-username/check?username=${name}${more}`)).body;
   expect(await check('bridges')).toEqual({ available: false, reason: 'taken' });
@@ -221,7 +221,7 @@ test('a public name belongs to only one channel or user, ignoring case', async (
 });
 
 test('an invite link lets users join or creates a join request, and a replaced link does not work', async () => {
-  const chatId = await makeGroup();
+  const chatId = await createGroup();
   const link = `/conversations/${chatId}/invite-link`;
   expect((await boris.call('GET', link)).status).toBe(403);
   const { token } = (await anna.call('GET', link)).body;
@@ -232,7 +232,7 @@ test('an invite link lets users join or creates a join request, and a replaced l
   expect((await accept(token)).body).toEqual({ status: 'pending' });
   expect((await accept(token)).body).toEqual({ status: 'pending' });
   expect(await anna.event('conversation.join_request')).toEqual({ conversationId: chatId, pendingCount: 1 });
-  expect((await chatOf(anna, chatId)).pendingJoinRequestCount).toBe(1);
+  expect((await loadChat(anna, chatId)).pendingJoinRequestCount).toBe(1);
   const requests = `/conversations/${chatId}/join-requests`;
   expect((await boris.call('POST', `${requests}/${eva.id}/approve`)).status).toBe(403);
   expect((await anna.call('GET', requests)).body.requests).toMatchObject([{ userId: eva.id }]);
@@ -249,8 +249,8 @@ test('an invite link lets users join or creates a join request, and a replaced l
 
 test('users can be added only as their privacy rules allow', async () => {
   await eva.call('PATCH', '/users/me/privacy', { groupInvites: 'CONTACTS' });
-  const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
-  expect((await chatOf(anna, chatId)).memberCount).toBe(2);
+  const chatId = await createGroup({ memberIds: [boris.id, eva.id] });
+  expect((await loadChat(anna, chatId)).memberCount).toBe(2);
   const add = () => anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
   expect(await add()).toMatchObject({ status: 403, body: { message: 'PRIVACY_GROUP_INVITES_RESTRICTED' } });
   await eva.call('POST', `/contacts/${anna.id}`);
@@ -260,13 +260,13 @@ test('users can be added only as their privacy rules allow', async () => {
 test('the privacy rule for spaces applies when joining a group would also mean joining its space', async () => {
   await eva.call('PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
   const { id: spaceId } = (await anna.call('POST', '/spaces', {})).body;
-  const chatId = await makeGroup({ memberIds: [], spaceId });
+  const chatId = await createGroup({ memberIds: [], spaceId });
   const answer = await anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
   expect(answer).toMatchObject({ status: 403, body: { message: 'PRIVACY_GROUP_INVITES_RESTRICTED' } });
 });
 
 test('a closed topic accepts messages only from its creator and administrators', async () => {
-  const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
+  const chatId = await createGroup({ memberIds: [boris.id, eva.id] });
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { topicsEnabled: true });
   await eva.connect();
   const topics = `/conversations/${chatId}/topics`;
@@ -285,31 +285,31 @@ test('a closed topic accepts messages only from its creator and administrators',
 });
 
 test('the number of topics in a group and of pinned messages in a chat is limited', async () => {
-  const id = await makeGroup();
+  const id = await createGroup();
   await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
   const statuses = [];
   for (let count = 0; count <= 200; count += 1) {
     const { message } = (await post(anna, id, 'x')).body;
     statuses.push(
-      ...(await statusesOf(anna, [
+      ...(await getStatuses(anna, [
         ['POST', `/conversations/${id}/topics`, { titleCiphertext: 'x' }],
         ['POST', `/conversations/${id}/pin`, { messageId: message.id }],
       ])),
     );
   }
   expect(statuses).toEqual([...Array(200).fill([200, 204]).flat(), 403, 403]);
-  const [{ messageId }] = (await chatOf(boris, id)).pinnedMessages;
+  const [{ messageId }] = (await loadChat(boris, id)).pinnedMessages;
   expect((await anna.call('POST', `/conversations/${id}/pin`, { messageId })).status).toBe(204);
 });
 
 test('the author or an administrator adds a message to the feed and removes it again', async () => {
-  const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
+  const chatId = await createGroup({ memberIds: [boris.id, eva.id] });
   const { message } = (await post(boris, chatId, 'всем полезно')).body;
   const path = `/conversations/${chatId}/messages/${message.id}`;
   await eva.connect();
-  expect(await statusesOf(eva, [['PUT', `${path}/feed`]])).toEqual([403]);
+  expect(await getStatuses(eva, [['PUT', `${path}/feed`]])).toEqual([403]);
   expect(
-    await statusesOf(boris, [
+    await getStatuses(boris, [
       ['PUT', `${path}/feed`],
       ['PUT', `${path}/feed`],
     ]),
@@ -320,6 +320,6 @@ test('the author or an administrator adds a message to the feed and removes it a
     messageId: message.id,
     feedAt,
   });
-  expect(await statusesOf(anna, [['DELETE', `${path}/feed`]])).toEqual([204]);
+  expect(await getStatuses(anna, [['DELETE', `${path}/feed`]])).toEqual([204]);
   expect((await eva.event('message.feed_changed')).feedAt).toBeNull();
 });

@@ -18,25 +18,25 @@ import {
   isGroup,
   memberIds,
 } from './chats.ts';
-import { countJoinRequests, describeChat, showsHistory } from './chats-details.ts';
-import { findInviteLink, inviteToken, resetInviteToken } from './invite-links.ts';
+import { countJoinRequests, describeChat, isHistoryVisible } from './chats-details.ts';
+import { findInviteLink, getInviteToken, resetInviteToken } from './invite-links.ts';
 import {
   addToChat,
   canJoinMoreSpaces,
   checkSpaceMember,
   deleteChat,
+  getSpaceRole,
   isMember,
   joinSpace,
   requireViewAccess,
-  spaceRole,
 } from './membership.ts';
 import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { postNotice } from './messages-store.ts';
 import { checkMayJoin, mayJoin } from './parental-rules.ts';
 import { isAllowed, summarizePeople } from './people-summaries.ts';
 
-const CHANNEL_NAME_FORM = /^[A-Za-z0-9_-]{4,32}$/;
-const MAX_SEALED_TEXT = 50_000;
+const CHANNEL_NAME_PATTERN = /^[A-Za-z0-9_-]{4,32}$/;
+const MAX_ENCRYPTED_LENGTH = 50_000;
 
 const SETTINGS = [
   'isOpen',
@@ -76,13 +76,13 @@ export const groupRoutes = defineRoutes((api) => {
       bumpInboxRevision(core, created);
       return created;
     });
-    return answerWith(core, account, chat.id);
+    return createChatResponse(core, account, chat.id);
   });
 
   api.large.patch('/conversations/:id/metadata', ({ core, account, params, body }) => {
     const chatAccess = requireGroupAdmin(core, params.id, account.id, 'change_info');
     core.db.transaction(() => changeMetadata(core, chatAccess.chat, body));
-    return answerWith(core, account, chatAccess.chat.id);
+    return createChatResponse(core, account, chatAccess.chat.id);
   });
 
   api.get('/conversations/:id/avatar-full', ({ core, account, params }) => {
@@ -107,14 +107,14 @@ export const groupRoutes = defineRoutes((api) => {
       spaceId,
       account.id,
     );
-    const open = chats.filter(({ id }) => mayJoin(core, account.id, spaceId, id));
-    return { conversations: open.map(describeForOutsiders) };
+    const openChats = chats.filter(({ id }) => mayJoin(core, account.id, spaceId, id));
+    return { conversations: openChats.map(describeForNonMembers) };
   });
 
   api.post('/conversations/:id/join', ({ core, account, params }) => {
     const chat = findChat(core, params.id);
     if (!chat || !isGroup(chat)) throw fail(404, 'no such chat');
-    if (!chat.isOpen || !spaceRole(core, chat.spaceId, account.id)) throw fail(403, 'not open to you');
+    if (!chat.isOpen || !getSpaceRole(core, chat.spaceId, account.id)) throw fail(403, 'not open to you');
     return join(core, chat, account);
   });
 
@@ -122,7 +122,7 @@ export const groupRoutes = defineRoutes((api) => {
 
   api.get('/conversations/channel-username/check', ({ core, query }) => {
     const username = query.username ?? '';
-    if (!CHANNEL_NAME_FORM.test(username)) return { available: false, reason: 'invalid' };
+    if (!CHANNEL_NAME_PATTERN.test(username)) return { available: false, reason: 'invalid' };
     const isOwn = findChannel(core, username)?.id === query.conversationId && !!query.conversationId;
     return isOwn || isUsernameFree(core, username)
       ? { available: true }
@@ -132,10 +132,10 @@ export const groupRoutes = defineRoutes((api) => {
   api.patch('/conversations/:id/channel-username', ({ core, account, params, body }) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'change_info');
     if (chat.kind !== 'channel') throw fail(400, 'only channels have a public name');
-    const username = text(body, 'username', { form: CHANNEL_NAME_FORM });
+    const username = text(body, 'username', { pattern: CHANNEL_NAME_PATTERN });
     if (username.toLowerCase() !== chat.channelUsername?.toLowerCase()) checkChannelName(core, username);
     core.db.run('UPDATE conversations SET channelUsername = ? WHERE id = ?', username, chat.id);
-    return answerWith(core, account, chat.id);
+    return createChatResponse(core, account, chat.id);
   });
 
   api.get('/conversations/by-channel-username/:name', ({ core, account, params }) => {
@@ -143,13 +143,13 @@ export const groupRoutes = defineRoutes((api) => {
     if (!chat) throw fail(404, 'no such channel');
     const isOwn = isMember(core, chat.id, account.id);
     if (!isOwn && !chat.isOpen) throw fail(403, 'this channel is private');
-    return { ...describeForOutsiders(chat), isMember: isOwn, channelUsername: chat.channelUsername };
+    return { ...describeForNonMembers(chat), isMember: isOwn, channelUsername: chat.channelUsername };
   });
 
   // Invite links
 
   api.get('/conversations/:id/invite-link', ({ core, account, params }) => {
-    return inviteToken(core, requireGroupAdmin(core, params.id, account.id, 'invite_users').chat.id);
+    return getInviteToken(core, requireGroupAdmin(core, params.id, account.id, 'invite_users').chat.id);
   });
 
   api.post('/conversations/:id/invite-link/reset', ({ core, account, params }) => {
@@ -198,7 +198,7 @@ export const groupRoutes = defineRoutes((api) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
     if (!listJoinRequests(core, chat.id).includes(params.userId)) throw fail(404, 'no such request');
     addToChat(core, chat, findAccount(core, params.userId)!);
-    joinRequestsChanged(core, chat.id);
+    notifyJoinRequestsChanged(core, chat.id);
   });
 
   api.post('/conversations/:id/join-requests/:userId/decline', ({ core, account, params }) => {
@@ -208,7 +208,7 @@ export const groupRoutes = defineRoutes((api) => {
       chat.id,
       params.userId,
     );
-    if (changes > 0) joinRequestsChanged(core, chat.id);
+    if (changes > 0) notifyJoinRequestsChanged(core, chat.id);
   });
 
   api.post('/conversations/:id/join-requests/approve-all', ({ core, account, params }) => {
@@ -221,7 +221,7 @@ export const groupRoutes = defineRoutes((api) => {
         if (!(error instanceof HttpError)) throw error;
       }
     }
-    joinRequestsChanged(core, chat.id);
+    notifyJoinRequestsChanged(core, chat.id);
   });
 });
 
@@ -239,11 +239,11 @@ export function requireGroupAdmin(
   return chatAccess;
 }
 
-function answerWith(core: Core, account: Account, conversationId: string) {
+function createChatResponse(core: Core, account: Account, conversationId: string) {
   return { conversation: describeChat(core, requireChatAccess(core, conversationId, account.id)) };
 }
 
-function describeForOutsiders(chat: Chat) {
+function describeForNonMembers(chat: Chat) {
   return {
     id: chat.id,
     isChannel: chat.kind === 'channel',
@@ -263,7 +263,7 @@ function mayBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
     checkBotAccess(core, person.id, chat.spaceId);
     return true;
   }
-  if (spaceRole(core, chat.spaceId, person.id)) return true;
+  if (getSpaceRole(core, chat.spaceId, person.id)) return true;
   return (
     isAllowed(core, 'spaceInvites', person.id, account.id, chat.spaceId) && canJoinMoreSpaces(core, person.id)
   );
@@ -274,16 +274,16 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   const isSilent = flag(body, 'reencryptOnly', false);
   const changes: Record<string, string | number | null> = {};
   if (body.titleCiphertext !== undefined) {
-    changes.titleCiphertext = text(body, 'titleCiphertext', { max: MAX_SEALED_TEXT });
+    changes.titleCiphertext = text(body, 'titleCiphertext', { max: MAX_ENCRYPTED_LENGTH });
     changes.title = null;
     changes.titleUpdatedAt = core.clock.iso();
   }
   if (body.metadataCryptoFormat !== undefined) {
-    changes.metadataCryptoFormat = text(body, 'metadataCryptoFormat', { form: /^(KEY_V2|STUB_V1)$/ });
+    changes.metadataCryptoFormat = text(body, 'metadataCryptoFormat', { pattern: /^(KEY_V2|STUB_V1)$/ });
   }
   if (body.descriptionCiphertext !== undefined) {
     changes.descriptionCiphertext =
-      optionalText(body, 'descriptionCiphertext', { max: MAX_SEALED_TEXT }) || null;
+      optionalText(body, 'descriptionCiphertext', { max: MAX_ENCRYPTED_LENGTH }) || null;
   }
   if (body.avatarRef !== undefined) {
     changes.avatarRef = optionalImage(body, 'avatarRef', 'small') || null;
@@ -292,10 +292,10 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   for (const name of SETTINGS) if (body[name] !== undefined) changes[name] = flag(body, name) ? 1 : 0;
   // Messages of a closed group were not meant for users who find it once it is open.
   if (changes.isOpen === 1 && chat.isOpen === 0 && chat.lastSequence !== null) {
-    changes.historyVisibleToNewMembers ??= showsHistory(chat) ? 1 : 0;
+    changes.historyVisibleToNewMembers ??= isHistoryVisible(chat) ? 1 : 0;
   }
   if (body.topicsLayout !== undefined) {
-    changes.topicsLayout = text(body, 'topicsLayout', { form: /^(tabs|list)$/ });
+    changes.topicsLayout = text(body, 'topicsLayout', { pattern: /^(tabs|list)$/ });
   }
   const names = Object.keys(changes);
   core.db.run(
@@ -308,11 +308,11 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   // Changing a setting re-encrypts the title, and a new group gets its first one: neither is a new name.
   const isSetting = SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
   const isRenamed = changes.titleCiphertext !== undefined && !isSetting && chat.metadataVersion > 0;
-  const hasNewPicture = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
-  if ((isRenamed || hasNewPicture) && chat.kind === 'group' && !isSilent) {
+  const hasNewAvatar = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
+  if ((isRenamed || hasNewAvatar) && chat.kind === 'group' && !isSilent) {
     // The title is always included, and the server cannot read whether it changed.
     const payload: SystemNoticePayload = { type: 'GROUP_METADATA_UPDATED' };
-    if (hasNewPicture) payload.message = 'Фото группы изменено';
+    if (hasNewAvatar) payload.message = 'Фото группы изменено';
     else if (body.descriptionCiphertext !== undefined) {
       payload.message = 'Название или описание группы изменено';
     }
@@ -326,10 +326,10 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
   }
 }
 
-export function saveFullAvatar(core: Core, ownerId: string, picture: string | null | undefined) {
-  if (picture === undefined) return;
+export function saveFullAvatar(core: Core, ownerId: string, avatar: string | null | undefined) {
+  if (avatar === undefined) return;
   core.db.run('DELETE FROM full_pictures WHERE ownerId = ?', ownerId);
-  if (picture) core.db.run('INSERT INTO full_pictures (ownerId, picture) VALUES (?, ?)', ownerId, picture);
+  if (avatar) core.db.run('INSERT INTO full_pictures (ownerId, picture) VALUES (?, ?)', ownerId, avatar);
 }
 
 export function findFullAvatar(core: Core, ownerId: string) {
@@ -345,7 +345,7 @@ function findChannel(core: Core, username: string) {
 }
 
 function checkChannelName(core: Core, username: string) {
-  if (!CHANNEL_NAME_FORM.test(username)) throw fail(400, 'bad public name');
+  if (!CHANNEL_NAME_PATTERN.test(username)) throw fail(400, 'bad public name');
   if (!isUsernameFree(core, username)) throw fail(409, 'this name is taken');
 }
 
@@ -361,7 +361,7 @@ function join(core: Core, chat: Chat, account: Account) {
     chat.id,
     account.id,
   );
-  if (changes > 0) joinRequestsChanged(core, chat.id);
+  if (changes > 0) notifyJoinRequestsChanged(core, chat.id);
   return { status: 'pending' };
 }
 
@@ -375,13 +375,13 @@ function listJoinRequests(core: Core, conversationId: string) {
     .map(({ userId }) => userId);
 }
 
-function joinRequestsChanged(core: Core, conversationId: string) {
-  const leaders = core.db.all<{ userId: string }>(
+function notifyJoinRequestsChanged(core: Core, conversationId: string) {
+  const admins = core.db.all<{ userId: string }>(
     "SELECT userId FROM conversation_members WHERE conversationId = ? AND leftAt IS NULL AND role <> 'MEMBER'",
     conversationId,
   );
   core.events.sendToAccounts(
-    leaders.map(({ userId }) => userId),
+    admins.map(({ userId }) => userId),
     'conversation.join_request',
     { conversationId, pendingCount: countJoinRequests(core, conversationId) },
   );

@@ -7,11 +7,11 @@ import { defineRoutes } from '../core/routes.ts';
 import {
   type Chat,
   findMember,
-  hidingDevice,
+  getHidingDeviceId,
+  getPartnerId,
   inboxRevision,
   isGroup,
   type Member,
-  partnerOf,
 } from './chats.ts';
 import { describePreferences, hasUnseenReaction } from './chats-details.ts';
 import {
@@ -26,7 +26,7 @@ const PAGE_SIZE = 50;
 const MIN_MESSAGES = 10;
 const MAX_MESSAGES = 40;
 /** Per chat; at least one message is always included. */
-const CHAT_BYTES = 200_000;
+const MAX_CHAT_BYTES = 200_000;
 
 export const inboxRoutes = defineRoutes((api) => {
   api.get('/inbox/delta', ({ core, account, deviceId, query }) => {
@@ -42,7 +42,7 @@ export const inboxRoutes = defineRoutes((api) => {
       account.id,
       since,
       since,
-      hidingDevice(core, deviceId),
+      getHidingDeviceId(core, deviceId),
       PAGE_SIZE + 1,
     );
     const conversations = describePage(core, changed.slice(0, PAGE_SIZE));
@@ -66,7 +66,7 @@ export const inboxRoutes = defineRoutes((api) => {
           AND kind NOT IN ('thread', 'feed')
           AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)`,
       account.id,
-      hidingDevice(core, deviceId),
+      getHidingDeviceId(core, deviceId),
     );
     return totals as object;
   });
@@ -75,13 +75,13 @@ export const inboxRoutes = defineRoutes((api) => {
 /** Describes as many of the chats as fit into one response. */
 function describePage(core: Core, members: Member[]) {
   const entries: object[] = [];
-  let room = core.switches.pageBytes;
+  let remainingBytes = core.switches.pageBytes;
   for (const member of members) {
-    const newest = limitToSize(core, listNewest(core, member), CHAT_BYTES);
+    const newest = limitToSize(core, listNewest(core, member), MAX_CHAT_BYTES);
     // A message too large for any page is sent when the client requests it.
     const isTooLong = newest.bytes > core.switches.pageBytes;
-    if (!isTooLong) room -= newest.bytes;
-    if (room < 0) break;
+    if (!isTooLong) remainingBytes -= newest.bytes;
+    if (remainingBytes < 0) break;
     entries.push(describeEntry(core, member, isTooLong ? [] : newest.sequences));
   }
   return entries;
@@ -135,7 +135,7 @@ function describeEntry(core: Core, member: Member, newest: number[]) {
 }
 
 function describePeerRead(core: Core, chat: Chat, userId: string) {
-  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
   const partner = partnerId && findMember(core, chat.id, partnerId);
   if (!partner || partner.lastReadSequence === null) return {};
   return {

@@ -9,7 +9,7 @@ interface InviteLink {
   revokedAt: string | null;
 }
 
-export function inviteToken(core: Core, targetId: string) {
+export function getInviteToken(core: Core, targetId: string) {
   const link = core.db.one<InviteLink>(
     'SELECT * FROM invite_links WHERE targetId = ? AND revokedAt IS NULL',
     targetId,
@@ -26,7 +26,7 @@ export function resetInviteToken(core: Core, targetId: string) {
     core.clock.iso(),
     targetId,
   );
-  return inviteToken(core, targetId);
+  return getInviteToken(core, targetId);
 }
 
 /** Also finds replaced links, which have `revokedAt` set. */

@@ -5,7 +5,7 @@
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, integer, KEY_ID_PATTERN, record, records, text } from '../core/input.ts';
-import { kdfOf } from '../core/login-key.ts';
+import { createKdf } from '../core/login-key.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { requireOwnDevice } from './devices.ts';
 import { readEnvelopes } from './keys-envelopes.ts';
@@ -54,7 +54,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
 
   api.post('/devices/account-key/envelopes', ({ core, account, body }) => {
     const keyVersion = integer(body, 'keyVersion', { min: 1 });
-    const keyId = text(body, 'keyId', { form: KEY_ID_PATTERN });
+    const keyId = text(body, 'keyId', { pattern: KEY_ID_PATTERN });
     const envelopes = readEnvelopes(core, body, account.id);
     for (const { deviceId } of envelopes) requireOwnDevice(core, account.id, deviceId);
     core.db.transaction(() => {
@@ -97,7 +97,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
   api.get('/account-keys/archive', ({ core, account }) => {
     if (!account.loginHash) return { current: null };
     const archive = findArchive(core, account.id) ?? null;
-    return { current: { kdf: kdfOf(account.loginSalt), archive } };
+    return { current: { kdf: createKdf(account.loginSalt), archive } };
   });
 
   api.put('/account-keys/archive', ({ core, account, body }) => {
@@ -108,11 +108,11 @@ export const accountKeyRoutes = defineRoutes((api) => {
   });
 
   api.get('/account-keys/chat-keys', ({ core, account, query }) => {
-    const limit = integer(query, 'limit', { min: 1, max: 500, otherwise: 500 });
+    const limit = integer(query, 'limit', { min: 1, max: 500, defaultValue: 500 });
     const rows = core.db.all<KeyBackup>(
       'SELECT * FROM chat_key_backups WHERE userId = ? AND number > ? ORDER BY number LIMIT ?',
       account.id,
-      integer(query, 'after', { otherwise: 0 }),
+      integer(query, 'after', { defaultValue: 0 }),
       limit + 1,
     );
     const page = rows.slice(0, limit);
@@ -136,8 +136,8 @@ export const accountKeyRoutes = defineRoutes((api) => {
         text(item, 'conversationId', { max: 100 }),
         text(item, 'slot', { min: 0, max: 100 }),
         integer(item, 'keyVersion', { min: 1 }),
-        text(item, 'keyId', { form: KEY_ID_PATTERN }),
-        text(item, 'accountKeyId', { form: KEY_ID_PATTERN }),
+        text(item, 'keyId', { pattern: KEY_ID_PATTERN }),
+        text(item, 'accountKeyId', { pattern: KEY_ID_PATTERN }),
         text(sealed, 'n', { max: 200 }),
         text(sealed, 'c', { max: 5000 }),
       ] as const;
@@ -159,7 +159,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
 export function readArchive(fields: Fields): Archive {
   return {
     keyVersion: integer(fields, 'keyVersion', { min: 1 }),
-    keyId: text(fields, 'keyId', { form: KEY_ID_PATTERN }),
+    keyId: text(fields, 'keyId', { pattern: KEY_ID_PATTERN }),
     n: text(fields, 'n', { max: 200 }),
     c: text(fields, 'c', { max: 5000 }),
   };

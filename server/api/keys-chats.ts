@@ -5,7 +5,7 @@
  */
 import type { Account } from '../core/accounts.ts';
 import {
-  activeKey,
+  findActiveKey,
   isRotationNeeded,
   listKeyDevices,
   MESSAGE_SLOT,
@@ -23,16 +23,16 @@ import { canEncryptTo, readEnvelopes } from './keys-envelopes.ts';
 
 const ELIGIBLE_KINDS = new Set(['direct', 'group', 'saved']);
 /** Devices registered while a key is being created need not have it yet; they receive it afterwards. */
-const SEALING_MS = 60_000;
+const NEW_DEVICE_GRACE_MS = 60_000;
 /** Per user and chat, besides required rotations: every member fetches each key, new devices fetch all. */
-const MAX_KEYS_AN_HOUR = 50;
-const KEY_IDS_FORM = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
+const MAX_KEYS_PER_HOUR = 50;
+const KEY_IDS_PATTERN = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
 
 export const chatKeyRoutes = defineRoutes((api) => {
   api.get('/conversations/:id/e2e', ({ core, account, params: { id } }) => {
     const chat = core.directory.chat(id);
     if (!chat || !core.directory.mayWrite(id, account.id)) checkMember(core, id, account);
-    const active = activeKey(core, id);
+    const active = findActiveKey(core, id);
     return {
       keyVersion: active?.keyVersion ?? null,
       keyId: active?.keyId ?? null,
@@ -60,20 +60,20 @@ export const chatKeyRoutes = defineRoutes((api) => {
   });
 
   api.post('/conversations/:id/e2e/activate', ({ core, account, params: { id }, body, deviceId }) => {
-    activate(core, id, MESSAGE_SLOT, account, body, deviceId);
+    activateKey(core, id, MESSAGE_SLOT, account, body, deviceId);
   });
 
   api.post('/conversations/:id/e2e/request-key', ({ core, account, params: { id }, body, query }) => {
     checkMember(core, id, account);
     const device = requireOwnDevice(core, account.id, text(body, 'deviceId'));
-    const unopened = optionalText(query, 'unopened', { form: KEY_IDS_FORM });
-    if (unopened) refuseEnvelopes(core, id, device, unopened.split(','));
+    const undecryptableKeyIds = optionalText(query, 'unopened', { pattern: KEY_IDS_PATTERN });
+    if (undecryptableKeyIds) rejectEnvelopes(core, id, device, undecryptableKeyIds.split(','));
     requestKey(core, id, device.id);
   });
 
   api.get('/conversations/:id/e2e/slot/meta', ({ core, account, params: { id } }) => {
     checkMember(core, id, account);
-    const active = activeKey(core, id, META_SLOT);
+    const active = findActiveKey(core, id, META_SLOT);
     return {
       keyVersion: active?.keyVersion ?? null,
       devices: describeDevices(core, id, META_SLOT, active?.keyVersion ?? 0),
@@ -87,7 +87,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
   api.post(
     '/conversations/:id/e2e/slot/meta/activate',
     ({ core, account, params: { id }, body, deviceId }) => {
-      activate(core, id, META_SLOT, account, body, deviceId);
+      activateKey(core, id, META_SLOT, account, body, deviceId);
     },
   );
 
@@ -126,19 +126,19 @@ function describeDevices(core: Core, conversationId: string, slot: string, activ
     slot,
   );
   // No one can verify the signature of a removed device, so devices that were offline need a new envelope.
-  const held = envelopes.filter(({ sender }) => deviceIds.has(sender));
-  const isHeld = new Set(held.map(({ deviceId, keyVersion }) => `${deviceId}:${keyVersion}`));
-  const firstVersions = slot === MESSAGE_SLOT ? firstVersionsOf(core, conversationId) : new Map();
+  const validEnvelopes = envelopes.filter(({ sender }) => deviceIds.has(sender));
+  const heldVersions = new Set(validEnvelopes.map(({ deviceId, keyVersion }) => `${deviceId}:${keyVersion}`));
+  const firstVersions = slot === MESSAGE_SLOT ? getFirstVersions(core, conversationId) : new Map();
   return devices.map(({ id, userId, identityPublicKey, signingPublicKey }) => {
     const missingVersions: number[] = [];
     for (let version = firstVersions.get(userId) ?? 1; version <= activeVersion; version += 1) {
-      if (!isHeld.has(`${id}:${version}`)) missingVersions.push(version);
+      if (!heldVersions.has(`${id}:${version}`)) missingVersions.push(version);
     }
     return { deviceId: id, identityPublicKey, signingPublicKey, missingVersions };
   });
 }
 
-function firstVersionsOf(core: Core, conversationId: string) {
+function getFirstVersions(core: Core, conversationId: string) {
   const rows = core.db.all<{ userId: string; keyVersion: number }>(
     'SELECT userId, keyVersion FROM chat_key_starts WHERE conversationId = ?',
     conversationId,
@@ -149,22 +149,22 @@ function firstVersionsOf(core: Core, conversationId: string) {
 function postEnvelopes(core: Core, conversationId: string, slot: string, account: Account, body: Fields) {
   checkMember(core, conversationId, account);
   const keyVersion = integer(body, 'keyVersion', { min: 1 });
-  const keyId = text(body, 'keyId', { form: KEY_ID_PATTERN });
+  const keyId = text(body, 'keyId', { pattern: KEY_ID_PATTERN });
   const envelopes = readEnvelopes(core, body, account.id);
   const devices = listKeyDevices(core, core.directory.memberIds(conversationId));
-  const memberDevices = new Set(devices.map(({ id }) => id));
-  if (!envelopes.every(({ deviceId }) => memberDevices.has(deviceId)))
+  const memberDeviceIds = new Set(devices.map(({ id }) => id));
+  if (!envelopes.every(({ deviceId }) => memberDeviceIds.has(deviceId)))
     throw fail(403, 'not a device of a member');
 
-  const activeVersion = activeKey(core, conversationId, slot)?.keyVersion ?? 0;
+  const activeVersion = findActiveKey(core, conversationId, slot)?.keyVersion ?? 0;
   if (keyVersion > activeVersion + 1) throw fail(400, 'this key version is not due');
-  const isHandOut = keyVersion <= activeVersion;
-  if (!isHandOut) checkMayMake(core, conversationId, slot, account);
-  if (isHandOut && keyIdOf(core, conversationId, slot, keyVersion) !== keyId) {
+  const isExistingKey = keyVersion <= activeVersion;
+  if (!isExistingKey) checkMayCreateKey(core, conversationId, slot, account);
+  if (isExistingKey && findKeyId(core, conversationId, slot, keyVersion) !== keyId) {
     throw fail(409, 'this key version has another key');
   }
   const others = devices.filter(({ userId }) => userId !== account.id);
-  const othersDevices = JSON.stringify(others.map(({ id }) => id));
+  const otherDeviceIds = JSON.stringify(others.map(({ id }) => id));
   const receivers: string[] = [];
   core.db.transaction(() => {
     for (const { deviceId, encryptedKey } of envelopes) {
@@ -184,16 +184,16 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
         deviceId,
         keyId,
         account.id,
-        othersDevices,
+        otherDeviceIds,
       );
       if (changes > 0) receivers.push(deviceId);
     }
   });
-  if (isHandOut) core.events.sendToDevices(receivers, 'conversation.e2e_updated', { conversationId });
+  if (isExistingKey) core.events.sendToDevices(receivers, 'conversation.e2e_updated', { conversationId });
 }
 
 /** Drops unreadable envelopes. Other users who sent one cannot send that key to this device again. */
-function refuseEnvelopes(core: Core, conversationId: string, device: Device, keyIds: string[]) {
+function rejectEnvelopes(core: Core, conversationId: string, device: Device, keyIds: string[]) {
   core.db.transaction(() => {
     for (const keyId of keyIds) {
       core.db.run(
@@ -217,14 +217,14 @@ function refuseEnvelopes(core: Core, conversationId: string, device: Device, key
 }
 
 /** The key for titles is created by users who may set a title: in a group with topics, by anyone. */
-function checkMayMake(core: Core, conversationId: string, slot: string, account: Account) {
+function checkMayCreateKey(core: Core, conversationId: string, slot: string, account: Account) {
   if (slot !== META_SLOT) return;
   const chatAccess = requireChatAccess(core, conversationId, account.id);
   if (chatAccess.chat.kind === 'group' && !chatAccess.chat.topicsEnabled)
     checkAdmin(chatAccess, 'change_info');
 }
 
-function activate(
+function activateKey(
   core: Core,
   conversationId: string,
   slot: string,
@@ -234,33 +234,33 @@ function activate(
 ) {
   checkMember(core, conversationId, account);
   const keyVersion = integer(body, 'keyVersion', { min: 1 });
-  const keyId = text(body, 'keyId', { form: KEY_ID_PATTERN });
-  const active = activeKey(core, conversationId, slot);
+  const keyId = text(body, 'keyId', { pattern: KEY_ID_PATTERN });
+  const active = findActiveKey(core, conversationId, slot);
   if (active?.keyVersion === keyVersion && active.keyId === keyId) return; // the response was lost
   if (keyVersion !== (active?.keyVersion ?? 0) + 1) throw fail(409, 'another device was faster');
   if (slot === MESSAGE_SLOT && !active && !isEligible(core, conversationId)) {
     throw fail(403, 'this chat has no end-to-end key');
   }
-  checkMayMake(core, conversationId, slot, account);
+  checkMayCreateKey(core, conversationId, slot, account);
   core.db.transaction(() => {
-    const posted = core.db.all<{ deviceId: string }>(
+    const envelopes = core.db.all<{ deviceId: string }>(
       'SELECT deviceId FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
       conversationId,
       slot,
       keyVersion,
       keyId,
     );
-    if (posted.length === 0) throw fail(400, 'no envelopes were posted for this key');
-    const receivers = new Set(posted.map(({ deviceId }) => deviceId));
-    const isLeftOut = listKeyDevices(core, core.directory.memberIds(conversationId)).some(
+    if (envelopes.length === 0) throw fail(400, 'no envelopes were posted for this key');
+    const receivers = new Set(envelopes.map(({ deviceId }) => deviceId));
+    const isEnvelopeMissing = listKeyDevices(core, core.directory.memberIds(conversationId)).some(
       ({ id, createdAt, identityPublicKey }) =>
         !receivers.has(id) &&
-        Date.parse(createdAt) < core.clock.now() - SEALING_MS &&
+        Date.parse(createdAt) < core.clock.now() - NEW_DEVICE_GRACE_MS &&
         canEncryptTo(identityPublicKey),
     );
-    if (isLeftOut) throw fail(409, 'a device has no envelope for this key');
-    const isNeeded = !active || (slot === MESSAGE_SLOT && isRotationNeeded(core, conversationId));
-    if (!isNeeded) limitPerHour(core, `keys ${conversationId} ${slot} ${account.id}`, MAX_KEYS_AN_HOUR);
+    if (isEnvelopeMissing) throw fail(409, 'a device has no envelope for this key');
+    const isRequired = !active || (slot === MESSAGE_SLOT && isRotationNeeded(core, conversationId));
+    if (!isRequired) limitPerHour(core, `keys ${conversationId} ${slot} ${account.id}`, MAX_KEYS_PER_HOUR);
     core.db.run(
       'INSERT INTO chat_keys (conversationId, slot, keyVersion, keyId) VALUES (?, ?, ?, ?)',
       conversationId,
@@ -287,7 +287,7 @@ function activate(
   );
 }
 
-function keyIdOf(core: Core, conversationId: string, slot: string, keyVersion: number) {
+function findKeyId(core: Core, conversationId: string, slot: string, keyVersion: number) {
   return core.db.one<{ keyId: string }>(
     'SELECT keyId FROM chat_keys WHERE conversationId = ? AND slot = ? AND keyVersion = ?',
     conversationId,

@@ -12,13 +12,13 @@ export interface Envelope {
 
 /** Rejects envelopes that name another user's device as the sender. */
 export function readEnvelopes(core: Core, body: Fields, userId: string): Envelope[] {
-  const senders = new Set<string>();
+  const senderIds = new Set<string>();
   const envelopes = records(body, 'envelopes', 200).map((envelope) => {
     const encryptedKey = text(envelope, 'encryptedKey', { max: 5000 });
-    senders.add(senderOf(encryptedKey));
+    senderIds.add(readSenderId(encryptedKey));
     return { deviceId: text(envelope, 'deviceId', { max: 100 }), encryptedKey };
   });
-  for (const sender of senders) requireOwnDevice(core, userId, sender);
+  for (const sender of senderIds) requireOwnDevice(core, userId, sender);
   return envelopes;
 }
 
@@ -37,7 +37,7 @@ export function canEncryptTo(identityPublicKey: string) {
   }
 }
 
-function senderOf(encryptedKey: string) {
+function readSenderId(encryptedKey: string) {
   let content: unknown;
   try {
     content = JSON.parse(encryptedKey);

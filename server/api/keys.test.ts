@@ -15,7 +15,7 @@ afterEach(() => server.close());
 
 const newKeyId = () => randomBytes(16).toString('hex');
 
-function sealed(keyVersion: number, keyId: string, sender: ApiUser, ...receivers: ApiUser[]) {
+function createEnvelopes(keyVersion: number, keyId: string, sender: ApiUser, ...receivers: ApiUser[]) {
   const envelopes = receivers.map(({ deviceId }) => ({
     deviceId,
     encryptedKey: JSON.stringify({ sd: sender.deviceId, c: keyId }),
@@ -29,9 +29,13 @@ async function openDirect() {
 }
 
 async function activateFirstKey(chatId: string, keyId = newKeyId()) {
-  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, anna, boris));
-  const answer = await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
-  expect(answer.status).toBe(204);
+  await anna.call(
+    'POST',
+    `/conversations/${chatId}/key-envelopes`,
+    createEnvelopes(1, keyId, anna, anna, boris),
+  );
+  const response = await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
+  expect(response.status).toBe(204);
   return keyId;
 }
 
@@ -42,7 +46,7 @@ const post = (user: ApiUser, chatId: string, message: object) =>
     senderDeviceId: user.deviceId,
     ...message,
   });
-const keyed = (keyVersion: number, keyId: string) => ({
+const withKey = (keyVersion: number, keyId: string) => ({
   cryptoFormat: 'KEY_V2',
   keyVersion,
   messageHeader: { v: 2, kv: keyVersion, kid: keyId, k: 'k' },
@@ -54,21 +58,29 @@ test('when two devices create a chat key at the same time, one wins and both end
   expect(await state()).toMatchObject({ keyVersion: null, eligible: true, rotationNeeded: false });
   await boris.connect();
 
-  const [mine, other] = [newKeyId(), newKeyId()];
-  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, mine, anna, anna, boris));
-  await boris.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, other, boris, anna, boris));
+  const [annasKeyId, otherKeyId] = [newKeyId(), newKeyId()];
+  await anna.call(
+    'POST',
+    `/conversations/${chatId}/key-envelopes`,
+    createEnvelopes(1, annasKeyId, anna, anna, boris),
+  );
+  await boris.call(
+    'POST',
+    `/conversations/${chatId}/key-envelopes`,
+    createEnvelopes(1, otherKeyId, boris, anna, boris),
+  );
   const activate = (user: ApiUser, keyId: string) =>
     user.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
   expect((await activate(anna, newKeyId())).status).toBe(400);
-  expect((await activate(anna, mine)).status).toBe(204);
-  expect((await activate(boris, other)).status).toBe(409);
-  expect((await activate(anna, mine)).status).toBe(204);
+  expect((await activate(anna, annasKeyId)).status).toBe(204);
+  expect((await activate(boris, otherKeyId)).status).toBe(409);
+  expect((await activate(anna, annasKeyId)).status).toBe(204);
 
   expect(await boris.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
-  expect(await state()).toMatchObject({ keyVersion: 1, keyId: mine });
+  expect(await state()).toMatchObject({ keyVersion: 1, keyId: annasKeyId });
   const path = `/conversations/${chatId}/key-envelopes/mine?deviceId=${boris.deviceId}`;
   expect((await boris.call('GET', path)).body.envelopes).toMatchObject([
-    { keyVersion: 1, keyId: mine, slot: '' },
+    { keyVersion: 1, keyId: annasKeyId, slot: '' },
   ]);
   const { conversation } = (await boris.call('GET', `/conversations/${chatId}`)).body;
   expect(conversation.e2eKeyVersion).toBe(1);
@@ -77,29 +89,33 @@ test('when two devices create a chat key at the same time, one wins and both end
 test('a chat with a key accepts only messages encrypted with the newest one', async () => {
   const chatId = await openDirect();
   const keyId = newKeyId();
-  expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_NOT_ACTIVE');
+  expect((await post(anna, chatId, withKey(1, keyId))).body.message).toBe('E2E_NOT_ACTIVE');
   await activateFirstKey(chatId, keyId);
   expect((await post(anna, chatId, { cryptoFormat: 'STUB_V1' })).body.message).toBe('E2E_REQUIRED');
-  expect((await post(anna, chatId, keyed(1, keyId))).status).toBe(200);
+  expect((await post(anna, chatId, withKey(1, keyId))).status).toBe(200);
 
   // Its keys may have come from the backup, without an envelope.
-  const lost = await signIn(server, boris);
-  await boris.call('DELETE', `/devices/${lost.deviceId}`);
+  const lostDevice = await signIn(server, boris);
+  await boris.call('DELETE', `/devices/${lostDevice.deviceId}`);
   expect((await anna.call('GET', `/conversations/${chatId}/e2e`)).body.rotationNeeded).toBe(true);
-  expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_REQUIRED');
+  expect((await post(anna, chatId, withKey(1, keyId))).body.message).toBe('E2E_REQUIRED');
   const next = newKeyId();
-  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(2, next, anna, anna, boris));
+  await anna.call(
+    'POST',
+    `/conversations/${chatId}/key-envelopes`,
+    createEnvelopes(2, next, anna, anna, boris),
+  );
   await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 2, keyId: next });
-  expect((await post(boris, chatId, keyed(2, next))).status).toBe(200);
+  expect((await post(boris, chatId, withKey(2, next))).status).toBe(200);
 });
 
 test('a member who leaves a group has no key for later messages', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const keyId = await activateFirstKey(chatId);
-  expect((await post(anna, chatId, keyed(1, keyId))).status).toBe(200);
+  expect((await post(anna, chatId, withKey(1, keyId))).status).toBe(200);
   await boris.call('DELETE', `/conversations/${chatId}/members/${boris.id}`);
-  expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_REQUIRED');
+  expect((await post(anna, chatId, withKey(1, keyId))).body.message).toBe('E2E_REQUIRED');
 });
 
 test('a new member gets the keys that scheduled messages still need, but no older ones', async () => {
@@ -107,9 +123,9 @@ test('a new member gets the keys that scheduled messages still need, but no olde
   const chat = `/conversations/${conversation.id}`;
   for (const keyVersion of [1, 2, 3]) {
     const keyId = newKeyId();
-    await ask(anna, `POST ${chat}/key-envelopes`, sealed(keyVersion, keyId, anna, anna, boris));
+    await ask(anna, `POST ${chat}/key-envelopes`, createEnvelopes(keyVersion, keyId, anna, anna, boris));
     await ask(anna, `POST ${chat}/e2e/activate`, { keyVersion, keyId });
-    const message = { ...keyed(keyVersion, keyId), clientMessageId: newKeyId(), ciphertext: 'x' };
+    const message = { ...withKey(keyVersion, keyId), clientMessageId: newKeyId(), ciphertext: 'x' };
     const time = { trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(3_600_000) };
     if (keyVersion === 2) await ask(anna, `POST ${chat}/scheduled-messages`, { ...message, ...time });
   }
@@ -133,7 +149,7 @@ test('a new device requests the keys it lacks and is notified when it has them',
   );
   expect(devices).toContainEqual(expect.objectContaining({ deviceId: boris.deviceId, missingVersions: [] }));
   await laptop.connect();
-  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, laptop));
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, createEnvelopes(1, keyId, anna, laptop));
   expect(await laptop.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
 });
 
@@ -162,10 +178,10 @@ test('keys go only to devices of members, and cannot be sent in the name of anot
   const keyId = await activateFirstKey(chatId);
   const eve = await signIn(server);
   const path = `/conversations/${chatId}/key-envelopes`;
-  expect((await anna.call('POST', path, sealed(1, keyId, anna, eve))).status).toBe(403);
-  expect((await anna.call('POST', path, sealed(1, keyId, boris, anna))).status).toBe(404);
-  expect((await anna.call('POST', path, sealed(1, newKeyId(), anna, boris))).status).toBe(409);
-  expect((await anna.call('POST', path, sealed(3, keyId, anna, boris))).status).toBe(400);
+  expect((await anna.call('POST', path, createEnvelopes(1, keyId, anna, eve))).status).toBe(403);
+  expect((await anna.call('POST', path, createEnvelopes(1, keyId, boris, anna))).status).toBe(404);
+  expect((await anna.call('POST', path, createEnvelopes(1, newKeyId(), anna, boris))).status).toBe(409);
+  expect((await anna.call('POST', path, createEnvelopes(3, keyId, anna, boris))).status).toBe(400);
   for (const call of ['e2e', `key-envelopes/mine?deviceId=${eve.deviceId}`, 'e2e/slot/meta']) {
     const { status, body } = await eve.call('GET', `/conversations/${chatId}/${call}`);
     expect(status).toBe(404);
@@ -181,9 +197,16 @@ test('a key that is missing for someone’s device never becomes active', async 
   const keyId = newKeyId();
   const activate = () => anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
   const envelopes = (...receivers: ApiUser[]) =>
-    anna.call('POST', `/conversations/${chatId}/key-envelopes`, sealed(1, keyId, anna, ...receivers));
-  const broken = await signIn(server, boris, { device: false });
-  await broken.registerDevice({ ...newDeviceKeys(), identityPublicKey: Buffer.alloc(32).toString('base64') });
+    anna.call(
+      'POST',
+      `/conversations/${chatId}/key-envelopes`,
+      createEnvelopes(1, keyId, anna, ...receivers),
+    );
+  const brokenDevice = await signIn(server, boris, { device: false });
+  await brokenDevice.registerDevice({
+    ...newDeviceKeys(),
+    identityPublicKey: Buffer.alloc(32).toString('base64'),
+  });
   server.core.clock.advance(61_000);
   await envelopes(anna);
   expect((await activate()).status).toBe(409);
@@ -197,7 +220,7 @@ test('a member cannot spoil a key that another member encrypted for someone who 
   const group = { memberIds: [boris.id, eve.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const keyId = await activateFirstKey(chatId);
-  const hand = (sender: ApiUser, content: string) =>
+  const sendEnvelope = (sender: ApiUser, content: string) =>
     sender.call('POST', `/conversations/${chatId}/key-envelopes`, {
       keyVersion: 1,
       keyId,
@@ -210,78 +233,78 @@ test('a member cannot spoil a key that another member encrypted for someone who 
     const { envelopes } = (await boris.call('GET', path)).body;
     return envelopes.map(({ encryptedKey }: { encryptedKey: string }) => JSON.parse(encryptedKey).c);
   };
-  const refuse = () =>
+  const rejectEnvelope = () =>
     boris.call('POST', `/conversations/${chatId}/e2e/request-key?unopened=${keyId}`, {
       deviceId: boris.deviceId,
     });
-  expect((await hand(eve, 'bad')).status).toBe(204);
+  expect((await sendEnvelope(eve, 'bad')).status).toBe(204);
   expect(await received()).toEqual([keyId]);
-  await hand(anna, 'anew');
+  await sendEnvelope(anna, 'anew');
   expect(await received()).toEqual(['anew']);
 
   // An envelope that cannot be decrypted is replaced, but not by its sender.
-  await refuse();
+  await rejectEnvelope();
   expect(await received()).toEqual([]);
   const { devices } = (await eve.call('GET', `/conversations/${chatId}/e2e`)).body;
   expect(devices).toContainEqual(expect.objectContaining({ deviceId: boris.deviceId, missingVersions: [1] }));
-  await hand(anna, 'anew');
+  await sendEnvelope(anna, 'anew');
   expect(await received()).toEqual([]);
-  await hand(eve, 'good');
+  await sendEnvelope(eve, 'good');
   expect(await received()).toEqual(['good']);
 });
 
 test('the number of new keys is limited', async () => {
   const chatId = await openDirect();
   await activateFirstKey(chatId);
-  const make = async (keyVersion: number) => {
+  const createKey = async (keyVersion: number) => {
     const keyId = newKeyId();
-    const envelopes = sealed(keyVersion, keyId, anna, anna, boris);
+    const envelopes = createEnvelopes(keyVersion, keyId, anna, anna, boris);
     await anna.call('POST', `/conversations/${chatId}/key-envelopes`, envelopes);
     return (await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion, keyId })).status;
   };
-  for (let version = 2; version <= 51; version++) expect(await make(version)).toBe(204);
-  expect(await make(52)).toBe(429);
-  const lost = await signIn(server, boris);
-  await boris.call('DELETE', `/devices/${lost.deviceId}`);
-  expect(await make(52)).toBe(204); // this rotation is required
+  for (let version = 2; version <= 51; version++) expect(await createKey(version)).toBe(204);
+  expect(await createKey(52)).toBe(429);
+  const lostDevice = await signIn(server, boris);
+  await boris.call('DELETE', `/devices/${lostDevice.deviceId}`);
+  expect(await createKey(52)).toBe(204); // this rotation is required
 });
 
 test('the key for titles is created by users who may change them', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
-  const make = async (maker: ApiUser, keyVersion: number) => {
+  const createKey = async (creator: ApiUser, keyVersion: number) => {
     const keyId = newKeyId();
     const path = `/conversations/${chatId}/e2e/slot/meta`;
-    const posted = await maker.call(
+    const posted = await creator.call(
       'POST',
       `${path}/envelopes`,
-      sealed(keyVersion, keyId, maker, anna, boris),
+      createEnvelopes(keyVersion, keyId, creator, anna, boris),
     );
     return posted.status === 204
-      ? (await maker.call('POST', `${path}/activate`, { keyVersion, keyId })).status
+      ? (await creator.call('POST', `${path}/activate`, { keyVersion, keyId })).status
       : posted.status;
   };
-  expect(await make(boris, 1)).toBe(403);
-  expect([await make(anna, 1), await make(anna, 2)]).toEqual([204, 204]);
+  expect(await createKey(boris, 1)).toBe(403);
+  expect([await createKey(anna, 1), await createKey(anna, 2)]).toEqual([204, 204]);
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { topicsEnabled: true });
-  expect(await make(boris, 3)).toBe(204);
+  expect(await createKey(boris, 3)).toBe(204);
 });
 
 test('the first device to create a version of the account key wins, and the others receive that key', async () => {
   const laptop = await signIn(server, anna);
-  const [mine, other] = [newKeyId(), newKeyId()];
+  const [annasKeyId, otherKeyId] = [newKeyId(), newKeyId()];
   const path = '/devices/account-key/envelopes';
-  expect((await anna.call('POST', path, sealed(2, mine, anna, anna))).status).toBe(409);
-  expect((await anna.call('POST', path, sealed(1, mine, anna, anna))).status).toBe(204);
-  expect((await laptop.call('POST', path, sealed(1, other, laptop, laptop))).status).toBe(409);
+  expect((await anna.call('POST', path, createEnvelopes(2, annasKeyId, anna, anna))).status).toBe(409);
+  expect((await anna.call('POST', path, createEnvelopes(1, annasKeyId, anna, anna))).status).toBe(204);
+  expect((await laptop.call('POST', path, createEnvelopes(1, otherKeyId, laptop, laptop))).status).toBe(409);
   const state = async () =>
     (await laptop.call('GET', `/devices/account-key?deviceId=${laptop.deviceId}`)).body;
-  expect(await state()).toMatchObject({ keyVersion: 1, keyId: mine, envelope: null });
+  expect(await state()).toMatchObject({ keyVersion: 1, keyId: annasKeyId, envelope: null });
   await anna.connect();
   await laptop.call('POST', '/devices/account-key/request', { deviceId: laptop.deviceId });
   await anna.event('account.key_needed');
-  expect((await anna.call('POST', path, sealed(1, mine, anna, laptop))).status).toBe(204);
-  expect(JSON.parse((await state()).envelope)).toEqual({ sd: anna.deviceId, c: mine });
+  expect((await anna.call('POST', path, createEnvelopes(1, annasKeyId, anna, laptop))).status).toBe(204);
+  expect(JSON.parse((await state()).envelope)).toEqual({ sd: anna.deviceId, c: annasKeyId });
 });
 
 test('the chat key backup is paginated and contains each key once', async () => {

@@ -5,15 +5,15 @@ import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { defineRoutes, FileResponse } from '../core/routes.ts';
 
-const PICTURES = path.join(import.meta.dirname, '../demo/files');
+const IMAGE_FOLDER = path.join(import.meta.dirname, '../demo/files');
 
 interface Preview {
   title?: string;
   description?: string;
   siteName?: string;
   videoProvider?: string;
-  /** File name in PICTURES. */
-  picture?: string;
+  /** File name in IMAGE_FOLDER. */
+  image?: string;
 }
 
 const PREVIEWS: Record<string, Preview | undefined> = {
@@ -21,19 +21,19 @@ const PREVIEWS: Record<string, Preview | undefined> = {
     title: 'Три дня вдоль карельских озёр',
     description: 'Маршрут на 34 километра: где свернуть, где ночевать и откуда видно закат.',
     siteName: 'Тропы рядом',
-    picture: 'zakat.jpg',
+    image: 'zakat.jpg',
   },
   'example.com/lake': {
     title: 'База «Тихий берег»',
     description: 'Домики и места для палаток у самой воды. Лодки, баня, электричка в пяти километрах.',
     siteName: 'Тихий берег',
-    picture: 'polden.jpg',
+    image: 'polden.jpg',
   },
   'example.com/video': {
     title: 'Туман над озером за одну минуту',
     siteName: 'Тропы рядом',
     videoProvider: 'example',
-    picture: 'utro.jpg',
+    image: 'utro.jpg',
   },
   'example.com/text': { description: 'Страница без заголовка и картинки.' },
 };
@@ -42,18 +42,18 @@ export const linkPreviewRoutes = defineRoutes((api) => {
   api.get('/link-previews', ({ core, query }) => {
     const address = text(query, 'url', { max: 5000 });
     const { host, pathname } = URL.parse(address) ?? {};
-    const { picture, ...preview } = PREVIEWS[`${host}${pathname}`] ?? {};
-    return { ...preview, ...(picture ? { imageUrl: `${core.apiUrl()}/link-previews/${picture}` } : {}) };
+    const { image, ...preview } = PREVIEWS[`${host}${pathname}`] ?? {};
+    return { ...preview, ...(image ? { imageUrl: `${core.apiUrl()}/link-previews/${image}` } : {}) };
   });
 
   api.get(
     '/link-previews/:picture',
     ({ params }) => {
-      if (!Object.values(PREVIEWS).some((preview) => preview?.picture === params.picture)) {
+      if (!Object.values(PREVIEWS).some((preview) => preview?.image === params.picture)) {
         throw fail(404, 'no such picture');
       }
       const headers = { 'Cache-Control': 'public, max-age=86400' };
-      return new FileResponse('image/jpeg', createReadStream(path.join(PICTURES, params.picture)), {
+      return new FileResponse('image/jpeg', createReadStream(path.join(IMAGE_FOLDER, params.picture)), {
         headers,
       });
     },

@@ -20,15 +20,15 @@ import {
   isGroup,
   memberIds,
 } from './chats.ts';
-import { showsHistory } from './chats-details.ts';
+import { isHistoryVisible } from './chats-details.ts';
 import { notify, postNotice } from './messages-store.ts';
-import { deleteScheduled, firstScheduledKey } from './scheduled-store.ts';
+import { deleteScheduled, getFirstScheduledKeyVersion } from './scheduled-store.ts';
 
 const MAX_SPACES = 3;
 
 // Spaces
 
-export function spaceRole(core: Core, spaceId: string, userId: string) {
+export function getSpaceRole(core: Core, spaceId: string, userId: string) {
   return core.db.one<{ role: MemberRole }>(
     'SELECT role FROM space_members WHERE spaceId = ? AND userId = ?',
     spaceId,
@@ -37,12 +37,12 @@ export function spaceRole(core: Core, spaceId: string, userId: string) {
 }
 
 export function checkSpaceMember(core: Core, spaceId: string, userId: string) {
-  if (!spaceRole(core, spaceId, userId)) throw fail(403, 'not a member of this space');
+  if (!getSpaceRole(core, spaceId, userId)) throw fail(403, 'not a member of this space');
 }
 
 /** No one manages the global space. */
 export function canManageSpace(core: Core, spaceId: string, userId: string) {
-  const role = spaceId === LEGACY_SPACE_ID ? 'MEMBER' : spaceRole(core, spaceId, userId);
+  const role = spaceId === LEGACY_SPACE_ID ? 'MEMBER' : getSpaceRole(core, spaceId, userId);
   return role === 'OWNER' || role === 'ADMIN';
 }
 
@@ -61,7 +61,7 @@ export function joinSpace(
   account: Pick<Account, 'id' | 'isBot' | 'displayName'>,
   { role = 'MEMBER', refusal = 'SPACE_LIMIT_REACHED' }: { role?: MemberRole; refusal?: string } = {},
 ) {
-  if (spaceRole(core, spaceId, account.id)) return;
+  if (getSpaceRole(core, spaceId, account.id)) return;
   if (spaceId !== LEGACY_SPACE_ID && !account.isBot && !canJoinMoreSpaces(core, account.id))
     throw fail(403, refusal);
   core.db.run(
@@ -78,15 +78,15 @@ export function joinSpace(
     spaceId,
     account.id,
   );
-  setOwnChatsAside(core, spaceId, account.id, null);
+  updatePersonalChats(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
-  tellOfOpenedBots(core, spaceId, account.id);
+  notifyOpenedBots(core, spaceId, account.id);
   if (account.isBot) return; // it would read and manage groups that no one added it to
-  const defaults = core.db.all<Chat>(
+  const defaultGroups = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE spaceId = ? AND isAutoJoined = 1 AND deletedAt IS NULL',
     spaceId,
   );
-  for (const chat of defaults) {
+  for (const chat of defaultGroups) {
     try {
       addToChat(core, chat, account);
     } catch (error) {
@@ -97,7 +97,7 @@ export function joinSpace(
 }
 
 /** A bot that is not public becomes available with the first shared space. Notifies the users concerned. */
-function tellOfOpenedBots(core: Core, spaceId: string, newcomerId: string) {
+function notifyOpenedBots(core: Core, spaceId: string, newcomerId: string) {
   const opened = core.db.all<{ userId: string; username: string; displayName: string }>(
     `SELECT person.id AS userId, bot.username, bot.displayName
       FROM space_members a JOIN accounts person ON person.id = a.userId AND NOT person.isBot
@@ -126,12 +126,12 @@ export function leaveSpace(core: Core, spaceId: string, userId: string) {
     userId,
   );
   for (const chat of chats) leaveChat(core, chat, userId, { mustLeave: true });
-  setOwnChatsAside(core, spaceId, userId, core.clock.iso());
+  updatePersonalChats(core, spaceId, userId, core.clock.iso());
   core.db.run('DELETE FROM space_members WHERE spaceId = ? AND userId = ?', spaceId, userId);
 }
 
 /** Direct chats, saved messages and notices of a space are available only while the user is a member. */
-function setOwnChatsAside(core: Core, spaceId: string, userId: string, leftAt: string | null) {
+function updatePersonalChats(core: Core, spaceId: string, userId: string, leftAt: string | null) {
   const chats = core.db.all<Chat>(
     `SELECT c.* FROM conversations c JOIN conversation_members m ON m.conversationId = c.id
       WHERE c.spaceId = ? AND c.kind IN ('direct', 'saved', 'notices') AND c.deletedAt IS NULL AND m.userId = ?`,
@@ -190,12 +190,15 @@ export function addToChat(
     checkNewMember(core, chat.id, account);
     joinSpace(core, chat.spaceId, account, { refusal: spaceRefusal });
     if (isMember(core, chat.id, account.id)) return;
-    const seesHistory = showsHistory(chat);
+    const seesHistory = isHistoryVisible(chat);
     insertMember(core, findChat(core, chat.id)!, account.id, account.isBot ? 'ADMIN' : 'MEMBER', {
       seesHistory,
     });
     core.db.run('DELETE FROM join_requests WHERE conversationId = ? AND userId = ?', chat.id, account.id);
-    grantChatKeys(core, chat.id, account.id, { seesHistory, firstKey: firstScheduledKey(core, chat.id) });
+    grantChatKeys(core, chat.id, account.id, {
+      seesHistory,
+      firstKeyVersion: getFirstScheduledKeyVersion(core, chat.id),
+    });
     notifyMembers(core, chat, 'ADDED_TO_GROUP', `${account.displayName} теперь в группе`);
   });
 }
@@ -235,14 +238,14 @@ export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = 
   });
 }
 
-function findSuccessor(core: Core, conversationId: string, ownerId: string, mayBeAnybody: boolean) {
+function findSuccessor(core: Core, conversationId: string, ownerId: string, allowAnyMember: boolean) {
   return core.db.one<{ userId: string }>(
     `SELECT userId FROM conversation_members JOIN accounts ON accounts.id = userId
       WHERE conversationId = ? AND leftAt IS NULL AND userId <> ? AND isBot = 0 AND (role = 'ADMIN' OR ?)
       ORDER BY role = 'ADMIN' DESC, joinedAt, userId LIMIT 1`,
     conversationId,
     ownerId,
-    mayBeAnybody,
+    allowAnyMember,
   )?.userId;
 }
 

@@ -41,7 +41,7 @@ export interface StoredMessage {
 }
 
 /** Estimates the size of a message without reading its text. */
-const BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce(octet_length(messageHeader), 0)
+const ESTIMATED_BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce(octet_length(messageHeader), 0)
   + coalesce(octet_length(systemNoticePayload), 0)
   + (SELECT count(*) * 200 FROM message_reactions WHERE messageId = messages.id)`;
 
@@ -52,17 +52,22 @@ export function findSequences(core: Core, condition: string, ...values: SqlValue
     .map(({ sequence }) => sequence);
 }
 
-/** Returns the first of the messages that fit into `room` together, but at least `atLeast` of them. */
-export function limitToSize(core: Core, sequences: number[], room = core.switches.pageBytes, atLeast = 1) {
-  const reached = core.db
+/** Returns the first of the messages that fit into `maxBytes` together, but at least `minCount` of them. */
+export function limitToSize(
+  core: Core,
+  sequences: number[],
+  maxBytes = core.switches.pageBytes,
+  minCount = 1,
+) {
+  const cumulativeBytes = core.db
     .all<{ bytes: number }>(
-      `SELECT sum(${BYTES}) OVER (ORDER BY key) AS bytes
+      `SELECT sum(${ESTIMATED_BYTES}) OVER (ORDER BY key) AS bytes
          FROM json_each(?) JOIN messages ON sequence = value ORDER BY key`,
       JSON.stringify(sequences),
     )
     .map(({ bytes }) => bytes);
-  const count = Math.max(atLeast, reached.filter((bytes) => bytes <= room).length);
-  return { sequences: sequences.slice(0, count), bytes: reached.slice(0, count).at(-1) ?? 0 };
+  const count = Math.max(minCount, cumulativeBytes.filter((bytes) => bytes <= maxBytes).length);
+  return { sequences: sequences.slice(0, count), bytes: cumulativeBytes.slice(0, count).at(-1) ?? 0 };
 }
 
 export function loadMessagesBySequence(core: Core, sequences: number[]) {
@@ -72,7 +77,7 @@ export function loadMessagesBySequence(core: Core, sequences: number[]) {
   );
 }
 
-/** Describes messages of a single chat as the user of the seat sees them. */
+/** Describes messages of a single chat as the user of `chatAccess` sees them. */
 export function describeMessages(
   core: Core,
   chatAccess: Pick<ChatAccess, 'chat' | 'userId' | 'visibleAfter'>,

@@ -4,20 +4,22 @@ import { bumpInboxRevision, type Chat, findChat } from './chats.ts';
 import { DELETABLE, type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
 
 /** Rows per batch, which keeps every request fast. The next batch follows after a pause. */
-const LOT = 500;
-const LOT_OF_TIMES = 2000;
-const PAUSE_MS = 200;
+const BATCH_SIZE = 500;
+const EXPIRY_BATCH_SIZE = 2000;
+const BATCH_PAUSE_MS = 200;
 /** Maximum number of messages deleted immediately by a new expiry time: each needs an event to everyone. */
-const SHOWN = 40;
+const MAX_IMMEDIATE_DELETIONS = 40;
 
 export function startMessageCleanup(core: Core) {
-  let rest: NodeJS.Timeout | undefined;
+  let nextBatch: NodeJS.Timeout | undefined;
   const sweep = () => {
-    clearTimeout(rest);
+    clearTimeout(nextBatch);
     if (core.isClosed) return;
     endMutes(core);
-    const isMore = [moveExpiry(core), expireMessages(core), removePurged(core)].includes(true);
-    if (isMore) rest = setTimeout(sweep, PAUSE_MS).unref();
+    const hasMore = [applyExpiryChange(core), expireMessages(core), deletePurgedMessages(core)].includes(
+      true,
+    );
+    if (hasMore) nextBatch = setTimeout(sweep, BATCH_PAUSE_MS).unref();
   };
   core.clock.every(1000, sweep);
 }
@@ -26,14 +28,14 @@ function expireMessages(core: Core) {
   const expired = core.db.all<Deletable>(
     `SELECT ${DELETABLE} FROM messages WHERE expiresAt <= ? AND deletedAt IS NULL ORDER BY expiresAt LIMIT ?`,
     core.clock.iso(),
-    LOT,
+    BATCH_SIZE,
   );
   const byChat = Map.groupBy(expired, ({ conversationId }) => conversationId);
   for (const [conversationId, messages] of byChat) {
     const chat = core.db.one<Chat>('SELECT * FROM conversations WHERE id = ?', conversationId);
     if (chat) deleteMessages(core, chat, messages, { isSilent: true });
   }
-  return expired.length === LOT;
+  return expired.length === BATCH_SIZE;
 }
 
 /**
@@ -47,38 +49,38 @@ export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null)
     seconds,
     chat.lastSequence ?? 0,
   );
-  moveExpiry(core, chat.id);
+  applyExpiryChange(core, chat.id);
   const expired = core.db.all<Deletable>(
     `SELECT ${DELETABLE} FROM messages WHERE conversationId = ? AND expiresAt <= ? AND deletedAt IS NULL
         AND sequence > (SELECT upTo FROM expiry_changes WHERE conversationId = ?) ORDER BY sequence DESC LIMIT ?`,
     chat.id,
     core.clock.iso(),
     chat.id,
-    SHOWN,
+    MAX_IMMEDIATE_DELETIONS,
   );
   if (expired.length > 0) deleteMessages(core, chat, expired);
 }
 
 /** Processes the next batch of one chat, or of any. */
-function moveExpiry(core: Core, conversationId?: string) {
+function applyExpiryChange(core: Core, conversationId?: string) {
   const change = core.db.one<{ conversationId: string; seconds: number | null; upTo: number }>(
     'SELECT * FROM expiry_changes WHERE ? IS NULL OR conversationId = ? LIMIT 1',
     conversationId,
     conversationId,
   );
   if (!change) return false;
-  const lot = core.db.one<{ first: number | null; last: number }>(
+  const range = core.db.one<{ first: number | null; last: number }>(
     `SELECT min(sequence) AS first, max(sequence) AS last FROM
        (SELECT sequence FROM messages WHERE conversationId = ? AND sequence <= ? ORDER BY sequence DESC LIMIT ?)`,
     change.conversationId,
     change.upTo,
-    LOT_OF_TIMES,
+    EXPIRY_BATCH_SIZE,
   );
-  if (!lot?.first) {
+  if (!range?.first) {
     core.db.run('DELETE FROM expiry_changes WHERE conversationId = ?', change.conversationId);
     return true;
   }
-  const { first, last } = lot;
+  const { first, last } = range;
   core.db.transaction(() => {
     core.db.run(
       `UPDATE messages SET expiresAt = strftime('%Y-%m-%dT%H:%M:%fZ', createdAt, '+' || ? || ' seconds'),
@@ -114,7 +116,7 @@ function endMutes(core: Core) {
   }
 }
 
-function removePurged(core: Core) {
+function deletePurgedMessages(core: Core) {
   const chat = core.db.one<{ id: string; purgeUpTo: number }>(
     'SELECT id, purgeUpTo FROM conversations WHERE purgeUpTo IS NOT NULL LIMIT 1',
   );
@@ -124,8 +126,8 @@ function removePurged(core: Core) {
        (SELECT sequence FROM messages WHERE conversationId = ? AND sequence <= ? LIMIT ?)`,
     chat.id,
     chat.purgeUpTo,
-    LOT,
+    BATCH_SIZE,
   );
-  if (changes < LOT) core.db.run('UPDATE conversations SET purgeUpTo = NULL WHERE id = ?', chat.id);
+  if (changes < BATCH_SIZE) core.db.run('UPDATE conversations SET purgeUpTo = NULL WHERE id = ?', chat.id);
   return true;
 }

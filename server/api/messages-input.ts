@@ -24,7 +24,7 @@ export function readSender(core: Core, userId: string, deviceId: string | null, 
 export function readEncryptedText(body: Fields) {
   return {
     ciphertext: text(body, 'ciphertext', { max: MAX_CIPHERTEXT }),
-    cryptoFormat: text(body, 'cryptoFormat', { form: /^(KEY_V2|STUB_V1)$/ }) as CryptoFormat,
+    cryptoFormat: text(body, 'cryptoFormat', { pattern: /^(KEY_V2|STUB_V1)$/ }) as CryptoFormat,
     keyVersion: body.keyVersion == null ? null : integer(body, 'keyVersion'),
     messageHeader: readHeader(body),
   };

@@ -1,18 +1,18 @@
 /** Read marks: how far users have read. */
 import type { Core } from '../core/core.ts';
 import type { ChatAccess } from './chat-access.ts';
-import { bumpInboxRevision, type Chat, findMember, type Member, partnerOf } from './chats.ts';
+import { bumpInboxRevision, type Chat, findMember, getPartnerId, type Member } from './chats.ts';
 import { subscribeToComments } from './messages-store.ts';
 
 /** Moves only forward, and never past the newest message. */
 export function moveReadMark(
   core: Core,
   { chat, userId }: Pick<ChatAccess, 'chat' | 'userId'>,
-  wanted: number,
+  requestedSequence: number,
 ) {
   if (chat.kind === 'thread') subscribeToComments(core, chat, userId);
   const member = findMember(core, chat.id, userId)!;
-  const sequence = Math.min(wanted, chat.lastSequence ?? 0);
+  const sequence = Math.min(requestedSequence, chat.lastSequence ?? 0);
   if (sequence <= (member.lastReadSequence ?? 0)) return;
   const readAt = core.clock.iso();
   const isAllRead = sequence === chat.lastSequence || member.unreadCount === 0;
@@ -30,7 +30,7 @@ export function moveReadMark(
       userId,
     );
     bumpInboxRevision(core, chat, userId);
-    const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+    const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
     if (partnerId) bumpInboxRevision(core, chat, partnerId);
   });
   const conversationId = chat.id;
@@ -39,13 +39,17 @@ export function moveReadMark(
     sequence: String(sequence),
   });
   core.events.unreadChanged(userId, conversationId, unreadCount);
-  core.events.sendToAccounts(witnessIds(core, chat.id, chat.kind === 'channel', userId), 'message.ack', {
-    conversationId,
-    userId,
-    sequence: String(sequence),
-    state: 'READ',
-    readAt,
-  });
+  core.events.sendToAccounts(
+    findReceiptRecipientIds(core, chat.id, chat.kind === 'channel', userId),
+    'message.ack',
+    {
+      conversationId,
+      userId,
+      sequence: String(sequence),
+      state: 'READ',
+      readAt,
+    },
+  );
 }
 
 function countNewlyRead(core: Core, chat: Chat, member: Member, sequence: number) {
@@ -62,7 +66,7 @@ function countNewlyRead(core: Core, chat: Chat, member: Member, sequence: number
 }
 
 /** Readers of a channel are not notified about each other. */
-function witnessIds(core: Core, conversationId: string, isChannel: boolean, readerId: string) {
+function findReceiptRecipientIds(core: Core, conversationId: string, isChannel: boolean, readerId: string) {
   return core.db
     .all<{ userId: string }>(
       `SELECT userId FROM conversation_members

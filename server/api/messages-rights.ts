@@ -3,38 +3,38 @@ import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { fail, isPermitted } from '../core/errors.ts';
 import { type ChatAccess, findChatAccess, isOwnerOrAdmin } from './chat-access.ts';
-import { type Chat, findMember, partnerOf } from './chats.ts';
+import { type Chat, findMember, getPartnerId } from './chats.ts';
 import { checkMayReach, checkMayUseSpace } from './parental-rules.ts';
-import { hasBlocked, isAllowedByPrivacy, readinessOf, readPeople } from './people-summaries.ts';
+import { getReadiness, hasBlocked, isAllowedByPrivacy, readPeople } from './people-summaries.ts';
 
 /**
  * Checks permission for anything other users will see. Users who may not write may still react or pin, but
  * not after a ban or block, or against parental control.
  */
 export function checkMayAct(core: Core, chatAccess: ChatAccess) {
-  checkWelcome(core, chatAccess);
+  checkNotBlocked(core, chatAccess);
   const { chat, userId } = chatAccess;
-  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
   if (partnerId) checkMayReach(core, userId, partnerId, chat.spaceId);
   else checkMayUseSpace(core, userId, chat);
 }
 
-function checkWelcome(core: Core, { chat, userId, isBanned }: ChatAccess) {
+function checkNotBlocked(core: Core, { chat, userId, isBanned }: ChatAccess) {
   if (isBanned) throw fail(403, 'CONVERSATION_BANNED');
-  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
   if (!partnerId) return;
   if (hasBlocked(core, userId, partnerId)) throw fail(403, 'YOU_BLOCKED_USER');
   if (hasBlocked(core, partnerId, userId)) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
-/** With `isTrial` a child's guardians are not asked. */
+/** With `isDryRun` a child's guardians are not asked. */
 export function checkMayWrite(
   core: Core,
   chatAccess: ChatAccess,
   threadId?: string | null,
-  { isTrial = false }: { isTrial?: boolean } = {},
+  { isDryRun = false }: { isDryRun?: boolean } = {},
 ) {
-  checkWelcome(core, chatAccess);
+  checkNotBlocked(core, chatAccess);
   const { chat, userId } = chatAccess;
   if (chat.kind === 'notices') throw fail(403, 'nobody writes here');
   if (chat.kind === 'thread') checkThreadOpen(core, chat);
@@ -42,20 +42,23 @@ export function checkMayWrite(
     throw fail(403, 'only the owner and administrators write here');
   }
   if (threadId) checkTopicOpen(core, chatAccess, threadId);
-  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
-  if (partnerId) checkMayWriteTo(core, chatAccess, partnerId, isTrial);
+  const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
+  if (partnerId) checkMayWriteTo(core, chatAccess, partnerId, isDryRun);
   else checkMayUseSpace(core, userId, chat);
 }
 
 export function mayWrite(core: Core, conversationId: string, userId: string) {
   const chatAccess = findChatAccess(core, conversationId, userId);
-  return !!chatAccess && isPermitted(() => checkMayWrite(core, chatAccess, null, { isTrial: true }));
+  return !!chatAccess && isPermitted(() => checkMayWrite(core, chatAccess, null, { isDryRun: true }));
 }
 
 /** Comments of a deleted message count as closed: no one would find what is written there. */
 function checkThreadOpen(core: Core, { parentMessageId }: Chat) {
-  const isThere = core.db.one('SELECT 1 FROM messages WHERE id = ? AND deletedAt IS NULL', parentMessageId);
-  if (!isThere) throw fail(404, 'no such chat');
+  const isPostAvailable = core.db.one(
+    'SELECT 1 FROM messages WHERE id = ? AND deletedAt IS NULL',
+    parentMessageId,
+  );
+  if (!isPostAvailable) throw fail(404, 'no such chat');
 }
 
 function checkTopicOpen(core: Core, chatAccess: ChatAccess, topicId: string) {
@@ -69,16 +72,16 @@ function checkTopicOpen(core: Core, chatAccess: ChatAccess, topicId: string) {
   }
 }
 
-function checkMayWriteTo(core: Core, { chat, userId }: ChatAccess, partnerId: string, isTrial: boolean) {
+function checkMayWriteTo(core: Core, { chat, userId }: ChatAccess, partnerId: string, isDryRun: boolean) {
   const [partner] = readPeople(core, userId, [partnerId]);
   if (!partner) throw fail(404, 'no such person');
   // A user who received a message may reply, so the privacy rule applies only to the first message.
   if (!isAllowedByPrivacy(partner, userId, 'messages') && !hasMessages(core, chat.id)) {
     throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
   }
-  checkMayReach(core, userId, partnerId, chat.spaceId, { isTrial });
+  checkMayReach(core, userId, partnerId, chat.spaceId, { isDryRun });
   if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
-  const { messagingReady, readinessReason } = readinessOf(partner);
+  const { messagingReady, readinessReason } = getReadiness(partner);
   // No one would read it. The two can continue in the global space.
   const hasLeft = !!findMember(core, chat.id, partnerId)?.leftAt;
   if (!messagingReady || hasLeft) {
@@ -98,11 +101,11 @@ function hasMessages(core: Core, conversationId: string) {
 
 /** A bot in the global space is available to everyone, others only in their own spaces. */
 export function checkBotAccess(core: Core, botId: string, spaceId: string) {
-  const isThere = core.db.one(
+  const isBotAvailable = core.db.one(
     'SELECT 1 FROM space_members WHERE userId = ? AND spaceId IN (?, ?)',
     botId,
     LEGACY_SPACE_ID,
     spaceId,
   );
-  if (!isThere) throw fail(403, 'BOT_ACCESS_CLOSED');
+  if (!isBotAvailable) throw fail(403, 'BOT_ACCESS_CLOSED');
 }

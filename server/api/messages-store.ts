@@ -24,8 +24,10 @@ import {
 import { devicesShowing, type Post } from './feed-audience.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
 
-type Sent = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & { senderId: string };
-export type NewMessage = Sent & Partial<StoredMessage>;
+type RequiredFields = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & {
+  senderId: string;
+};
+export type NewMessage = RequiredFields & Partial<StoredMessage>;
 
 export function storeMessage(core: Core, chat: Chat, draft: NewMessage) {
   const audience = chat.kind === 'feed' ? { feedToContacts: 1 as const, feedSpaceIds: '[]' } : {};
@@ -66,23 +68,23 @@ export function requireMessageAccess(
   core: Core,
   { id, messageId }: { id: string; messageId: string },
   userId: string,
-  { isAlive = false } = {},
+  { excludeDeleted = false } = {},
 ) {
   const message = findMessage(core, id, messageId);
   const chatAccess = message && findMessageAccess(core, message, userId);
-  if (!chatAccess || (isAlive && message.deletedAt)) throw fail(404, 'no such message');
+  if (!chatAccess || (excludeDeleted && message.deletedAt)) throw fail(404, 'no such message');
   return { chatAccess, message };
 }
 
-/** Throws 404 for messages the user cannot see, and with `isAlive` also for deleted ones. */
+/** Throws 404 for messages the user cannot see, and with `excludeDeleted` also for deleted ones. */
 export function requireVisibleMessage(
   core: Core,
   chatAccess: ChatAccess,
   messageId: string,
-  { isAlive = false } = {},
+  { excludeDeleted = false } = {},
 ) {
   const message = findMessage(core, chatAccess.chat.id, messageId);
-  if (!message || message.sequence <= chatAccess.visibleAfter || (isAlive && message.deletedAt)) {
+  if (!message || message.sequence <= chatAccess.visibleAfter || (excludeDeleted && message.deletedAt)) {
     throw fail(404, 'no such message');
   }
   return message;
@@ -128,12 +130,12 @@ function insertMessage(
     bumpInboxRevision(core, chat);
     return core.db.one<StoredMessage>('SELECT * FROM messages WHERE sequence = ?', sequence)!;
   });
-  announce(core, chat, message, isCounted);
+  notifyNewMessage(core, chat, message, isCounted);
   return message;
 }
 
 /** Returns connected members, without those who can no longer see the post of a comment thread. */
-function listeners(core: Core, chat: Chat) {
+function findConnectedViewers(core: Core, chat: Chat) {
   const members = connectedMembers(core, chat.id);
   return chat.kind === 'thread'
     ? members.filter(({ userId }) => findChatAccess(core, chat.id, userId))
@@ -147,7 +149,9 @@ export function notifyViewers(core: Core, chat: Chat, message: Post, event: stri
     core.events.sendToDevices(devicesShowing(core, message), event, payload);
     return;
   }
-  const viewers = listeners(core, chat).filter(({ visibleAfter }) => visibleAfter < message.sequence);
+  const viewers = findConnectedViewers(core, chat).filter(
+    ({ visibleAfter }) => visibleAfter < message.sequence,
+  );
   core.events.sendToAccounts(
     viewers.map(({ userId }) => userId),
     event,
@@ -155,7 +159,7 @@ export function notifyViewers(core: Core, chat: Chat, message: Post, event: stri
   );
 }
 
-function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
+function notifyNewMessage(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
   if (chat.kind === 'feed') {
     // Clients must not look for an earlier post.
     const chatAccess = { chat, userId: '', visibleAfter: message.sequence };
@@ -164,7 +168,7 @@ function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boo
     });
     return;
   }
-  const members = listeners(core, chat);
+  const members = findConnectedViewers(core, chat);
   // Members who cannot see the previous message must not look for it.
   const previous = message.prevSequence ?? 0;
   for (const startsHere of [false, true]) {
@@ -276,8 +280,8 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
   const deletedAt = core.clock.iso();
   const ids = JSON.stringify(messages.map(({ id }) => id));
   const sequences = messages.map(({ sequence }) => sequence);
-  const [wasPinned, uncounted] = core.db.transaction(() => {
-    const lowered = uncount(core, chat, messages);
+  const [wasPinned, changedUserIds] = core.db.transaction(() => {
+    const userIds = decreaseCounts(core, chat, messages);
     core.db.run(
       `UPDATE messages SET ciphertext = NULL, messageHeader = NULL, feedAt = NULL, deletedAt = ?,
               changeNumber = sequence + ? WHERE id IN (SELECT value FROM json_each(?))`,
@@ -291,11 +295,11 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
       ids,
     );
     bumpInboxRevision(core, chat);
-    return [changes > 0, lowered];
+    return [changes > 0, userIds];
   });
   // The last count a device receives must be correct.
-  for (const { userId, unreadCount } of uncounted.size > 0 ? connectedMembers(core, chat.id) : []) {
-    if (uncounted.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
+  for (const { userId, unreadCount } of changedUserIds.size > 0 ? connectedMembers(core, chat.id) : []) {
+    if (changedUserIds.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
   }
   if (!isSilent) {
     for (const message of messages) {
@@ -307,22 +311,24 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
 }
 
 /** Returns the users whose unread count has decreased. */
-function uncount(core: Core, chat: Chat, messages: Deletable[]): Set<string> {
-  const counted = messages.filter(({ contentKind }) => contentKind === 'STANDARD' || chat.kind === 'notices');
+function decreaseCounts(core: Core, chat: Chat, messages: Deletable[]): Set<string> {
+  const countedMessages = messages.filter(
+    ({ contentKind }) => contentKind === 'STANDARD' || chat.kind === 'notices',
+  );
   core.db.run(
     'UPDATE conversations SET commentCount = max(0, commentCount - ?) WHERE id = ?',
-    counted.length,
+    countedMessages.length,
     chat.id,
   );
   const wereUnread = `FROM messages WHERE sequence IN (SELECT value FROM json_each(?1))
     AND sequence > max(countedAfter, coalesce(lastReadSequence, 0)) AND senderId IS NOT userId`;
-  const lowered = core.db.all<Pick<Member, 'userId'>>(
+  const changedMembers = core.db.all<Pick<Member, 'userId'>>(
     `UPDATE conversation_members SET unreadCount = max(0, unreadCount - (SELECT count(*) ${wereUnread}))
       WHERE conversationId = ?2 AND unreadCount > 0 AND EXISTS (SELECT 1 ${wereUnread}) RETURNING userId`,
-    JSON.stringify(counted.map(({ sequence }) => sequence)),
+    JSON.stringify(countedMessages.map(({ sequence }) => sequence)),
     chat.id,
   );
-  return new Set(lowered.map(({ userId }) => userId));
+  return new Set(changedMembers.map(({ userId }) => userId));
 }
 
 /** Returns pins, newest first, as seen by a user for whom messages up to `visibleAfter` do not exist. */

@@ -27,20 +27,20 @@ async function say(user: ApiUser, text: string, id = chatId, more: object = {}) 
   expect(status, JSON.stringify(body)).toBe(200);
   return body.message;
 }
-const delta = async (user: ApiUser, since: string | number) =>
+const loadDelta = async (user: ApiUser, since: string | number) =>
   (await user.call('GET', `/inbox/delta?since=${since}&include=last%2Cunread`)).body;
-const entryOf = async (user: ApiUser, since: string | number, id = chatId) =>
-  (await delta(user, since)).conversations.find(
+const findEntry = async (user: ApiUser, since: string | number, id = chatId) =>
+  (await loadDelta(user, since)).conversations.find(
     (entry: { conversationId: string }) => entry.conversationId === id,
   );
-const statusOf = async (user: ApiUser, method: string, path: string, body?: object) => {
-  const answer = await user.call(method, path, body);
-  return [answer.status, answer.body?.message];
+const getStatus = async (user: ApiUser, method: string, path: string, body?: object) => {
+  const response = await user.call(method, path, body);
+  return [response.status, response.body?.message];
 };
-const textsOf = (messages: { ciphertext: string }[]) => messages.map((message) => message.ciphertext);
+const getTexts = (messages: { ciphertext: string }[]) => messages.map((message) => message.ciphertext);
 
 test('a new chat reaches the other user with its first message, and every change is one revision', async () => {
-  const start = await delta(boris, 0);
+  const start = await loadDelta(boris, 0);
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
   await boris.connect();
 
@@ -51,7 +51,7 @@ test('a new chat reaches the other user with its first message, and every change
   const second = await say(anna, 'ты тут?');
   expect(second.prevSequence).toBe(first.sequence);
 
-  const after = await delta(boris, start.revision);
+  const after = await loadDelta(boris, start.revision);
   expect(Number(after.revision)).toBe(Number(start.revision) + 2);
   expect(after.conversations).toMatchObject([
     {
@@ -66,30 +66,30 @@ test('a new chat reaches the other user with its first message, and every change
     unreadConversationsTotal: 1,
   });
 
-  const before = await delta(anna, 0);
+  const before = await loadDelta(anna, 0);
   expect(before.conversations).toMatchObject([{ conversationId: chatId, unreadCount: 0 }]);
   await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
   await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
-  expect(await entryOf(anna, before.revision)).toMatchObject({
+  expect(await findEntry(anna, before.revision)).toMatchObject({
     peerRead: { userId: boris.id, sequence: first.sequence },
   });
-  expect(Number((await delta(anna, 0)).revision)).toBe(Number(before.revision) + 1);
-  expect(await entryOf(boris, after.revision)).toMatchObject({ unreadCount: 1 });
+  expect(Number((await loadDelta(anna, 0)).revision)).toBe(Number(before.revision) + 1);
+  expect(await findEntry(boris, after.revision)).toMatchObject({ unreadCount: 1 });
   await anna.call('DELETE', `/conversations/${chatId}/messages/${first.id}`);
-  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 1 });
-  expect((await delta(boris, 999_999)).conversations).toEqual([]);
+  expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 1 });
+  expect((await loadDelta(boris, 999_999)).conversations).toEqual([]);
 });
 
 test('a message posted again after a lost response is stored and sent once', async () => {
   await boris.connect();
   const message = draft(anna, 'один раз');
   const post = () => anna.call('POST', `/conversations/${chatId}/messages`, message);
-  const answers = await Promise.all([post(), post(), post()]);
-  expect(new Set(answers.map(({ body }) => body.message.id)).size).toBe(1);
+  const responses = await Promise.all([post(), post(), post()]);
+  expect(new Set(responses.map(({ body }) => body.message.id)).size).toBe(1);
   await say(anna, 'второе');
   await boris.event('message.new');
   expect((await boris.event('message.new')).message.ciphertext).toBe('второе');
-  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 2 });
+  expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 2 });
 });
 
 test('unread counts are throttled during a burst of messages, and the last one is correct', async () => {
@@ -105,14 +105,14 @@ test('unread counts are throttled during a burst of messages, and the last one i
     ...others.map((text) => say(anna, text)),
   ]);
   await anna.call('DELETE', `/conversations/${chatId}/messages/${deleted}`);
-  const heard = (name: string) => boris.received.filter(({ event }) => event === name);
-  await expect.poll(() => heard('message.new')).toHaveLength(21);
-  const counted = (id: string) =>
-    heard('unread_count_changed').findLast(({ payload }) => payload.conversationId === id)?.payload
+  const getEvents = (name: string) => boris.received.filter(({ event }) => event === name);
+  await expect.poll(() => getEvents('message.new')).toHaveLength(21);
+  const getLastUnreadCount = (id: string) =>
+    getEvents('unread_count_changed').findLast(({ payload }) => payload.conversationId === id)?.payload
       .unreadCount;
-  await expect.poll(() => [counted(chatId), counted(group)]).toEqual([19, 1]);
-  expect(heard('unread_count_changed').length).toBeLessThan(20);
-  expect(heard('typing.update')).toEqual([]);
+  await expect.poll(() => [getLastUnreadCount(chatId), getLastUnreadCount(group)]).toEqual([19, 1]);
+  expect(getEvents('unread_count_changed').length).toBeLessThan(20);
+  expect(getEvents('typing.update')).toEqual([]);
 });
 
 test('history is paginated, and can be read around a message', async () => {
@@ -121,11 +121,11 @@ test('history is paginated, and can be read around a message', async () => {
   const page = async (query: string) =>
     (await boris.call('GET', `/conversations/${chatId}/messages?${query}`)).body;
   const newest = await page('limit=4');
-  expect([textsOf(newest.messages), newest.hasMore]).toEqual([['9', '8', '7', '6'], true]);
+  expect([getTexts(newest.messages), newest.hasMore]).toEqual([['9', '8', '7', '6'], true]);
   const older = await page(`limit=6&beforeSequence=${newest.nextCursor}`);
   expect(older).toMatchObject({ hasMore: false, nextCursor: null });
-  expect(textsOf(older.messages)).toEqual(['5', '4', '3', '2', '1']);
-  expect(textsOf((await page(`limit=4&aroundMessageId=${sent[4].id}`)).messages)).toEqual([
+  expect(getTexts(older.messages)).toEqual(['5', '4', '3', '2', '1']);
+  expect(getTexts((await page(`limit=4&aroundMessageId=${sent[4].id}`)).messages)).toEqual([
     '6',
     '5',
     '4',
@@ -135,7 +135,7 @@ test('history is paginated, and can be read around a message', async () => {
 });
 
 test('long messages do not hold up those of other chats, and arrive when their chat is opened', async () => {
-  const { revision } = await delta(boris, 0);
+  const { revision } = await loadDelta(boris, 0);
   const group = async (...lengths: number[]) => {
     const { body } = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
     for (const length of lengths) await say(anna, 'x'.repeat(length), body.conversation.id);
@@ -151,14 +151,14 @@ test('long messages do not hold up those of other chats, and arrive when their c
 
   const counts = new Map<string, number>();
   for (let [page, since] = [0, revision]; page < 5; page += 1) {
-    const answer = await delta(boris, since);
-    expect(JSON.stringify(answer).length).toBeLessThan(2_050_000);
-    for (const { conversationId, messages, lastMessageSequence } of answer.conversations) {
+    const response = await loadDelta(boris, since);
+    expect(JSON.stringify(response).length).toBeLessThan(2_050_000);
+    for (const { conversationId, messages, lastMessageSequence } of response.conversations) {
       expect(lastMessageSequence).not.toBeNull();
       counts.set(conversationId, messages.length);
     }
-    since = answer.revision;
-    if (!answer.hasMore) break;
+    since = response.revision;
+    if (!response.hasMore) break;
   }
   expect([tooLong, ...heavy, chatId].map((id) => counts.get(id))).toEqual([0, 1, 1, 2, 1]);
 
@@ -203,13 +203,13 @@ test('edits, deletions and reactions reach devices that were offline, oldest cha
     messages: [],
     revision: later.revision,
   });
-  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 3 });
-  expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: true });
+  expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 3 });
+  expect(await findEntry(anna, 0)).toMatchObject({ hasUnreadReaction: true });
   expect((await anna.call('GET', `/conversations/${chatId}/reactions/unseen`)).body.messageIds).toEqual([
     first.id,
   ]);
   await anna.call('POST', `/conversations/${chatId}/reactions/seen`, {});
-  expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: false });
+  expect(await findEntry(anna, 0)).toMatchObject({ hasUnreadReaction: false });
 });
 
 test('strangers see nothing, and only authors change their messages', async () => {
@@ -243,7 +243,7 @@ test('strangers see nothing, and only authors change their messages', async () =
 
 test('blocks and the privacy rule for first messages are enforced', async () => {
   const post = (user: ApiUser) =>
-    statusOf(user, 'POST', `/conversations/${chatId}/messages`, draft(user, 'x'));
+    getStatus(user, 'POST', `/conversations/${chatId}/messages`, draft(user, 'x'));
   await boris.call('PATCH', '/users/me/privacy', { messages: 'NOBODY' });
   expect(await post(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
   await say(boris, 'сам напишу');
@@ -256,9 +256,9 @@ test('blocks and the privacy rule for first messages are enforced', async () => 
 });
 
 test('messages wait for a user who signed out, but not for one who never finished signing in', async () => {
-  const fresh = await signIn(server, undefined, { device: false });
+  const newcomer = await signIn(server, undefined, { device: false });
   server.core.db.run('UPDATE accounts SET isDemo = 0');
-  const opened = await anna.call('POST', '/conversations/direct', { userId: fresh.id });
+  const opened = await anna.call('POST', '/conversations/direct', { userId: newcomer.id });
   const path = `/conversations/${opened.body.conversation.id}/messages`;
   expect((await anna.call('POST', path, draft(anna, 'рано'))).body).toMatchObject({
     errorCode: 'RECIPIENT_NOT_READY',
@@ -267,16 +267,19 @@ test('messages wait for a user who signed out, but not for one who never finishe
   await boris.call('DELETE', `/devices/${boris.deviceId}`);
   await say(anna, 'до завтра');
   const later = await signIn(server, boris);
-  expect(await entryOf(later, 0)).toMatchObject({ unreadCount: 1, messages: [{ ciphertext: 'до завтра' }] });
+  expect(await findEntry(later, 0)).toMatchObject({
+    unreadCount: 1,
+    messages: [{ ciphertext: 'до завтра' }],
+  });
 });
 
 test('clearing affects one user, deleting both, and the chat returns with the next message', async () => {
   await say(anna, 'старое');
   await boris.call('POST', `/conversations/${chatId}/clear-history`);
   const messages = async (user: ApiUser) =>
-    textsOf((await user.call('GET', `/conversations/${chatId}/messages`)).body.messages);
+    getTexts((await user.call('GET', `/conversations/${chatId}/messages`)).body.messages);
   expect([await messages(anna), await messages(boris)]).toEqual([['старое'], []]);
-  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 0, lastMessageAt: null, messages: [] });
+  expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 0, lastMessageAt: null, messages: [] });
 
   await boris.connect();
   const next = await say(anna, 'новое');
@@ -288,7 +291,7 @@ test('clearing affects one user, deleting both, and the chat returns with the ne
   expect(await boris.event('conversation.cleared')).toEqual({ conversationId: chatId });
   for (const user of [anna, boris]) {
     expect((await user.call('GET', '/conversations')).body.conversations).toEqual([]);
-    expect(await entryOf(user, 0)).toMatchObject({ hidden: true, messages: [] });
+    expect(await findEntry(user, 0)).toMatchObject({ hidden: true, messages: [] });
   }
   server.core.clock.advance(2000);
   expect(server.core.db.all('SELECT * FROM messages WHERE conversationId = ?', chatId)).toEqual([]);
@@ -301,15 +304,15 @@ test('messages expire, including old ones on request, and no longer count as unr
   server.core.clock.advance(60_000);
   await say(anna, 'свежее');
   await boris.connect();
-  const answer = await boris.call('PATCH', `/conversations/${chatId}/auto-delete`, {
+  const response = await boris.call('PATCH', `/conversations/${chatId}/auto-delete`, {
     seconds: 30,
     applyToHistory: true,
   });
-  expect(answer.body.conversation.autoDeleteSeconds).toBe(30);
+  expect(response.body.conversation.autoDeleteSeconds).toBe(30);
   expect(await boris.event('message.deleted')).toMatchObject({ messageId: old.id });
-  expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 1, autoDeleteSeconds: 30 });
+  expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 1, autoDeleteSeconds: 30 });
   server.core.clock.advance(31_000);
-  const { messages, unreadCount } = await entryOf(boris, 0);
+  const { messages, unreadCount } = await findEntry(boris, 0);
   expect(unreadCount).toBe(0);
   expect(messages.map((message: { deletedAt: string }) => !!message.deletedAt)).toEqual([true, true, true]);
   const isCount = ({ event }: { event: string }) => event === 'unread_count_changed';
@@ -363,7 +366,7 @@ test('a poll accepts one vote per option, and its author closes it permanently',
   expect((await vote(boris, 'poll:2')).status).toBe(409);
   expect((await boris.call('DELETE', `${path}?attachmentId=poll:0`)).status).toBe(409);
   expect((await anna.call('DELETE', `${path}?attachmentId=poll:closed`)).status).toBe(403);
-  expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: false });
+  expect(await findEntry(anna, 0)).toMatchObject({ hasUnreadReaction: false });
 });
 
 test('the number of reactions to one message is limited, even for files it does not have', async () => {
@@ -378,19 +381,19 @@ test('the number of reactions to one message is limited, even for files it does 
 
 test('preferences affect only one user, and a temporary mute ends automatically', async () => {
   await say(anna, 'привет');
-  const { revision } = await delta(boris, 0);
+  const { revision } = await loadDelta(boris, 0);
   const mutedUntil = new Date(server.core.clock.now() + 60_000).toISOString();
   await boris.call('PATCH', `/conversations/${chatId}/prefs`, { archived: true, muted: true, mutedUntil });
-  expect(await entryOf(boris, revision)).toMatchObject({ archived: true, muted: true, mutedUntil });
+  expect(await findEntry(boris, revision)).toMatchObject({ archived: true, muted: true, mutedUntil });
   expect((await boris.call('GET', '/conversations?archived=true')).body.conversations).toHaveLength(1);
   expect((await boris.call('GET', '/me/unread-counts')).body).toMatchObject({
     unreadMessagesTotal: 1,
     badgeCount: 0,
   });
-  expect(await entryOf(anna, 0)).toMatchObject({ archived: false, muted: false });
-  const { revision: muted } = await delta(boris, revision);
+  expect(await findEntry(anna, 0)).toMatchObject({ archived: false, muted: false });
+  const { revision: muted } = await loadDelta(boris, revision);
   server.core.clock.advance(61_000);
-  expect(await entryOf(boris, muted)).toMatchObject({ archived: true, muted: false, mutedUntil: null });
+  expect(await findEntry(boris, muted)).toMatchObject({ archived: true, muted: false, mutedUntil: null });
 
   await boris.call('PATCH', `/conversations/${chatId}/prefs`, { archived: false, secret: true });
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);

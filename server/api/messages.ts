@@ -51,10 +51,10 @@ export const messageRoutes = defineRoutes((api) => {
   api.get('/conversations/:id/messages', ({ core, account, params, query }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     if (chatAccess.chat.kind === 'thread') subscribeToComments(core, chatAccess.chat, account.id);
-    const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 40 });
+    const limit = integer(query, 'limit', { min: 1, max: 100, defaultValue: 40 });
     if (query.aroundMessageId) return readMessagesAround(core, chatAccess, query.aroundMessageId, limit);
-    const before = integer(query, 'beforeSequence', { otherwise: Number.MAX_SAFE_INTEGER });
-    return answerPage(core, chatAccess, [], listBefore(core, chatAccess, before, limit + 1), limit);
+    const before = integer(query, 'beforeSequence', { defaultValue: Number.MAX_SAFE_INTEGER });
+    return createPage(core, chatAccess, [], listBefore(core, chatAccess, before, limit + 1), limit);
   });
 
   api.get('/conversations/:id/messages/changes', ({ core, account, params, query }) => {
@@ -89,25 +89,25 @@ export const messageRoutes = defineRoutes((api) => {
   api.large.post('/conversations/:id/messages', ({ core, account, params, body, deviceId }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     const draft = readDraft(core, account.id, deviceId, body);
-    const known = core.db.one<StoredMessage>(
+    const existing = core.db.one<StoredMessage>(
       'SELECT * FROM messages WHERE conversationId = ? AND senderId = ? AND clientMessageId = ?',
       chatAccess.chat.id,
       account.id,
       draft.clientMessageId,
     );
-    if (known) return { message: describeMessage(core, chatAccess, known) };
+    if (existing) return { message: describeMessage(core, chatAccess, existing) };
     checkMayWrite(core, chatAccess, draft.threadId);
     checkMessageKey(core, chatAccess.chat.id, draft);
     const message = storeMessage(core, chatAccess.chat, {
       ...draft,
-      ...readPlaceInFeed(core, chatAccess, body),
+      ...readFeedFields(core, chatAccess, body),
     });
     notifyBots(core, message);
     return { message: describeMessage(core, chatAccess, message) };
   });
 
   api.large.patch('/conversations/:id/messages/:messageId', ({ core, account, params, body }) => {
-    const { chatAccess, message } = requireMessageAccess(core, params, account.id, { isAlive: true });
+    const { chatAccess, message } = requireMessageAccess(core, params, account.id, { excludeDeleted: true });
     if (message.senderId !== account.id) throw fail(403, 'only the author may change a message');
     checkMayWrite(core, chatAccess);
     editMessage(core, chatAccess.chat, message, text(body, 'ciphertext', { max: MAX_CIPHERTEXT }));
@@ -115,7 +115,7 @@ export const messageRoutes = defineRoutes((api) => {
   });
 
   api.delete('/conversations/:id/messages/:messageId', ({ core, account, params }) => {
-    const { chatAccess, message } = requireMessageAccess(core, params, account.id, { isAlive: true });
+    const { chatAccess, message } = requireMessageAccess(core, params, account.id, { excludeDeleted: true });
     const mayDelete =
       message.senderId === account.id ||
       (chatAccess.chat.kind === 'channel' && isOwnerOrAdmin(chatAccess, 'delete_messages'));
@@ -129,13 +129,13 @@ export const messageRoutes = defineRoutes((api) => {
     const attachmentId = optionalText(body, 'attachmentId', { max: 100 }) ?? '';
     const emoji = text(body, 'emoji', { max: 100 });
     if (!isReaction(emoji)) throw fail(400, 'bad or missing field: emoji');
-    react(core, chatAccess, message, attachmentId, emoji);
+    addReaction(core, chatAccess, message, attachmentId, emoji);
     return { reactions: describeMessage(core, chatAccess, message).reactions };
   });
 
   api.delete('/conversations/:id/messages/:messageId/reactions', ({ core, account, params, query }) => {
     const { chatAccess, message } = requireMessageAccess(core, params, account.id);
-    takeBackReaction(core, chatAccess, message, query.attachmentId ?? '');
+    removeReaction(core, chatAccess, message, query.attachmentId ?? '');
   });
 
   api.post('/conversations/:id/read', ({ core, account, params, body }) => {
@@ -150,7 +150,7 @@ export const messageRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/messages/ack', () => undefined);
 
   api.post('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
-    const { chatAccess, message } = requireMessageAccess(core, params, account.id, { isAlive: true });
+    const { chatAccess, message } = requireMessageAccess(core, params, account.id, { excludeDeleted: true });
     if (message.discussionConversationId) return { conversationId: message.discussionConversationId };
     checkMayAct(core, chatAccess);
     const { chat } = chatAccess;
@@ -196,23 +196,23 @@ function readMessagesAround(core: Core, chatAccess: ChatAccess, messageId: strin
     limit - olderCount,
   );
   // A client that continues from this message gets the next one, however long the two are.
-  const fitting = limitToSize(core, newer, core.switches.pageBytes / 2, 2).sequences;
+  const newerPage = limitToSize(core, newer, core.switches.pageBytes / 2, 2).sequences;
   const older = listBefore(core, chatAccess, sequence, olderCount + 1);
-  return answerPage(core, chatAccess, fitting.reverse(), older, olderCount, core.switches.pageBytes / 2);
+  return createPage(core, chatAccess, newerPage.reverse(), older, olderCount, core.switches.pageBytes / 2);
 }
 
 /** `older` contains one message more than requested if there are more. */
-function answerPage(
+function createPage(
   core: Core,
   chatAccess: ChatAccess,
   newer: number[],
   older: number[],
   limit: number,
-  room = core.switches.pageBytes,
+  maxBytes = core.switches.pageBytes,
 ) {
-  const fitting = limitToSize(core, older.slice(0, limit), room).sequences;
-  const messages = describeMessages(core, chatAccess, loadMessagesBySequence(core, [...newer, ...fitting]));
-  const hasMore = older.length > fitting.length;
+  const olderPage = limitToSize(core, older.slice(0, limit), maxBytes).sequences;
+  const messages = describeMessages(core, chatAccess, loadMessagesBySequence(core, [...newer, ...olderPage]));
+  const hasMore = older.length > olderPage.length;
   return { messages, hasMore, nextCursor: hasMore ? (messages.at(-1)?.sequence ?? null) : null };
 }
 
@@ -221,14 +221,14 @@ function readChanges(core: Core, chatAccess: ChatAccess, query: Record<string, s
   if (query.since === undefined) return { messages: [], revision, hasMore: false, reset: false };
   const since = /^\d{1,15}$/.test(query.since) ? Number(query.since) : Number.POSITIVE_INFINITY;
   if (since > chatAccess.chat.changeNumber) return { messages: [], revision, hasMore: false, reset: true };
-  const limit = integer(query, 'limit', { min: 1, max: 200, otherwise: 200 });
+  const limit = integer(query, 'limit', { min: 1, max: 200, defaultValue: 200 });
   const changed = findSequences(
     core,
     'conversationId = ? AND changeNumber > ? AND sequence > ? AND sequence <= ? ORDER BY changeNumber LIMIT ?',
     chatAccess.chat.id,
     since,
     chatAccess.visibleAfter,
-    integer(query, 'upToSequence', { otherwise: Number.MAX_SAFE_INTEGER }),
+    integer(query, 'upToSequence', { defaultValue: Number.MAX_SAFE_INTEGER }),
     limit + 1,
   );
   const page = loadMessagesBySequence(core, limitToSize(core, changed.slice(0, limit)).sequences);
@@ -253,9 +253,9 @@ function readDraft(core: Core, userId: string, deviceId: string | null, body: Fi
   };
 }
 
-type PlaceInFeed = Partial<Pick<StoredMessage, 'feedAt' | 'feedToContacts' | 'feedSpaceIds'>>;
+type FeedFields = Partial<Pick<StoredMessage, 'feedAt' | 'feedToContacts' | 'feedSpaceIds'>>;
 
-function readPlaceInFeed(core: Core, { chat, userId }: ChatAccess, body: Fields): PlaceInFeed {
+function readFeedFields(core: Core, { chat, userId }: ChatAccess, body: Fields): FeedFields {
   if (chat.kind === 'group') return { feedAt: flag(body, 'toFeed', false) ? core.clock.iso() : null };
   if (chat.kind !== 'feed') return {};
   const spaceIds = body.feedSpaceIds === undefined ? [] : texts(body, 'feedSpaceIds', 100);
@@ -272,7 +272,7 @@ function readPlaceInFeed(core: Core, { chat, userId }: ChatAccess, body: Fields)
 
 const isPollKey = (attachmentId: string) => attachmentId.startsWith('poll:');
 
-function react(
+function addReaction(
   core: Core,
   chatAccess: ChatAccess,
   message: StoredMessage,
@@ -286,15 +286,15 @@ function react(
   } else if (isPollKey(attachmentId)) {
     checkPollOpen(core, message);
   }
-  const present = core.db.one<{ emoji: string }>(
+  const existing = core.db.one<{ emoji: string }>(
     'SELECT emoji FROM message_reactions WHERE messageId = ? AND userId = ? AND attachmentId = ?',
     message.id,
     userId,
     attachmentId,
   );
-  if (present?.emoji === emoji) return;
-  if (!present) checkFewReactions(core, message, userId);
-  const isNews = message.senderId !== userId && !isPollKey(attachmentId);
+  if (existing?.emoji === emoji) return;
+  if (!existing) checkReactionLimit(core, message, userId);
+  const isUnseen = message.senderId !== userId && !isPollKey(attachmentId);
   core.db.transaction(() => {
     core.db.run(
       `INSERT OR REPLACE INTO message_reactions (messageId, conversationId, userId, attachmentId, emoji, unseenBy)
@@ -304,18 +304,18 @@ function react(
       userId,
       attachmentId,
       emoji,
-      isNews ? message.senderId : null,
+      isUnseen ? message.senderId : null,
     );
     markChanged(core, chat.id, message.id);
-    if (isNews && message.senderId && findMember(core, chat.id, message.senderId)?.leftAt === null) {
+    if (isUnseen && message.senderId && findMember(core, chat.id, message.senderId)?.leftAt === null) {
       bumpInboxRevision(core, chat, message.senderId);
     }
   });
-  reactionChanged(core, chatAccess, message, attachmentId, emoji);
+  notifyReactionChanged(core, chatAccess, message, attachmentId, emoji);
 }
 
 /** Everyone who reads the message receives all of its reactions. */
-function checkFewReactions(core: Core, message: StoredMessage, userId: string) {
+function checkReactionLimit(core: Core, message: StoredMessage, userId: string) {
   const { count } = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM message_reactions WHERE messageId = ? AND userId = ?',
     message.id,
@@ -324,7 +324,7 @@ function checkFewReactions(core: Core, message: StoredMessage, userId: string) {
   if (count >= MAX_REACTIONS) throw fail(403, 'too many reactions');
 }
 
-function takeBackReaction(core: Core, chatAccess: ChatAccess, message: StoredMessage, attachmentId: string) {
+function removeReaction(core: Core, chatAccess: ChatAccess, message: StoredMessage, attachmentId: string) {
   const { chat, userId } = chatAccess;
   if (attachmentId === POLL_CLOSED) throw fail(403, 'a closed poll stays closed');
   if (isPollKey(attachmentId)) checkPollOpen(core, message);
@@ -338,7 +338,7 @@ function takeBackReaction(core: Core, chatAccess: ChatAccess, message: StoredMes
     if (!removed) return;
     markChanged(core, chat.id, message.id);
     if (removed.unseenBy) bumpInboxRevision(core, chat, removed.unseenBy);
-    reactionChanged(core, chatAccess, message, attachmentId, '');
+    notifyReactionChanged(core, chatAccess, message, attachmentId, '');
   });
 }
 
@@ -352,7 +352,7 @@ function checkPollOpen(core: Core, message: StoredMessage) {
 }
 
 /** An empty emoji removes the reaction. */
-function reactionChanged(
+function notifyReactionChanged(
   core: Core,
   { chat, userId }: ChatAccess,
   message: StoredMessage,

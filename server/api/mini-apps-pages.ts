@@ -12,7 +12,7 @@ import { endSession, verifyInitData } from './mini-apps-sessions.ts';
 export const PAGE_PATH = '/apps/demo';
 
 const FOLDER = path.join(import.meta.dirname, '../mini-apps');
-const TYPES: Record<string, string> = {
+const CONTENT_TYPES: Record<string, string> = {
   'index.html': 'text/html; charset=utf-8',
   'page.js': 'text/javascript; charset=utf-8',
   'page.css': 'text/css; charset=utf-8',
@@ -24,8 +24,8 @@ export const miniAppPageRoutes = defineRoutes((api) => {
   api.get(
     `${PAGE_PATH}/elsewhere`,
     ({ core, headers }) => {
-      const isForeign = core.thirdPartyAppsUrl().endsWith(`//${headers.host}`);
-      const location = isForeign ? `${core.apiUrl()}${PAGE_PATH}/` : `${core.thirdPartyAppsUrl()}/`;
+      const isThirdParty = core.thirdPartyAppsUrl().endsWith(`//${headers.host}`);
+      const location = isThirdParty ? `${core.apiUrl()}${PAGE_PATH}/` : `${core.thirdPartyAppsUrl()}/`;
       return new FileResponse('text/plain', '', { status: 302, headers: { location } });
     },
     { isPlain: true },
@@ -35,8 +35,8 @@ export const miniAppPageRoutes = defineRoutes((api) => {
     `${PAGE_PATH}/:file`,
     ({ core, params }) => {
       const file = params.file || 'index.html';
-      if (!Object.hasOwn(TYPES, file)) throw fail(404, 'no such page');
-      return new FileResponse(TYPES[file]!, readFileSync(path.join(FOLDER, file)), {
+      if (!Object.hasOwn(CONTENT_TYPES, file)) throw fail(404, 'no such page');
+      return new FileResponse(CONTENT_TYPES[file]!, readFileSync(path.join(FOLDER, file)), {
         headers: {
           'cache-control': 'no-cache',
           'content-security-policy': `frame-ancestors ${core.clientOrigins.join(' ') || "'none'"}`,
@@ -55,7 +55,7 @@ export const miniAppPageRoutes = defineRoutes((api) => {
       const chat = session.conversationId && findChat(core, session.conversationId);
       if (chat) {
         checkMayUseBot(core, session.userId, session.botId, chat.spaceId);
-        createBotReplies(core, session.botId, { chat, threadId: null }).say(
+        createBotReplies(core, session.botId, { chat, threadId: null }).send(
           'Ответ из мини-приложения получен ✅',
         );
       }

@@ -41,9 +41,9 @@ export interface MiniAppSession {
 /** Sessions that no one closes expire after this time. */
 const SESSION_MS = 7 * 86_400_000;
 const LAUNCH_DATA_MS = 3_600_000;
-const HOLD_MS = 30_000;
+const MAX_WAIT_MS = 30_000;
 
-const waiting = perServer(() => new Map<string, Set<() => void>>());
+const endListeners = perServer(() => new Map<string, Set<() => void>>());
 
 export function startSession(
   core: Core,
@@ -70,24 +70,24 @@ export function findSession(core: Core, column: 'id' | 'queryId', value: string)
 /** Called when the bot has replied. The client then closes the mini app. */
 export function endSession(core: Core, { id }: MiniAppSession) {
   core.db.run('UPDATE mini_app_sessions SET answeredAt = ? WHERE id = ?', core.clock.iso(), id);
-  for (const tell of waiting(core).get(id) ?? []) tell();
+  for (const onEnd of endListeners(core).get(id) ?? []) onEnd();
 }
 
 /** Waits for the end, but not for long: a client that disappeared must not hold its connection forever. */
 export async function waitForSessionEnd(core: Core, { id, answeredAt }: MiniAppSession) {
   if (answeredAt) return true;
-  const listeners = waiting(core).get(id) ?? new Set();
-  waiting(core).set(id, listeners);
+  const listeners = endListeners(core).get(id) ?? new Set();
+  endListeners(core).set(id, listeners);
   return new Promise<boolean>((resolve) => {
     const finish = (isAnswered: boolean) => {
       clearTimeout(timer);
-      listeners.delete(tell);
-      if (listeners.size === 0) waiting(core).delete(id);
+      listeners.delete(onEnd);
+      if (listeners.size === 0) endListeners(core).delete(id);
       resolve(isAnswered);
     };
-    const tell = () => finish(true);
-    const timer = setTimeout(() => finish(false), HOLD_MS).unref();
-    listeners.add(tell);
+    const onEnd = () => finish(true);
+    const timer = setTimeout(() => finish(false), MAX_WAIT_MS).unref();
+    listeners.add(onEnd);
   });
 }
 
@@ -100,7 +100,7 @@ export function signInitData(core: Core, session: MiniAppSession, account: Accou
     auth_date: String(Math.floor(core.clock.now() / 1000)),
     ...(startParam ? { start_param: startParam } : {}),
   });
-  fields.set('hash', hashOf(core, session.botId, fields));
+  fields.set('hash', hashInitData(core, session.botId, fields));
   return fields.toString();
 }
 
@@ -110,12 +110,12 @@ export function verifyInitData(core: Core, initData: string) {
   const session = findSession(core, 'queryId', fields.get('query_id') ?? '');
   const hash = fields.get('hash') ?? '';
   fields.delete('hash');
-  if (!session || !isSameSecret(hash, hashOf(core, session.botId, fields))) return undefined;
+  if (!session || !isSameSecret(hash, hashInitData(core, session.botId, fields))) return undefined;
   const age = core.clock.now() - Number(fields.get('auth_date')) * 1000;
   return age <= LAUNCH_DATA_MS ? session : undefined;
 }
 
-function hashOf(core: Core, botId: string, fields: URLSearchParams) {
+function hashInitData(core: Core, botId: string, fields: URLSearchParams) {
   const token = createHmac('sha256', core.secrets.bots).update(botId).digest('base64url');
   const key = createHmac('sha256', 'WebAppData').update(token).digest();
   const lines = [...fields].map(([name, value]) => `${name}=${value}`).sort();

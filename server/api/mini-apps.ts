@@ -5,8 +5,8 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, integer, optionalText, record, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { buttonsOf } from './bots.ts';
-import { type Bot, checkMayUseBot, findBot, programOf, requireNamedChat } from './bots-access.ts';
+import { readMessageButtons } from './bots.ts';
+import { type Bot, checkMayUseBot, findBot, findBotProgram, requireNamedChat } from './bots-access.ts';
 import { createBotReplies } from './bots-replies.ts';
 import type { ChatAccess } from './chat-access.ts';
 import { findChat } from './chats.ts';
@@ -15,14 +15,14 @@ import { PAGE_PATH } from './mini-apps-pages.ts';
 import { findSession, signInitData, startSession, waitForSessionEnd } from './mini-apps-sessions.ts';
 
 const MAX_VALUES = 1024;
-const MAX_VALUE = 4096;
-const VALUE_NAME = /^[A-Za-z0-9_-]{1,128}$/;
+const MAX_VALUE_LENGTH = 4096;
+const VALUE_NAME_PATTERN = /^[A-Za-z0-9_-]{1,128}$/;
 
 export const miniAppRoutes = defineRoutes((api) => {
   api.post('/bot-platform/web-app/open', (context) => {
     const { core, account, body } = context;
     const bot = findBot(core, text(body, 'botUserId'));
-    const source = text(body, 'source', { form: /^(main|menu|inline|keyboard|link)$/ });
+    const source = text(body, 'source', { pattern: /^(main|menu|inline|keyboard|link)$/ });
     const chatAccess = body.chatId ? requireNamedChat(context, body) : undefined;
     checkMayUseBot(core, account.id, bot.id);
     const name = source === 'link' ? 'main' : readAppName(core, source, bot, chatAccess, body);
@@ -35,18 +35,18 @@ export const miniAppRoutes = defineRoutes((api) => {
   });
 
   api.post('/bot-platform/web-app/data', ({ core, account, body }) => {
-    const session = ownSession(core, account, text(body, 'sessionId'));
-    const data = text(body, 'data', { min: 0, max: MAX_VALUE });
+    const session = requireOwnSession(core, account, text(body, 'sessionId'));
+    const data = text(body, 'data', { min: 0, max: MAX_VALUE_LENGTH });
     if (session.source !== 'keyboard') throw fail(403, 'only an app opened from the keyboard sends data');
     const chat = session.conversationId && findChat(core, session.conversationId);
     if (!chat) throw fail(404, 'no such chat');
     checkMayUseBot(core, account.id, session.botId, chat.spaceId);
-    const voice = createBotReplies(core, session.botId, { chat, threadId: null });
-    programOf(findBot(core, session.botId))?.receive?.(data, voice);
+    const replies = createBotReplies(core, session.botId, { chat, threadId: null });
+    findBotProgram(findBot(core, session.botId))?.onAppData?.(data, replies);
   });
 
   api.get('/bot-platform/web-app/:sessionId/status', async ({ core, account, params }) => ({
-    answered: await waitForSessionEnd(core, ownSession(core, account, params.sessionId)),
+    answered: await waitForSessionEnd(core, requireOwnSession(core, account, params.sessionId)),
   }));
 
   api.post('/bot-platform/web-app/storage', ({ core, account, body }) => {
@@ -58,7 +58,7 @@ export const miniAppRoutes = defineRoutes((api) => {
   });
 });
 
-function ownSession(core: Core, account: Account, id: string) {
+function requireOwnSession(core: Core, account: Account, id: string) {
   const session = findSession(core, 'id', id);
   if (session?.userId !== account.id) throw fail(404, 'no such session');
   return session;
@@ -68,9 +68,9 @@ function ownSession(core: Core, account: Account, id: string) {
 function readAppName(core: Core, source: string, bot: Bot, chatAccess: ChatAccess | undefined, body: Fields) {
   if (source === 'main' || source === 'menu') return source;
   if (!chatAccess) throw fail(400, 'bad or missing field: chatId');
-  const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { isAlive: true });
+  const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { excludeDeleted: true });
   if (message.senderId !== bot.id) throw fail(403, 'not a button of this bot');
-  const { inline, reply } = buttonsOf(message);
+  const { inline, reply } = readMessageButtons(message);
   const button = (source === 'inline' ? inline : reply)[integer(body, 'buttonIndex')];
   if (typeof button !== 'object' || !('w' in button)) throw fail(400, 'this button opens nothing');
   return button.w;
@@ -83,11 +83,11 @@ interface Launch extends Pick<MiniAppLaunchRequest, 'source' | 'startParam'> {
 
 function openApp(core: Core, account: Account, bot: Bot, launch: Launch): OpenedMiniApp {
   const { name, source, conversationId, startParam } = launch;
-  const program = programOf(bot);
+  const program = findBotProgram(bot);
   const page = program?.apps && Object.hasOwn(program.apps, name) && program.apps[name];
   if (!page) throw fail(404, 'this bot has no such app');
   const session = startSession(core, { userId: account.id, botId: bot.id, source, conversationId });
-  const host = page.place === 'api' ? PAGE_PATH : core.thirdPartyAppsUrl();
+  const host = page.origin === 'api' ? PAGE_PATH : core.thirdPartyAppsUrl();
   return {
     sessionId: session.id,
     url: `${host}/?bot=${encodeURIComponent(bot.username)}`,
@@ -110,8 +110,8 @@ type Owner = [userId: string, botId: string];
 /** Methods and parameters by the names that mini apps use. */
 const STORAGE: Record<string, (core: Core, owner: Owner, params: Fields) => unknown> = {
   saveStorageValue(core, owner, params) {
-    const name = text(params, 'key', { form: VALUE_NAME });
-    const value = text(params, 'value', { min: 0, max: MAX_VALUE });
+    const name = text(params, 'key', { pattern: VALUE_NAME_PATTERN });
+    const value = text(params, 'value', { min: 0, max: MAX_VALUE_LENGTH });
     const others = listNames(core, owner).filter((other) => other !== name);
     if (others.length >= MAX_VALUES) throw fail(400, 'too many values');
     core.db.run(
@@ -127,8 +127,10 @@ const STORAGE: Record<string, (core: Core, owner: Owner, params: Fields) => unkn
       'SELECT name, value FROM mini_app_values WHERE userId = ? AND botId = ?',
       ...owner,
     );
-    const known = new Map(values.map(({ name, value }) => [name, value]));
-    return Object.fromEntries(texts(params, 'keys', MAX_VALUES).map((name) => [name, known.get(name) ?? '']));
+    const stored = new Map(values.map(({ name, value }) => [name, value]));
+    return Object.fromEntries(
+      texts(params, 'keys', MAX_VALUES).map((name) => [name, stored.get(name) ?? '']),
+    );
   },
   deleteStorageValues(core, owner, params) {
     core.db.run(

@@ -12,19 +12,19 @@ import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import type { Chat } from './chats.ts';
-import { type Child, findChild, guardianRole, requestApproval } from './parental-store.ts';
+import { type Child, findChild, getGuardianRole, requestApproval } from './parental-store.ts';
 
 export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' | 'spaceInvites'>;
 
 /** Returns what parental control says about `userId`, if that is a child. "ask" requires approval. */
-function judge(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
+function getVerdict(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
   const child = findChild(core, userId);
-  if (!child || guardianRole(core, userId, otherId) || shareFamilySpace(core, userId, otherId, spaceId)) {
+  if (!child || getGuardianRole(core, userId, otherId) || shareFamilySpace(core, userId, otherId, spaceId)) {
     return 'yes';
   }
   if (findAccount(core, otherId)?.isBot || !isSpaceOpen(child, spaceId)) return 'no';
   if (reach === 'groupInvites' || reach === 'spaceInvites') return 'no';
-  const areContacts = haveEachOther(core, userId, otherId);
+  const areContacts = areMutualContacts(core, userId, otherId);
   if (reach === 'calls') return areContacts ? 'yes' : 'no';
   const { messagesMode } = child;
   if (messagesMode === 'EVERYONE' || isApproved(core, userId, otherId)) return 'yes';
@@ -37,26 +37,26 @@ export function mayReach(core: Core, reach: Reach, fromId: string, toId: string,
   // A child may invite everyone it may write to.
   const ownReach = reach === 'calls' ? reach : 'messages';
   return (
-    judge(core, fromId, toId, spaceId, ownReach) === 'yes' &&
-    judge(core, toId, fromId, spaceId, reach) === 'yes'
+    getVerdict(core, fromId, toId, spaceId, ownReach) === 'yes' &&
+    getVerdict(core, toId, fromId, spaceId, reach) === 'yes'
   );
 }
 
-/** For messages. With `isTrial` no one is asked. */
+/** For messages. With `isDryRun` no one is asked. */
 export function checkMayReach(
   core: Core,
   fromId: string,
   toId: string,
   spaceId: string,
-  { isTrial = false } = {},
+  { isDryRun = false } = {},
 ) {
-  checkMayStartChat(core, fromId, toId, spaceId, { isTrial });
-  const verdict = judge(core, toId, fromId, spaceId, 'messages');
+  checkMayStartChat(core, fromId, toId, spaceId, { isDryRun });
+  const verdict = getVerdict(core, toId, fromId, spaceId, 'messages');
   if (verdict === 'yes') return;
   // Other users are not told that this is a child.
-  const isWaiting =
-    verdict === 'ask' && (isTrial || requestApproval(core, toId, fromId, 'INCOMING').status === 'PENDING');
-  throw fail(403, isWaiting ? 'PARENTAL_APPROVAL_PENDING' : 'PRIVACY_MESSAGES_RESTRICTED');
+  const isPending =
+    verdict === 'ask' && (isDryRun || requestApproval(core, toId, fromId, 'INCOMING').status === 'PENDING');
+  throw fail(403, isPending ? 'PARENTAL_APPROVAL_PENDING' : 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
 /** For a chat without messages: only a child that opens one is refused. */
@@ -65,13 +65,14 @@ export function checkMayStartChat(
   userId: string,
   otherId: string,
   spaceId: string,
-  { isTrial = false } = {},
+  { isDryRun = false } = {},
 ) {
-  const verdict = judge(core, userId, otherId, spaceId, 'messages');
+  const verdict = getVerdict(core, userId, otherId, spaceId, 'messages');
   if (verdict === 'yes') return;
-  const isWaiting =
-    verdict === 'ask' && (isTrial || requestApproval(core, userId, otherId, 'OUTGOING').status === 'PENDING');
-  throw fail(403, isWaiting ? 'PARENTAL_CONTROL_RESTRICTED' : 'PARENTAL_SPACE_RESTRICTED');
+  const isPending =
+    verdict === 'ask' &&
+    (isDryRun || requestApproval(core, userId, otherId, 'OUTGOING').status === 'PENDING');
+  throw fail(403, isPending ? 'PARENTAL_CONTROL_RESTRICTED' : 'PARENTAL_SPACE_RESTRICTED');
 }
 
 /** For chats with many members, which a child can join only through its guardians. */
@@ -88,10 +89,10 @@ export function checkMayJoin(core: Core, userId: string, spaceId: string, conver
 }
 
 export const mayJoin = (core: Core, userId: string, spaceId: string, conversationId?: string) =>
-  !findChild(core, userId) || isLedByGuardian(core, userId, spaceId, conversationId);
+  !findChild(core, userId) || isManagedByGuardian(core, userId, spaceId, conversationId);
 
 /** Returns the values a child sees in place of the privacy settings that its guardians control. */
-export function lockedPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
+export function getLockedPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
   const child = findChild(core, userId);
   if (!child) return {};
   return {
@@ -115,11 +116,11 @@ function shareFamilySpace(core: Core, childId: string, otherId: string, spaceId:
     childId,
     otherId,
   );
-  return row!.count === 2 && isLedByGuardian(core, childId, spaceId);
+  return row!.count === 2 && isManagedByGuardian(core, childId, spaceId);
 }
 
 /** Whether a guardian is owner or administrator of the space, or of the group or channel. */
-function isLedByGuardian(core: Core, childId: string, spaceId: string, conversationId?: string) {
+function isManagedByGuardian(core: Core, childId: string, spaceId: string, conversationId?: string) {
   return !!core.db.one(
     `SELECT 1 FROM guardians WHERE childId = ? AND userId IN
        (SELECT userId FROM space_members WHERE spaceId = ? AND role <> 'MEMBER' UNION ALL
@@ -130,7 +131,7 @@ function isLedByGuardian(core: Core, childId: string, spaceId: string, conversat
   );
 }
 
-function haveEachOther(core: Core, userId: string, otherId: string) {
+function areMutualContacts(core: Core, userId: string, otherId: string) {
   const row = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM contacts WHERE (ownerId, userId) IN (VALUES (?, ?), (?, ?))',
     userId,

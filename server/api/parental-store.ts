@@ -51,7 +51,7 @@ export type Approval = Pick<ParentalApproval, 'id' | 'status' | 'direction'> & {
 
 export const ADULT_AGE = 18;
 
-export const nameOf = ({ displayName, username }: Account) => `${displayName} (@${username})`;
+export const formatName = ({ displayName, username }: Account) => `${displayName} (@${username})`;
 
 /** Returns undefined for anyone who is not under parental control. */
 export function findChild(core: Core, userId: string) {
@@ -59,14 +59,14 @@ export function findChild(core: Core, userId: string) {
 }
 
 /** Returns the guardians, owner first. */
-export function guardiansOf(core: Core, childId: string) {
+export function listGuardians(core: Core, childId: string) {
   return core.db.all<{ userId: string; role: GuardianRole }>(
     "SELECT userId, role FROM guardians WHERE childId = ? ORDER BY role = 'OWNER' DESC, rowid",
     childId,
   );
 }
 
-export function guardianRole(core: Core, childId: string, userId: string) {
+export function getGuardianRole(core: Core, childId: string, userId: string) {
   return core.db.one<{ role: GuardianRole }>(
     'SELECT role FROM guardians WHERE childId = ? AND userId = ?',
     childId,
@@ -83,7 +83,7 @@ export function startParentalControl(core: Core, child: Account, owner: Account)
       [Number(year) + ADULT_AGE, ...day].join('-'),
     );
     core.db.run("INSERT INTO guardians (childId, userId, role) VALUES (?, ?, 'OWNER')", child.id, owner.id);
-    const message = `Ваш аккаунт теперь под родительским контролем. Родитель: ${nameOf(owner)}`;
+    const message = `Ваш аккаунт теперь под родительским контролем. Родитель: ${formatName(owner)}`;
     core.directory.sendNotice(child.id, { type: 'PARENTAL_LINKED', message });
   });
 }
@@ -104,7 +104,7 @@ export function leaveFamily(core: Core, userId: string) {
     userId,
   );
   for (const { childId, role } of left) {
-    const [next] = guardiansOf(core, childId);
+    const [next] = listGuardians(core, childId);
     if (!next) endParentalControl(core, childId);
     else if (role === 'OWNER') {
       core.db.run(
@@ -124,22 +124,22 @@ export function requestApproval(
   direction: Approval['direction'],
   actorId = direction === 'INCOMING' ? userId : childId,
 ) {
-  const known = core.db.one<Approval>(
+  const existing = core.db.one<Approval>(
     'SELECT * FROM approvals WHERE childId = ? AND userId = ? AND direction = ?',
     childId,
     userId,
     direction,
   );
-  if (known) return known;
+  if (existing) return existing;
   const request: Approval = { id: randomUUID(), childId, userId, direction, status: 'PENDING' };
   const actor = findAccount(core, actorId)!;
   const other = findAccount(core, actorId === childId ? userId : childId)!;
-  const wish = direction === 'CONTACT_ADD' ? 'добавить в контакты' : 'написать';
+  const action = direction === 'CONTACT_ADD' ? 'добавить в контакты' : 'написать';
   const notice = {
     type: 'PARENTAL_APPROVAL_REQUEST',
     requestId: request.id,
     actorUserId: actorId,
-    message: `${nameOf(actor)} хочет ${wish}: ${nameOf(other)}`,
+    message: `${formatName(actor)} хочет ${action}: ${formatName(other)}`,
   };
   core.events.sendAnyway(() =>
     core.db.transaction(() => {
@@ -151,7 +151,7 @@ export function requestApproval(
         direction,
         request.status,
       );
-      for (const guardian of guardiansOf(core, childId)) core.directory.sendNotice(guardian.userId, notice);
+      for (const guardian of listGuardians(core, childId)) core.directory.sendNotice(guardian.userId, notice);
     }),
   );
   return request;
@@ -163,11 +163,11 @@ export function requestContactApproval(core: Core, ownerId: string, userId: stri
     [ownerId, userId],
     [userId, ownerId],
   ] as const;
-  const open = sides
-    .filter(([childId, otherId]) => findChild(core, childId) && !guardianRole(core, childId, otherId))
+  const unapproved = sides
+    .filter(([childId, otherId]) => findChild(core, childId) && !getGuardianRole(core, childId, otherId))
     .map(([childId, otherId]) => requestApproval(core, childId, otherId, 'CONTACT_ADD', ownerId))
     .filter(({ status }) => status !== 'APPROVED');
-  for (const { id } of open) {
+  for (const { id } of unapproved) {
     core.db.run(
       'INSERT OR REPLACE INTO contact_wishes (approvalId, ownerId, isImported) VALUES (?, ?, ?)',
       id,
@@ -175,17 +175,17 @@ export function requestContactApproval(core: Core, ownerId: string, userId: stri
       isImported,
     );
   }
-  return open.length > 0;
+  return unapproved.length > 0;
 }
 
 /** Parental control ends automatically at 18. */
 export function startReleasingAdults(core: Core) {
   core.clock.every(60_000, () => {
     if (core.isClosed) return;
-    const grown = core.db.all<{ userId: string }>(
+    const adults = core.db.all<{ userId: string }>(
       'SELECT userId FROM children WHERE endsOn <= ?',
       core.clock.iso().slice(0, 10),
     );
-    for (const { userId } of grown) endParentalControl(core, userId);
+    for (const { userId } of adults) endParentalControl(core, userId);
   });
 }

@@ -21,13 +21,13 @@ beforeEach(async () => {
 afterEach(() => server.close());
 
 /** Returns the error code, or "done". */
-async function refusal(user: ApiUser, line: string, body?: object) {
+async function tryRequest(user: ApiUser, line: string, body?: object) {
   const [method, path] = line.split(' ');
-  const answer = await user.call(method!, path!, body);
-  return answer.status < 300 ? 'done' : answer.body.message;
+  const response = await user.call(method!, path!, body);
+  return response.status < 300 ? 'done' : response.body.message;
 }
 
-async function link(guardian = mother) {
+async function linkChild(guardian = mother) {
   await ask(guardian, 'POST /parental/children/link/request-code', { email: child.email });
   const code = await server.mailedCode(child.email);
   return (await ask(guardian, 'POST /parental/children/link', { email: child.email, code })).child;
@@ -42,10 +42,10 @@ const approvals = async () =>
   }[];
 
 const draft = () => ({ clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' });
-async function write(from: ApiUser, to: ApiUser, spaceId?: string) {
+async function writeTo(from: ApiUser, to: ApiUser, spaceId?: string) {
   const opened = await from.call('POST', '/conversations/direct', { userId: to.id, spaceId });
   if (opened.status >= 300) return opened.body.message;
-  return refusal(from, `POST /conversations/${opened.body.conversation.id}/messages`, draft());
+  return tryRequest(from, `POST /conversations/${opened.body.conversation.id}/messages`, draft());
 }
 async function becomeContacts(left: ApiUser, right: ApiUser) {
   await ask(left, `POST /contacts/${right.id}`);
@@ -58,7 +58,7 @@ test('a child is registered with a code, a call and a mailed password, and is re
     ...{ username: 'lev_ivanov', displayName: 'Лев', birthday: '2012-03-11' },
   };
   const register = (changes = {}) =>
-    refusal(mother, 'POST /parental/children/register', { ...person, ...changes });
+    tryRequest(mother, 'POST /parental/children/register', { ...person, ...changes });
   expect(await register()).toBe('phone_not_verified');
   await ask(mother, 'POST /auth/phone/request-call', person);
   await server.control('POST', '/phone-calls', { phone: person.phone });
@@ -86,15 +86,15 @@ test('a child is registered with a code, a call and a mailed password, and is re
 
 test('an account is linked with a code sent to its own e-mail address, and is then controlled by its guardians', async () => {
   const requestCode = (user: ApiUser, email: string) =>
-    refusal(user, 'POST /parental/children/link/request-code', { email });
+    tryRequest(user, 'POST /parental/children/link/request-code', { email });
   expect(await requestCode(mother, 'nobody@example.com')).toBe('user_not_found');
   expect(await requestCode(mother, mother.email)).toBe('cannot_link_self');
   expect(await requestCode(mother, friend.email)).toBe('child_too_old');
   expect(await requestCode(friend, child.email)).toBe('done');
   const code = await server.mailedCode(child.email);
   const stolen = { email: child.email, code };
-  expect(await refusal(mother, 'POST /parental/children/link', stolen)).toBe('code expired');
-  expect(await link()).toMatchObject({
+  expect(await tryRequest(mother, 'POST /parental/children/link', stolen)).toBe('code expired');
+  expect(await linkChild()).toMatchObject({
     user: { id: child.id, email: child.email },
     myRole: 'OWNER',
     settings: { messagesMode: 'APPROVAL', globalSpaceAllowed: true },
@@ -104,7 +104,7 @@ test('an account is linked with a code sent to its own e-mail address, and is th
   expect(await requestCode(friend, mother.email)).toBe('child_is_guardian');
 
   const path = `/parental/children/${child.id}`;
-  expect(await refusal(friend, `GET ${path}`)).toBe('no such child');
+  expect(await tryRequest(friend, `GET ${path}`)).toBe('no such child');
   await friend.connect();
   await ask(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
   const { message } = await friend.event('message.new');
@@ -113,11 +113,11 @@ test('an account is linked with a code sent to its own e-mail address, and is th
     myRole: 'CO_GUARDIAN',
     guardians: [{ id: mother.id }, { id: friend.id }],
   });
-  expect(await refusal(friend, `DELETE ${path}`)).toBe('only for the owner');
-  expect(await refusal(friend, `DELETE ${path}/guardians/${mother.id}`)).toBe('only for the owner');
-  expect(await refusal(mother, `DELETE ${path}/guardians/${mother.id}`)).toBe('the owner stays');
+  expect(await tryRequest(friend, `DELETE ${path}`)).toBe('only for the owner');
+  expect(await tryRequest(friend, `DELETE ${path}/guardians/${mother.id}`)).toBe('only for the owner');
+  expect(await tryRequest(mother, `DELETE ${path}/guardians/${mother.id}`)).toBe('the owner stays');
   await ask(friend, `DELETE ${path}/guardians/${friend.id}`);
-  expect(await refusal(friend, `GET ${path}`)).toBe('no such child');
+  expect(await tryRequest(friend, `GET ${path}`)).toBe('no such child');
 
   await ask(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
   await ask(mother, 'POST /users/me/delete/request');
@@ -125,7 +125,7 @@ test('an account is linked with a code sent to its own e-mail address, and is th
   expect((await ask(friend, `GET ${path}`)).child).toMatchObject({ myRole: 'OWNER', guardians: [{}] });
   await ask(friend, `DELETE ${path}`);
   expect(await ask(child, 'GET /parental/me')).toEqual({ isChild: false, guardians: [] });
-  expect(await write(await signIn(server), child)).toBe('done');
+  expect(await writeTo(await signIn(server), child)).toBe('done');
 });
 
 test.each([
@@ -141,7 +141,7 @@ test.each([
   ],
 ])('in mode %s contacts get %s and %s, strangers get %s and %s', async (messagesMode, ...answers) => {
   await becomeContacts(child, friend);
-  await link();
+  await linkChild();
   await setRules({ messagesMode });
   const stranger = await signIn(server);
   const pairs = [
@@ -152,21 +152,21 @@ test.each([
     [child, mother],
     [mother, child],
   ] as const;
-  const given = [];
-  for (const [from, to] of pairs) given.push(await write(from, to));
-  expect(given).toEqual([...answers, 'done', 'done']);
+  const results = [];
+  for (const [from, to] of pairs) results.push(await writeTo(from, to));
+  expect(results).toEqual([...answers, 'done', 'done']);
   const mayCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, LEGACY_SPACE_ID);
   expect([friend, mother, stranger].map(mayCall)).toEqual([true, true, false]);
-  const asked = (await approvals()).map(({ direction, user }) => [direction, user.id]);
-  const isAsked = (index: number) => /CONTROL|PENDING/.test(answers[index]!);
-  expect(asked).toEqual(
+  const requested = (await approvals()).map(({ direction, user }) => [direction, user.id]);
+  const isApprovalRequested = (index: number) => /CONTROL|PENDING/.test(answers[index]!);
+  expect(requested).toEqual(
     [
       ['OUTGOING', friend.id],
       ['INCOMING', friend.id],
       ['OUTGOING', stranger.id],
       ['INCOMING', stranger.id],
     ]
-      .filter((_, index) => isAsked(index))
+      .filter((_, index) => isApprovalRequested(index))
       .toReversed(),
   );
 });
@@ -175,7 +175,7 @@ test('guardians are asked once and immediately, and their decision applies to ev
   const chatId = (await ask(friend, 'POST /conversations/direct', { userId: child.id })).conversation.id;
   const chat = `/conversations/${chatId}`;
   const old = (await ask(friend, `POST ${chat}/messages`, draft())).message;
-  await link();
+  await linkChild();
   await mother.connect();
   const line = await friend.connect();
   line.emit('typing.start', { conversationId: chatId });
@@ -192,7 +192,7 @@ test('guardians are asked once and immediately, and their decision applies to ev
       [`POST ${chat}/attachments`, { size: 1 }],
       [`PUT ${chat}/messages/${old.id}/reactions`, { emoji: '👍' }],
     ];
-    return new Set(await Promise.all(tries.map(([line, body]) => refusal(friend, line, body))));
+    return new Set(await Promise.all(tries.map(([line, body]) => tryRequest(friend, line, body))));
   };
   expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
   const notice = (await mother.event('message.new')).message.systemNoticePayload;
@@ -200,13 +200,13 @@ test('guardians are asked once and immediately, and their decision applies to ev
   expect(await approvals()).toMatchObject([{ id: notice.requestId, status: 'PENDING' }]);
 
   const decide = (user: ApiUser, decision: string) =>
-    refusal(user, `POST /parental/approvals/${notice.requestId}/${decision}`, {});
+    tryRequest(user, `POST /parental/approvals/${notice.requestId}/${decision}`, {});
   expect(await decide(child, 'approve')).toBe('no such request');
   await decide(mother, 'decline');
   expect(await tryAll()).toEqual(new Set(['PRIVACY_MESSAGES_RESTRICTED']));
   await decide(mother, 'approve');
   expect(await tryAll()).toEqual(new Set(['done']));
-  expect(await write(child, friend)).toBe('done');
+  expect(await writeTo(child, friend)).toBe('done');
   await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
   expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
   await server.control('POST', '/clock', { advanceMs: HOUR_MS });
@@ -216,19 +216,19 @@ test('guardians are asked once and immediately, and their decision applies to ev
 });
 
 test('a child is not told that its guardians were asked once they have declined', async () => {
-  await link();
-  expect(await write(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
+  await linkChild();
+  expect(await writeTo(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
   const [request] = await approvals();
   await ask(mother, `POST /parental/approvals/${request!.id}/decline`);
-  expect(await write(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await writeTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
 });
 
 test('a contact of a child waits for approval, whoever adds it, and is removed if the guardians change their minds', async () => {
-  await link();
-  const waits = { pendingParentalApproval: true };
+  await linkChild();
+  const pending = { pendingParentalApproval: true };
   expect(await ask(child, `POST /contacts/${mother.id}`)).toEqual({});
-  expect(await ask(child, `POST /contacts/${friend.id}`)).toEqual(waits);
-  expect(await ask(friend, `POST /contacts/${child.id}`, { imported: true })).toEqual(waits);
+  expect(await ask(child, `POST /contacts/${friend.id}`)).toEqual(pending);
+  expect(await ask(friend, `POST /contacts/${child.id}`, { imported: true })).toEqual(pending);
   const [request, ...others] = await approvals();
   expect([request!.direction, others]).toEqual(['CONTACT_ADD', []]);
   const contacts = async () => [
@@ -238,14 +238,14 @@ test('a contact of a child waits for approval, whoever adds it, and is removed i
   expect(await contacts()).toEqual([1, 0]);
   await ask(mother, `POST /parental/approvals/${request!.id}/approve`);
   expect(await contacts()).toEqual([2, 1]);
-  expect(await write(friend, child)).toBe('done');
+  expect(await writeTo(friend, child)).toBe('done');
   await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
   expect(await contacts()).toEqual([1, 0]);
-  expect(await write(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
+  expect(await writeTo(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
 });
 
 test('only guardians can invite a child; it is free in their space, and restricted by its settings in the global one', async () => {
-  await link();
+  await linkChild();
   const [stranger, bot] = [
     await signIn(server),
     await server.createAccount({ username: 'word_of_day_bot', bot: {} }),
@@ -256,59 +256,59 @@ test('only guardians can invite a child; it is free in their space, and restrict
     const { token } = await ask(user, `GET /conversations/${conversation.id}/invite-link`);
     return { ...conversation, accept: `POST /group-invite-links/${token}/accept` };
   };
-  const foreign = await openGroup(stranger);
-  expect(foreign.memberCount).toBe(1);
-  const add = `POST /conversations/${foreign.id}/members`;
-  expect(await refusal(stranger, add, { userId: child.id })).toBe('PRIVACY_GROUP_INVITES_RESTRICTED');
-  expect(await refusal(child, foreign.accept)).toBe('PARENTAL_SPACE_RESTRICTED');
-  await ask(stranger, `PATCH /conversations/${foreign.id}/metadata`, { isOpen: true });
-  const offers = async (user: ApiUser) => [
+  const strangersGroup = await openGroup(stranger);
+  expect(strangersGroup.memberCount).toBe(1);
+  const add = `POST /conversations/${strangersGroup.id}/members`;
+  expect(await tryRequest(stranger, add, { userId: child.id })).toBe('PRIVACY_GROUP_INVITES_RESTRICTED');
+  expect(await tryRequest(child, strangersGroup.accept)).toBe('PARENTAL_SPACE_RESTRICTED');
+  await ask(stranger, `PATCH /conversations/${strangersGroup.id}/metadata`, { isOpen: true });
+  const countSuggestions = async (user: ApiUser) => [
     (await ask(user, 'GET /conversations/open-groups')).conversations.length,
     (await ask(user, 'GET /users/suggested-bots')).users.length,
   ];
-  expect(await offers(friend)).toEqual([1, 1]);
-  expect(await offers(child)).toEqual([0, 0]);
+  expect(await countSuggestions(friend)).toEqual([1, 1]);
+  expect(await countSuggestions(child)).toEqual([0, 0]);
   const family = await openGroup(mother);
   expect(family.memberCount).toBe(2);
 
   const openApp = () =>
-    refusal(child, 'POST /bot-platform/web-app/open', { botUserId: bot.userId, source: 'main' });
+    tryRequest(child, 'POST /bot-platform/web-app/open', { botUserId: bot.userId, source: 'main' });
   expect(await openApp()).toBe('PARENTAL_SPACE_RESTRICTED');
   const spaceId = (await ask(mother, 'POST /spaces', {})).id;
   const { token } = await ask(mother, `GET /spaces/${spaceId}/invite-link`);
   for (const user of [stranger, child]) await ask(user, `POST /space-invite-links/${token}/accept`);
   await ask(mother, `POST /spaces/${spaceId}/members`, { userId: bot.userId });
-  expect(await write(stranger, child, spaceId)).toBe('done');
-  expect(await write(child, stranger, spaceId)).toBe('done');
+  expect(await writeTo(stranger, child, spaceId)).toBe('done');
+  expect(await writeTo(child, stranger, spaceId)).toBe('done');
   expect((await openGroup(stranger, spaceId)).memberCount).toBe(2);
   const withBot = (space?: string) =>
-    refusal(child, 'POST /conversations/direct', { userId: bot.userId, spaceId: space });
+    tryRequest(child, 'POST /conversations/direct', { userId: bot.userId, spaceId: space });
   expect(await withBot(spaceId)).toBe('done');
   expect(await openApp()).toBe('done');
-  expect(await offers(child)).toEqual([0, 1]);
+  expect(await countSuggestions(child)).toEqual([0, 1]);
   expect(await withBot()).toBe('PARENTAL_SPACE_RESTRICTED');
 
   const say = `POST /conversations/${family.id}/messages`;
-  expect(await refusal(child, say, draft())).toBe('done');
+  expect(await tryRequest(child, say, draft())).toBe('done');
   await setRules({ globalSpaceAllowed: false, messagesMode: 'EVERYONE' });
-  expect(await refusal(child, say, draft())).toBe('PARENTAL_SPACE_RESTRICTED');
-  expect(await write(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
-  expect(await write(friend, child)).toBe('PRIVACY_MESSAGES_RESTRICTED');
-  expect(await write(child, mother)).toBe('done');
+  expect(await tryRequest(child, say, draft())).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await writeTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await writeTo(friend, child)).toBe('PRIVACY_MESSAGES_RESTRICTED');
+  expect(await writeTo(child, mother)).toBe('done');
 });
 
 test('six privacy settings of a child are locked, and its own values return afterwards', async () => {
   await ask(child, 'PATCH /users/me/privacy', { messages: 'NOBODY', phone: 'EVERYONE' });
-  await link();
+  await linkChild();
   const locked = { phone: 'CONTACTS', messages: 'CONTACTS', groupInvites: 'NOBODY' };
   expect((await ask(child, 'GET /users/me/privacy')).privacy).toMatchObject(locked);
   expect((await ask(friend, `GET /users/${child.id}/public-profile`)).user.phone).toBeNull();
-  const change = (field: string) => refusal(child, 'PATCH /users/me/privacy', { [field]: 'EVERYONE' });
+  const change = (field: string) => tryRequest(child, 'PATCH /users/me/privacy', { [field]: 'EVERYONE' });
   for (const field of ['phone', 'birthday', 'messages', 'calls', 'groupInvites', 'spaceInvites']) {
     expect([field, await change(field)]).toEqual([field, 'PARENTAL_CONTROL_RESTRICTED']);
   }
   expect(await change('lastSeen')).toBe('done');
-  expect(await write(mother, child)).toBe('done');
+  expect(await writeTo(mother, child)).toBe('done');
   await ask(mother, `DELETE /parental/children/${child.id}`);
   const { privacy } = await ask(child, 'GET /users/me/privacy');
   expect(privacy).toMatchObject({ messages: 'NOBODY', phone: 'EVERYONE', groupInvites: 'EVERYONE' });

@@ -10,7 +10,7 @@ import type {
   ParentalPerson,
 } from '../../src/model/types/parental';
 import { type Account, findAccount, findAccountByLogin } from '../core/accounts.ts';
-import { ageOn } from '../core/birthday.ts';
+import { getAge } from '../core/birthday.ts';
 import type { Core } from '../core/core.ts';
 import { checkCode, sendCode } from '../core/email-codes.ts';
 import { fail } from '../core/errors.ts';
@@ -24,9 +24,9 @@ import {
   type Approval,
   endParentalControl,
   findChild,
-  guardianRole,
-  guardiansOf,
-  nameOf,
+  formatName,
+  getGuardianRole,
+  listGuardians,
   startParentalControl,
 } from './parental-store.ts';
 import { summarizePeople } from './people-summaries.ts';
@@ -35,7 +35,7 @@ const MAX_NEW_GUARDIANS = 3;
 
 export const parentalRoutes = defineRoutes((api) => {
   api.get('/parental/me', ({ core, account }) => {
-    const ids = guardiansOf(core, account.id).map(({ userId }) => userId);
+    const ids = listGuardians(core, account.id).map(({ userId }) => userId);
     return {
       isChild: !!findChild(core, account.id),
       guardians: describePeople(core, account.id, ids, { withEmail: true }),
@@ -56,7 +56,7 @@ export const parentalRoutes = defineRoutes((api) => {
   api.post('/parental/children/register', async ({ core, account, body, ip }) => {
     checkMayGuard(core, account);
     const person = readNewPerson(core, body, ip);
-    if (ageOn(core.clock.iso(), person.birthday) >= ADULT_AGE) throw fail(400, 'child_too_old');
+    if (getAge(core.clock.iso(), person.birthday) >= ADULT_AGE) throw fail(400, 'child_too_old');
     const password = randomBytes(9).toString('base64url');
     const stored = await createPasswordHash(password);
     const child = core.db.transaction(() => {
@@ -68,27 +68,27 @@ export const parentalRoutes = defineRoutes((api) => {
       to: child.email,
       kind: 'child_password',
       subject: 'Пароль от аккаунта Kestrup',
-      text: `${nameOf(account)} создаёт вам аккаунт Kestrup. Адрес для входа: ${child.email}, пароль:\n\n${password}\n\nСменить его можно в разделе «Профиль → Безопасность».`,
+      text: `${formatName(account)} создаёт вам аккаунт Kestrup. Адрес для входа: ${child.email}, пароль:\n\n${password}\n\nСменить его можно в разделе «Профиль → Безопасность».`,
       code: password,
     });
     return { child: describeChild(core, account, child.id) };
   });
 
   api.post('/parental/children/link/request-code', ({ core, account, body }) => {
-    const child = findLinkable(core, account, body);
+    const child = requireLinkableChild(core, account, body);
     sendCode(core, 'child_link', `${account.id}:${child.id}`, {
       to: child.email,
       kind: 'child_link_code',
       subject: 'Родительский контроль Kestrup',
-      intro: `${nameOf(account)} хочет взять ваш аккаунт под родительский контроль. Код согласия:`,
+      intro: `${formatName(account)} хочет взять ваш аккаунт под родительский контроль. Код согласия:`,
       advice: 'Сообщите его, только если это ваш родитель и вы согласны.',
     });
   });
 
   api.post('/parental/children/link', ({ core, account, body }) => {
-    const child = findLinkable(core, account, body);
+    const child = requireLinkableChild(core, account, body);
     const code = text(body, 'code', { max: 20 });
-    checkCode(core, 'child_link', `${account.id}:${child.id}`, code, { noneText: 'code expired' });
+    checkCode(core, 'child_link', `${account.id}:${child.id}`, code, { missingCodeMessage: 'code expired' });
     startParentalControl(core, child, account);
     return { child: describeChild(core, account, child.id) };
   });
@@ -99,16 +99,16 @@ export const parentalRoutes = defineRoutes((api) => {
 
   api.patch('/parental/children/:childId/settings', ({ core, account, params, body }) => {
     checkGuardian(core, account, params.childId);
-    const { messagesMode, globalSpaceAllowed } = settingsOf(core, params.childId);
+    const { messagesMode, globalSpaceAllowed } = getChildSettings(core, params.childId);
     core.db.run(
       'UPDATE children SET messagesMode = ?, globalSpaceAllowed = ? WHERE userId = ?',
       body.messagesMode === undefined
         ? messagesMode
-        : text(body, 'messagesMode', { form: /^(EVERYONE|APPROVAL|CONTACTS_ONLY|STRICT)$/ }),
+        : text(body, 'messagesMode', { pattern: /^(EVERYONE|APPROVAL|CONTACTS_ONLY|STRICT)$/ }),
       flag(body, 'globalSpaceAllowed', globalSpaceAllowed),
       params.childId,
     );
-    return { settings: settingsOf(core, params.childId) };
+    return { settings: getChildSettings(core, params.childId) };
   });
 
   api.delete('/parental/children/:childId', ({ core, account, params }) => {
@@ -144,8 +144,8 @@ export const parentalRoutes = defineRoutes((api) => {
   ] as const) {
     api.post(`/parental/approvals/:requestId/${decision}`, ({ core, account, params }) => {
       const request = core.db.one<Approval>('SELECT * FROM approvals WHERE id = ?', params.requestId);
-      if (!request || !guardianRole(core, request.childId, account.id)) throw fail(404, 'no such request');
-      if (request.status !== status) core.db.transaction(() => decide(core, request, status));
+      if (!request || !getGuardianRole(core, request.childId, account.id)) throw fail(404, 'no such request');
+      if (request.status !== status) core.db.transaction(() => applyDecision(core, request, status));
     });
   }
 
@@ -158,7 +158,7 @@ export const parentalRoutes = defineRoutes((api) => {
         childId,
         userId,
       );
-      if (revoked.some(({ direction }) => direction === 'CONTACT_ADD')) forgetContact(core, childId, userId);
+      if (revoked.some(({ direction }) => direction === 'CONTACT_ADD')) deleteContact(core, childId, userId);
     });
   });
 
@@ -179,7 +179,7 @@ export const parentalRoutes = defineRoutes((api) => {
           id,
         );
         if (changes === 0) continue;
-        const message = `С вами поделились родительским контролем: ${nameOf(child)}`;
+        const message = `С вами поделились родительским контролем: ${formatName(child)}`;
         core.directory.sendNotice(id, { type: 'PARENTAL_GUARDIAN_ADDED', message });
       }
     });
@@ -195,7 +195,7 @@ export const parentalRoutes = defineRoutes((api) => {
 
 /** Throws 404 for everyone else, so that no one learns who is a child. */
 function checkGuardian(core: Core, account: Account, childId: string) {
-  const role = guardianRole(core, childId, account.id);
+  const role = getGuardianRole(core, childId, account.id);
   if (!role) throw fail(404, 'no such child');
   return role;
 }
@@ -208,7 +208,7 @@ function checkMayGuard(core: Core, account: Account) {
   if (findChild(core, account.id)) throw fail(409, 'already_under_control');
 }
 
-function findLinkable(core: Core, account: Account, body: Fields) {
+function requireLinkableChild(core: Core, account: Account, body: Fields) {
   checkMayGuard(core, account);
   const child = findAccountByLogin(core, readEmail(text(body, 'email', { max: 320 })));
   if (!child || child.isBot) throw fail(404, 'user_not_found');
@@ -216,12 +216,12 @@ function findLinkable(core: Core, account: Account, body: Fields) {
   if (findChild(core, child.id)) throw fail(409, 'already_under_control');
   if (core.db.one('SELECT 1 FROM guardians WHERE userId = ?', child.id)) throw fail(409, 'child_is_guardian');
   if (!child.birthday) throw fail(400, 'birthday_required');
-  if (ageOn(core.clock.iso(), child.birthday) >= ADULT_AGE) throw fail(400, 'child_too_old');
+  if (getAge(core.clock.iso(), child.birthday) >= ADULT_AGE) throw fail(400, 'child_too_old');
   return child;
 }
 
 /** One decision applies in both directions: two users may write to each other or not. */
-function decide(core: Core, request: Approval, status: Approval['status']) {
+function applyDecision(core: Core, request: Approval, status: Approval['status']) {
   const { childId, userId, direction } = request;
   const isContact = direction === 'CONTACT_ADD';
   core.db.run(
@@ -232,27 +232,27 @@ function decide(core: Core, request: Approval, status: Approval['status']) {
     isContact,
   );
   const isApproved = status === 'APPROVED';
-  if (isContact && isApproved) addWished(core, request);
-  if (isContact && request.status === 'APPROVED') forgetContact(core, childId, userId);
+  if (isContact && isApproved) addRequestedContacts(core, request);
+  if (isContact && request.status === 'APPROVED') deleteContact(core, childId, userId);
   const other = findAccount(core, userId);
   if (!other) return;
   core.directory.sendNotice(childId, {
     type: 'PARENTAL_APPROVAL_DECIDED',
-    message: `Родитель ${isApproved ? '' : 'не '}одобрил ${isContact ? 'контакт' : 'переписку'}: ${nameOf(other)}`,
+    message: `Родитель ${isApproved ? '' : 'не '}одобрил ${isContact ? 'контакт' : 'переписку'}: ${formatName(other)}`,
   });
 }
 
-function addWished(core: Core, { id, childId, userId }: Approval) {
-  const wishes = core.db.all<{ ownerId: string; isImported: 0 | 1 }>(
+function addRequestedContacts(core: Core, { id, childId, userId }: Approval) {
+  const requests = core.db.all<{ ownerId: string; isImported: 0 | 1 }>(
     'DELETE FROM contact_wishes WHERE approvalId = ? RETURNING ownerId, isImported',
     id,
   );
-  for (const { ownerId, isImported } of wishes) {
+  for (const { ownerId, isImported } of requests) {
     addContact(core, ownerId, ownerId === childId ? userId : childId, isImported === 1);
   }
 }
 
-function forgetContact(core: Core, childId: string, userId: string) {
+function deleteContact(core: Core, childId: string, userId: string) {
   core.db.run(
     'DELETE FROM contacts WHERE (ownerId, userId) IN (VALUES (?, ?), (?, ?))',
     childId,
@@ -262,14 +262,14 @@ function forgetContact(core: Core, childId: string, userId: string) {
   );
 }
 
-function settingsOf(core: Core, childId: string): ChildSettings {
+function getChildSettings(core: Core, childId: string): ChildSettings {
   const { messagesMode, globalSpaceAllowed } = findChild(core, childId)!;
   return { messagesMode, globalSpaceAllowed: globalSpaceAllowed === 1 };
 }
 
 function describeChild(core: Core, viewer: Account, childId: string): ParentalChild {
   const myRole = checkGuardian(core, viewer, childId);
-  const guardians = guardiansOf(core, childId);
+  const guardians = listGuardians(core, childId);
   const ids = [childId, ...guardians.map(({ userId }) => userId)];
   const [user, ...people] = describePeople(core, viewer.id, ids, { withEmail: true });
   const pending = core.db.one<{ count: number }>(
@@ -280,7 +280,7 @@ function describeChild(core: Core, viewer: Account, childId: string): ParentalCh
     user: user!,
     myRole,
     pendingCount: pending!.count,
-    settings: settingsOf(core, childId),
+    settings: getChildSettings(core, childId),
     guardians: people.map((person, index) => ({ ...person, role: guardians[index]!.role })),
   };
 }

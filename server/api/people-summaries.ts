@@ -2,7 +2,7 @@
  * Users as others may see them: privacy rules, presence, readiness.
  *
  *   const people = summarizePeople(core, account.id, userIds);    // Map: id → UserSummary
- *   if (!isAllowed(core, 'groupInvites', ownerId, askerId, spaceId)) throw fail(403, …);
+ *   if (!isAllowed(core, 'groupInvites', ownerId, viewerId, spaceId)) throw fail(403, …);
  */
 import type {
   PrivacyField,
@@ -13,7 +13,7 @@ import type {
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { onlineUserIds } from '../core/presence.ts';
-import { lockedPrivacy, mayReach, type Reach } from './parental-rules.ts';
+import { getLockedPrivacy, mayReach, type Reach } from './parental-rules.ts';
 
 /** Anything strangers could misuse is limited to contacts until the user changes it. */
 const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
@@ -42,7 +42,7 @@ export const PRIVACY_FIELDS = Object.keys(DEFAULT_PRIVACY) as PrivacyField[];
 
 const RECENTLY_MS = 3 * 86_400_000;
 
-/** A user's record, with what the privacy rules need to know about the asker. */
+/** A user's record, with what the privacy rules need to know about the viewer. */
 export interface PersonRow {
   id: string;
   email: string;
@@ -60,62 +60,62 @@ export interface PersonRow {
   deletedAt: string | null;
   privacy: string | null;
   isChild: 0 | 1;
-  hasAskerAsContact: 0 | 1;
-  hasBlockedAsker: 0 | 1;
+  hasViewerAsContact: 0 | 1;
+  hasBlockedViewer: 0 | 1;
   hasDevice: 0 | 1;
   hasPrekey: 0 | 1;
   /** The user has signed out since: messages wait for the next device. */
   hadDevice: 0 | 1;
 }
 
-export function readPeople(core: Core, askerId: string, userIds: Iterable<string>) {
+export function readPeople(core: Core, viewerId: string, userIds: Iterable<string>) {
   return core.db.all<PersonRow>(
     `SELECT id, email, username, displayName, avatar, avatarKey, bio, birthday, phone, phoneVerified, lastSeenAt,
             isBot, isDemo, deletedAt,
             (SELECT settings FROM privacy_settings WHERE userId = accounts.id) AS privacy,
             EXISTS (SELECT 1 FROM children WHERE userId = accounts.id) AS isChild,
-            EXISTS (SELECT 1 FROM contacts WHERE ownerId = accounts.id AND userId = ?) AS hasAskerAsContact,
-            EXISTS (SELECT 1 FROM blocks WHERE userId = accounts.id AND blockedId = ?) AS hasBlockedAsker,
+            EXISTS (SELECT 1 FROM contacts WHERE ownerId = accounts.id AND userId = ?) AS hasViewerAsContact,
+            EXISTS (SELECT 1 FROM blocks WHERE userId = accounts.id AND blockedId = ?) AS hasBlockedViewer,
             EXISTS (SELECT 1 FROM devices WHERE userId = accounts.id) AS hasDevice,
             EXISTS (SELECT 1 FROM devices JOIN prekeys ON deviceId = devices.id
                      WHERE userId = accounts.id) AS hasPrekey,
             EXISTS (SELECT 1 FROM sessions WHERE userId = accounts.id AND endReason = 'device') AS hadDevice
        FROM accounts WHERE id IN (SELECT value FROM json_each(?))`,
-    askerId,
-    askerId,
+    viewerId,
+    viewerId,
     JSON.stringify([...new Set(userIds)]),
   );
 }
 
-export function summarizePeople(core: Core, askerId: string, userIds: Iterable<string>) {
+export function summarizePeople(core: Core, viewerId: string, userIds: Iterable<string>) {
   const online = onlineUserIds(core);
   return new Map(
-    readPeople(core, askerId, userIds).map((person) => [
+    readPeople(core, viewerId, userIds).map((person) => [
       person.id,
-      summarize(core, askerId, person, online.has(person.id)),
+      summarize(core, viewerId, person, online.has(person.id)),
     ]),
   );
 }
 
-function summarize(core: Core, askerId: string, person: PersonRow, isConnected: boolean): UserSummary {
-  const isGone = person.deletedAt !== null;
-  const showsPhoto = !isGone && isAllowedByPrivacy(person, askerId, 'profilePhoto');
+function summarize(core: Core, viewerId: string, person: PersonRow, isConnected: boolean): UserSummary {
+  const isDeleted = person.deletedAt !== null;
+  const showsPhoto = !isDeleted && isAllowedByPrivacy(person, viewerId, 'profilePhoto');
   return {
     id: person.id,
-    displayName: isGone ? 'Удалённый аккаунт' : person.displayName,
-    username: isGone ? null : person.username,
-    email: person.id === askerId ? person.email : '',
+    displayName: isDeleted ? 'Удалённый аккаунт' : person.displayName,
+    username: isDeleted ? null : person.username,
+    email: person.id === viewerId ? person.email : '',
     avatar: showsPhoto ? person.avatar : null,
     avatarUrl: showsPhoto ? avatarUrl(core, person) : null,
-    ...presenceOf(core, askerId, person, isConnected),
-    ...readinessOf(person),
+    ...describePresence(core, viewerId, person, isConnected),
+    ...getReadiness(person),
     isBot: person.isBot === 1,
   };
 }
 
-function presenceOf(core: Core, askerId: string, person: PersonRow, isConnected: boolean) {
+function describePresence(core: Core, viewerId: string, person: PersonRow, isConnected: boolean) {
   if (person.isBot) return { isOnline: true, lastSeenAt: null, lastSeenApprox: null };
-  if (!person.hasBlockedAsker && !person.deletedAt && isAllowedByPrivacy(person, askerId, 'lastSeen')) {
+  if (!person.hasBlockedViewer && !person.deletedAt && isAllowedByPrivacy(person, viewerId, 'lastSeen')) {
     return { isOnline: isConnected, lastSeenAt: person.lastSeenAt, lastSeenApprox: null };
   }
   const isRecent = person.lastSeenAt && Date.parse(person.lastSeenAt) > core.clock.now() - RECENTLY_MS;
@@ -127,7 +127,7 @@ function presenceOf(core: Core, askerId: string, person: PersonRow, isConnected:
 }
 
 /** Demo users can receive messages before anyone has signed in as them. */
-export function readinessOf(
+export function getReadiness(
   person: Pick<PersonRow, 'isBot' | 'isDemo' | 'deletedAt' | 'hasDevice' | 'hasPrekey' | 'hadDevice'>,
 ): { messagingReady: boolean; readinessReason: ReadinessReason } {
   if (person.deletedAt) return { messagingReady: false, readinessReason: 'DELETED' };
@@ -136,7 +136,7 @@ export function readinessOf(
   return { messagingReady: false, readinessReason: person.hasDevice ? 'NO_PREKEYS' : 'NO_DEVICE' };
 }
 
-export function ownPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
+export function getStoredPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
   const row = core.db.one<{ settings: string }>(
     'SELECT settings FROM privacy_settings WHERE userId = ?',
     userId,
@@ -144,41 +144,41 @@ export function ownPrivacy(core: Core, userId: string): Partial<PrivacySettings>
   return row ? JSON.parse(row.settings) : {};
 }
 
-export function privacyOf(core: Core, userId: string): PrivacySettings {
-  return { ...DEFAULT_PRIVACY, ...ownPrivacy(core, userId), ...lockedPrivacy(core, userId) };
+export function getPrivacySettings(core: Core, userId: string): PrivacySettings {
+  return { ...DEFAULT_PRIVACY, ...getStoredPrivacy(core, userId), ...getLockedPrivacy(core, userId) };
 }
 
-/** Whether the user's own privacy rule lets the asker see or do this. Blocks are checked separately. */
+/** Whether the user's own privacy rule lets the viewer see or do this. Blocks are checked separately. */
 export function isAllowedByPrivacy(
-  person: Pick<PersonRow, 'id' | 'privacy' | 'isChild' | 'hasAskerAsContact'>,
-  askerId: string,
+  person: Pick<PersonRow, 'id' | 'privacy' | 'isChild' | 'hasViewerAsContact'>,
+  viewerId: string,
   field: PrivacyField,
 ) {
-  if (person.id === askerId) return true;
+  if (person.id === viewerId) return true;
   const settings: Partial<PrivacySettings> = person.privacy ? JSON.parse(person.privacy) : {};
   const locked = person.isChild ? CHILD_PRIVACY[field] : undefined;
   const audience = locked ?? settings[field] ?? DEFAULT_PRIVACY[field];
-  return audience === 'EVERYONE' || (audience === 'CONTACTS' && person.hasAskerAsContact === 1);
+  return audience === 'EVERYONE' || (audience === 'CONTACTS' && person.hasViewerAsContact === 1);
 }
 
 /** For actions between two users: checks the privacy rule, blocks and parental control. */
-export function isAllowed(core: Core, field: Reach, ownerId: string, askerId: string, spaceId: string) {
-  if (ownerId === askerId) return true;
-  const [owner] = readPeople(core, askerId, [ownerId]);
-  if (!owner || owner.hasBlockedAsker || !isAllowedByPrivacy(owner, askerId, field)) return false;
-  return mayReach(core, field, askerId, ownerId, spaceId);
+export function isAllowed(core: Core, field: Reach, ownerId: string, viewerId: string, spaceId: string) {
+  if (ownerId === viewerId) return true;
+  const [owner] = readPeople(core, viewerId, [ownerId]);
+  if (!owner || owner.hasBlockedViewer || !isAllowedByPrivacy(owner, viewerId, field)) return false;
+  return mayReach(core, field, viewerId, ownerId, spaceId);
 }
 
-/** Does the same for many askers at once. */
-export function filterAllowed(core: Core, field: PrivacyField, ownerId: string, askerIds: string[]) {
-  const audience = privacyOf(core, ownerId)[field];
+/** Does the same for many viewers at once. */
+export function filterAllowed(core: Core, field: PrivacyField, ownerId: string, viewerIds: string[]) {
+  const audience = getPrivacySettings(core, ownerId)[field];
   if (audience === 'NOBODY') return [];
   return core.db
     .all<{ id: string }>(
       `SELECT DISTINCT value AS id FROM json_each(?)
         WHERE value NOT IN (SELECT blockedId FROM blocks WHERE userId = ?)
           AND (? OR value IN (SELECT userId FROM contacts WHERE ownerId = ?))`,
-      JSON.stringify(askerIds),
+      JSON.stringify(viewerIds),
       ownerId,
       audience === 'EVERYONE',
       ownerId,

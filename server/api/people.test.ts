@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-async function find(user: ApiUser, text: string, more = '') {
+async function search(user: ApiUser, text: string, more = '') {
   const value = encodeURIComponent(text);
   const path = `/users/search?email=${value}&username=${value}&name=${value}${more}`;
   return (await user.call('GET', path)).body.users.map(({ id }: { id: string }) => id);
@@ -33,7 +33,7 @@ test.each([
   ['boris_l@example.co', false],
   ['%', false],
 ])('searching for %s finds Boris: %s', async (text, isFound) => {
-  expect(await find(anna, text)).toEqual(isFound ? [boris.id] : []);
+  expect(await search(anna, text)).toEqual(isFound ? [boris.id] : []);
 });
 
 test('privacy rules and blocks determine who can find and see a user', async () => {
@@ -52,12 +52,12 @@ test('privacy rules and blocks determine who can find and see a user', async () 
   expect(await match('79001112233')).toMatchObject({
     matches: [{ phoneNormalized: '79001112233', profile: { id: boris.id } }],
   });
-  expect(await find(anna, 'x', '&phone=89001112233')).toEqual([boris.id]);
+  expect(await search(anna, 'x', '&phone=89001112233')).toEqual([boris.id]);
 
   expect(await profile()).toMatchObject({ isOnline: true });
   await boris.call('POST', `/blocks/${anna.id}`);
   expect(await profile()).toMatchObject({ isOnline: false, lastSeenAt: null });
-  expect(await find(anna, 'boris')).toEqual([]);
+  expect(await search(anna, 'boris')).toEqual([]);
   expect(await match('79001112233')).toEqual({ matches: [] });
   expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);
 });
@@ -120,10 +120,10 @@ test.each([
   [{ displayName: ' ' }, 400],
   [{ displayName: ' Аня\n\nи Борис', birthday: '', bio: 'о\nсебе' }, 200],
 ])("changing the user's own profile to %j returns %i", async (change, status) => {
-  const answer = await anna.call('PATCH', '/users/me', change);
-  expect(answer.status).toBe(status);
+  const response = await anna.call('PATCH', '/users/me', change);
+  expect(response.status).toBe(status);
   if (status === 200)
-    expect(answer.body.user).toMatchObject({ displayName: 'Аня и Борис', birthday: null, bio: 'о\nсебе' });
+    expect(response.body.user).toMatchObject({ displayName: 'Аня и Борис', birthday: null, bio: 'о\nсебе' });
 });
 
 test('the phrase for hidden chats is stored as a hash and requires a mailed code', async () => {
@@ -142,10 +142,10 @@ test('the phrase for hidden chats is stored as a hash and requires a mailed code
 test('a deleted account goes offline, hands over its groups and remains in direct chats', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
-  const led = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  const groupId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const eva = await signIn(server);
-  await anna.call('POST', `/conversations/${led}/members`, { userId: eva.id });
-  await anna.call('PATCH', `/conversations/${led}/members/${eva.id}/role`, { role: 'ADMIN' });
+  await anna.call('POST', `/conversations/${groupId}/members`, { userId: eva.id });
+  await anna.call('PATCH', `/conversations/${groupId}/members/${eva.id}/role`, { role: 'ADMIN' });
   const { body } = await anna.call('POST', '/conversations/direct', { userId: boris.id });
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
   await boris.call('POST', `/contacts/${anna.id}`);
@@ -158,12 +158,19 @@ test('a deleted account goes offline, hands over its groups and remains in direc
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
   expect(await boris.event('presence.offline')).toMatchObject({ lastSeenApprox: 'long_ago' });
   await boris.event('contacts.changed');
-  expect((await eva.call('GET', `/conversations/${led}`)).body.conversation).toMatchObject({
+  expect((await eva.call('GET', `/conversations/${groupId}`)).body.conversation).toMatchObject({
     myRole: 'OWNER',
   });
   // Its messages remain, and so does their author.
-  const gone = { displayName: 'Удалённый аккаунт', username: null, bio: null, readinessReason: 'DELETED' };
-  expect((await boris.call('GET', `/users/${anna.id}/public-profile`)).body.user).toMatchObject(gone);
+  const deletedProfile = {
+    displayName: 'Удалённый аккаунт',
+    username: null,
+    bio: null,
+    readinessReason: 'DELETED',
+  };
+  expect((await boris.call('GET', `/users/${anna.id}/public-profile`)).body.user).toMatchObject(
+    deletedProfile,
+  );
   const { conversations } = (await boris.call('GET', '/conversations')).body;
   expect(conversations).toHaveLength(3);
   expect(conversations).toContainEqual(
@@ -175,6 +182,6 @@ test('a deleted account goes offline, hands over its groups and remains in direc
     }),
   );
   const message = { clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' };
-  const answer = await boris.call('POST', `/conversations/${body.conversation.id}/messages`, message);
-  expect(answer.body.reason).toBe('DELETED');
+  const response = await boris.call('POST', `/conversations/${body.conversation.id}/messages`, message);
+  expect(response.body.reason).toBe('DELETED');
 });

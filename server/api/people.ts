@@ -13,7 +13,7 @@ import {
   setAvatar,
   USERNAME_PATTERN,
 } from '../core/accounts.ts';
-import { ageOn, isDate } from '../core/birthday.ts';
+import { getAge, isDate } from '../core/birthday.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import {
@@ -32,25 +32,25 @@ import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
 import { countUsers, mayUseBot } from './bots-access.ts';
 import { chatPartnerIds } from './chats.ts';
-import { canJoinMoreSpaces, checkSpaceMember, spaceRole } from './membership.ts';
-import { lockedPrivacy } from './parental-rules.ts';
+import { canJoinMoreSpaces, checkSpaceMember, getSpaceRole } from './membership.ts';
+import { getLockedPrivacy } from './parental-rules.ts';
 import {
+  getPrivacySettings,
+  getStoredPrivacy,
   isAllowed,
   isAllowedByPrivacy,
-  ownPrivacy,
   PRIVACY_FIELDS,
-  privacyOf,
   readPeople,
   summarizePeople,
 } from './people-summaries.ts';
 
-const MAX_FOUND = 30;
+const MAX_RESULTS = 30;
 const MAX_PHONES = 5000;
-const MAX_PHONES_A_DAY = 50_000;
+const MAX_PHONES_PER_DAY = 50_000;
 const MIN_AGE = 12;
 
 /** Phone numbers looked up today, by account. */
-const lookedUp = perServer(() => new Map<string, { day: string; count: number }>());
+const phoneLookups = perServer(() => new Map<string, { day: string; count: number }>());
 
 export const peopleRoutes = defineRoutes((api) => {
   api.get('/users/search', ({ core, account, query }) => {
@@ -89,20 +89,20 @@ export const peopleRoutes = defineRoutes((api) => {
   api.large.patch('/users/me', ({ core, account, deviceId, body }) => {
     core.db.transaction(() => changeProfile(core, account, body));
     if (['displayName', 'username', 'avatar'].some((field) => body[field] !== undefined)) {
-      tellOfNewLook(core, account.id);
+      notifyProfileChanged(core, account.id);
     }
     return { user: publishUserChange(core, account.id, deviceId) };
   });
 
-  api.get('/users/me/privacy', ({ core, account }) => ({ privacy: privacyOf(core, account.id) }));
+  api.get('/users/me/privacy', ({ core, account }) => ({ privacy: getPrivacySettings(core, account.id) }));
 
   api.patch('/users/me/privacy', ({ core, account, body }) => {
-    const privacy = ownPrivacy(core, account.id);
-    const locked = lockedPrivacy(core, account.id);
+    const privacy = getStoredPrivacy(core, account.id);
+    const locked = getLockedPrivacy(core, account.id);
     for (const field of PRIVACY_FIELDS) {
       if (body[field] === undefined) continue;
       if (locked[field]) throw fail(403, 'PARENTAL_CONTROL_RESTRICTED');
-      privacy[field] = text(body, field, { form: /^(EVERYONE|CONTACTS|NOBODY)$/ }) as 'EVERYONE';
+      privacy[field] = text(body, field, { pattern: /^(EVERYONE|CONTACTS|NOBODY)$/ }) as 'EVERYONE';
     }
     changePresenceAudience(core, account.id, () =>
       core.db.run(
@@ -111,8 +111,8 @@ export const peopleRoutes = defineRoutes((api) => {
         JSON.stringify(privacy),
       ),
     );
-    if (body.profilePhoto !== undefined) tellOfNewLook(core, account.id);
-    return { privacy: privacyOf(core, account.id) };
+    if (body.profilePhoto !== undefined) notifyProfileChanged(core, account.id);
+    return { privacy: getPrivacySettings(core, account.id) };
   });
 
   api.get('/users/me/mini-app-consent', ({ account }) => ({ accepted: account.miniAppConsentAt !== null }));
@@ -122,10 +122,10 @@ export const peopleRoutes = defineRoutes((api) => {
   });
 });
 
-const tellOfNewLook = (core: Core, userId: string) =>
+const notifyProfileChanged = (core: Core, userId: string) =>
   core.events.sendToAccounts(chatPartnerIds(core, userId), 'person.changed', { userId });
 
-/** Returns the users whose numbers match and who can be found by the asker. */
+/** Returns the users whose numbers match and who can be found by the viewer. */
 export function matchPhones(core: Core, account: Account, phones: string[]) {
   countLookups(core, account.id, phones.length);
   const accounts = core.db.all<{ id: string; phone: string }>(
@@ -133,7 +133,7 @@ export function matchPhones(core: Core, account: Account, phones: string[]) {
       WHERE phone IN (SELECT value FROM json_each(?)) AND phoneVerified = 1 AND deletedAt IS NULL`,
     JSON.stringify(phones.map(normalizePhone)),
   );
-  const people = summarizePeople(core, account.id, findable(core, account, 'foundByPhone', accounts));
+  const people = summarizePeople(core, account.id, filterFindable(core, account, 'foundByPhone', accounts));
   const idByPhone = new Map(accounts.map(({ id, phone }) => [phone, id]));
   return phones.flatMap((phoneNormalized) => {
     const profile = people.get(idByPhone.get(normalizePhone(phoneNormalized)) ?? '');
@@ -143,8 +143,8 @@ export function matchPhones(core: Core, account: Account, phones: string[]) {
 
 /** The text may be a secret phrase typed into the wrong field: it must not be stored anywhere. */
 function search(core: Core, account: Account, query: Record<string, string | undefined>) {
-  const wanted = (name: string) => query[name]?.trim().toLowerCase().replace(/^@/, '') ?? '';
-  const [email, username, name] = [wanted('email'), wanted('username'), wanted('name')];
+  const readTerm = (name: string) => query[name]?.trim().toLowerCase().replace(/^@/, '') ?? '';
+  const [email, username, name] = [readTerm('email'), readTerm('username'), readTerm('name')];
   const phone = query.phone ? normalizePhone(query.phone) : '';
   if (!email && !username && !name && !phone) return [];
   const { spaceId } = query;
@@ -160,29 +160,30 @@ function search(core: Core, account: Account, query: Record<string, string | und
     foundByPhone: people.filter((person) => phone.length >= 10 && person.phone === phone),
     foundByUsername: people.filter(
       (person) =>
-        (username && hasWord(person.username, username)) || (name && hasWord(person.displayName, name)),
+        (username && hasWordStartingWith(person.username, username)) ||
+        (name && hasWordStartingWith(person.displayName, name)),
     ),
   };
   const found = new Set<string>();
   for (const [rule, persons] of Object.entries(matches)) {
-    for (const id of findable(core, account, rule as keyof typeof matches, persons)) found.add(id);
+    for (const id of filterFindable(core, account, rule as keyof typeof matches, persons)) found.add(id);
   }
   return people
     .filter(({ id, isBot }) => found.has(id) && isReachable(core, account, id, isBot === 1, spaceId))
     .filter(({ id }) => query.forInvite !== 'true' || mayInvite(core, account, id, spaceId))
-    .slice(0, MAX_FOUND)
+    .slice(0, MAX_RESULTS)
     .map(({ id }) => id);
 }
 
 /** Matches from the start of any word, across as many words as needed. */
-function hasWord(value: string, start: string) {
-  const wanted = foldForSearch(start);
+function hasWordStartingWith(value: string, start: string) {
+  const prefix = foldForSearch(start);
   const words = foldForSearch(value).split(/(?<=[\s_-])/);
-  return words.some((_word, index) => words.slice(index).join('').startsWith(wanted));
+  return words.some((_word, index) => words.slice(index).join('').startsWith(prefix));
 }
 
-/** Returns ids of users whose privacy rules let the asker find them and who have not blocked the asker. */
-function findable(
+/** Returns ids of users whose privacy rules let the viewer find them and who have not blocked the viewer. */
+function filterFindable(
   core: Core,
   account: Account,
   rule: 'foundByEmail' | 'foundByUsername' | 'foundByPhone',
@@ -194,13 +195,13 @@ function findable(
     account.id,
     people.map(({ id }) => id),
   )
-    .filter((person) => !person.hasBlockedAsker && isAllowedByPrivacy(person, account.id, rule))
+    .filter((person) => !person.hasBlockedViewer && isAllowedByPrivacy(person, account.id, rule))
     .map(({ id }) => id);
 }
 
 /** Bots that are not public can be found only by members of their spaces. */
 function isReachable(core: Core, account: Account, id: string, isBot: boolean, spaceId: string | undefined) {
-  if (spaceId) return !!spaceRole(core, spaceId, id);
+  if (spaceId) return !!getSpaceRole(core, spaceId, id);
   if (!isBot) return true;
   return !!core.db.one(
     `SELECT 1 FROM space_members bot JOIN space_members own USING (spaceId)
@@ -212,7 +213,7 @@ function isReachable(core: Core, account: Account, id: string, isBot: boolean, s
 
 function mayInvite(core: Core, account: Account, id: string, spaceId = LEGACY_SPACE_ID) {
   if (!isAllowed(core, 'groupInvites', id, account.id, spaceId)) return false;
-  if (spaceId === LEGACY_SPACE_ID || spaceRole(core, spaceId, id)) return true;
+  if (spaceId === LEGACY_SPACE_ID || getSpaceRole(core, spaceId, id)) return true;
   return isAllowed(core, 'spaceInvites', id, account.id, spaceId) && canJoinMoreSpaces(core, id);
 }
 
@@ -221,8 +222,8 @@ function withBio<Person extends { id: string }>(core: Core, person: Person) {
 }
 
 function listBots(core: Core, account: Account, query: Fields, exceptId = '') {
-  const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: MAX_FOUND });
-  const offset = integer(query, 'offset', { otherwise: 0 });
+  const limit = integer(query, 'limit', { min: 1, max: 100, defaultValue: MAX_RESULTS });
+  const offset = integer(query, 'offset', { defaultValue: 0 });
   const bots = core.db
     .all<{ id: string }>(
       'SELECT id FROM accounts WHERE isBot = 1 AND deletedAt IS NULL AND id <> ? ORDER BY createdAt, id',
@@ -254,30 +255,30 @@ function describeProfile(core: Core, account: Account, userId = ''): PublicProfi
 
 function countLookups(core: Core, userId: string, count: number) {
   const day = core.clock.iso().slice(0, 10);
-  const today = lookedUp(core).get(userId);
+  const today = phoneLookups(core).get(userId);
   const total = (today?.day === day ? today.count : 0) + count;
-  if (total > MAX_PHONES_A_DAY) throw fail(429, 'too many numbers today');
-  lookedUp(core).set(userId, { day, count: total });
+  if (total > MAX_PHONES_PER_DAY) throw fail(429, 'too many numbers today');
+  phoneLookups(core).set(userId, { day, count: total });
 }
 
 function changeProfile(core: Core, account: Account, body: Fields) {
-  const change = (column: string, value: string | number | null) => {
+  const setColumn = (column: string, value: string | number | null) => {
     core.db.run(`UPDATE accounts SET ${column} = ? WHERE id = ?`, value, account.id);
   };
-  if (body.displayName !== undefined) change('displayName', nameText(body, 'displayName'));
+  if (body.displayName !== undefined) setColumn('displayName', nameText(body, 'displayName'));
   if (body.username !== undefined) {
-    const username = text(body, 'username', { form: USERNAME_PATTERN });
+    const username = text(body, 'username', { pattern: USERNAME_PATTERN });
     if (!isUsernameFree(core, username, account.id)) throw fail(409, 'this name is taken');
-    change('username', username);
+    setColumn('username', username);
   }
-  if (body.bio !== undefined) change('bio', optionalText(body, 'bio', { max: 2000 }) || null);
-  if (body.birthday !== undefined) change('birthday', readBirthday(core, body));
-  if (body.discoverEnabled !== undefined) change('discoverEnabled', flag(body, 'discoverEnabled') ? 1 : 0);
+  if (body.bio !== undefined) setColumn('bio', optionalText(body, 'bio', { max: 2000 }) || null);
+  if (body.birthday !== undefined) setColumn('birthday', readBirthday(core, body));
+  if (body.discoverEnabled !== undefined) setColumn('discoverEnabled', flag(body, 'discoverEnabled') ? 1 : 0);
   if (body.phone !== undefined) {
     const phone = readProfilePhone(optionalText(body, 'phone', { max: 50 }) ?? '');
     if (phone !== account.phone) {
-      change('phone', phone);
-      change('phoneVerified', 0);
+      setColumn('phone', phone);
+      setColumn('phoneVerified', 0);
     }
   }
   if (body.avatar !== undefined || body.avatarFull !== undefined) {
@@ -291,6 +292,6 @@ function readBirthday(core: Core, body: Fields) {
   const birthday = optionalText(body, 'birthday', { max: 10 });
   if (!birthday) return null;
   if (!isDate(birthday)) throw fail(400, 'bad or missing field: birthday');
-  if (ageOn(core.clock.iso(), birthday) < MIN_AGE) throw fail(400, 'BIRTHDAY_MIN_AGE_NOT_MET');
+  if (getAge(core.clock.iso(), birthday) < MIN_AGE) throw fail(400, 'BIRTHDAY_MIN_AGE_NOT_MET');
   return birthday;
 }

@@ -44,21 +44,21 @@ export function registerDirectory(core: Core) {
         ...[deviceId, id, id, id],
       ),
     presenceAudienceIds: (userId) => {
-      const witnesses = [...contactOwnerIds(core, userId), ...chatPartnerIds(core, userId)];
-      return filterAllowed(core, 'lastSeen', userId, witnesses);
+      const audienceIds = [...contactOwnerIds(core, userId), ...chatPartnerIds(core, userId)];
+      return filterAllowed(core, 'lastSeen', userId, audienceIds);
     },
     knownPresenceIds: (viewerId, userIds) => {
-      const known = findAcquaintanceIds(core, viewerId);
-      const ids = userIds.filter((id) => known.has(id));
+      const acquaintanceIds = findAcquaintanceIds(core, viewerId);
+      const ids = userIds.filter((id) => acquaintanceIds.has(id));
       return readPeople(core, viewerId, ids)
-        .filter((person) => !person.hasBlockedAsker && isAllowedByPrivacy(person, viewerId, 'lastSeen'))
+        .filter((person) => !person.hasBlockedViewer && isAllowedByPrivacy(person, viewerId, 'lastSeen'))
         .map(({ id }) => id);
     },
     sendNotice: (userId, payload) => {
       notify(core, userId, LEGACY_SPACE_ID, payload);
     },
-    accountCreated: (userId) => enterGlobalSpace(core, userId),
-    accountDeleted: (userId) => leaveEverything(core, userId),
+    accountCreated: (userId) => joinGlobalSpace(core, userId),
+    accountDeleted: (userId) => deleteAccountData(core, userId),
     isChannelName: (username) =>
       !!db.one(
         `SELECT 1 FROM conversations WHERE lower(channelUsername) = lower(?) AND channelUsername IS NOT NULL`,
@@ -68,7 +68,7 @@ export function registerDirectory(core: Core) {
   startMessageCleanup(core);
 }
 
-function enterGlobalSpace(core: Core, userId: string) {
+function joinGlobalSpace(core: Core, userId: string) {
   const now = core.clock.iso();
   core.db.run('INSERT OR IGNORE INTO spaces (id, createdAt) VALUES (?, ?)', LEGACY_SPACE_ID, now);
   core.db.run(
@@ -86,7 +86,7 @@ const contactOwnerIds = (core: Core, userId: string) =>
     .map(({ ownerId }) => ownerId);
 
 /** Direct chats stay with the other user. Whatever belonged to the account alone is deleted. */
-function leaveEverything(core: Core, userId: string) {
+function deleteAccountData(core: Core, userId: string) {
   const owners = contactOwnerIds(core, userId);
   notifyAccountDeleted(core, userId, [...new Set([...owners, ...chatPartnerIds(core, userId)])]);
   for (const id of core.directory.chatIdsOf(userId)) {
@@ -101,7 +101,10 @@ function leaveEverything(core: Core, userId: string) {
     userId,
   );
   for (const { spaceId } of spaces) {
-    if (spaceId !== LEGACY_SPACE_ID && !transferSpaceOwnership(core, spaceId, userId, { toAnybody: true })) {
+    if (
+      spaceId !== LEGACY_SPACE_ID &&
+      !transferSpaceOwnership(core, spaceId, userId, { allowAnyMember: true })
+    ) {
       deleteSpace(core, spaceId);
     } else {
       leaveSpace(core, spaceId, userId);

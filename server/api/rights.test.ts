@@ -13,7 +13,11 @@ beforeAll(async () => {
 afterAll(() => server.close());
 
 const draft = (text = 'x') => ({ clientMessageId: randomUUID(), ciphertext: text, cryptoFormat: 'STUB_V1' });
-const later = () => ({ ...draft(), trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(3_600_000) });
+const createScheduledDraft = () => ({
+  ...draft(),
+  trigger: 'AT_TIME',
+  scheduledAt: server.core.clock.iso(3_600_000),
+});
 const say = async (user: ApiUser, chatId: string) =>
   (await ask(user, `POST /conversations/${chatId}/messages`, draft())).message;
 const openDirect = async (user: ApiUser, other: ApiUser): Promise<string> =>
@@ -25,15 +29,15 @@ const openGroup = async (members: ApiUser[], more: object = {}): Promise<string>
 type Row = [line: string, body?: object];
 /** Returns the response to each row for the user. */
 async function tryAll(user: ApiUser, rows: Row[]) {
-  const answers: string[] = [];
+  const results: string[] = [];
   for (const [line, body] of rows) {
     const [method, path] = line.split(' ');
     const { status, body: answer } = await user.call(method!, path!, body);
-    answers.push(`${line}: ${status < 300 ? 'done' : `${status} ${answer.message}`}`);
+    results.push(`${line}: ${status < 300 ? 'done' : `${status} ${answer.message}`}`);
   }
-  return answers;
+  return results;
 }
-const all = (rows: Row[], answer: string) => rows.map(([line]) => `${line}: ${answer}`);
+const expectEach = (rows: Row[], answer: string) => rows.map(([line]) => `${line}: ${answer}`);
 
 test('if one of two users has blocked the other, nothing can be written, changed or displayed between them', async () => {
   const chat = `/conversations/${await openDirect(anna, boris)}`;
@@ -43,7 +47,7 @@ test('if one of two users has blocked the other, nothing can be written, changed
   await ask(boris, `POST /attachments/${attachmentId}/complete`);
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
-    [`POST ${chat}/scheduled-messages`, later()],
+    [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
     [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
     [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
     [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
@@ -55,12 +59,12 @@ test('if one of two users has blocked the other, nothing can be written, changed
     [`POST ${chat}/delete-for-all`],
   ];
   await ask(anna, `POST /blocks/${boris.id}`);
-  expect(await tryAll(boris, rows)).toEqual(all(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
+  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
   await ask(anna, `DELETE /blocks/${boris.id}`);
   await ask(boris, `POST /blocks/${anna.id}`);
-  expect(await tryAll(boris, rows)).toEqual(all(rows, '403 YOU_BLOCKED_USER'));
+  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, '403 YOU_BLOCKED_USER'));
   await ask(boris, `DELETE /blocks/${anna.id}`);
-  expect(await tryAll(boris, rows)).toEqual(all(rows, 'done'));
+  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, 'done'));
 });
 
 test('a user banned in a group can still read there but not write, whatever their role', async () => {
@@ -74,7 +78,7 @@ test('a user banned in a group can still read there but not write, whatever thei
   const { topic } = await ask(boris, `POST ${chat}/topics`, { titleCiphertext: 'x' });
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
-    [`POST ${chat}/scheduled-messages`, later()],
+    [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
     [`PUT ${chat}/messages/${own.id}/feed`],
     [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
     [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
@@ -93,10 +97,10 @@ test('a user banned in a group can still read there but not write, whatever thei
   const ban = (isBanned: number) =>
     server.core.db.run('UPDATE conversation_members SET isBanned = ? WHERE userId = ?', isBanned, boris.id);
   ban(1);
-  expect(await tryAll(boris, rows)).toEqual(all(rows, '403 CONVERSATION_BANNED'));
+  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, '403 CONVERSATION_BANNED'));
   await ask(boris, `GET ${chat}/messages`);
   ban(0);
-  expect(await tryAll(boris, rows)).toEqual(all(rows, 'done'));
+  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, 'done'));
 });
 
 test.each(['/conversations', '/spaces'])(
@@ -115,12 +119,12 @@ test.each(['/conversations', '/spaces'])(
       [`PATCH ${path}/members/${user.id}/role`, { role: 'ADMIN' }],
       [`DELETE ${path}/members/${user.id}`],
     ];
-    const answers = [...(await tryAll(boris, against(anna))), ...(await tryAll(boris, [[`DELETE ${path}`]]))];
-    expect(answers.map((answer) => answer.match(/: (\w+)/)?.[1])).toEqual(['403', '403', '403', '403']);
+    const results = [...(await tryAll(boris, against(anna))), ...(await tryAll(boris, [[`DELETE ${path}`]]))];
+    expect(results.map((answer) => answer.match(/: (\w+)/)?.[1])).toEqual(['403', '403', '403', '403']);
     expect((await boris.call('PATCH', `${path}/members/${boris.id}/role`, { role: 'OWNER' })).status).toBe(
       400,
     );
-    expect(await tryAll(anna, against(boris))).toEqual(all(against(boris), 'done'));
+    expect(await tryAll(anna, against(boris))).toEqual(expectEach(against(boris), 'done'));
   },
 );
 
@@ -161,12 +165,12 @@ test('a new member can read the first message after joining, but not the one bef
     ['POST /reports', { reason: 'SPAM', conversationId: chatId, messageId: id }],
     [`DELETE ${chat}/messages/${id}`],
   ];
-  const refused = (await tryAll(eva, withId(last.id, lastThread))).filter(
+  const accessible = (await tryAll(eva, withId(last.id, lastThread))).filter(
     (answer) => !answer.includes(': 404 '),
   );
-  expect(refused).toEqual([]);
+  expect(accessible).toEqual([]);
 
-  const idsOf = (messages: { id?: string; messageId?: string }[]) =>
+  const getIds = (messages: { id?: string; messageId?: string }[]) =>
     messages.map(({ id, messageId }) => id ?? messageId);
   const lists = [
     (await ask(eva, `GET ${chat}/messages`)).messages,
@@ -176,11 +180,11 @@ test('a new member can read the first message after joining, but not the one bef
     (await ask(eva, `GET ${chat}`)).conversation.pinnedMessages,
     (await ask(eva, 'GET /inbox/delta?since=0&include=last')).conversations[0].messages,
   ];
-  expect(lists.map(idsOf)).toEqual(lists.map(() => [first.id]));
+  expect(lists.map(getIds)).toEqual(lists.map(() => [first.id]));
   expect(lists[0][0].prevSequence).toBeNull();
   await eva.event('message.reaction_changed');
   expect(JSON.stringify(eva.received)).not.toContain(last.id);
   expect(await tryAll(eva, withId(first.id, firstThread))).toEqual(
-    all(withId(first.id, firstThread), 'done'),
+    expectEach(withId(first.id, firstThread), 'done'),
   );
 });

@@ -10,11 +10,11 @@ import { fail, HttpError } from '../core/errors.ts';
 import { onlineUserIds } from '../core/presence.ts';
 import { notifyBots } from './bots-dispatch.ts';
 import { type ChatAccess, findChatAccess } from './chat-access.ts';
-import { type Chat, isGroup, partnerOf } from './chats.ts';
+import { type Chat, getPartnerId, isGroup } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
 import { checkMayWrite } from './messages-rights.ts';
 import { openDiscussion, storeMessage } from './messages-store.ts';
-import { nextTime, type Repeat } from './scheduled-times.ts';
+import { getNextTime, type Repeat } from './scheduled-times.ts';
 
 export const SCHEDULED_TABLES = `
 CREATE TABLE IF NOT EXISTS scheduled_messages (
@@ -154,7 +154,7 @@ export function postScheduled(
     });
     // A message sent early replaces its next posting.
     const from = [core.clock.iso(), scheduled.scheduledAt ?? ''].sort()[1]!;
-    const scheduledAt = scheduled.firstAt && nextTime(scheduled.firstAt, scheduled, sentCount + 1, from);
+    const scheduledAt = scheduled.firstAt && getNextTime(scheduled.firstAt, scheduled, sentCount + 1, from);
     const changes = { sentCount: sentCount + 1, failureReason: null };
     if (scheduledAt)
       notifyScheduledChange(core, 'updated', updateScheduled(core, scheduled, { ...changes, scheduledAt }));
@@ -171,7 +171,7 @@ export function postDueMessages(core: Core) {
         AND failureReason IS NULL ORDER BY scheduledAt, createdAt`,
     core.clock.iso(),
   );
-  const waiting = core.db.all<
+  const waitingForOnline = core.db.all<
     Pick<Scheduled, 'id' | 'senderId' | 'createdAt'> & Pick<Chat, 'createdBy' | 'partnerId'>
   >(
     `SELECT scheduled_messages.id, senderId, scheduled_messages.createdAt, createdBy, partnerId
@@ -179,9 +179,9 @@ export function postDueMessages(core: Core) {
       WHERE trigger = 'WHEN_ONLINE' AND endedAt IS NULL AND failureReason IS NULL ORDER BY scheduled_messages.createdAt`,
   );
   const online = onlineUserIds(core);
-  for (const { id, senderId, createdAt, ...chat } of waiting) {
-    if (online.has(partnerOf(chat, senderId) ?? '')) due.push({ id });
-    else if (createdAt <= core.clock.iso(-WEEK_MS)) giveUp(core, id, 'when_online_expired');
+  for (const { id, senderId, createdAt, ...chat } of waitingForOnline) {
+    if (online.has(getPartnerId(chat, senderId) ?? '')) due.push({ id });
+    else if (createdAt <= core.clock.iso(-WEEK_MS)) markFailed(core, id, 'when_online_expired');
   }
   for (const { id } of due) {
     try {
@@ -189,17 +189,17 @@ export function postDueMessages(core: Core) {
     } catch (error) {
       // Whatever is wrong with one message, the others are still posted.
       if (!(error instanceof HttpError)) console.error(error);
-      giveUp(core, id, error instanceof HttpError ? error.message : 'not posted');
+      markFailed(core, id, error instanceof HttpError ? error.message : 'not posted');
     }
   }
 }
 
-function giveUp(core: Core, id: string, failureReason: string) {
+function markFailed(core: Core, id: string, failureReason: string) {
   notifyScheduledChange(core, 'failed', updateScheduled(core, { id }, { failureReason }));
 }
 
 /** Returns the oldest key still needed: scheduled messages keep the key version they were written with. */
-export function firstScheduledKey(core: Core, conversationId: string) {
+export function getFirstScheduledKeyVersion(core: Core, conversationId: string) {
   return core.db.one<{ keyVersion: number | null }>(
     'SELECT min(keyVersion) AS keyVersion FROM scheduled_messages WHERE conversationId = ? AND endedAt IS NULL',
     conversationId,
@@ -208,13 +208,13 @@ export function firstScheduledKey(core: Core, conversationId: string) {
 
 /** Deletes the scheduled messages of a user who left the chat, or all of them when the chat is deleted. */
 export function deleteScheduled(core: Core, conversationId: string, senderId?: string) {
-  const dropped = core.db.all<Scheduled>(
+  const deleted = core.db.all<Scheduled>(
     'DELETE FROM scheduled_messages WHERE conversationId = ? AND (? IS NULL OR senderId = ?) RETURNING *',
     conversationId,
     senderId,
     senderId,
   );
-  for (const scheduled of dropped) if (!scheduled.endedAt) notifyScheduledCanceled(core, scheduled);
+  for (const scheduled of deleted) if (!scheduled.endedAt) notifyScheduledCanceled(core, scheduled);
 }
 
 export function notifyScheduledCanceled(core: Core, { id, conversationId, senderId }: Scheduled) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nextTime, type Repeat } from './scheduled-times.ts';
+import { getNextTime, type Repeat } from './scheduled-times.ts';
 
 test.each<[string, Partial<Repeat>, string, string | null]>([
   ['a day', { repeatUnit: 'DAY' }, '2031-01-30', '2031-01-31'],
@@ -12,11 +12,11 @@ test.each<[string, Partial<Repeat>, string, string | null]>([
 ])('a repeated message is posted again after %s', (_name, rule, today, next) => {
   const at = (date: string) => `${date}T08:00:00.000Z`;
   const repeat = { repeatEvery: 1, repeatUnit: null, repeatCount: null, repeatUntil: null, ...rule };
-  expect(nextTime(at('2031-01-30'), repeat, 1, at(today))).toBe(next && at(next));
+  expect(getNextTime(at('2031-01-30'), repeat, 1, at(today))).toBe(next && at(next));
 });
 
 test("a month is counted in the writer's time zone", () => {
   const repeat = { repeatEvery: 1, repeatUnit: 'MONTH', repeatCount: null, repeatUntil: null } as const;
-  const next = nextTime('2031-05-01T09:00:00.000+10:00', repeat, 1, '2031-05-01T00:00:00.000Z');
+  const next = getNextTime('2031-05-01T09:00:00.000+10:00', repeat, 1, '2031-05-01T00:00:00.000Z');
   expect(next).toBe('2031-05-31T23:00:00.000Z');
 });

@@ -8,22 +8,22 @@ export interface Repeat {
 }
 
 /** Returns the first time after `now` in the series that started at `firstAt`, or null if it has ended. */
-export function nextTime(firstAt: string, repeat: Repeat, sentCount: number, now: string) {
+export function getNextTime(firstAt: string, repeat: Repeat, sentCount: number, now: string) {
   const { repeatEvery, repeatUnit, repeatCount, repeatUntil } = repeat;
   if (!repeatEvery || !repeatUnit || (repeatCount !== null && sentCount >= repeatCount)) return null;
   for (let index = 1; ; index += 1) {
-    const time = add(firstAt, index * repeatEvery, repeatUnit);
+    const time = addToDate(firstAt, index * repeatEvery, repeatUnit);
     if (repeatUntil && time > repeatUntil) return null;
     if (time > now) return time;
   }
 }
 
-const OFFSET = /[+-]\d\d:\d\d$/;
+const UTC_OFFSET = /[+-]\d\d:\d\d$/;
 
 /** Uses the writer's local calendar. A month later is the same day, or the last day of the month. */
-function add(from: string, count: number, unit: 'DAY' | 'WEEK' | 'MONTH') {
-  const date = new Date(from.replace(OFFSET, 'Z'));
-  const ahead = date.getTime() - Date.parse(from);
+function addToDate(from: string, count: number, unit: 'DAY' | 'WEEK' | 'MONTH') {
+  const date = new Date(from.replace(UTC_OFFSET, 'Z'));
+  const utcOffsetMs = date.getTime() - Date.parse(from);
   const day = date.getUTCDate();
   if (unit === 'MONTH') {
     date.setUTCDate(1);
@@ -32,5 +32,5 @@ function add(from: string, count: number, unit: 'DAY' | 'WEEK' | 'MONTH') {
   } else {
     date.setUTCDate(day + count * (unit === 'WEEK' ? 7 : 1));
   }
-  return new Date(date.getTime() - ahead).toISOString();
+  return new Date(date.getTime() - utcOffsetMs).toISOString();
 }

@@ -19,7 +19,7 @@ afterEach(() => server.close());
 
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
-const ahead = (ms: number) => server.core.clock.iso(ms);
+const fromNow = (ms: number) => server.core.clock.iso(ms);
 const draft = (more: object) => ({
   clientMessageId: randomUUID(),
   ciphertext: 'позже',
@@ -34,53 +34,55 @@ async function schedule(more: object, id = chatId) {
   expect(status, body.message).toBe(200);
   return body.scheduled;
 }
-const list = async (id = chatId) =>
+const listScheduled = async (id = chatId) =>
   (await anna.call('GET', `/conversations/${id}/scheduled-messages`)).body.scheduled;
-const messagesOf = async (id = chatId) =>
+const loadMessages = async (id = chatId) =>
   (await anna.call('GET', `/conversations/${id}/messages`)).body.messages;
 
 test('a message is posted once at its time, and a daily one again the next day', async () => {
   await anna.connect();
-  const once = draft({ scheduledAt: ahead(HOUR_MS) });
+  const once = draft({ scheduledAt: fromNow(HOUR_MS) });
   const path = `/conversations/${chatId}/scheduled-messages`;
-  const [first, again] = [await anna.call('POST', path, once), await anna.call('POST', path, once)];
-  expect(again.body).toEqual(first.body);
+  const [first, nextSchedule] = [await anna.call('POST', path, once), await anna.call('POST', path, once)];
+  expect(nextSchedule.body).toEqual(first.body);
   const daily = await schedule({
-    scheduledAt: ahead(2 * HOUR_MS),
+    scheduledAt: fromNow(2 * HOUR_MS),
     repeatEvery: 1,
     repeatUnit: 'DAY',
     repeatCount: 2,
   });
   const summary = async () =>
     (await anna.call('GET', '/scheduled-messages/summary')).body.countsByConversation;
-  expect([await list(), await summary()]).toMatchObject([
+  expect([await listScheduled(), await summary()]).toMatchObject([
     [{ id: first.body.scheduled.id }, { id: daily.id }],
     { [chatId]: 2 },
   ]);
 
   server.core.clock.advance(HOUR_MS - 60_000);
-  expect(await messagesOf()).toEqual([]);
+  expect(await loadMessages()).toEqual([]);
   server.core.clock.advance(60_000);
   server.core.clock.advance(1000);
-  const [message] = await messagesOf();
-  expect(await messagesOf()).toMatchObject([{ clientMessageId: once.clientMessageId, ciphertext: 'позже' }]);
+  const [message] = await loadMessages();
+  expect(await loadMessages()).toMatchObject([
+    { clientMessageId: once.clientMessageId, ciphertext: 'позже' },
+  ]);
   await anna.event('scheduled_message.sent');
   expect((await anna.call('POST', path, once)).body.scheduled.sentCount).toBe(1);
 
   anna.received.length = 0;
   server.core.clock.advance(HOUR_MS);
-  const told = () => anna.received.filter(({ event }) => /^(message\.new|scheduled)/.test(event));
+  const getNotifications = () => anna.received.filter(({ event }) => /^(message\.new|scheduled)/.test(event));
   await expect
-    .poll(() => told().map(({ event }) => event))
+    .poll(() => getNotifications().map(({ event }) => event))
     .toEqual(['message.new', 'scheduled_message.sent', 'scheduled_message.updated']);
-  expect(told()[2]!.payload.scheduled).toMatchObject({
+  expect(getNotifications()[2]!.payload.scheduled).toMatchObject({
     sentCount: 1,
     scheduledAt: new Date(Date.parse(daily.scheduledAt) + DAY_MS).toISOString(),
   });
   // The server was down for a week.
   server.core.clock.advance(7 * DAY_MS);
-  expect([(await messagesOf()).length, await list(), await summary()]).toEqual([3, [], {}]);
-  expect(message.sequence).toBe((await messagesOf()).at(-1).sequence);
+  expect([(await loadMessages()).length, await listScheduled(), await summary()]).toEqual([3, [], {}]);
+  expect(message.sequence).toBe((await loadMessages()).at(-1).sequence);
 });
 
 test('a message that fell due while the server was down is posted once it runs again', async () => {
@@ -105,12 +107,12 @@ test('a message that fell due while the server was down is posted once it runs a
 
 test('a message waiting for the other user is posted when they come online, or abandoned after a week', async () => {
   const waiting = await schedule({ trigger: 'WHEN_ONLINE' });
-  expect([waiting.scheduledAt, await messagesOf()]).toEqual([null, []]);
+  expect([waiting.scheduledAt, await loadMessages()]).toEqual([null, []]);
   await boris.connect();
   await boris.event('message.new');
-  expect(await list()).toEqual([]);
+  expect(await listScheduled()).toEqual([]);
   await schedule({ trigger: 'WHEN_ONLINE' });
-  expect(await messagesOf()).toHaveLength(2);
+  expect(await loadMessages()).toHaveLength(2);
 
   boris.disconnect();
   await expect
@@ -122,7 +124,7 @@ test('a message waiting for the other user is posted when they come online, or a
   expect(await anna.event('scheduled_message.failed')).toMatchObject({
     scheduled: { failureReason: 'when_online_expired' },
   });
-  expect(await list()).toHaveLength(1);
+  expect(await listScheduled()).toHaveLength(1);
 });
 
 test.each([
@@ -141,7 +143,7 @@ test.each([
   'scheduling with %j is rejected: %s',
   async ({ in: ms, isGroup, ...more }: Record<string, unknown>, code) => {
     const groupId = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
-    const time = ms ? { scheduledAt: ahead(ms as number) } : {};
+    const time = ms ? { scheduledAt: fromNow(ms as number) } : {};
     expect(await post({ ...time, ...more }, isGroup ? groupId : chatId)).toMatchObject({
       status: 400,
       body: { message: code },
@@ -150,24 +152,31 @@ test.each([
 );
 
 test('text and time can be changed, a failed message can be retried, and any can be sent immediately', async () => {
-  const scheduled = await schedule({ scheduledAt: ahead(HOUR_MS) });
+  const scheduled = await schedule({ scheduledAt: fromNow(HOUR_MS) });
   const path = `/conversations/${chatId}/scheduled-messages/${scheduled.id}`;
   expect((await boris.call('PATCH', path, { enableDiscussion: false })).status).toBe(404);
   await anna.call('PATCH', path, { ciphertext: 'иначе', cryptoFormat: 'STUB_V1' });
   await boris.call('POST', `/blocks/${anna.id}`);
   server.core.clock.advance(HOUR_MS);
-  expect(await list()).toMatchObject([{ ciphertext: 'иначе', failureReason: 'PRIVACY_MESSAGES_RESTRICTED' }]);
+  expect(await listScheduled()).toMatchObject([
+    { ciphertext: 'иначе', failureReason: 'PRIVACY_MESSAGES_RESTRICTED' },
+  ]);
   expect((await anna.call('POST', `${path}/send-now`, {})).status).toBe(403);
 
   await boris.call('DELETE', `/blocks/${anna.id}`);
   server.core.clock.advance(HOUR_MS);
-  expect(await messagesOf()).toEqual([]);
-  const again = { trigger: 'AT_TIME', scheduledAt: ahead(DAY_MS), repeatEvery: 1, repeatUnit: 'WEEK' };
-  expect((await anna.call('PATCH', path, again)).body.scheduled.failureReason).toBeNull();
+  expect(await loadMessages()).toEqual([]);
+  const nextSchedule = {
+    trigger: 'AT_TIME',
+    scheduledAt: fromNow(DAY_MS),
+    repeatEvery: 1,
+    repeatUnit: 'WEEK',
+  };
+  expect((await anna.call('PATCH', path, nextSchedule)).body.scheduled.failureReason).toBeNull();
   expect((await anna.call('POST', `${path}/send-now`, {})).body.message.ciphertext).toBe('иначе');
   // It replaced tomorrow's posting.
-  const next = new Date(Date.parse(again.scheduledAt) + 7 * DAY_MS).toISOString();
-  expect(await list()).toMatchObject([{ sentCount: 1, scheduledAt: next }]);
+  const next = new Date(Date.parse(nextSchedule.scheduledAt) + 7 * DAY_MS).toISOString();
+  expect(await listScheduled()).toMatchObject([{ sentCount: 1, scheduledAt: next }]);
   expect((await anna.call('DELETE', path)).status).toBe(204);
   expect((await anna.call('POST', `${path}/send-now`, {})).status).toBe(404);
 });
@@ -181,12 +190,12 @@ test('in a group a scheduled message goes to its topic, opens its comments, and 
   });
   const { topic } = (await boris.call('POST', `/conversations/${groupId}/topics`, { titleCiphertext: 'x' }))
     .body;
-  await schedule({ scheduledAt: ahead(HOUR_MS), enableDiscussion: true, threadId: topic.id }, groupId);
-  await schedule({ scheduledAt: ahead(DAY_MS) }, groupId);
+  await schedule({ scheduledAt: fromNow(HOUR_MS), enableDiscussion: true, threadId: topic.id }, groupId);
+  await schedule({ scheduledAt: fromNow(DAY_MS) }, groupId);
   server.core.clock.advance(HOUR_MS);
-  expect((await messagesOf(groupId))[0]).toMatchObject({ threadId: topic.id, discussionCommentCount: 0 });
+  expect((await loadMessages(groupId))[0]).toMatchObject({ threadId: topic.id, discussionCommentCount: 0 });
   await anna.connect();
-  await schedule({ scheduledAt: ahead(HOUR_MS), threadId: topic.id }, groupId);
+  await schedule({ scheduledAt: fromNow(HOUR_MS), threadId: topic.id }, groupId);
   await boris.call('PATCH', `/conversations/${groupId}/topics/${topic.id}`, { closed: true });
   server.core.clock.advance(HOUR_MS);
   await anna.event('scheduled_message.failed');
@@ -196,25 +205,25 @@ test('in a group a scheduled message goes to its topic, opens its comments, and 
 });
 
 test("the total size of a user's scheduled messages is limited", async () => {
-  const long = { ciphertext: 'x'.repeat(5_000_000), cryptoFormat: 'STUB_V1', scheduledAt: ahead(HOUR_MS) };
-  const small = await schedule({ scheduledAt: ahead(HOUR_MS) });
+  const long = { ciphertext: 'x'.repeat(5_000_000), cryptoFormat: 'STUB_V1', scheduledAt: fromNow(HOUR_MS) };
+  const small = await schedule({ scheduledAt: fromNow(HOUR_MS) });
   for (let count = 0; count < 3; count += 1) await schedule(long);
-  const refused = { status: 400, body: { message: 'scheduled_limit_reached' } };
-  expect(await post(long)).toMatchObject(refused);
+  const limitError = { status: 400, body: { message: 'scheduled_limit_reached' } };
+  expect(await post(long)).toMatchObject(limitError);
   await schedule({ ...long, ciphertext: 'x'.repeat(4_000_000) });
   const path = `/conversations/${chatId}/scheduled-messages/${small.id}`;
-  expect(await anna.call('PATCH', path, long)).toMatchObject(refused);
+  expect(await anna.call('PATCH', path, long)).toMatchObject(limitError);
   expect((await anna.call('PATCH', path, { ...long, ciphertext: 'иначе' })).status).toBe(200);
 });
 
 test('no one is notified of a message whose posting fails halfway', async () => {
   await boris.connect();
-  await schedule({ scheduledAt: ahead(HOUR_MS) });
+  await schedule({ scheduledAt: fromNow(HOUR_MS) });
   server.core.db.run(`CREATE TRIGGER broken BEFORE UPDATE OF sentCount ON scheduled_messages
     BEGIN SELECT RAISE(ABORT, 'broken'); END`);
   server.core.clock.advance(HOUR_MS);
-  expect(await list()).toMatchObject([{ failureReason: 'not posted' }]);
-  expect(await messagesOf()).toEqual([]);
+  expect(await listScheduled()).toMatchObject([{ failureReason: 'not posted' }]);
+  expect(await loadMessages()).toEqual([]);
   await anna.call('POST', `/conversations/${chatId}/messages`, draft({ ciphertext: 'настоящее' }));
   expect((await boris.event('message.new')).message.ciphertext).toBe('настоящее');
 });
@@ -222,9 +231,9 @@ test('no one is notified of a message whose posting fails halfway', async () => 
 test('a message that cannot be posted does not hold up the others', async () => {
   const sent = draft({});
   await anna.call('POST', `/conversations/${chatId}/messages`, sent);
-  const [bad, good] = [ahead(HOUR_MS), ahead(HOUR_MS + 1000)];
+  const [bad, good] = [fromNow(HOUR_MS), fromNow(HOUR_MS + 1000)];
   await schedule({ clientMessageId: sent.clientMessageId, scheduledAt: bad });
   await schedule({ scheduledAt: good, ciphertext: 'потом' });
   server.core.clock.advance(HOUR_MS + 2000);
-  expect((await messagesOf())[0].ciphertext).toBe('потом');
+  expect((await loadMessages())[0].ciphertext).toBe('потом');
 });

@@ -7,7 +7,7 @@ import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalTime, text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { requireChatAccess } from './chat-access.ts';
-import { type Chat, hidingDevice, partnerOf } from './chats.ts';
+import { type Chat, getHidingDeviceId, getPartnerId } from './chats.ts';
 import { describeMessage } from './messages-envelopes.ts';
 import { readEncryptedText, readSender } from './messages-input.ts';
 import { checkMayWrite } from './messages-rights.ts';
@@ -41,7 +41,7 @@ export const scheduledRoutes = defineRoutes((api) => {
         WHERE senderId = ? AND endedAt IS NULL
           AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?) GROUP BY conversationId`,
       account.id,
-      hidingDevice(core, deviceId),
+      getHidingDeviceId(core, deviceId),
     );
     return {
       countsByConversation: Object.fromEntries(counts.map((chat) => [chat.conversationId, chat.count])),
@@ -50,24 +50,24 @@ export const scheduledRoutes = defineRoutes((api) => {
 
   api.get(path, ({ core, account, params }) => {
     requireChatAccess(core, params.id, account.id);
-    return { scheduled: listOwn(core, params.id, account.id).map(describeScheduled) };
+    return { scheduled: listScheduled(core, params.id, account.id).map(describeScheduled) };
   });
 
   api.large.post(path, ({ core, account, params, body, deviceId }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     const { chat } = chatAccess;
     const draft = { ...readSender(core, account.id, deviceId, body), ...readEncryptedText(body) };
-    const known = core.db.one<Scheduled>(
+    const existing = core.db.one<Scheduled>(
       'SELECT * FROM scheduled_messages WHERE conversationId = ? AND senderId = ? AND clientMessageId = ?',
       chat.id,
       account.id,
       draft.clientMessageId,
     );
-    if (known) return { scheduled: describeScheduled(known) };
+    if (existing) return { scheduled: describeScheduled(existing) };
     checkMayWrite(core, chatAccess, draft.threadId);
     checkMessageKey(core, chat.id, draft);
     const time = readTime(core, chat, account.id, body);
-    checkRoom(core, { conversationId: chat.id, ...draft });
+    checkLimits(core, { conversationId: chat.id, ...draft });
     const values = {
       id: randomUUID(),
       conversationId: chat.id,
@@ -99,7 +99,7 @@ export const scheduledRoutes = defineRoutes((api) => {
     };
     if (changes.ciphertext) {
       checkMessageKey(core, chat.id, { ...scheduled, ...changes });
-      checkRoom(core, { ...scheduled, ...changes });
+      checkLimits(core, { ...scheduled, ...changes });
     }
     if (Object.keys(changes).length === 0) return { scheduled: describeScheduled(scheduled) };
     const changed = updateScheduled(core, scheduled, changes);
@@ -120,7 +120,7 @@ export const scheduledRoutes = defineRoutes((api) => {
   });
 });
 
-function listOwn(core: Core, conversationId: string, senderId: string) {
+function listScheduled(core: Core, conversationId: string, senderId: string) {
   return core.db.all<Scheduled>(
     `SELECT * FROM scheduled_messages WHERE conversationId = ? AND senderId = ? AND endedAt IS NULL
       ORDER BY scheduledAt IS NULL, scheduledAt, createdAt`,
@@ -132,7 +132,7 @@ function listOwn(core: Core, conversationId: string, senderId: string) {
 type Draft = Pick<Scheduled, 'conversationId' | 'senderId' | 'ciphertext'> & Partial<Scheduled>;
 
 /** For a new message, or one whose text changes. */
-function checkRoom(core: Core, draft: Draft) {
+function checkLimits(core: Core, draft: Draft) {
   const others = core.db.one<{ inChat: number; bytes: number }>(
     `SELECT count(*) FILTER (WHERE conversationId = ?) AS inChat,
             coalesce(sum(octet_length(ciphertext) + coalesce(octet_length(messageHeader), 0)), 0) AS bytes
@@ -148,12 +148,12 @@ function checkRoom(core: Core, draft: Draft) {
 
 /** The errors are codes that clients have texts for. */
 function readTime(core: Core, chat: Chat, userId: string, body: Fields) {
-  const trigger = text(body, 'trigger', { form: /^(AT_TIME|WHEN_ONLINE)$/ }) as Scheduled['trigger'];
+  const trigger = text(body, 'trigger', { pattern: /^(AT_TIME|WHEN_ONLINE)$/ }) as Scheduled['trigger'];
   const repeat = readRepeat(body);
   if (trigger === 'WHEN_ONLINE') {
     if (repeat.repeatEvery !== null) throw fail(400, 'repeat_requires_at_time');
     if (chat.kind !== 'direct') throw fail(400, 'when_online_requires_direct');
-    if (!findAccount(core, partnerOf(chat, userId) ?? '')) throw fail(400, 'when_online_no_peer');
+    if (!findAccount(core, getPartnerId(chat, userId) ?? '')) throw fail(400, 'when_online_no_peer');
     return { trigger, ...repeat, firstAt: null, scheduledAt: null };
   }
   const scheduledAt = optionalTime(body, 'scheduledAt');
@@ -165,15 +165,15 @@ function readTime(core: Core, chat: Chat, userId: string, body: Fields) {
 }
 
 function readRepeat(body: Fields): Repeat {
-  const given = ['repeatEvery', 'repeatUnit', 'repeatCount', 'repeatUntil'].filter(
+  const providedFields = ['repeatEvery', 'repeatUnit', 'repeatCount', 'repeatUntil'].filter(
     (name) => body[name] != null,
   );
-  if (given.length === 0)
+  if (providedFields.length === 0)
     return { repeatEvery: null, repeatUnit: null, repeatCount: null, repeatUntil: null };
   try {
     return {
       repeatEvery: integer(body, 'repeatEvery', { min: 1, max: MAX_REPEAT }),
-      repeatUnit: text(body, 'repeatUnit', { form: /^(DAY|WEEK|MONTH)$/ }) as Repeat['repeatUnit'],
+      repeatUnit: text(body, 'repeatUnit', { pattern: /^(DAY|WEEK|MONTH)$/ }) as Repeat['repeatUnit'],
       repeatCount:
         body.repeatCount == null ? null : integer(body, 'repeatCount', { min: 1, max: MAX_REPEAT }),
       repeatUntil: optionalTime(body, 'repeatUntil') ?? null,

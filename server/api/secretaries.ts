@@ -5,8 +5,8 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, optionalText, records } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { programOf } from './bots-access.ts';
-import { type Chat, partnerOf } from './chats.ts';
+import { findBotProgram } from './bots-access.ts';
+import { type Chat, getPartnerId } from './chats.ts';
 
 export const SECRETARY_TABLES = `
 CREATE TABLE IF NOT EXISTS secretaries (
@@ -22,9 +22,9 @@ export const secretaryRoutes = defineRoutes((api) => {
   api.get('/secretaries', ({ core, account }) => describeSettings(core, account.id));
 
   api.put('/secretaries', ({ core, account, body }) => {
-    const known = startedAssistants(core, account.id);
+    const startedIds = listStartedAssistants(core, account.id);
     const rules = records(body, 'rules', 1000).map(readRule);
-    if (rules.some(({ botUserId }) => botUserId && !known.includes(botUserId))) {
+    if (rules.some(({ botUserId }) => botUserId && !startedIds.includes(botUserId))) {
       throw fail(400, 'not an assistant that this account has started');
     }
     core.db.run(
@@ -50,12 +50,12 @@ function describeSettings(core: Core, userId: string) {
   return {
     paused: row?.paused === 1,
     rules: row ? JSON.parse(row.rules) : [],
-    botUserIds: startedAssistants(core, userId),
+    botUserIds: listStartedAssistants(core, userId),
   };
 }
 
 /** Includes bots whose chat was deleted since, with its messages: rules chosen for them still apply. */
-function startedAssistants(core: Core, userId: string) {
+function listStartedAssistants(core: Core, userId: string) {
   const bots = core.db.all<{ id: string }>(
     `SELECT id FROM accounts WHERE isBot = 1 AND deletedAt IS NULL AND EXISTS
        (SELECT 1 FROM conversations chat WHERE kind = 'direct' AND lastSequence IS NOT NULL
@@ -63,13 +63,14 @@ function startedAssistants(core: Core, userId: string) {
       ORDER BY createdAt`,
     userId,
   );
-  return bots.map(({ id }) => id).filter((id) => programOf(findAccount(core, id)!)?.standIn);
+  return bots.map(({ id }) => id).filter((id) => findBotProgram(findAccount(core, id)!)?.replyForUser);
 }
 
 /** Returns the recipients of a message for whom a bot replies. */
 export function listAssistants(core: Core, chat: Chat, senderId: string) {
-  const isTalk = chat.kind === 'direct' && !findAccount(core, partnerOf(chat, senderId) ?? '')?.isBot;
-  if (!isTalk && chat.kind !== 'group') return [];
+  const isBetweenPeople =
+    chat.kind === 'direct' && !findAccount(core, getPartnerId(chat, senderId) ?? '')?.isBot;
+  if (!isBetweenPeople && chat.kind !== 'group') return [];
   const settings = core.db.all<{ userId: string; rules: string }>(
     `SELECT userId, rules FROM secretaries JOIN conversation_members USING (userId)
       WHERE conversationId = ? AND leftAt IS NULL AND userId <> ? AND paused = 0`,

@@ -7,8 +7,8 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { findInviteLink, inviteToken, resetInviteToken } from './invite-links.ts';
-import { canJoinMoreSpaces, canManageSpace, joinSpace, spaceRole } from './membership.ts';
+import { findInviteLink, getInviteToken, resetInviteToken } from './invite-links.ts';
+import { canJoinMoreSpaces, canManageSpace, getSpaceRole, joinSpace } from './membership.ts';
 import { notify } from './messages-store.ts';
 import { checkMayJoin } from './parental-rules.ts';
 import { isAllowed } from './people-summaries.ts';
@@ -30,7 +30,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
     checkCanManageSpace(core, params.id, account.id);
     const person = findAccount(core, text(body, 'userId'));
     if (!person) throw fail(404, 'no such person');
-    if (spaceRole(core, params.id, person.id)) throw fail(409, 'already a member');
+    if (getSpaceRole(core, params.id, person.id)) throw fail(409, 'already a member');
     if (person.isBot) {
       joinSpace(core, params.id, person);
       return;
@@ -60,7 +60,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 
   api.post('/space-join-requests/:id/accept', ({ core, account, params }) => {
-    const request = pendingRequest(core, params.id, account.id);
+    const request = requirePendingRequest(core, params.id, account.id);
     checkMayJoin(core, account.id, request.spaceId);
     core.db.transaction(() => {
       joinSpace(core, request.spaceId, account);
@@ -69,7 +69,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 
   api.post('/space-join-requests/:id/decline', ({ core, account, params }) => {
-    setStatus(core, pendingRequest(core, params.id, account.id).id, 'DECLINED');
+    setStatus(core, requirePendingRequest(core, params.id, account.id).id, 'DECLINED');
   });
 
   api.post('/space-join-requests/:id/revoke', ({ core, account, params }) => {
@@ -82,7 +82,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
 
   api.get('/spaces/:id/invite-link', ({ core, account, params }) => {
     checkCanManageSpace(core, params.id, account.id);
-    return inviteToken(core, params.id);
+    return getInviteToken(core, params.id);
   });
 
   api.post('/spaces/:id/invite-link/reset', ({ core, account, params }) => {
@@ -99,7 +99,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
       spaceIsLegacy: false,
       spaceAvatarRef: space.avatarRef,
       revokedAt,
-      alreadyMember: !!spaceRole(core, space.id, account.id),
+      alreadyMember: !!getSpaceRole(core, space.id, account.id),
     };
   });
 
@@ -144,10 +144,10 @@ function findRequest(core: Core, id: string) {
   return request;
 }
 
-function pendingRequest(core: Core, id: string, inviteeId: string) {
+function requirePendingRequest(core: Core, id: string, inviteeId: string) {
   const request = findRequest(core, id);
   if (request.inviteeId !== inviteeId) throw fail(404, 'no such invitation');
-  if (statusOf(core, request) !== 'PENDING') throw fail(409, 'this invitation is no longer open');
+  if (getStatus(core, request) !== 'PENDING') throw fail(409, 'this invitation is no longer open');
   return request;
 }
 
@@ -155,7 +155,7 @@ function setStatus(core: Core, id: string, status: JoinRequestRow['status']) {
   core.db.run('UPDATE space_join_requests SET status = ? WHERE id = ?', status, id);
 }
 
-function statusOf(core: Core, { status, expiresAt }: JoinRequestRow) {
+function getStatus(core: Core, { status, expiresAt }: JoinRequestRow) {
   return status === 'PENDING' && expiresAt <= core.clock.iso() ? 'EXPIRED' : status;
 }
 
@@ -165,7 +165,7 @@ function describeRequest(core: Core, request: JoinRequestRow) {
   return {
     id: request.id,
     spaceId: space.id,
-    status: statusOf(core, request),
+    status: getStatus(core, request),
     expiresAt: request.expiresAt,
     spaceIsLegacy: false,
     spaceNameCiphertext: space.nameCiphertext,

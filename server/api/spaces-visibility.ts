@@ -13,10 +13,10 @@ import type { MailKind } from '../core/mails.ts';
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { revealedDevices } from './chats.ts';
-import { visibleSpaceIds } from './spaces.ts';
+import { listVisibleSpaceIds } from './spaces.ts';
 
-const MIN_CODE_WORD = 4;
-const MAX_UNLOCKS_AN_HOUR = 30;
+const MIN_CODE_WORD_LENGTH = 4;
+const MAX_UNLOCKS_PER_HOUR = 30;
 const HOUR_MS = 3_600_000;
 
 type Purpose = Extract<CodePurpose, 'visibility' | 'code_word' | 'phrase'>;
@@ -35,7 +35,7 @@ interface Secrets {
 }
 
 const requests = perServer(() => new Map<string, Request>());
-const unlocks = perServer(() => new Map<string, number[]>());
+const unlockTimes = perServer(() => new Map<string, number[]>());
 
 const MAILS: Record<Purpose, { kind: MailKind; subject: string; intro: string }> = {
   visibility: {
@@ -49,10 +49,10 @@ const MAILS: Record<Purpose, { kind: MailKind; subject: string; intro: string }>
 
 export const spaceVisibilityRoutes = defineRoutes((api) => {
   api.get('/spaces/visibility', ({ core, account, deviceId }) => {
-    const listed = visibleSpaceIds(core, account.id, deviceId);
-    const all = allSpaceIds(core, account.id);
-    const devices = deviceIds(core, account.id).map((id) => {
-      const hidden = hiddenOn(core, id);
+    const listed = listVisibleSpaceIds(core, account.id, deviceId);
+    const all = listSpaceIds(core, account.id);
+    const devices = listDeviceIds(core, account.id).map((id) => {
+      const hidden = getHiddenSpaceIds(core, id);
       return {
         deviceId: id,
         hiddenSpaceIds: listed.filter((spaceId) => hidden.has(spaceId)).toSorted(),
@@ -61,7 +61,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
     });
     return {
       email: account.email,
-      hasCodeWord: !!secretsOf(core, account.id)?.codeWordHash,
+      hasCodeWord: !!findSecrets(core, account.id)?.codeWordHash,
       revealed: deviceId !== null && revealedDevices(core).has(deviceId),
       devices,
     };
@@ -69,11 +69,11 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
 
   api.post('/spaces/visibility/request-code', ({ core, account, body, deviceId }) => {
     const hidden = readHiddenSets(core, account.id, deviceId, body);
-    checkSomethingLeft(core, account.id, hidden);
-    const isChange = [...hidden].some(
-      ([id, spaces]) => hiddenOn(core, id).symmetricDifference(spaces).size > 0,
+    checkVisibleSpaceLeft(core, account.id, hidden);
+    const hasChanges = [...hidden].some(
+      ([id, spaces]) => getHiddenSpaceIds(core, id).symmetricDifference(spaces).size > 0,
     );
-    if (!isChange) throw refusal('SPACE_VISIBILITY_NO_CHANGES');
+    if (!hasChanges) throw visibilityError('SPACE_VISIBILITY_NO_CHANGES');
     return requestCode(core, account, { userId: account.id, purpose: 'visibility', hidden });
   });
 
@@ -83,45 +83,45 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
 
   api.post('/spaces/visibility/confirm', async ({ core, account, body }) => {
     const codeWord = optionalText(body, 'codeWord', { max: 200 })?.trim();
-    if (codeWord && codeWord.length < MIN_CODE_WORD) throw fail(400, 'this code word is too short');
+    if (codeWord && codeWord.length < MIN_CODE_WORD_LENGTH) throw fail(400, 'this code word is too short');
     const hash = codeWord ? await hashCodeWord(codeWord, newSalt()) : null;
     const request = findRequest(core, account.id, body, ['visibility', 'code_word']);
-    const isFirstWord = !secretsOf(core, account.id)?.codeWordHash;
+    const isFirstWord = !findSecrets(core, account.id)?.codeWordHash;
     if (request.purpose === 'code_word' && !hash) throw fail(400, 'bad or missing field: codeWord');
-    if (request.hidden) checkSomethingLeft(core, account.id, request.hidden);
-    spendCode(core, account.id, request.purpose, body);
+    if (request.hidden) checkVisibleSpaceLeft(core, account.id, request.hidden);
+    consumeCode(core, account.id, request.purpose, body);
     // A visibility change may include the first code word, but never replace one.
     if (hash && (request.purpose === 'code_word' || isFirstWord)) {
       saveSecret(core, account.id, 'codeWordHash', hash);
     }
     if (!request.hidden) return;
     core.db.transaction(() => saveHiddenSets(core, request.hidden!));
-    visibilityChanged(core, account.id, [...request.hidden.keys()]);
+    notifyVisibilityChanged(core, account.id, [...request.hidden.keys()]);
   });
 
   api.post('/spaces/visibility/unlock', async ({ core, account, body, deviceId }) => {
     // Every text typed into the search for spaces is tried here.
-    const recent = (unlocks(core).get(account.id) ?? []).filter((at) => at > core.clock.now() - HOUR_MS);
-    if (recent.length >= MAX_UNLOCKS_AN_HOUR) throw fail(429, 'too many tries');
-    unlocks(core).set(account.id, [...recent, core.clock.now()]);
-    const stored = secretsOf(core, account.id)?.codeWordHash;
+    const recent = (unlockTimes(core).get(account.id) ?? []).filter((at) => at > core.clock.now() - HOUR_MS);
+    if (recent.length >= MAX_UNLOCKS_PER_HOUR) throw fail(429, 'too many tries');
+    unlockTimes(core).set(account.id, [...recent, core.clock.now()]);
+    const stored = findSecrets(core, account.id)?.codeWordHash;
     const codeWord = text(body, 'codeWord', { max: 200 }).trim();
-    const isRight = stored && isSameSecret(stored, await hashCodeWord(codeWord, stored.split(':')[0]!));
-    if (!isRight || !deviceId) throw fail(403, 'wrong code word');
+    const isCorrect = stored && isSameSecret(stored, await hashCodeWord(codeWord, stored.split(':')[0]!));
+    if (!isCorrect || !deviceId) throw fail(403, 'wrong code word');
     if (revealedDevices(core).has(deviceId)) return;
     revealedDevices(core).add(deviceId);
-    visibilityChanged(core, account.id, [deviceId], deviceId);
+    notifyVisibilityChanged(core, account.id, [deviceId], deviceId);
   });
 
   api.post('/spaces/visibility/lock', ({ core, account, deviceId }) => {
     if (deviceId && revealedDevices(core).delete(deviceId)) {
-      visibilityChanged(core, account.id, [deviceId]);
+      notifyVisibilityChanged(core, account.id, [deviceId]);
     }
     return { locked: true };
   });
 
   api.get('/users/me/hidden-chats', ({ core, account }) => {
-    const verifier = secretsOf(core, account.id)?.hiddenChatsVerifier;
+    const verifier = findSecrets(core, account.id)?.hiddenChatsVerifier;
     return { verifier: verifier ? JSON.parse(verifier) : null };
   });
 
@@ -132,17 +132,17 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
   api.post('/spaces/visibility/hidden-chats/confirm', ({ core, account, body }) => {
     const verifier = flag(body, 'remove', false) ? null : readVerifier(body);
     findRequest(core, account.id, body, ['phrase']);
-    spendCode(core, account.id, 'phrase', body);
+    consumeCode(core, account.id, 'phrase', body);
     saveSecret(core, account.id, 'hiddenChatsVerifier', verifier);
   });
 });
 
-function refusal(errorCode: string, details: Record<string, unknown> = {}) {
+function visibilityError(errorCode: string, details: Record<string, unknown> = {}) {
   return fail(400, errorCode, { errorCode, ...details });
 }
 
 function requestCode(core: Core, account: Account, request: Request) {
-  if (!account.email) throw refusal('EMAIL_REQUIRED');
+  if (!account.email) throw visibilityError('EMAIL_REQUIRED');
   sendCode(core, request.purpose, account.id, { to: account.email, ...MAILS[request.purpose] });
   for (const [id, { userId, purpose }] of requests(core)) {
     if (userId === account.id && purpose === request.purpose) requests(core).delete(id);
@@ -155,17 +155,17 @@ function requestCode(core: Core, account: Account, request: Request) {
 function findRequest(core: Core, userId: string, body: Fields, purposes: Purpose[]) {
   const request = requests(core).get(text(body, 'requestId', { max: 100 }));
   if (!request || request.userId !== userId || !purposes.includes(request.purpose)) {
-    throw refusal('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
+    throw visibilityError('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
   }
   return request;
 }
 
-function spendCode(core: Core, userId: string, purpose: Purpose, body: Fields) {
+function consumeCode(core: Core, userId: string, purpose: Purpose, body: Fields) {
   checkCode(core, purpose, userId, text(body, 'code', { max: 20 }));
   requests(core).delete(text(body, 'requestId'));
 }
 
-function secretsOf(core: Core, userId: string) {
+function findSecrets(core: Core, userId: string) {
   return core.db.one<Secrets>('SELECT * FROM hiding_secrets WHERE userId = ?', userId);
 }
 
@@ -190,19 +190,19 @@ function readVerifier(body: Fields) {
   return json;
 }
 
-function allSpaceIds(core: Core, userId: string) {
+function listSpaceIds(core: Core, userId: string) {
   return core.db
     .all<{ spaceId: string }>('SELECT spaceId FROM space_members WHERE userId = ?', userId)
     .map(({ spaceId }) => spaceId);
 }
 
-function deviceIds(core: Core, userId: string) {
+function listDeviceIds(core: Core, userId: string) {
   return core.db
     .all<{ id: string }>('SELECT id FROM devices WHERE userId = ? ORDER BY createdAt', userId)
     .map(({ id }) => id);
 }
 
-function hiddenOn(core: Core, deviceId: string) {
+function getHiddenSpaceIds(core: Core, deviceId: string) {
   const rows = core.db.all<{ spaceId: string }>(
     'SELECT spaceId FROM hidden_spaces WHERE deviceId = ?',
     deviceId,
@@ -211,23 +211,28 @@ function hiddenOn(core: Core, deviceId: string) {
 }
 
 /** Spaces that the requesting device does not list keep their state everywhere. */
-function readHiddenSets(core: Core, userId: string, askingDeviceId: string | null, body: Fields): HiddenSets {
-  const own = deviceIds(core, userId);
-  const listed = new Set(visibleSpaceIds(core, userId, askingDeviceId));
+function readHiddenSets(
+  core: Core,
+  userId: string,
+  requestingDeviceId: string | null,
+  body: Fields,
+): HiddenSets {
+  const ownDeviceIds = listDeviceIds(core, userId);
+  const listed = new Set(listVisibleSpaceIds(core, userId, requestingDeviceId));
   return new Map(
     records(body, 'devices', 100).map((device) => {
       const deviceId = text(device, 'deviceId', { max: 100 });
-      if (!own.includes(deviceId)) throw fail(404, 'no such device');
-      const wanted = new Set(texts(device, 'hiddenSpaceIds', 100)).intersection(listed);
-      return [deviceId, hiddenOn(core, deviceId).difference(listed).union(wanted)];
+      if (!ownDeviceIds.includes(deviceId)) throw fail(404, 'no such device');
+      const requestedIds = new Set(texts(device, 'hiddenSpaceIds', 100)).intersection(listed);
+      return [deviceId, getHiddenSpaceIds(core, deviceId).difference(listed).union(requestedIds)];
     }),
   );
 }
 
-function checkSomethingLeft(core: Core, userId: string, hidden: HiddenSets) {
-  const all = allSpaceIds(core, userId);
+function checkVisibleSpaceLeft(core: Core, userId: string, hidden: HiddenSets) {
+  const all = listSpaceIds(core, userId);
   for (const spaces of hidden.values()) {
-    if (all.every((id) => spaces.has(id))) throw refusal('SPACE_VISIBILITY_NONE_LEFT');
+    if (all.every((id) => spaces.has(id))) throw visibilityError('SPACE_VISIBILITY_NONE_LEFT');
   }
 }
 
@@ -246,6 +251,6 @@ function saveHiddenSets(core: Core, hidden: HiddenSets) {
 }
 
 /** Also notifies a device that hides spaces again, because it may show them in several windows. */
-function visibilityChanged(core: Core, userId: string, changed: string[], exceptDeviceId?: string) {
+function notifyVisibilityChanged(core: Core, userId: string, changed: string[], exceptDeviceId?: string) {
   core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed }, { exceptDeviceId });
 }

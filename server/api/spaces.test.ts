@@ -15,8 +15,8 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-const makeSpace = async (user: ApiUser) => (await user.call('POST', '/spaces', {})).body.id as string;
-const spaceIds = async (user: ApiUser) =>
+const createSpace = async (user: ApiUser) => (await user.call('POST', '/spaces', {})).body.id as string;
+const loadSpaceIds = async (user: ApiUser) =>
   (await user.call('GET', '/spaces')).body.map((space: { id: string }) => space.id);
 
 async function join(user: ApiUser, spaceId: string) {
@@ -25,7 +25,7 @@ async function join(user: ApiUser, spaceId: string) {
 }
 
 test('an invited user also joins the default groups, and leaves all groups along with the space', async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   const group = { memberIds: [], spaceId };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   await anna.call('PATCH', `/spaces/${spaceId}/auto-join-groups`, { groupIds: [chatId] });
@@ -43,7 +43,7 @@ test('an invited user also joins the default groups, and leaves all groups along
   expect((await boris.call('POST', `${request}/accept`)).status).toBe(204);
   expect((await boris.call('POST', `${request}/decline`)).status).toBe(409);
   await boris.event('space.added');
-  expect(await spaceIds(boris)).toEqual([GLOBAL, spaceId]);
+  expect(await loadSpaceIds(boris)).toEqual([GLOBAL, spaceId]);
   expect((await boris.call('GET', '/conversations')).body.conversations).toMatchObject([
     { id: chatId, spaceId },
   ]);
@@ -58,7 +58,7 @@ test('an invited user also joins the default groups, and leaves all groups along
 });
 
 test('a bot in the space does not join its default groups automatically', async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   const path = '/conversations/group';
   const chatId = (await anna.call('POST', path, { memberIds: [], spaceId })).body.conversation.id;
   await anna.call('PATCH', `/spaces/${spaceId}/auto-join-groups`, { groupIds: [chatId] });
@@ -68,7 +68,7 @@ test('a bot in the space does not join its default groups automatically', async 
 });
 
 test('joining by link also accepts the invitation', async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
   const { token } = (await anna.call('GET', `/spaces/${spaceId}/invite-link`)).body;
   await boris.call('POST', `/space-invite-links/${token}/accept`);
@@ -80,18 +80,18 @@ test('joining by link also accepts the invitation', async () => {
 });
 
 test('an invitation expires after a week', async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   await boris.connect();
   await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
   const { requestId } = (await boris.event('message.new')).message.systemNoticePayload;
   await server.control('POST', '/clock', { advanceMs: 8 * 24 * 60 * 60_000 });
   await boris.refresh();
   expect((await boris.call('POST', `/space-join-requests/${requestId}/accept`)).status).toBe(409);
-  expect(await spaceIds(boris)).toEqual([GLOBAL]);
+  expect(await loadSpaceIds(boris)).toEqual([GLOBAL]);
 });
 
 test('a direct chat is created in a shared space, or else in the global one', async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   const open = async () =>
     (await anna.call('POST', '/conversations/direct', { userId: boris.id, spaceId })).body.conversation;
   expect((await open()).spaceId).toBeNull();
@@ -100,7 +100,7 @@ test('a direct chat is created in a shared space, or else in the global one', as
 });
 
 test("a user's own chats in a space disappear and return with their membership", async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   await join(boris, spaceId);
   const direct = { userId: boris.id, spaceId };
   const chatId = (await anna.call('POST', '/conversations/direct', direct)).body.conversation.id;
@@ -131,18 +131,18 @@ test("a user's own chats in a space disappear and return with their membership",
 });
 
 test('a user has at most three spaces, in their own order', async () => {
-  const ids = [await makeSpace(boris), await makeSpace(boris), await makeSpace(boris)];
+  const ids = [await createSpace(boris), await createSpace(boris), await createSpace(boris)];
   expect(await boris.call('POST', '/spaces', {})).toMatchObject({
     status: 403,
     body: { message: 'SPACE_LIMIT_REACHED' },
   });
-  expect((await join(boris, await makeSpace(anna))).body.message).toBe('SPACE_LIMIT_REACHED');
+  expect((await join(boris, await createSpace(anna))).body.message).toBe('SPACE_LIMIT_REACHED');
   await boris.call('PATCH', '/spaces/reorder', { spaceIds: ids.toReversed() });
-  expect(await spaceIds(boris)).toEqual([GLOBAL, ...ids.toReversed()]);
+  expect(await loadSpaceIds(boris)).toEqual([GLOBAL, ...ids.toReversed()]);
 });
 
 test("a new space name is sent to all members, a user's own settings only to that user, and neither to devices that hide the space", async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   await join(boris, spaceId);
   const hiding = await signIn(server, boris);
   const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
@@ -159,7 +159,7 @@ test("a new space name is sent to all members, a user's own settings only to tha
 });
 
 test('an announcement reaches every member’s notices of the space, and deleting a space deletes its chats', async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   await join(boris, spaceId);
   expect((await boris.call('POST', `/spaces/${spaceId}/announce`, { text: 'x' })).status).toBe(403);
   await anna.call('POST', `/spaces/${spaceId}/announce`, { text: 'Встреча в пять' });
@@ -169,11 +169,11 @@ test('an announcement reaches every member’s notices of the space, and deletin
   expect((await boris.call('GET', '/me/unread-counts')).body).toMatchObject({ unreadMessagesTotal: 0 });
   await anna.call('DELETE', `/spaces/${spaceId}`);
   expect((await boris.call('GET', `/conversations/${stream.id}`)).status).toBe(404);
-  expect(await spaceIds(boris)).toEqual([GLOBAL]);
+  expect(await loadSpaceIds(boris)).toEqual([GLOBAL]);
 });
 
 test('a space hidden on a device appears nowhere there until the code word reveals it', async () => {
-  const spaceId = await makeSpace(anna);
+  const spaceId = await createSpace(anna);
   await join(boris, spaceId);
   const chat = { memberIds: [boris.id], spaceId };
   const chatId = (await anna.call('POST', '/conversations/group', chat)).body.conversation.id;
@@ -196,7 +196,7 @@ test('a space hidden on a device appears nowhere there until the code word revea
     const list = (await boris.call('GET', '/conversations')).body.conversations.length > 0;
     const delta = (await boris.call('GET', '/inbox/delta?since=0&include=last')).body.conversations;
     return [
-      (await spaceIds(boris)).includes(spaceId),
+      (await loadSpaceIds(boris)).includes(spaceId),
       list,
       delta.some((entry: { conversationId: string }) => entry.conversationId === chatId),
     ];
@@ -241,11 +241,11 @@ test('a space hidden on a device appears nowhere there until the code word revea
     ...{ endReason: 'HANGUP', durationSeconds: 5, createdAt: now, connectedAt: now, endedAt: now },
   });
   await anna.call('DELETE', `/spaces/${spaceId}`);
-  const other = await makeSpace(boris);
+  const other = await createSpace(boris);
   server.core.clock.advance(60_000);
   const again = (await hide([other])).body;
   const code = await server.mailedCode(boris.email);
   await boris.call('POST', '/spaces/visibility/confirm', { requestId: again.requestId, code });
-  expect(await spaceIds(boris)).toEqual([GLOBAL]);
+  expect(await loadSpaceIds(boris)).toEqual([GLOBAL]);
   expect((await boris.call('GET', '/calls')).body.calls).toEqual([]);
 });

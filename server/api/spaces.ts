@@ -17,21 +17,21 @@ import {
   texts,
 } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { type Chat, findAcquaintanceIds, hidingDevice } from './chats.ts';
+import { type Chat, findAcquaintanceIds, getHidingDeviceId } from './chats.ts';
 import { findFullAvatar, saveFullAvatar } from './groups.ts';
 import {
   canJoinMoreSpaces,
   canManageSpace,
   deleteSpace,
+  getSpaceRole,
   joinSpace,
   leaveSpace,
-  spaceRole,
 } from './membership.ts';
 import { notify } from './messages-store.ts';
 import { summarizePeople } from './people-summaries.ts';
 import { readMute, readQuietHours } from './preferences.ts';
 
-const MAX_SEALED_TEXT = 50_000;
+const MAX_ENCRYPTED_LENGTH = 50_000;
 const MAX_ANNOUNCEMENT = 10_000;
 const MAX_TAG = 16;
 const BOT_RIGHTS = ['manage_members', 'manage_groups', 'message_members'];
@@ -58,7 +58,7 @@ interface SpaceMemberRow extends NotificationSchedule {
 
 export const spaceRoutes = defineRoutes((api) => {
   api.get('/spaces', ({ core, account, deviceId }) => {
-    return visibleSpaceIds(core, account.id, deviceId).map((id) => describeSpace(core, id, account.id));
+    return listVisibleSpaceIds(core, account.id, deviceId).map((id) => describeSpace(core, id, account.id));
   });
 
   api.post('/spaces', ({ core, account }) => {
@@ -72,9 +72,9 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.patch('/spaces/reorder', ({ core, account, deviceId, body }) => {
-    const listed = visibleSpaceIds(core, account.id, deviceId).slice(1);
-    const wanted = texts(body, 'spaceIds', 100).filter((id) => listed.includes(id));
-    const order = [...new Set([...wanted, ...listed])];
+    const listed = listVisibleSpaceIds(core, account.id, deviceId).slice(1);
+    const requestedIds = texts(body, 'spaceIds', 100).filter((id) => listed.includes(id));
+    const order = [...new Set([...requestedIds, ...listed])];
     const all = core.db.all<{ spaceId: string }>(
       'SELECT spaceId FROM space_members WHERE userId = ? AND spaceId <> ? ORDER BY position',
       account.id,
@@ -95,7 +95,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.get('/spaces/:id', ({ core, account, params }) => {
-    enterSpace(core, params.id, account.id);
+    requireSpaceAccess(core, params.id, account.id);
     return describeSpace(core, params.id, account.id);
   });
 
@@ -107,17 +107,17 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.delete('/spaces/:id', ({ core, account, params }) => {
     checkCanManageSpace(core, params.id, account.id);
-    if (spaceRole(core, params.id, account.id) !== 'OWNER') throw fail(403, 'only for the owner');
+    if (getSpaceRole(core, params.id, account.id) !== 'OWNER') throw fail(403, 'only for the owner');
     core.db.transaction(() => deleteSpace(core, params.id));
   });
 
   api.get('/spaces/:id/avatar-full', ({ core, account, params }) => {
-    enterSpace(core, params.id, account.id);
+    requireSpaceAccess(core, params.id, account.id);
     return { avatar: findFullAvatar(core, params.id) ?? findSpace(core, params.id).avatarRef };
   });
 
   api.patch('/spaces/:id/prefs', ({ core, account, params, body }) => {
-    enterSpace(core, params.id, account.id);
+    requireSpaceAccess(core, params.id, account.id);
     const changes = { ...readMute(body), ...readQuietHours(body) };
     const names = Object.keys(changes);
     if (names.length === 0) return;
@@ -165,7 +165,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.get('/spaces/:id/members', ({ core, account, params }) => {
-    enterSpace(core, params.id, account.id);
+    requireSpaceAccess(core, params.id, account.id);
     // A full member list of the global space would expose the whole user directory.
     const ids =
       params.id === LEGACY_SPACE_ID
@@ -175,7 +175,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.delete('/spaces/:id/members/:userId', ({ core, account, params }) => {
-    enterSpace(core, params.id, account.id);
+    requireSpaceAccess(core, params.id, account.id);
     if (params.id === LEGACY_SPACE_ID) throw fail(400, 'nobody leaves the global space');
     if (params.userId === account.id) {
       core.db.transaction(() => {
@@ -187,20 +187,21 @@ export const spaceRoutes = defineRoutes((api) => {
       return;
     }
     checkCanManageSpace(core, params.id, account.id);
-    if (findOther(core, params.id, params.userId).role === 'OWNER') throw fail(403, 'the owner stays');
+    if (requireSpaceMember(core, params.id, params.userId).role === 'OWNER')
+      throw fail(403, 'the owner stays');
     core.db.transaction(() => leaveSpace(core, params.id, params.userId));
   });
 
   api.patch('/spaces/:id/members/:userId/role', ({ core, account, params, body }) => {
     checkCanManageSpace(core, params.id, account.id);
     if (params.userId === account.id) throw fail(400, 'not the own role');
-    const member = findOther(core, params.id, params.userId);
+    const member = requireSpaceMember(core, params.id, params.userId);
     if (member.role === 'OWNER') throw fail(403, 'the owner stays owner');
     const rights = body.botRights === undefined ? undefined : texts(body, 'botRights', 10);
     if (rights && !rights.every((right) => BOT_RIGHTS.includes(right))) throw fail(400, 'unknown right');
     core.db.run(
       'UPDATE space_members SET role = ?, botRights = coalesce(?, botRights) WHERE spaceId = ? AND userId = ?',
-      text(body, 'role', { form: /^(ADMIN|MEMBER)$/ }),
+      text(body, 'role', { pattern: /^(ADMIN|MEMBER)$/ }),
       rights && JSON.stringify(rights),
       params.id,
       member.userId,
@@ -211,7 +212,7 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.patch('/spaces/:id/members/:userId/tag', ({ core, account, params, body }) => {
     checkCanManageSpace(core, params.id, account.id);
-    const member = findOther(core, params.id, params.userId);
+    const member = requireSpaceMember(core, params.id, params.userId);
     core.db.run(
       'UPDATE space_members SET tag = ? WHERE spaceId = ? AND userId = ?',
       optionalName(body, 'tag', MAX_TAG),
@@ -222,7 +223,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.patch('/spaces/:id/members/me/display-name', ({ core, account, params, body }) => {
-    enterSpace(core, params.id, account.id);
+    requireSpaceAccess(core, params.id, account.id);
     core.db.run(
       'UPDATE space_members SET displayName = ? WHERE spaceId = ? AND userId = ?',
       nameText(body, 'displayName'),
@@ -249,24 +250,24 @@ export const spaceRoutes = defineRoutes((api) => {
 });
 
 /** Throws 404 for anyone who is not a member. */
-function enterSpace(core: Core, spaceId: string, userId: string) {
-  if (!spaceRole(core, spaceId, userId)) throw fail(404, 'no such space');
+function requireSpaceAccess(core: Core, spaceId: string, userId: string) {
+  if (!getSpaceRole(core, spaceId, userId)) throw fail(404, 'no such space');
 }
 
 export function checkCanManageSpace(core: Core, spaceId: string, userId: string) {
-  enterSpace(core, spaceId, userId);
+  requireSpaceAccess(core, spaceId, userId);
   if (!canManageSpace(core, spaceId, userId)) throw fail(403, 'only for the owner and administrators');
 }
 
 /** Returns the global space, then the others in the user's order, without those hidden on the device. */
-export function visibleSpaceIds(core: Core, userId: string, deviceId: string | null) {
+export function listVisibleSpaceIds(core: Core, userId: string, deviceId: string | null) {
   return core.db
     .all<{ spaceId: string }>(
       `SELECT spaceId FROM space_members
         WHERE userId = ? AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)
         ORDER BY spaceId <> ?, position`,
       userId,
-      hidingDevice(core, deviceId),
+      getHidingDeviceId(core, deviceId),
       LEGACY_SPACE_ID,
     )
     .map(({ spaceId }) => spaceId);
@@ -283,9 +284,9 @@ export function transferSpaceOwnership(
   core: Core,
   spaceId: string,
   userId: string,
-  { toAnybody = false } = {},
+  { allowAnyMember = false } = {},
 ) {
-  if (spaceId === LEGACY_SPACE_ID || spaceRole(core, spaceId, userId) !== 'OWNER') return true;
+  if (spaceId === LEGACY_SPACE_ID || getSpaceRole(core, spaceId, userId) !== 'OWNER') return true;
   const { changes } = core.db.run(
     `UPDATE space_members SET role = 'OWNER' WHERE spaceId = ? AND userId =
        (SELECT userId FROM space_members JOIN accounts ON accounts.id = userId
@@ -294,7 +295,7 @@ export function transferSpaceOwnership(
     spaceId,
     spaceId,
     userId,
-    toAnybody,
+    allowAnyMember,
   );
   return changes > 0;
 }
@@ -307,7 +308,7 @@ function findSpaceMember(core: Core, spaceId: string, userId: string) {
   );
 }
 
-function findOther(core: Core, spaceId: string, userId: string) {
+function requireSpaceMember(core: Core, spaceId: string, userId: string) {
   const member = findSpaceMember(core, spaceId, userId);
   if (!member) throw fail(404, 'no such member');
   return member;
@@ -321,7 +322,7 @@ function listMemberIds(core: Core, spaceId: string) {
 
 function describeSpace(core: Core, spaceId: string, userId: string): Space {
   const { id, ...space } = findSpace(core, spaceId);
-  const own = findSpaceMember(core, spaceId, userId)!;
+  const membership = findSpaceMember(core, spaceId, userId)!;
   const counts = core.db.one<{ memberCount: number; groupCount: number }>(
     `SELECT (SELECT count(*) FROM space_members WHERE spaceId = ?) AS memberCount,
             (SELECT count(*) FROM conversations
@@ -329,31 +330,33 @@ function describeSpace(core: Core, spaceId: string, userId: string): Space {
     id,
     id,
   )!;
-  const isMuted = own.muted === 1 && (own.mutedUntil === null || own.mutedUntil > core.clock.iso());
+  const isMuted =
+    membership.muted === 1 && (membership.mutedUntil === null || membership.mutedUntil > core.clock.iso());
   return {
     id,
     ...space,
     nameCryptoFormat: space.nameCryptoFormat ?? 'STUB_V1',
     ...counts,
     isLegacy: id === LEGACY_SPACE_ID,
-    myRole: own.role,
-    displayName: own.displayName,
+    myRole: membership.role,
+    displayName: membership.displayName,
     muted: isMuted,
-    mutedUntil: isMuted ? own.mutedUntil : null,
-    dndDays: own.dndDays,
-    dndFromMinutes: own.dndFromMinutes,
-    dndToMinutes: own.dndToMinutes,
-    dndTimezone: own.dndTimezone,
+    mutedUntil: isMuted ? membership.mutedUntil : null,
+    dndDays: membership.dndDays,
+    dndFromMinutes: membership.dndFromMinutes,
+    dndToMinutes: membership.dndToMinutes,
+    dndTimezone: membership.dndTimezone,
   };
 }
 
 function changeSpace(core: Core, spaceId: string, body: Fields) {
   const changes: Record<string, string | null> = {};
   for (const name of ['nameCiphertext', 'descriptionCiphertext']) {
-    if (body[name] !== undefined) changes[name] = optionalText(body, name, { max: MAX_SEALED_TEXT }) ?? null;
+    if (body[name] !== undefined)
+      changes[name] = optionalText(body, name, { max: MAX_ENCRYPTED_LENGTH }) ?? null;
   }
   if (body.nameCryptoFormat !== undefined) {
-    changes.nameCryptoFormat = text(body, 'nameCryptoFormat', { form: /^STUB_V1$/ });
+    changes.nameCryptoFormat = text(body, 'nameCryptoFormat', { pattern: /^STUB_V1$/ });
   }
   if (body.avatarRef !== undefined) {
     changes.avatarRef = optionalImage(body, 'avatarRef', 'small') || null;
@@ -371,8 +374,8 @@ function changeSpace(core: Core, spaceId: string, body: Fields) {
 
 /** Any open group can become a default group, a closed one only if the user manages it. */
 function listDefaultGroups(core: Core, spaceId: string, userId: string): AutoJoinGroup[] {
-  const chats = core.db.all<Chat & { isLed: 0 | 1 }>(
-    `SELECT c.*, coalesce(m.role <> 'MEMBER' AND m.leftAt IS NULL, 0) AS isLed FROM conversations c
+  const chats = core.db.all<Chat & { isManaged: 0 | 1 }>(
+    `SELECT c.*, coalesce(m.role <> 'MEMBER' AND m.leftAt IS NULL, 0) AS isManaged FROM conversations c
        LEFT JOIN conversation_members m ON m.conversationId = c.id AND m.userId = ?
       WHERE c.spaceId = ? AND c.kind IN ('group', 'channel') AND c.deletedAt IS NULL ORDER BY c.createdAt`,
     userId,
@@ -383,17 +386,17 @@ function listDefaultGroups(core: Core, spaceId: string, userId: string): AutoJoi
     titleCiphertext: chat.titleCiphertext,
     avatarRef: chat.avatarRef,
     isOpen: chat.isOpen === 1,
-    eligibleForAutoJoin: chat.isOpen === 1 || chat.isLed === 1,
+    eligibleForAutoJoin: chat.isOpen === 1 || chat.isManaged === 1,
     autoJoinOnSpaceMembership: chat.isAutoJoined === 1,
   }));
 }
 
-function describeSpaceMember(core: Core, spaceId: string, askerId: string, userId: string) {
-  return describeSpaceMembers(core, spaceId, askerId, [userId])[0]!;
+function describeSpaceMember(core: Core, spaceId: string, viewerId: string, userId: string) {
+  return describeSpaceMembers(core, spaceId, viewerId, [userId])[0]!;
 }
 
-function describeSpaceMembers(core: Core, spaceId: string, askerId: string, ids: string[]): SpaceMember[] {
-  const people = summarizePeople(core, askerId, ids);
+function describeSpaceMembers(core: Core, spaceId: string, viewerId: string, ids: string[]): SpaceMember[] {
+  const people = summarizePeople(core, viewerId, ids);
   return ids.flatMap((userId) => {
     const member = findSpaceMember(core, spaceId, userId);
     const user = people.get(userId);

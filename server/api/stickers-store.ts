@@ -63,8 +63,12 @@ export function createPack(core: Core, title: string, ownerId: string | null): P
   return pack;
 }
 
-export async function addSticker(core: Core, look: Omit<Sticker, 'id'>, bytes: Uint8Array): Promise<Sticker> {
-  const sticker = { id: randomUUID(), ...look };
+export async function addSticker(
+  core: Core,
+  fields: Omit<Sticker, 'id'>,
+  bytes: Uint8Array,
+): Promise<Sticker> {
+  const sticker = { id: randomUUID(), ...fields };
   await core.files.create(sticker.id, bytes);
   core.db.run(
     `INSERT INTO stickers (${STICKER_FIELDS}) VALUES (?, ?, ?, ?, ?, ?)`,

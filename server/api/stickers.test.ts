@@ -16,29 +16,28 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-const titlesOf = (packs: { title: string }[]) => packs.map(({ title }) => title);
+const getTitles = (packs: { title: string }[]) => packs.map(({ title }) => title);
 const png = generateAvatar(1, 64).split(',')[1]!;
 
 test('the packs of the demo data can be found and reordered, and their images load', async () => {
   const packs = await ask(marina, 'GET /stickers/packs/mine');
-  expect(titlesOf(packs)).toEqual(['Живые фигурки', 'В поход', 'Лесная компания']);
+  expect(getTitles(packs)).toEqual(['Живые фигурки', 'В поход', 'Лесная компания']);
   await ask(marina, 'PUT /stickers/packs/order', { packIds: [packs[2].id, packs[0].id] });
   const reordered = await ask(marina, 'GET /stickers/packs/mine');
-  expect(titlesOf(reordered)).toEqual(['Лесная компания', 'Живые фигурки', 'В поход']);
+  expect(getTitles(reordered)).toEqual(['Лесная компания', 'Живые фигурки', 'В поход']);
 
   expect(await ask(eva, 'GET /stickers/packs/mine')).toEqual([]);
   const [found, ...others] = await ask(eva, `GET /stickers/packs/catalog?q=${encodeURIComponent(' ПОХОД ')}`);
   expect([found.title, found.stickers.length, found.stickerCount, others]).toEqual(['В поход', 5, 8, []]);
   for (const _time of [1, 2]) await ask(eva, `POST /stickers/packs/${found.id}/install`);
-  expect(titlesOf(await ask(eva, 'GET /stickers/packs/mine'))).toEqual(['В поход']);
+  expect(getTitles(await ask(eva, 'GET /stickers/packs/mine'))).toEqual(['В поход']);
 
   const [heart] = await ask(eva, `GET /stickers/search?q=${encodeURIComponent('🥰')}`);
-  const answer = await fetch(`${server.url}/stickers/file/${heart.id}`);
-  expect([answer.headers.get('content-type'), answer.headers.get('access-control-allow-origin')]).toEqual([
-    'application/x-tgsticker',
-    '*',
-  ]);
-  expect(JSON.parse(gunzipSync(await answer.bytes()).toString())).toMatchObject({ w: 512, h: 512 });
+  const response = await fetch(`${server.url}/stickers/file/${heart.id}`);
+  expect([response.headers.get('content-type'), response.headers.get('access-control-allow-origin')]).toEqual(
+    ['application/x-tgsticker', '*'],
+  );
+  expect(JSON.parse(gunzipSync(await response.bytes()).toString())).toMatchObject({ w: 512, h: 512 });
 });
 
 test('a pack can be changed only by its owner, and is deleted for everyone, but its images remain', async () => {
@@ -57,7 +56,7 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
   const search = async (user: ApiUser) =>
     (await ask(user, `GET /stickers/search?q=${encodeURIComponent('🌄')}`)).length;
   expect([await search(eva), await search(marina)]).toEqual([1, 0]);
-  expect(titlesOf(await ask(marina, 'GET /stickers/packs/catalog'))).not.toContain('Мои');
+  expect(getTitles(await ask(marina, 'GET /stickers/packs/catalog'))).not.toContain('Мои');
   expect(await ask(marina, `GET ${path}`)).toMatchObject({ stickerCount: 1, isOwn: false });
   await ask(marina, `POST ${path}/install`);
   for (const [method, url, body] of [
@@ -68,23 +67,23 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
     expect((await marina.call(method, url, body)).status).toBe(403);
   }
 
-  const picture = async (id: string) => {
-    const answer = await fetch(`${server.url}/stickers/file/${id}`);
-    return [answer.status, answer.headers.get('content-type'), (await answer.bytes()).length];
+  const loadImage = async (id: string) => {
+    const response = await fetch(`${server.url}/stickers/file/${id}`);
+    return [response.status, response.headers.get('content-type'), (await response.bytes()).length];
   };
-  const shown = [200, 'image/png', Buffer.from(png, 'base64').length];
+  const expected = [200, 'image/png', Buffer.from(png, 'base64').length];
   await ask(eva, `DELETE /stickers/${sticker.id}`);
   expect([await search(eva), (await ask(eva, `GET ${path}`)).stickers]).toEqual([0, []]);
-  expect(await picture(sticker.id)).toEqual(shown);
+  expect(await loadImage(sticker.id)).toEqual(expected);
 
   const other = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄' });
   await ask(eva, `DELETE ${path}`);
   for (const user of [eva, marina]) {
-    expect(titlesOf(await ask(user, 'GET /stickers/packs/mine'))).not.toContain('Мои');
+    expect(getTitles(await ask(user, 'GET /stickers/packs/mine'))).not.toContain('Мои');
     expect((await user.call('GET', path)).status).toBe(404);
   }
   expect([await search(eva), await search(marina)]).toEqual([0, 0]);
-  expect(await picture(other.id)).toEqual(shown);
+  expect(await loadImage(other.id)).toEqual(expected);
 });
 
 const webp = readFileSync(path.join(import.meta.dirname, '../demo/animated/stickers/1-1.webp'));
@@ -125,19 +124,19 @@ test('GIFs are found by Russian and English words, page by page, and load withou
   }
   expect((await ask(eva, 'GET /gifs/stickers?q=fire')).results).toHaveLength(1);
 
-  const relay = async (address: string) => {
-    const answer = await fetch(`${server.url}/gifs/media?u=${encodeURIComponent(address)}`);
-    return [answer.status, answer.headers.get('content-type')?.split(';')[0]];
+  const loadMedia = async (address: string) => {
+    const response = await fetch(`${server.url}/gifs/media?u=${encodeURIComponent(address)}`);
+    return [response.status, response.headers.get('content-type')?.split(';')[0]];
   };
-  expect(await relay(first.results[0].gifUrl)).toEqual([200, 'image/webp']);
-  expect(await relay('https://cdn.media.gifs.example/unknown.webp')).toEqual([404, 'application/json']);
+  expect(await loadMedia(first.results[0].gifUrl)).toEqual([200, 'image/webp']);
+  expect(await loadMedia('https://cdn.media.gifs.example/unknown.webp')).toEqual([404, 'application/json']);
   for (const address of [
     'https://tracker.example/a.png',
     'http://media.gifs.example/gifs/1.webp',
     'https://127.0.0.1/',
     'x',
   ]) {
-    expect([address, ...(await relay(address))]).toEqual([address, 403, 'application/json']);
+    expect([address, ...(await loadMedia(address))]).toEqual([address, 403, 'application/json']);
   }
   expect((await fetch(`${server.url}/emoji/1f600/512.webp`)).status).toBe(200);
   expect(await (await fetch(`${server.url}/emoji/2764_fe0f/lottie.json`)).json()).toMatchObject({ w: 512 });

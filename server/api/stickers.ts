@@ -14,9 +14,9 @@ import {
 } from './stickers-store.ts';
 
 const MAX_STICKERS = 120;
-const MAX_PICTURE = 5_000_000;
+const MAX_IMAGE_BYTES = 5_000_000;
 const MAX_RECENT = 30;
-const SHOWN_IN_CATALOG = 5;
+const CATALOG_PREVIEW_COUNT = 5;
 
 export const stickerRoutes = defineRoutes((api) => {
   api.get('/stickers/packs/mine', ({ core, account }) =>
@@ -30,13 +30,13 @@ export const stickerRoutes = defineRoutes((api) => {
   );
 
   api.get('/stickers/packs/catalog', ({ core, account, query }) => {
-    const wanted = query.q?.trim().toLowerCase() ?? '';
+    const searchText = query.q?.trim().toLowerCase() ?? '';
     return core.db
       .all<Pack>('SELECT * FROM sticker_packs WHERE ownerId IS NULL ORDER BY createdAt, id')
-      .filter(({ title }) => title.toLowerCase().includes(wanted))
+      .filter(({ title }) => title.toLowerCase().includes(searchText))
       .map((pack) => {
         const { stickers, ...record } = describePack(core, pack, account.id);
-        return { ...record, stickers: stickers.slice(0, SHOWN_IN_CATALOG) };
+        return { ...record, stickers: stickers.slice(0, CATALOG_PREVIEW_COUNT) };
       });
   });
 
@@ -56,7 +56,7 @@ export const stickerRoutes = defineRoutes((api) => {
   });
 
   api.delete('/stickers/packs/:packId', ({ core, account, params }) => {
-    const { id } = ownPack(core, params.packId, account.id);
+    const { id } = requireOwnPack(core, params.packId, account.id);
     const now = core.clock.iso();
     core.db.transaction(() => {
       core.db.run('DELETE FROM sticker_installs WHERE packId = ?', id);
@@ -75,14 +75,14 @@ export const stickerRoutes = defineRoutes((api) => {
 
   // Packs that are not named come after the others.
   api.put('/stickers/packs/order', ({ core, account, body }) => {
-    const wanted = [...new Set(texts(body, 'packIds', 1000))];
+    const orderedIds = [...new Set(texts(body, 'packIds', 1000))];
     const installed = core.db
       .all<{ packId: string }>(
         'SELECT packId FROM sticker_installs WHERE userId = ? ORDER BY position',
         account.id,
       )
       .map(({ packId }) => packId);
-    const order = [...wanted, ...installed.filter((id) => !wanted.includes(id))];
+    const order = [...orderedIds, ...installed.filter((id) => !orderedIds.includes(id))];
     core.db.transaction(() => {
       for (const [position, packId] of order.entries()) {
         core.db.run(
@@ -96,13 +96,13 @@ export const stickerRoutes = defineRoutes((api) => {
   });
 
   api.large.post('/stickers/packs/:packId/stickers', async ({ core, account, params, body }) => {
-    const pack = ownPack(core, params.packId, account.id);
+    const pack = requireOwnPack(core, params.packId, account.id);
     const emojis = text(body, 'emojis', { max: 100 });
-    const bytes = Buffer.from(text(body, 'image', { max: MAX_PICTURE * 1.4 }), 'base64');
-    const look = bytes.length <= MAX_PICTURE && validateStickerImage(bytes);
-    if (!look) throw fail(400, 'not a PNG or WebP picture');
+    const bytes = Buffer.from(text(body, 'image', { max: MAX_IMAGE_BYTES * 1.4 }), 'base64');
+    const image = bytes.length <= MAX_IMAGE_BYTES && validateStickerImage(bytes);
+    if (!image) throw fail(400, 'not a PNG or WebP picture');
     if (listStickers(core, pack.id).length >= MAX_STICKERS) throw fail(400, 'this pack is full');
-    return addSticker(core, { packId: pack.id, emojis, ...look }, bytes);
+    return addSticker(core, { packId: pack.id, emojis, ...image }, bytes);
   });
 
   api.delete('/stickers/:stickerId', ({ core, account, params }) => {
@@ -111,13 +111,13 @@ export const stickerRoutes = defineRoutes((api) => {
       params.stickerId,
     );
     if (!sticker) throw fail(404, 'no such sticker');
-    ownPack(core, sticker.packId, account.id);
+    requireOwnPack(core, sticker.packId, account.id);
     core.db.run('UPDATE stickers SET deletedAt = ? WHERE id = ?', core.clock.iso(), sticker.id);
   });
 
   api.get('/stickers/search', ({ core, account, query }) => {
-    const wanted = withoutSelectors(query.q ?? '').trim();
-    if (!wanted) return [];
+    const searchText = removeVariationSelectors(query.q ?? '').trim();
+    if (!searchText) return [];
     return core.db
       .all<Sticker>(
         `SELECT ${STICKER_FIELDS} FROM stickers WHERE deletedAt IS NULL AND packId IN
@@ -125,7 +125,7 @@ export const stickerRoutes = defineRoutes((api) => {
              UNION SELECT packId FROM sticker_installs WHERE userId = ?) ORDER BY number`,
         account.id,
       )
-      .filter(({ emojis }) => withoutSelectors(emojis).includes(wanted));
+      .filter(({ emojis }) => removeVariationSelectors(emojis).includes(searchText));
   });
 
   api.get('/stickers/recent', ({ core, account }) => {
@@ -137,7 +137,7 @@ export const stickerRoutes = defineRoutes((api) => {
   });
 
   api.put('/stickers/recent', ({ core, account, body }) => {
-    const items = records(body, 'items', 1000).slice(0, MAX_RECENT).map(readLink);
+    const items = records(body, 'items', 1000).slice(0, MAX_RECENT).map(readRecentSticker);
     core.db.run(
       'INSERT OR REPLACE INTO recent_stickers (userId, items) VALUES (?, ?)',
       account.id,
@@ -162,7 +162,7 @@ export const stickerRoutes = defineRoutes((api) => {
 });
 
 /** The same emoji occurs with and without this mark. */
-const withoutSelectors = (emojis: string) => emojis.replaceAll('\uFE0F', '');
+const removeVariationSelectors = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
 function findPack(core: Core, id: string) {
   const pack = core.db.one<Pack>('SELECT * FROM sticker_packs WHERE id = ? AND deletedAt IS NULL', id);
@@ -170,7 +170,7 @@ function findPack(core: Core, id: string) {
   return pack;
 }
 
-function ownPack(core: Core, id: string, userId: string) {
+function requireOwnPack(core: Core, id: string, userId: string) {
   const pack = findPack(core, id);
   if (pack.ownerId !== userId) throw fail(403, 'not your pack');
   return pack;
@@ -188,7 +188,7 @@ function describePack(core: Core, { id, title, ownerId }: Pack, userId: string) 
   return { id, title, stickers, stickerCount: stickers.length, isOwn: ownerId === userId };
 }
 
-function readLink(link: Fields) {
+function readRecentSticker(link: Fields) {
   return {
     id: text(link, 'id', { max: 200 }),
     url: text(link, 'url', { max: 2000 }),

@@ -12,7 +12,7 @@ beforeAll(async () => {
   server = await startServer({ switches: { codeCooldownSeconds: 0 } });
   anna = await signIn(server);
   const [boris, eva] = [await signIn(server), await signIn(server)];
-  const idOf = async (path: string, body: object) => {
+  const createAndGetId = async (path: string, body: object) => {
     const answer = (await anna.call('POST', path, body)).body;
     return (answer.conversation ?? answer.message ?? answer.topic ?? answer).id as string;
   };
@@ -20,18 +20,18 @@ beforeAll(async () => {
     BORIS: boris.id,
     EVA: eva.id,
     DEVICE: anna.deviceId,
-    CHAT: await idOf('/conversations/direct', { userId: boris.id }),
-    GROUP: await idOf('/conversations/group', { memberIds: [boris.id] }),
-    CHANNEL: await idOf('/conversations/group', { memberIds: [], isChannel: true }),
-    SPACE: await idOf('/spaces', {}),
+    CHAT: await createAndGetId('/conversations/direct', { userId: boris.id }),
+    GROUP: await createAndGetId('/conversations/group', { memberIds: [boris.id] }),
+    CHANNEL: await createAndGetId('/conversations/group', { memberIds: [], isChannel: true }),
+    SPACE: await createAndGetId('/spaces', {}),
     FEED: (await anna.call('POST', '/feed/my', {})).body.conversationId,
   });
   await anna.call('PATCH', `/conversations/${ids.GROUP}/metadata`, { topicsEnabled: true });
   await anna.call('POST', `/contacts/${boris.id}`);
   ids.BOT = (await server.people.create({ username: 'echo_demo_bot', bot: {} })).userId;
-  ids.TALK = await idOf('/conversations/direct', { userId: ids.BOT });
-  ids.TOPIC = await idOf(`/conversations/${ids.GROUP}/topics`, { titleCiphertext: 'x' });
-  ids.MESSAGE = await idOf(`/conversations/${ids.CHAT}/messages`, {
+  ids.TALK = await createAndGetId('/conversations/direct', { userId: ids.BOT });
+  ids.TOPIC = await createAndGetId(`/conversations/${ids.GROUP}/topics`, { titleCiphertext: 'x' });
+  ids.MESSAGE = await createAndGetId(`/conversations/${ids.CHAT}/messages`, {
     clientMessageId: randomUUID(),
     ciphertext: 'x',
     cryptoFormat: 'STUB_V1',
@@ -39,14 +39,11 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-const PICTURE = asDataUri(createSolidWebp(9));
+const IMAGE = asDataUri(createSolidWebp(9));
 const SCHEDULE = { dndDays: 5, dndFromMinutes: 0, dndToMinutes: 60, dndTimezone: 'Europe/Moscow' };
 const REQUESTS: [string, object][] = [
   ['PATCH /users/me', { displayName: 'Анна', bio: 'x', birthday: '1990-01-01', phone: '+79001234567' }],
-  [
-    'PATCH /users/me',
-    { username: 'anna_again', avatar: PICTURE, avatarFull: PICTURE, discoverEnabled: true },
-  ],
+  ['PATCH /users/me', { username: 'anna_again', avatar: IMAGE, avatarFull: IMAGE, discoverEnabled: true }],
   ['PATCH /users/me/privacy', { lastSeen: 'NOBODY' }],
   ['POST /users/match-phones', { phones: ['79001234567'] }],
   ['POST /contacts/BORIS', { imported: true }],
@@ -113,7 +110,7 @@ const REQUESTS: [string, object][] = [
   ['POST /conversations/CHAT/attachments', { size: 5 }],
   [
     'POST /conversations/group',
-    { memberIds: ['BORIS'], avatarRef: PICTURE, avatarFull: PICTURE, spaceId: 'SPACE' },
+    { memberIds: ['BORIS'], avatarRef: IMAGE, avatarFull: IMAGE, spaceId: 'SPACE' },
   ],
   ['POST /conversations/group', { memberIds: [], isChannel: true, channelUsername: 'some_name' }],
   [
@@ -122,8 +119,8 @@ const REQUESTS: [string, object][] = [
       titleCiphertext: 'x',
       metadataCryptoFormat: 'STUB_V1',
       descriptionCiphertext: 'x',
-      avatarRef: PICTURE,
-      avatarFull: PICTURE,
+      avatarRef: IMAGE,
+      avatarFull: IMAGE,
       isOpen: false,
       topicsEnabled: true,
       topicsLayout: 'list',
@@ -141,8 +138,8 @@ const REQUESTS: [string, object][] = [
       nameCiphertext: 'x',
       nameCryptoFormat: 'STUB_V1',
       descriptionCiphertext: 'x',
-      avatarRef: PICTURE,
-      avatarFull: PICTURE,
+      avatarRef: IMAGE,
+      avatarFull: IMAGE,
     },
   ],
   ['PATCH /spaces/SPACE/prefs', { muted: true, ...SCHEDULE }],
@@ -170,7 +167,7 @@ const REQUESTS: [string, object][] = [
 ];
 
 /** Returns values that look right for the field at first glance, but have another type. */
-function wrongFor(value: unknown): unknown[] {
+function createWrongValues(value: unknown): unknown[] {
   if (Array.isArray(value)) return ['x', {}, value.map(() => 7), [{}]].slice(0, value.length ? 4 : 2);
   if (typeof value === 'string') return /^\d+$/.test(value) ? ['abc', '1.5', {}, true] : [7, true, {}, ['x']];
   if (typeof value === 'number') return ['abc', 1.5, -1, {}, [1], true];
@@ -179,17 +176,17 @@ function wrongFor(value: unknown): unknown[] {
 }
 
 test.each(REQUESTS)('%s rejects values of the wrong type', async (line, fields) => {
-  const named = (text: string) => text.replace(/\b[A-Z]{3,}\b/g, (name) => ids[name] ?? name);
-  const [method, path] = named(line).split(' ');
-  const body: object = JSON.parse(named(JSON.stringify(fields)));
-  const passed = [];
+  const insertIds = (text: string) => text.replace(/\b[A-Z]{3,}\b/g, (name) => ids[name] ?? name);
+  const [method, path] = insertIds(line).split(' ');
+  const body: object = JSON.parse(insertIds(JSON.stringify(fields)));
+  const accepted = [];
   for (const [name, value] of Object.entries(body)) {
-    for (const wrong of wrongFor(value)) {
+    for (const wrong of createWrongValues(value)) {
       const { status } = await anna.call(method!, path!, { ...body, [name]: wrong });
-      if (status !== 400) passed.push([name, wrong, status]);
+      if (status !== 400) accepted.push([name, wrong, status]);
     }
   }
-  expect(passed).toEqual([]);
+  expect(accepted).toEqual([]);
   const { status, body: answer } = await anna.call(method!, path!, body);
   expect(status, answer?.message).toBeLessThan(300);
 });

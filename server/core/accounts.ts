@@ -39,8 +39,8 @@ export interface RequestedBotRights {
 }
 
 export function getRequestedBotRights(core: Core, userId: string): RequestedBotRights | null {
-  const wishes = findAccount(core, userId)?.botWishes;
-  return wishes ? JSON.parse(wishes) : null;
+  const rights = findAccount(core, userId)?.botWishes;
+  return rights ? JSON.parse(rights) : null;
 }
 
 export const USERNAME_PATTERN = /^[A-Za-z0-9_-]{6,32}$/;
@@ -69,8 +69,8 @@ export function normalizeEmail(email: string) {
 /** Keeps only the digits. A leading 8 of 11 digits becomes 7, unless the number was typed with "+". */
 export function normalizePhone(phone: string) {
   const digits = phone.replace(/\D/g, '');
-  const national = digits.length === 11 && digits.startsWith('8') && !phone.trim().startsWith('+');
-  return national ? `7${digits.slice(1)}` : digits;
+  const hasNationalPrefix = digits.length === 11 && digits.startsWith('8') && !phone.trim().startsWith('+');
+  return hasNationalPrefix ? `7${digits.slice(1)}` : digits;
 }
 
 /** Finds an account by e-mail address or phone number as typed. Unverified phone numbers do not count. */
@@ -84,11 +84,11 @@ export function findAccountByLogin(core: Core, login: string) {
   const phone = normalizePhone(login);
   if (phone.length < 10) return undefined;
   // Ten digits without a "+" may lack the leading 7 that registration adds.
-  const lacksCountry = phone.length === 10 && !login.trim().startsWith('+');
+  const mayLackCountryCode = phone.length === 10 && !login.trim().startsWith('+');
   return core.db.one<Account>(
     'SELECT * FROM accounts WHERE phone IN (?, ?) AND phoneVerified = 1 AND deletedAt IS NULL',
     phone,
-    lacksCountry ? `7${phone}` : phone,
+    mayLackCountryCode ? `7${phone}` : phone,
   );
 }
 
@@ -156,11 +156,11 @@ export function createAccount(core: Core, fields: NewAccount): Account {
     loginHash: null,
     ...fields,
   };
-  const names = Object.keys(account) as (keyof Account)[];
+  const columns = Object.keys(account) as (keyof Account)[];
   core.db.transaction(() => {
     core.db.run(
-      `INSERT INTO accounts (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
-      ...names.map((name) => account[name]),
+      `INSERT INTO accounts (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+      ...columns.map((name) => account[name]),
     );
     core.directory.accountCreated(account.id);
   });

@@ -6,7 +6,7 @@ export function isDate(text: string) {
   return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(text);
 }
 
-export function ageOn(todayIso: string, birthday: string) {
-  const years = Number(todayIso.slice(0, 4)) - Number(birthday.slice(0, 4));
-  return todayIso.slice(5, 10) < birthday.slice(5, 10) ? years - 1 : years;
+export function getAge(today: string, birthday: string) {
+  const years = Number(today.slice(0, 4)) - Number(birthday.slice(0, 4));
+  return today.slice(5, 10) < birthday.slice(5, 10) ? years - 1 : years;
 }

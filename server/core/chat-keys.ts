@@ -2,12 +2,12 @@
  * What messaging modules must do to keep the end-to-end keys of chats correct. The server stores encrypted
  * keys and knows their versions, never a key.
  *
- *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })   // before storing a message; throws 409
- *   checkNewMember(core, chatId, account)                         // before adding a member; throws 403
- *   grantChatKeys(core, chatId, userId, { seesHistory, firstKey }) // after adding a member
- *   rotateChatKey(core, chatId)                                      // after a member left or was removed
- *   rotateAllChatKeys(core, userId)                                      // after a device was removed
- *   activeKey(core, chatId)?.keyVersion ?? null                   // `e2eKeyVersion` of the chat
+ *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })            // before storing a message; throws 409
+ *   checkNewMember(core, chatId, account)                                  // before adding a member; throws 403
+ *   grantChatKeys(core, chatId, userId, { seesHistory, firstKeyVersion })  // after adding a member
+ *   rotateChatKey(core, chatId)                                            // after a member left or was removed
+ *   rotateAllChatKeys(core, userId)                                        // after a device was removed
+ *   findActiveKey(core, chatId)?.keyVersion ?? null                        // `e2eKeyVersion` of the chat
  */
 import type { Account } from './accounts.ts';
 import type { Core } from './core.ts';
@@ -16,7 +16,7 @@ import { fail } from './errors.ts';
 export const MESSAGE_SLOT = '';
 export const META_SLOT = 'meta';
 
-export function activeKey(core: Core, conversationId: string, slot = MESSAGE_SLOT) {
+export function findActiveKey(core: Core, conversationId: string, slot = MESSAGE_SLOT) {
   return core.db.one<{ keyVersion: number; keyId: string }>(
     'SELECT keyVersion, keyId FROM chat_keys WHERE conversationId = ? AND slot = ? ORDER BY keyVersion DESC LIMIT 1',
     conversationId,
@@ -33,7 +33,7 @@ export function checkMessageKey(
   conversationId: string,
   message: { cryptoFormat: string; keyVersion?: number | null },
 ) {
-  const active = activeKey(core, conversationId);
+  const active = findActiveKey(core, conversationId);
   if (message.cryptoFormat !== 'KEY_V2') {
     if (active) throw fail(409, 'E2E_REQUIRED');
     return;
@@ -62,19 +62,19 @@ export function listKeyDevices(core: Core, userIds: string[]) {
 }
 
 export function checkNewMember(core: Core, conversationId: string, account: Pick<Account, 'id' | 'isBot'>) {
-  if (!activeKey(core, conversationId)) return;
+  if (!findActiveKey(core, conversationId)) return;
   if (account.isBot) throw fail(403, 'E2E_BOT_NOT_SUPPORTED');
   if (listKeyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');
 }
 
-/** `firstKey` is the oldest key version still used by scheduled messages, or null for the active one. */
+/** `firstKeyVersion` is the oldest key version still used by scheduled messages, or null for the active one. */
 export function grantChatKeys(
   core: Core,
   conversationId: string,
   userId: string,
-  { seesHistory, firstKey }: { seesHistory: boolean; firstKey: number | null },
+  { seesHistory, firstKeyVersion }: { seesHistory: boolean; firstKeyVersion: number | null },
 ) {
-  const active = activeKey(core, conversationId);
+  const active = findActiveKey(core, conversationId);
   if (!active) return;
   core.db.run('DELETE FROM chat_key_starts WHERE conversationId = ? AND userId = ?', conversationId, userId);
   if (!seesHistory) {
@@ -82,7 +82,7 @@ export function grantChatKeys(
       'INSERT INTO chat_key_starts (conversationId, userId, keyVersion) VALUES (?, ?, ?)',
       conversationId,
       userId,
-      firstKey ?? active.keyVersion,
+      firstKeyVersion ?? active.keyVersion,
     );
   }
   requestKey(core, conversationId);
@@ -109,22 +109,22 @@ function rotateKeys(core: Core, conversationIds: string[]) {
 }
 
 /** Asks devices that received the active key to share it; if none is connected, all devices of the chat. */
-export function requestKey(core: Core, conversationId: string, askingDeviceId?: string) {
-  const active = activeKey(core, conversationId);
+export function requestKey(core: Core, conversationId: string, requestingDeviceId?: string) {
+  const active = findActiveKey(core, conversationId);
   if (!active) return;
-  const handed = core.db.all<{ deviceId: string }>(
+  const envelopes = core.db.all<{ deviceId: string }>(
     'SELECT deviceId FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
     conversationId,
     MESSAGE_SLOT,
     active.keyVersion,
     active.keyId,
   );
-  const isHolder = new Set(handed.map(({ deviceId }) => deviceId));
+  const holderIds = new Set(envelopes.map(({ deviceId }) => deviceId));
   const others = listKeyDevices(core, core.directory.memberIds(conversationId))
     .map(({ id }) => id)
-    .filter((id) => id !== askingDeviceId);
-  const holders = others.filter((id) => isHolder.has(id));
+    .filter((id) => id !== requestingDeviceId);
+  const holders = others.filter((id) => holderIds.has(id));
   // A device without an envelope may have the key from its owner's backup.
-  const asked = holders.some((id) => core.events.isDeviceConnected(id)) ? holders : others;
-  core.events.keyNeeded(asked, conversationId, askingDeviceId);
+  const recipients = holders.some((id) => core.events.isDeviceConnected(id)) ? holders : others;
+  core.events.keyNeeded(recipients, conversationId, requestingDeviceId);
 }

@@ -17,16 +17,16 @@ export type SqlValue = string | number | bigint | Uint8Array | boolean | null | 
 export class Database {
   readonly #connection: DatabaseSync;
   readonly #statements = new Map<string, StatementSync>();
-  readonly #around: <Result>(body: () => Result) => Result;
+  readonly #wrapTransaction: <Result>(body: () => Result) => Result;
   #depth = 0;
 
-  /** Without `file` the data is kept in memory. Every transaction runs inside `around`. */
+  /** Without `file` the data is kept in memory. Every transaction runs inside `wrapTransaction`. */
   constructor(
     tables: string,
     file?: string,
-    around: <Result>(body: () => Result) => Result = (body) => body(),
+    wrapTransaction: <Result>(body: () => Result) => Result = (body) => body(),
   ) {
-    this.#around = around;
+    this.#wrapTransaction = wrapTransaction;
     // Another program may be using the file.
     this.#connection = new DatabaseSync(file ?? ':memory:', { timeout: 1000 });
     this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
@@ -47,10 +47,10 @@ export class Database {
   }
 
   transaction<Result>(body: () => Result): Result {
-    return this.#around(() => this.#carryOut(body));
+    return this.#wrapTransaction(() => this.#runTransaction(body));
   }
 
-  #carryOut<Result>(body: () => Result): Result {
+  #runTransaction<Result>(body: () => Result): Result {
     const level = this.#begin();
     try {
       const result = body();

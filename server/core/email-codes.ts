@@ -54,13 +54,13 @@ export function sendCode(
 /** Creates a code without sending it, so that the cooldown does not reveal whether an account exists. */
 export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: string) {
   const now = core.clock.now();
-  const map = codes(core);
-  for (const [name, sent] of map) if (sent.expiresAt + 86_400_000 < now) map.delete(name);
-  const last = map.get(`${purpose}:${key}`);
+  const sentCodes = codes(core);
+  for (const [name, sent] of sentCodes) if (sent.expiresAt + 86_400_000 < now) sentCodes.delete(name);
+  const previous = sentCodes.get(`${purpose}:${key}`);
   const { codeAttempts, codeCooldownSeconds } = core.switches;
   const cooldownSeconds =
     purpose === 'reset' ? Math.min(codeCooldownSeconds, RESET_COOLDOWN_SECONDS) : codeCooldownSeconds;
-  const waitMs = last ? last.sentAt + cooldownSeconds * 1000 - now : 0;
+  const waitMs = previous ? previous.sentAt + cooldownSeconds * 1000 - now : 0;
   if (waitMs > 0) {
     throw fail(429, 'a code was sent a moment ago', {
       errorCode: 'EMAIL_CODE_COOLDOWN',
@@ -69,40 +69,40 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: 
   }
   // In flows without sign-in anyone can request another code. The one the user is typing must stay valid, and
   // keep its remaining attempts.
-  const known = ip && last && last.expiresAt > now ? last : null;
-  map.set(`${purpose}:${key}`, {
-    code: known?.code ?? String(randomInt(1_000_000)).padStart(6, '0'),
+  const reusable = ip && previous && previous.expiresAt > now ? previous : null;
+  sentCodes.set(`${purpose}:${key}`, {
+    code: reusable?.code ?? String(randomInt(1_000_000)).padStart(6, '0'),
     sentAt: now,
     expiresAt: now + core.switches.codeMinutes * 60_000,
-    attemptsLeft: new Map(known?.attemptsLeft).set(ip, codeAttempts).set(undefined, codeAttempts),
+    attemptsLeft: new Map(reusable?.attemptsLeft).set(ip, codeAttempts).set(undefined, codeAttempts),
   });
 }
 
 /** Returns those of the purposes for which a code was sent to this key, the latest last. */
-export function sentPurposes<Purpose extends CodePurpose>(core: Core, purposes: Purpose[], key: string) {
+export function listSentPurposes<Purpose extends CodePurpose>(core: Core, purposes: Purpose[], key: string) {
   const sentAt = (purpose: Purpose) => codes(core).get(`${purpose}:${key}`)?.sentAt ?? 0;
   return purposes.filter(sentAt).toSorted((left, right) => sentAt(left) - sentAt(right));
 }
 
-/** `noneText` is the error message when no code was sent. */
+/** `missingCodeMessage` is the error message when no code was sent. */
 export function checkCode(
   core: Core,
   purpose: CodePurpose,
   key: string,
   code: string,
-  { ip, noneText = 'no verification code' }: { ip?: string; noneText?: string } = {},
+  { ip, missingCodeMessage = 'no verification code' }: { ip?: string; missingCodeMessage?: string } = {},
 ) {
   const name = `${purpose}:${key}`;
   const sent = codes(core).get(name);
-  if (!sent) throw fail(400, noneText);
+  if (!sent) throw fail(400, missingCodeMessage);
   if (sent.expiresAt <= core.clock.now()) throw fail(400, 'code expired', { errorCode: 'CODE_EXPIRED' });
   const { attemptsLeft } = sent;
-  const guesser = attemptsLeft.has(ip) ? ip : undefined;
-  const left = attemptsLeft.get(guesser)!;
-  if (left <= 0) throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
+  const attemptsKey = attemptsLeft.has(ip) ? ip : undefined;
+  const remaining = attemptsLeft.get(attemptsKey)!;
+  if (remaining <= 0) throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
   if (!isSameSecret(sent.code, code.trim())) {
-    attemptsLeft.set(guesser, left - 1);
-    throw fail(400, 'Invalid verification code', { errorCode: 'CODE_INVALID', attemptsLeft: left - 1 });
+    attemptsLeft.set(attemptsKey, remaining - 1);
+    throw fail(400, 'Invalid verification code', { errorCode: 'CODE_INVALID', attemptsLeft: remaining - 1 });
   }
   codes(core).delete(name);
 }

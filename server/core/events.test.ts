@@ -26,7 +26,7 @@ function openEvents(directory: Partial<Directory> = {}) {
     sessionId: 's',
     deviceId: null,
     background: false,
-    heardAt: 0,
+    lastHeartbeatAt: 0,
     close() {},
     drop() {},
   });
@@ -71,8 +71,8 @@ test('events do not pile up under constant load', () => {
 
 test('the last unread count sent is the newest, even if responses are sent out of order', () => {
   const { events, emit } = openEvents();
-  const told = [1, 2, 3].map((count) => events.hold(() => events.unreadChanged('anna', 'chat', count)));
-  for (const { release } of [told[0]!, told[2]!, told[1]!]) release();
+  const requests = [1, 2, 3].map((count) => events.hold(() => events.unreadChanged('anna', 'chat', count)));
+  for (const { release } of [requests[0]!, requests[2]!, requests[1]!]) release();
   vi.runAllTimers();
   vi.advanceTimersByTime(1000);
   expect(emit.mock.calls.at(-1)![2]).toEqual({ conversationId: 'chat', unreadCount: 3 });

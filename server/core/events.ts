@@ -27,23 +27,23 @@ export interface Connection {
   /** Opened by a background task; receives only the events such a task needs. */
   background: boolean;
   /** When it connected or last sent a heartbeat, by the real clock. */
-  heardAt: number;
+  lastHeartbeatAt: number;
   /** Closes it permanently: the client does not reconnect automatically. */
   close(): void;
   /** Drops it the way a network loss would: the client reconnects. */
   drop(): void;
 }
 
-type Target = { exceptDeviceId?: string | null; exceptConnection?: Connection };
-type Paced = { newest?: () => void; countedAt: number; timer?: NodeJS.Timeout };
-type Held = { sends: (() => void)[]; done: boolean };
+type Exclusions = { exceptDeviceId?: string | null; exceptConnection?: Connection };
+type ThrottledEvent = { latestSend?: () => void; order: number; timer?: NodeJS.Timeout };
+type HeldEvents = { sends: (() => void)[]; done: boolean };
 
 const BACKGROUND_EVENTS =
   /^(message\.|inbox\.|unread_count_changed|space\.changed|conversation\.e2e_|account\.|call\.|connection\.)/;
 /** Signalling between the two sides of a call. */
 const UNLOGGED_EVENTS = /^call\.(sdp|ice|media_update)$/;
 /** Pause between events of which only the newest matters: each makes clients re-render or send requests. */
-const PAUSE_MS = 300;
+const THROTTLE_MS = 300;
 /**
  * Events are sent in slices of this length, so that responses get through in between. Slices grow once events
  * are late: then the client that keeps the server busy waits, not everyone else.
@@ -58,24 +58,24 @@ export class Events {
   emit: (receivers: Connection[], event: string, payload: object) => void = () => {};
   /** Demo users that the control port has set online. */
   readonly forcedOnline = new Set<string>();
-  readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
-  readonly #requests = new AsyncLocalStorage<Held>();
-  readonly #waiting: { send: () => void; since: number }[] = [];
+  readonly #context: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
+  readonly #heldEvents = new AsyncLocalStorage<HeldEvents>();
+  readonly #queuedSends: { send: () => void; since: number }[] = [];
   #slice: NodeJS.Immediate | undefined;
-  readonly #paced = new Map<string, Paced>();
-  #counts = 0;
+  readonly #throttled = new Map<string, ThrottledEvent>();
+  #lastOrder = 0;
 
-  constructor(facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog }) {
-    this.#facts = facts;
+  constructor(context: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog }) {
+    this.#context = context;
   }
 
-  sendToAccount(userId: string, event: string, payload: object, target: Target = {}) {
-    this.sendToAccounts([userId], event, payload, target);
+  sendToAccount(userId: string, event: string, payload: object, exclusions: Exclusions = {}) {
+    this.sendToAccounts([userId], event, payload, exclusions);
   }
 
-  sendToAccounts(userIds: Iterable<string>, event: string, payload: object, except: Target = {}) {
+  sendToAccounts(userIds: Iterable<string>, event: string, payload: object, exclusions: Exclusions = {}) {
     const receivers = new Set(userIds);
-    const { exceptDeviceId, exceptConnection } = except;
+    const { exceptDeviceId, exceptConnection } = exclusions;
     this.#send(event, payload, (connection) => {
       if (connection === exceptConnection || !receivers.has(connection.userId)) return false;
       return !exceptDeviceId || connection.deviceId !== exceptDeviceId;
@@ -94,25 +94,25 @@ export class Events {
   unreadChanged(userId: string, conversationId: string, unreadCount: number) {
     const send = () => this.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
     // Of two concurrent requests, the later one may be answered first.
-    const countedAt = ++this.#counts;
-    this.#afterAnswer(() => this.#pace(`${userId} ${conversationId}`, send, countedAt));
+    const order = ++this.#lastOrder;
+    this.#sendAfterResponse(() => this.#throttle(`${userId} ${conversationId}`, send, order));
   }
 
   inboxChanged(userId: string) {
     const send = () => this.sendToAccount(userId, 'inbox.changed', {});
     // Queued a second time, so that it follows all other events of the same change.
-    this.#afterAnswer(() => this.#queue(() => this.#pace(userId, send)));
+    this.#sendAfterResponse(() => this.#queue(() => this.#throttle(userId, send)));
   }
 
   typingChanged(userIds: string[], typing: { conversationId: string; userId: string; isTyping: boolean }) {
     const send = () => this.sendToAccounts(userIds, 'typing.update', typing);
-    this.#afterAnswer(() => this.#pace(`typing ${typing.userId} ${typing.conversationId}`, send));
+    this.#sendAfterResponse(() => this.#throttle(`typing ${typing.userId} ${typing.conversationId}`, send));
   }
 
-  /** `asker` is the device that needs the key. Requests of different devices are throttled separately. */
-  keyNeeded(deviceIds: string[], conversationId: string, asker = '') {
+  /** `requestingDeviceId` needs the key. Requests of different devices are throttled separately. */
+  keyNeeded(deviceIds: string[], conversationId: string, requestingDeviceId = '') {
     const send = () => this.sendToDevices(deviceIds, 'conversation.e2e_key_needed', { conversationId });
-    this.#afterAnswer(() => this.#pace(`key ${conversationId} ${asker}`, send));
+    this.#sendAfterResponse(() => this.#throttle(`key ${conversationId} ${requestingDeviceId}`, send));
   }
 
   isDeviceConnected(deviceId: string) {
@@ -124,37 +124,38 @@ export class Events {
     if (this.forcedOnline.has(userId)) return true;
     const since = Date.now() - ONLINE_MS;
     return [...this.connections].some(
-      (connection) => connection.userId === userId && !connection.background && connection.heardAt >= since,
+      (connection) =>
+        connection.userId === userId && !connection.background && connection.lastHeartbeatAt >= since,
     );
   }
 
   closeSession(sessionId: string) {
-    this.#afterAnswer(() => {
+    this.#sendAfterResponse(() => {
       for (const connection of this.connections) if (connection.sessionId === sessionId) connection.close();
     });
   }
 
   /** Runs a request handler and holds back its events: `release` sends them, `discard` drops them. */
   hold<Result>(handler: () => Result) {
-    const held: Held = { sends: [], done: false };
-    const finish = (isSent: boolean) => {
+    const held: HeldEvents = { sends: [], done: false };
+    const finish = (shouldSend: boolean) => {
       if (held.done) return;
       held.done = true;
-      if (isSent) for (const send of held.sends) this.#queue(send);
+      if (shouldSend) for (const send of held.sends) this.#queue(send);
     };
     return {
-      result: this.#requests.run(held, handler),
+      result: this.#heldEvents.run(held, handler),
       release: () => finish(true),
       discard: () => finish(false),
     };
   }
 
   /** Runs a transaction and holds back its events: they are sent if it succeeds and dropped if it fails. */
-  sendWhenDone = <Result>(action: () => Result): Result => {
-    const held: Held = { sends: [], done: false };
+  sendAfterCommit = <Result>(action: () => Result): Result => {
+    const held: HeldEvents = { sends: [], done: false };
     try {
-      const result = this.#requests.run(held, action);
-      for (const send of held.sends) this.#afterAnswer(send);
+      const result = this.#heldEvents.run(held, action);
+      for (const send of held.sends) this.#sendAfterResponse(send);
       return result;
     } finally {
       held.done = true; // timers started by the action keep this context
@@ -163,65 +164,65 @@ export class Events {
 
   /** Sends the events of the action even if the surrounding request fails. */
   sendAnyway(action: () => void) {
-    this.#requests.run({ sends: [], done: true }, action);
+    this.#heldEvents.run({ sends: [], done: true }, action);
   }
 
   stop() {
     clearImmediate(this.#slice);
-    for (const { timer } of this.#paced.values()) clearTimeout(timer);
+    for (const { timer } of this.#throttled.values()) clearTimeout(timer);
   }
 
   /** Throttles sends by name: of several within one pause only the newest is sent. */
-  #pace(name: string, send: () => void, countedAt = 0) {
-    const waiting = this.#paced.get(name);
-    if (waiting) {
-      if (countedAt >= waiting.countedAt) Object.assign(waiting, { newest: send, countedAt });
+  #throttle(key: string, send: () => void, order = 0) {
+    const existing = this.#throttled.get(key);
+    if (existing) {
+      if (order >= existing.order) Object.assign(existing, { latestSend: send, order });
       return;
     }
-    const paced: Paced = { newest: send, countedAt };
-    this.#paced.set(name, paced);
-    const sendNewest = () => {
-      if (!paced.newest) return this.#paced.delete(name);
-      paced.newest();
-      paced.newest = undefined;
-      paced.timer = setTimeout(sendNewest, PAUSE_MS).unref();
+    const throttled: ThrottledEvent = { latestSend: send, order };
+    this.#throttled.set(key, throttled);
+    const sendLatest = () => {
+      if (!throttled.latestSend) return this.#throttled.delete(key);
+      throttled.latestSend();
+      throttled.latestSend = undefined;
+      throttled.timer = setTimeout(sendLatest, THROTTLE_MS).unref();
     };
-    this.#queue(sendNewest);
+    this.#queue(sendLatest);
   }
 
-  #afterAnswer(send: () => void) {
-    const held = this.#requests.getStore();
+  #sendAfterResponse(send: () => void) {
+    const held = this.#heldEvents.getStore();
     if (held && !held.done) held.sends.push(send);
     else this.#queue(send);
   }
 
   #queue(send: () => void) {
-    this.#waiting.push({ send, since: performance.now() });
+    this.#queuedSends.push({ send, since: performance.now() });
     this.#slice ??= setImmediate(() => this.#sendSlice());
   }
 
   #sendSlice() {
-    const begin = performance.now();
-    const end = begin + Math.max(SLICE_MS, (begin - this.#waiting[0]!.since) / 2);
+    const startedAt = performance.now();
+    const end = startedAt + Math.max(SLICE_MS, (startedAt - this.#queuedSends[0]!.since) / 2);
     try {
-      while (this.#waiting.length > 0 && performance.now() < end) this.#waiting.shift()!.send();
+      while (this.#queuedSends.length > 0 && performance.now() < end) this.#queuedSends.shift()!.send();
     } finally {
       // Also runs when a send throws, so that the others are still sent.
-      this.#slice = this.#waiting.length > 0 ? setImmediate(() => this.#sendSlice()) : undefined;
+      this.#slice = this.#queuedSends.length > 0 ? setImmediate(() => this.#sendSlice()) : undefined;
     }
   }
 
   #send(event: string, payload: object, isReceiver: (connection: Connection) => boolean) {
-    this.#afterAnswer(() => {
-      const { clock, directory, switches, log } = this.#facts;
+    this.#sendAfterResponse(() => {
+      const { clock, directory, switches, log } = this.#context;
       if (switches.muteEvents.includes(event)) return;
-      const hiding = new Set<string | null>(
+      const hidingDeviceIds = new Set<string | null>(
         'conversationId' in payload ? directory.hidingDeviceIds(String(payload.conversationId)) : [],
       );
       const isSpaceHidden = ({ deviceId }: Connection) =>
         deviceId !== null && 'spaceId' in payload && directory.isHiddenOn(deviceId, String(payload.spaceId));
       const receivers = [...this.connections].filter((connection) => {
-        if (!isReceiver(connection) || hiding.has(connection.deviceId) || isSpaceHidden(connection))
+        if (!isReceiver(connection) || hidingDeviceIds.has(connection.deviceId) || isSpaceHidden(connection))
           return false;
         return !connection.background || BACKGROUND_EVENTS.test(event);
       });

@@ -49,15 +49,15 @@ test('the last value of a repeated query parameter counts', async () => {
 
 test('a long response is compressed', async () => {
   const headers = { Authorization: `Bearer ${anna.token}` };
-  const answer = await fetch(`${server.url}/gifs/featured`, { headers });
-  expect(answer.headers.get('content-encoding')).toBe('gzip');
-  expect(await answer.json()).toHaveProperty('results');
+  const response = await fetch(`${server.url}/gifs/featured`, { headers });
+  expect(response.headers.get('content-encoding')).toBe('gzip');
+  expect(await response.json()).toHaveProperty('results');
 });
 
 test('only the configured origins may read responses', async () => {
   const allowed = async (origin: string) => {
-    const answer = await fetch(`${server.url}/app-version`, { headers: { Origin: origin } });
-    return answer.headers.get('access-control-allow-origin');
+    const response = await fetch(`${server.url}/app-version`, { headers: { Origin: origin } });
+    return response.headers.get('access-control-allow-origin');
   };
   expect(await allowed('http://localhost:8080')).toBe('http://localhost:8080');
   expect(await allowed('http://evil.example')).not.toBe('http://evil.example');
@@ -79,12 +79,12 @@ test('simulated failures happen as often as requested, and a request whose respo
 });
 
 test('a request repeated with the same `once` value is carried out once per chat', async () => {
-  const makeGroup = async () => {
+  const createGroup = async () => {
     const { id } = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation;
     await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
     return id as string;
   };
-  const [first, second] = [await makeGroup(), await makeGroup()];
+  const [first, second] = [await createGroup(), await createGroup()];
   const topicIds = [];
   for (const id of [first, first, second]) {
     const path = `/conversations/${id}/topics?once=same`;
@@ -101,15 +101,16 @@ test('responses are kept for retries, and a user who fills the memory evicts onl
   const message = { clientMessageId: 'm', cryptoFormat: 'STUB_V1' };
   const path = `/conversations/${id}/messages`;
   await anna.call('POST', path, { ...message, ciphertext: 'x'.repeat(4_000_000) });
-  const mark = async (user: ApiUser) => (await user.call('POST', '/spaces?once=first', {})).body.id;
+  const createSpaceOnce = async (user: ApiUser) =>
+    (await user.call('POST', '/spaces?once=first', {})).body.id;
   const boris = await signIn(server);
-  const [ofBoris, first] = [await mark(boris), await mark(anna)];
-  expect(await mark(anna)).toBe(first);
+  const [borisSpaceId, first] = [await createSpaceOnce(boris), await createSpaceOnce(anna)];
+  expect(await createSpaceOnce(anna)).toBe(first);
   for (let count = 0; count < 13; count += 1) {
     await anna.call('POST', `${path}?once=${count}`, { ...message, ciphertext: 'x' });
   }
-  expect(await mark(anna)).not.toBe(first);
-  expect(await mark(boris)).toBe(ofBoris);
+  expect(await createSpaceOnce(anna)).not.toBe(first);
+  expect(await createSpaceOnce(boris)).toBe(borisSpaceId);
 });
 
 test('the control port rejects other origins and host names', async () => {
@@ -121,7 +122,7 @@ test('the control port rejects other origins and host names', async () => {
   const { request: rawRequest } = await import('node:http');
   const status = await new Promise((resolve) => {
     const options = { hostname, port, path: '/mails', headers: { Host: 'evil.example' } };
-    rawRequest(options, (answer) => resolve(answer.statusCode)).end();
+    rawRequest(options, (response) => resolve(response.statusCode)).end();
   });
   expect(status).toBe(403);
 });

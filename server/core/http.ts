@@ -13,13 +13,13 @@ import { authenticate } from './tokens.ts';
 const BODY_LIMIT = 100 * 1024;
 const LARGE_BODY_LIMIT = 20 * 1024 * 1024;
 /** Minimum length for compression. The first chat list arrives 2 s sooner on a slow connection. */
-const MUCH_TEXT = 1000;
+const MIN_COMPRESSED_LENGTH = 1000;
 
 declare module 'fastify' {
   interface FastifyRequest {
     /** Owner of the request's token, for the log. */
-    askedBy: { username: string; deviceId: string | null } | null;
-    isAnswerLost: boolean;
+    requester: { username: string; deviceId: string | null } | null;
+    shouldDropResponse: boolean;
   }
 }
 
@@ -33,8 +33,8 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
       querystringParser: (text) => Object.fromEntries(new URLSearchParams(text)),
     },
   });
-  api.decorateRequest('askedBy', null);
-  api.decorateRequest('isAnswerLost', false);
+  api.decorateRequest('requester', null);
+  api.decorateRequest('shouldDropResponse', false);
 
   // Clients send the JSON content type with every request, even without a body.
   api.removeContentTypeParser(['application/json', 'text/plain']);
@@ -50,7 +50,7 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
   api.addHook('onRequest', async (_request, reply) => {
     // Gives clients the server's time, and how long they may retry after a lost response.
     reply.header('date', new Date(core.clock.now()).toUTCString());
-    reply.header('x-answers-kept', ANSWERS_KEPT_MS / 1000);
+    reply.header('x-answers-kept', RESPONSE_CACHE_MS / 1000);
     reply.header('cache-control', 'no-store');
     reply.header('x-content-type-options', 'nosniff');
   });
@@ -71,10 +71,10 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
   api.addHook('onRequest', (request) => applySwitches(core, request));
 
   api.setNotFoundHandler((request) => {
-    throw fail(404, `Cannot ${request.method} ${pathOf(request)}`);
+    throw fail(404, `Cannot ${request.method} ${getPath(request)}`);
   });
   api.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
-    if (error instanceof HttpError) return reply.code(error.status).send(refusalBody(error));
+    if (error instanceof HttpError) return reply.code(error.status).send(errorBody(error));
     if (error.statusCode && error.statusCode < 500) {
       return reply.code(error.statusCode).send({ message: error.message });
     }
@@ -82,11 +82,11 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
     return reply.code(500).send({ message: 'internal error' });
   });
   api.addHook('onSend', async (request, reply, payload) => {
-    if (request.isAnswerLost) {
+    if (request.shouldDropResponse) {
       reply.hijack();
       request.raw.socket.destroy();
     }
-    if (typeof payload !== 'string' || payload.length < MUCH_TEXT) return payload;
+    if (typeof payload !== 'string' || payload.length < MIN_COMPRESSED_LENGTH) return payload;
     if (!request.headers['accept-encoding']?.includes('gzip')) return payload;
     reply.header('content-encoding', 'gzip');
     return promisify(gzip)(payload, { level: constants.Z_BEST_SPEED });
@@ -120,20 +120,20 @@ function addRoutes(core: Core, api: FastifyInstance, routes: Route[], config = {
       ...(route.isLarge && {
         bodyLimit: LARGE_BODY_LIMIT,
         // Without an account no one can make the server read this much.
-        onRequest: async (request) => void identify(core, request),
+        onRequest: async (request) => void authenticateRequest(core, request),
       }),
-      handler: (request, reply) => answer(core, route, request, reply),
+      handler: (request, reply) => handleRequest(core, route, request, reply),
     });
   }
 }
 
-function identify(core: Core, { headers }: FastifyRequest) {
+function authenticateRequest(core: Core, { headers }: FastifyRequest) {
   const token = headers.authorization?.match(/^Bearer (\S+)$/)?.[1];
   if (!token) throw fail(401, 'access token missing');
   return authenticate(core, token);
 }
 
-async function answer(core: Core, route: Route, request: FastifyRequest, reply: FastifyReply) {
+async function handleRequest(core: Core, route: Route, request: FastifyRequest, reply: FastifyReply) {
   const context = {
     core,
     params: request.params,
@@ -143,18 +143,20 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
   } as Context;
   if (route.isPlain) Object.assign(context, { headers: request.headers, content: request.raw });
   if (!route.noToken) {
-    const { account, session } = identify(core, request);
+    const { account, session } = authenticateRequest(core, request);
     Object.assign(context, { account, sessionId: session.id, deviceId: session.deviceId });
     const { id } = request.params as { id?: string };
     if (id && session.deviceId && core.directory.isHiddenOn(session.deviceId, id)) {
       throw fail(404, 'nothing of that name');
     }
-    request.askedBy = { username: account.username, deviceId: session.deviceId };
+    request.requester = { username: account.username, deviceId: session.deviceId };
   }
-  const { result, release, discard } = core.events.hold(() => carryOutOnce(route, pathOf(request), context));
-  let value: object | undefined;
+  const { result, release, discard } = core.events.hold(() =>
+    runHandlerOnce(route, getPath(request), context),
+  );
+  let response: object | undefined;
   try {
-    value = await result;
+    response = await result;
   } catch (error) {
     discard();
     // Drains the body: a client that is still sending would not read the response.
@@ -164,66 +166,71 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
   reply.raw.once('finish', release);
   reply.raw.once('close', release); // the client disconnected without its response
   if (reply.raw.destroyed) release(); // or had already disconnected
-  if (value === undefined) return reply.code(204).send();
-  if (value instanceof FileResponse) {
-    return reply.code(value.status).headers(value.headers).type(value.type).send(value.content);
+  if (response === undefined) return reply.code(204).send();
+  if (response instanceof FileResponse) {
+    return reply.code(response.status).headers(response.headers).type(response.type).send(response.content);
   }
-  return reply.send(value);
+  return reply.send(response);
 }
 
 /** How long a client may retry after a lost response. */
-const ANSWERS_KEPT_MS = 10 * 60_000;
+const RESPONSE_CACHE_MS = 10 * 60_000;
 /** Total length of all kept responses, in characters. */
-const MOST_KEPT = 50_000_000;
+const MAX_CACHED_LENGTH = 50_000_000;
 /** Counted for every response, because short ones take memory too. */
-const LEAST_LENGTH = 5000;
+const RESPONSE_OVERHEAD = 5000;
 
-interface KeptAnswer {
+interface CachedResponse {
   owner: string;
   value: Promise<object | undefined>;
   length: number;
-  until: number;
+  expiresAt: number;
 }
-const keptAnswers = perServer(() => new Map<string, KeptAnswer>());
+const cachedResponses = perServer(() => new Map<string, CachedResponse>());
 
 /** Runs the handler once for all requests with the same `once` value, even if they overlap. */
-function carryOutOnce(route: Route, path: string, context: Context): Promise<object | undefined> {
-  const work = async () => route.handler(context);
+function runHandlerOnce(route: Route, path: string, context: Context): Promise<object | undefined> {
+  const runHandler = async () => route.handler(context);
   const { core, account, ip, query } = context;
-  if (!query.once || route.method === 'GET' || route.isPlain) return work();
-  const answers = keptAnswers(core);
+  if (!query.once || route.method === 'GET' || route.isPlain) return runHandler();
+  const responses = cachedResponses(core);
   const owner = account?.id ?? ip;
-  const name = `${owner} ${route.method} ${path} ${query.once}`;
-  const known = answers.get(name);
-  if (known) return known.value;
-  const kept = { owner, value: work(), length: LEAST_LENGTH, until: Date.now() + ANSWERS_KEPT_MS };
-  answers.set(name, kept);
-  kept.value
+  const key = `${owner} ${route.method} ${path} ${query.once}`;
+  const cached = responses.get(key);
+  if (cached) return cached.value;
+  const response = {
+    owner,
+    value: runHandler(),
+    length: RESPONSE_OVERHEAD,
+    expiresAt: Date.now() + RESPONSE_CACHE_MS,
+  };
+  responses.set(key, response);
+  response.value
     .then((value) => {
-      kept.length += JSON.stringify(value)?.length ?? 0;
-      makeRoom(answers);
+      response.length += JSON.stringify(value)?.length ?? 0;
+      evictResponses(responses);
     })
-    .catch(() => answers.delete(name));
-  return kept.value;
+    .catch(() => responses.delete(key));
+  return response.value;
 }
 
 /** Removes expired responses, then the oldest of the user who takes up the most memory. */
-function makeRoom(answers: Map<string, KeptAnswer>) {
+function evictResponses(responses: Map<string, CachedResponse>) {
   const lengths = new Map<string, number>();
   let total = 0;
-  for (const [name, { owner, length, until }] of answers) {
-    if (until <= Date.now()) {
-      answers.delete(name);
+  for (const [name, { owner, length, expiresAt }] of responses) {
+    if (expiresAt <= Date.now()) {
+      responses.delete(name);
       continue;
     }
     lengths.set(owner, (lengths.get(owner) ?? 0) + length);
     total += length;
   }
-  const most = Math.max(...lengths.values());
-  for (const [name, { owner, length }] of answers) {
-    if (total <= MOST_KEPT) return;
-    if (lengths.get(owner) !== most) continue;
-    answers.delete(name);
+  const largest = Math.max(...lengths.values());
+  for (const [name, { owner, length }] of responses) {
+    if (total <= MAX_CACHED_LENGTH) return;
+    if (lengths.get(owner) !== largest) continue;
+    responses.delete(name);
     total -= length;
   }
 }
@@ -234,13 +241,13 @@ function readBody(request: FastifyRequest) {
   return body;
 }
 
-function refusalBody(error: HttpError) {
+function errorBody(error: HttpError) {
   return { message: error.message, ...error.details };
 }
 
 async function applySwitches(core: Core, request: FastifyRequest) {
   const { switches } = core;
-  const path = pathOf(request);
+  const path = getPath(request);
   if (switches.delayMs > 0 && path.startsWith(switches.delayPath)) {
     await new Promise((resolve) => setTimeout(resolve, switches.delayMs));
   }
@@ -257,31 +264,31 @@ async function applySwitches(core: Core, request: FastifyRequest) {
   failure.count -= 1;
   if (failure.count === 0) switches.failNext = null;
   if (failure.status === 'drop') {
-    request.isAnswerLost = true;
+    request.shouldDropResponse = true;
     return;
   }
   throw fail(failure.status, 'failure asked for', isRecord(failure.body) ? failure.body : {});
 }
 
-function pathOf(request: FastifyRequest) {
+function getPath(request: FastifyRequest) {
   return request.url.split('?', 1)[0] ?? '';
 }
 
 /** The URL of an invite link or image is all it takes to open it, so the log gets only the route pattern. */
-function loggedPath(request: FastifyRequest) {
+function getLoggedPath(request: FastifyRequest) {
   const pattern = request.routeOptions.url ?? '';
-  return /:(token|key)$|:token\//.test(pattern) ? pattern : pathOf(request);
+  return /:(token|key)$|:token\//.test(pattern) ? pattern : getPath(request);
 }
 
 function logRequest(core: Core, request: FastifyRequest, reply: FastifyReply) {
   core.log.add({
     at: core.clock.iso(),
     method: request.method,
-    path: loggedPath(request),
+    path: getLoggedPath(request),
     queryNames: Object.keys(request.query ?? {}),
-    account: request.askedBy?.username ?? null,
-    deviceId: request.askedBy?.deviceId ?? null,
-    status: request.isAnswerLost ? null : reply.statusCode,
+    account: request.requester?.username ?? null,
+    deviceId: request.requester?.deviceId ?? null,
+    status: request.shouldDropResponse ? null : reply.statusCode,
     durationMs: reply.elapsedTime,
     requestBytes: Number(request.headers['content-length'] ?? 0),
     answerBytes: Number(reply.getHeader('content-length') ?? 0),

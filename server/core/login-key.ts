@@ -18,7 +18,7 @@ const ITERATIONS = 2;
 
 export const newSalt = () => randomBytes(16).toString('base64');
 
-export function kdfOf(salt: string): Kdf {
+export function createKdf(salt: string): Kdf {
   return { alg: 'argon2id', salt, memoryKiB: MEMORY_KIB, iterations: ITERATIONS, parallelism: 1 };
 }
 

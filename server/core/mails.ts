@@ -30,7 +30,7 @@ export interface Mail {
   code?: string;
 }
 
-const KEPT = 200;
+const MAX_MAILS = 200;
 
 export class Mails {
   readonly #clock: Clock;
@@ -42,7 +42,7 @@ export class Mails {
 
   send(mail: Omit<Mail, 'id' | 'at'>) {
     this.#mails.unshift({ id: randomUUID(), at: this.#clock.iso(), ...mail });
-    this.#mails.length = Math.min(this.#mails.length, KEPT);
+    this.#mails.length = Math.min(this.#mails.length, MAX_MAILS);
   }
 
   /** Returns mails, newest first. `after` is a mail's id; only later mails are returned. */

@@ -8,10 +8,10 @@
  */
 export type Memory = Map<symbol, unknown>;
 
-export function perServer<State>(create: () => State): (core: { memory: Memory }) => State {
+export function perServer<State>(createState: () => State): (core: { memory: Memory }) => State {
   const key = Symbol('state');
   return (core) => {
-    if (!core.memory.has(key)) core.memory.set(key, create());
+    if (!core.memory.has(key)) core.memory.set(key, createState());
     return core.memory.get(key) as State;
   };
 }

@@ -10,7 +10,7 @@ export interface ExpectedCall {
   callPhone: string;
   requestedAt: number;
   expiresAt: number;
-  cameIn: boolean;
+  isReceived: boolean;
 }
 
 const VALID_MS = 10 * 60_000;
@@ -24,7 +24,7 @@ export class VerificationCalls {
     this.#clock = clock;
   }
 
-  expect(asker: string, phone: string): ExpectedCall {
+  expect(requesterId: string, phone: string): ExpectedCall {
     const now = this.#clock.now();
     for (const [key, call] of this.#calls) if (call.expiresAt <= now) this.#calls.delete(key);
     const call = {
@@ -32,28 +32,28 @@ export class VerificationCalls {
       callPhone: `7800555${String(randomInt(10_000)).padStart(4, '0')}`,
       requestedAt: now,
       expiresAt: now + VALID_MS,
-      cameIn: false,
+      isReceived: false,
     };
-    this.#calls.set(`${asker}:${phone}`, call);
+    this.#calls.set(`${requesterId}:${phone}`, call);
     return call;
   }
 
   /** Returns the call this requester is waiting for, even if it has expired. */
-  find(asker: string, phone: string) {
-    return this.#calls.get(`${asker}:${phone}`);
+  find(requesterId: string, phone: string) {
+    return this.#calls.get(`${requesterId}:${phone}`);
   }
 
-  forget(asker: string, phone: string) {
-    this.#calls.delete(`${asker}:${phone}`);
+  forget(requesterId: string, phone: string) {
+    this.#calls.delete(`${requesterId}:${phone}`);
   }
 
   pending() {
-    return [...this.#calls.values()].filter((call) => !call.cameIn && call.expiresAt > this.#clock.now());
+    return [...this.#calls.values()].filter((call) => !call.isReceived && call.expiresAt > this.#clock.now());
   }
 
   receiveCall(phone: string) {
     const calls = this.pending().filter((call) => call.phone === phone);
-    for (const call of calls) call.cameIn = true;
+    for (const call of calls) call.isReceived = true;
     return calls.length > 0;
   }
 

@@ -7,50 +7,53 @@ import { perServer } from './memory.ts';
 const OFFLINE_GRACE_MS = 1500;
 
 /** Users last reported to others as online. */
-const shownOnline = perServer(() => new Set<string>());
+const reportedOnline = perServer(() => new Set<string>());
 
 /** Includes users who are just reconnecting. */
 export function onlineUserIds(core: Core): ReadonlySet<string> {
-  return shownOnline(core);
+  return reportedOnline(core);
 }
 
 /** Must be called after anything that may change whether the user is online. */
 export function updatePresence(core: Core, userId: string) {
   if (core.events.isConnected(userId)) {
-    if (shownOnline(core).has(userId)) return;
-    shownOnline(core).add(userId);
-    core.events.sendToAccounts(witnessIds(core, userId), 'presence.online', { userId });
+    if (reportedOnline(core).has(userId)) return;
+    reportedOnline(core).add(userId);
+    core.events.sendToAccounts(connectedAudienceIds(core, userId), 'presence.online', { userId });
     return;
   }
   const timer = setTimeout(() => {
-    if (core.isClosed || core.events.isConnected(userId) || !shownOnline(core).delete(userId)) return;
+    if (core.isClosed || core.events.isConnected(userId) || !reportedOnline(core).delete(userId)) return;
     const lastSeenAt = findAccount(core, userId)?.lastSeenAt ?? null;
-    core.events.sendToAccounts(witnessIds(core, userId), 'presence.offline', { userId, lastSeenAt });
+    core.events.sendToAccounts(connectedAudienceIds(core, userId), 'presence.offline', {
+      userId,
+      lastSeenAt,
+    });
   }, OFFLINE_GRACE_MS);
   timer.unref();
 }
 
 /** Wraps a change of who may see the user online: those affected see them go offline or come online. */
-export function changePresenceAudience<Answer>(core: Core, userId: string, change: () => Answer): Answer {
-  if (!shownOnline(core).has(userId)) return change();
-  const before = witnessIds(core, userId);
-  const answer = change();
-  const now = witnessIds(core, userId);
-  const gone = { userId, lastSeenAt: null, lastSeenApprox: 'recently' };
-  const without = (ids: string[], others: string[]) => ids.filter((id) => !others.includes(id));
-  core.events.sendToAccounts(without(before, now), 'presence.offline', gone);
-  core.events.sendToAccounts(without(now, before), 'presence.online', { userId });
-  return answer;
+export function changePresenceAudience<Result>(core: Core, userId: string, change: () => Result): Result {
+  if (!reportedOnline(core).has(userId)) return change();
+  const audienceBefore = connectedAudienceIds(core, userId);
+  const result = change();
+  const audienceAfter = connectedAudienceIds(core, userId);
+  const offlinePresence = { userId, lastSeenAt: null, lastSeenApprox: 'recently' };
+  const difference = (ids: string[], others: string[]) => ids.filter((id) => !others.includes(id));
+  core.events.sendToAccounts(difference(audienceBefore, audienceAfter), 'presence.offline', offlinePresence);
+  core.events.sendToAccounts(difference(audienceAfter, audienceBefore), 'presence.online', { userId });
+  return result;
 }
 
 /** Reports a deleted account as offline immediately, with the same event for everyone. */
 export function notifyAccountDeleted(core: Core, userId: string, acquaintanceIds: string[]) {
-  shownOnline(core).delete(userId);
-  const gone = { userId, lastSeenAt: null, lastSeenApprox: 'long_ago' };
-  core.events.sendToAccounts(acquaintanceIds, 'presence.offline', gone);
+  reportedOnline(core).delete(userId);
+  const offlinePresence = { userId, lastSeenAt: null, lastSeenApprox: 'long_ago' };
+  core.events.sendToAccounts(acquaintanceIds, 'presence.offline', offlinePresence);
 }
 
-function witnessIds(core: Core, userId: string) {
+function connectedAudienceIds(core: Core, userId: string) {
   const connected = new Set([...core.events.connections].map((connection) => connection.userId));
   return core.directory.presenceAudienceIds(userId).filter((id) => connected.has(id));
 }
@@ -66,26 +69,26 @@ export function updateLastSeen(core: Core, userId: string) {
 }
 
 /** The chats in which each user was last reported as typing. */
-const typingIn = perServer(() => new Map<string, Set<string>>());
+const typingChats = perServer(() => new Map<string, Set<string>>());
 
 /** Returns false if the user may not write there. */
 export function startTyping(core: Core, userId: string, conversationId: string) {
   if (!core.directory.mayWrite(conversationId, userId)) return false;
-  const chats = typingIn(core).get(userId) ?? new Set<string>();
-  typingIn(core).set(userId, chats.add(conversationId));
-  tellTyping(core, userId, conversationId, true);
+  const chats = typingChats(core).get(userId) ?? new Set<string>();
+  typingChats(core).set(userId, chats.add(conversationId));
+  notifyTyping(core, userId, conversationId, true);
   return true;
 }
 
 /** Stops typing in one chat, or in all. */
 export function stopTyping(core: Core, userId: string, conversationId?: string) {
-  const chats = typingIn(core).get(userId);
+  const chats = typingChats(core).get(userId);
   for (const id of conversationId ? [conversationId] : (chats ?? [])) {
-    if (chats?.delete(id)) tellTyping(core, userId, id, false);
+    if (chats?.delete(id)) notifyTyping(core, userId, id, false);
   }
 }
 
-function tellTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
+function notifyTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
   const others = core.directory.memberIds(conversationId).filter((id) => id !== userId);
   core.events.typingChanged(others, { conversationId, userId, isTyping });
 }

@@ -9,11 +9,11 @@ import { perServer } from './memory.ts';
 
 const HOUR_MS = 3_600_000;
 
-const timesOf = perServer(() => new Map<string, number[]>());
+const actionTimes = perServer(() => new Map<string, number[]>());
 
-export function limitPerHour(core: Core, name: string, most: number) {
+export function limitPerHour(core: Core, name: string, limit: number) {
   const now = core.clock.now();
-  const recent = (timesOf(core).get(name) ?? []).filter((at) => at > now - HOUR_MS);
-  if (recent.length >= most) throw fail(429, 'too often within an hour');
-  timesOf(core).set(name, [...recent, now]);
+  const recentTimes = (actionTimes(core).get(name) ?? []).filter((at) => at > now - HOUR_MS);
+  if (recentTimes.length >= limit) throw fail(429, 'too often within an hour');
+  actionTimes(core).set(name, [...recentTimes, now]);
 }

@@ -49,8 +49,8 @@ test("users who share a chat see each other's presence and typing; other users d
 
   socket.emit('typing.start', { conversationId });
   expect(await boris.event('typing.update')).toEqual({ conversationId, userId: anna.id, isTyping: true });
-  const strangers = await eve.connect();
-  expect(await strangers.emitWithAck('typing.start', { conversationId })).toMatchObject({ ok: false });
+  const eveSocket = await eve.connect();
+  expect(await eveSocket.emitWithAck('typing.start', { conversationId })).toMatchObject({ ok: false });
   for (const { id } of [eve, boris]) {
     for (const method of ['POST', 'DELETE']) await anna.call(method, `/blocks/${id}`);
   }
@@ -76,7 +76,7 @@ test('after a brief network loss users appear online again, except those who sta
   anna.received.length = 0;
   await anna.connect();
   await boris.connect();
-  const shown = () => {
+  const getOnlineIds = () => {
     const online = new Set<string>();
     for (const { event, payload } of anna.received) {
       if (event === 'presence.snapshot') for (const id of payload.onlineUserIds) online.add(id);
@@ -85,7 +85,7 @@ test('after a brief network loss users appear online again, except those who sta
     }
     return [...online];
   };
-  await expect.poll(shown).toEqual([boris.id]);
+  await expect.poll(getOnlineIds).toEqual([boris.id]);
   for (const [person, isOnline] of [
     [boris, true],
     [eva, false],
@@ -116,23 +116,23 @@ test('typing updates are throttled when a user keeps starting and stopping', asy
     await socket.emitWithAck('typing.stop', { conversationId });
   }
   socket.emit('typing.start', { conversationId });
-  const told = () => boris.received.filter(({ event }) => event === 'typing.update');
-  await expect.poll(() => told().at(-1)?.payload.isTyping).toBe(true);
-  expect(told().length).toBeLessThan(50);
+  const getTypingEvents = () => boris.received.filter(({ event }) => event === 'typing.update');
+  await expect.poll(() => getTypingEvents().at(-1)?.payload.isTyping).toBe(true);
+  expect(getTypingEvents().length).toBeLessThan(50);
 });
 
 test('an event is serialized once, regardless of the number of connections', async () => {
   const anna = await signIn(server);
-  const countPacking = async () => {
+  const countSerializations = async () => {
     const toJSON = vi.fn(() => ({}));
     server.core.events.sendToAccount(anna.id, 'contacts.changed', { toJSON });
     await anna.event('contacts.changed');
     return toJSON.mock.calls.length;
   };
   await anna.connect();
-  const once = await countPacking();
+  const once = await countSerializations();
   for (let count = 0; count < 3; count += 1) await anna.connect();
-  expect(await countPacking()).toBe(once);
+  expect(await countSerializations()).toBe(once);
 });
 
 test('a dropped connection looks like a network loss, so the client may reconnect', async () => {
@@ -155,14 +155,14 @@ test('events of a request follow its response, and "inbox.changed" comes last an
     order.push('handled');
   });
   await result;
-  const heardBefore = async (mark: string) => {
+  const getEventsBefore = async (mark: string) => {
     events.sendToAccount(anna.id, mark, {});
     await anna.event(mark);
     return anna.received.map(({ event }) => event);
   };
-  expect(await heardBefore('not released')).toEqual(['presence.snapshot']);
+  expect(await getEventsBefore('not released')).toEqual(['presence.snapshot']);
   release();
   await anna.event('inbox.changed');
   await new Promise((resolve) => setTimeout(resolve, 350)); // a second one would be sent after 300 ms
-  expect(await heardBefore('long released')).toEqual(['presence.snapshot', 'message.new']);
+  expect(await getEventsBefore('long released')).toEqual(['presence.snapshot', 'message.new']);
 });

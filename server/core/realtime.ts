@@ -50,11 +50,11 @@ export function openRealtime(
     core.events.connections.add(connection);
     socket.on('disconnect', () => core.events.connections.delete(connection));
     if (connection.background) {
-      answerEvents(core, socket, clientEvents);
+      handleClientEvents(core, socket, clientEvents);
       if (core.switches.backgroundConnections) socket.emit('connection.background', {});
     } else {
-      answerEvents(core, socket, { ...PRESENCE_EVENTS, ...clientEvents });
-      beginPresence(core, socket, connection);
+      handleClientEvents(core, socket, { ...PRESENCE_EVENTS, ...clientEvents });
+      startPresence(core, socket, connection);
     }
     if (connection.deviceId) core.directory.deviceConnected(connection.userId, connection.deviceId);
   });
@@ -91,14 +91,14 @@ function acceptConnection(core: Core, socket: Socket): Connection {
     sessionId: session.id,
     deviceId: deviceId || session.deviceId,
     background: background === true,
-    heardAt: Date.now(),
+    lastHeartbeatAt: Date.now(),
     close: () => socket.disconnect(true),
     drop: () => socket.conn.close(true),
   };
 }
 
-function answerEvents(core: Core, socket: Socket, events: ClientEvents) {
-  const answer = (event: string, payload: unknown) => {
+function handleClientEvents(core: Core, socket: Socket, events: ClientEvents) {
+  const handleEvent = (event: string, payload: unknown) => {
     try {
       if (!Object.hasOwn(events, event)) throw fail(404, 'no such event');
       return events[event]!(core, socket.data.connection, isRecord(payload) ? payload : {}) ?? { ok: true };
@@ -108,7 +108,7 @@ function answerEvents(core: Core, socket: Socket, events: ClientEvents) {
     }
   };
   socket.onAny((event: string, ...values: unknown[]) => {
-    const acknowledgement = answer(event, values[0]);
+    const acknowledgement = handleEvent(event, values[0]);
     const acknowledge = values.at(-1);
     if (typeof acknowledge === 'function') acknowledge(acknowledgement);
   });
@@ -116,8 +116,8 @@ function answerEvents(core: Core, socket: Socket, events: ClientEvents) {
 
 const PRESENCE_EVENTS: ClientEvents = {
   'presence.heartbeat': (core, connection) => {
-    connection.heardAt = Date.now();
-    seen(core, connection);
+    connection.lastHeartbeatAt = Date.now();
+    recordActivity(core, connection);
     updatePresence(core, connection.userId);
     return undefined;
   },
@@ -131,20 +131,20 @@ const PRESENCE_EVENTS: ClientEvents = {
   },
 };
 
-function seen(core: Core, { userId, deviceId }: Connection) {
+function recordActivity(core: Core, { userId, deviceId }: Connection) {
   updateLastSeen(core, userId);
   if (deviceId) touchDevice(core, deviceId);
 }
 
-function beginPresence(core: Core, socket: Socket, connection: Connection) {
+function startPresence(core: Core, socket: Socket, connection: Connection) {
   const { userId } = connection;
   socket.on('disconnect', () => {
     if (core.isClosed) return;
     stopTyping(core, userId);
-    seen(core, connection);
+    recordActivity(core, connection);
     updatePresence(core, userId);
   });
-  seen(core, connection);
+  recordActivity(core, connection);
   socket.emit('presence.snapshot', { onlineUserIds: listVisibleOnlineUserIds(core, userId) });
   updatePresence(core, userId);
 }

@@ -18,7 +18,7 @@ export interface LoggedRequest {
   answerBytes: number;
 }
 
-const KEPT = 2000;
+const MAX_ENTRIES = 2000;
 
 export class RequestLog {
   #entries: LoggedRequest[] = [];
@@ -32,7 +32,7 @@ export class RequestLog {
   add(entry: Omit<LoggedRequest, 'number'>) {
     this.#number += 1;
     this.#entries.push({ number: this.#number, ...entry });
-    if (this.#entries.length > KEPT * 2) this.#entries = this.#entries.slice(-KEPT);
+    if (this.#entries.length > MAX_ENTRIES * 2) this.#entries = this.#entries.slice(-MAX_ENTRIES);
     this.#print?.(
       [
         entry.at.slice(11, 23),
@@ -49,7 +49,9 @@ export class RequestLog {
 
   /** Returns entries, oldest first. */
   list({ after = 0, path = '' }: { after?: number; path?: string } = {}) {
-    return this.#entries.slice(-KEPT).filter((entry) => entry.number > after && entry.path.startsWith(path));
+    return this.#entries
+      .slice(-MAX_ENTRIES)
+      .filter((entry) => entry.number > after && entry.path.startsWith(path));
   }
 
   clear() {

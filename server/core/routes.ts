@@ -71,8 +71,8 @@ export class FileResponse {
   }
 }
 
-type Answer = object | undefined;
-type Handler<C> = (context: C) => Answer | Promise<Answer>;
+type RouteResult = object | undefined;
+type Handler<C> = (context: C) => RouteResult | Promise<RouteResult>;
 
 export interface Route {
   method: 'GET' | 'HEAD' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';

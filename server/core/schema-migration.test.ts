@@ -17,7 +17,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 const TABLE_NAMES = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'";
 
 /** Creates a database as the first version did, with a row of ones in every table. */
-function makeFirstDatabase() {
+function createFirstDatabase() {
   const database = new DatabaseSync(file, { enableForeignKeyConstraints: false });
   database.exec(readFileSync(path.join(import.meta.dirname, 'first-schema.sql'), 'utf8'));
   const names = database.prepare(TABLE_NAMES).all() as { name: string }[];
@@ -41,21 +41,21 @@ function open(schema: string) {
 }
 
 test('a database of the first version gets all current tables and columns and keeps its rows', () => {
-  const names = makeFirstDatabase();
+  const names = createFirstDatabase();
   const { database, columns } = open(tables);
   for (const name of names) expect(database.all(`SELECT * FROM ${name}`), name).toHaveLength(1);
   database.run('DELETE FROM spaces');
   expect(database.all('SELECT * FROM hidden_spaces')).toHaveLength(1); // the first version deleted these rows with the space
   database.close();
   rmSync(file);
-  const fresh = open(tables);
-  expect(columns).toEqual(fresh.columns);
-  fresh.database.close();
+  const current = open(tables);
+  expect(columns).toEqual(current.columns);
+  current.database.close();
 });
 
 test('a new column is filled once, and a database of a newer version is rejected unchanged', () => {
-  makeFirstDatabase();
-  const later = `${tables.replace(
+  createFirstDatabase();
+  const newerTables = `${tables.replace(
     '  bio TEXT,',
     "  bio TEXT,\n  motto TEXT NOT NULL DEFAULT 'a, b', -- new, isn't it",
   )}
@@ -63,7 +63,7 @@ test('a new column is filled once, and a database of a newer version is rejected
     CREATE INDEX IF NOT EXISTS accounts_motto ON accounts (motto);
     CREATE TABLE IF NOT EXISTS inventions (id TEXT PRIMARY KEY);`;
   for (const motto of ['filled', 'own']) {
-    const { database } = open(later);
+    const { database } = open(newerTables);
     expect(database.one('SELECT motto FROM accounts')).toEqual({ motto });
     database.run("UPDATE accounts SET motto = 'own'");
     database.run('INSERT INTO inventions VALUES (?)', motto);
@@ -75,7 +75,7 @@ test('a new column is filled once, and a database of a newer version is rejected
 });
 
 test('a failed migration leaves the data unchanged', () => {
-  makeFirstDatabase();
+  createFirstDatabase();
   const broken = tables.replace('  bio TEXT,', '  bio TEXT,\n  motto TEXT,\n  oath TEXT NOT NULL,');
   expect(() => open(broken)).toThrow('NOT NULL');
   open(tables).database.close();

@@ -21,28 +21,30 @@ type Reference = Pick<Column, 'tableName' | 'name'>;
 export function migrateSchema(database: DatabaseSync, tables: string) {
   const model = new DatabaseSync(':memory:');
   model.exec(tables);
-  const [wanted, existing] = [readSchema(model), readSchema(database)];
+  const [expected, existing] = [readSchema(model), readSchema(database)];
   model.close();
 
-  const unknown = existing.columns.find((column) => !wanted.names.has(nameOf(column)));
-  if (unknown) throw new Error(`the database belongs to a newer version: it has ${nameOf(unknown)}`);
-  const isWanted = (reference: Reference) => wanted.references.some(({ name }) => name === reference.name);
-  const dropped = existing.references.filter((reference) => !isWanted(reference));
-  const remade = new Set(dropped.map(({ tableName }) => tableName));
-  if (remade.size === 0 && [...wanted.names].every((name) => existing.names.has(name))) return;
+  const unknown = existing.columns.find((column) => !expected.names.has(getQualifiedName(column)));
+  if (unknown)
+    throw new Error(`the database belongs to a newer version: it has ${getQualifiedName(unknown)}`);
+  const isExpected = (reference: Reference) =>
+    expected.references.some(({ name }) => name === reference.name);
+  const dropped = existing.references.filter((reference) => !isExpected(reference));
+  const recreatedTables = new Set(dropped.map(({ tableName }) => tableName));
+  if (recreatedTables.size === 0 && [...expected.names].every((name) => existing.names.has(name))) return;
 
-  const added = wanted.columns
-    .filter((column) => existing.names.has(column.tableName) && !existing.names.has(nameOf(column)))
-    .map((column) => `ALTER TABLE ${column.tableName} ADD COLUMN ${declarationOf(column)};`);
-  const emptied = [...remade].map(
+  const addColumns = expected.columns
+    .filter((column) => existing.names.has(column.tableName) && !existing.names.has(getQualifiedName(column)))
+    .map((column) => `ALTER TABLE ${column.tableName} ADD COLUMN ${getDeclaration(column)};`);
+  const backUpTables = [...recreatedTables].map(
     (name) => `CREATE TEMP TABLE former_${name} AS SELECT * FROM ${name}; DROP TABLE ${name};`,
   );
-  const filled = [...remade].map((name) => {
-    const names = wanted.columns.filter(({ tableName }) => tableName === name).map((column) => column.name);
+  const restoreTables = [...recreatedTables].map((name) => {
+    const names = expected.columns.filter(({ tableName }) => tableName === name).map((column) => column.name);
     return `INSERT INTO ${name} (${names}) SELECT ${names} FROM former_${name}; DROP TABLE former_${name};`;
   });
   try {
-    const steps = [...added, ...emptied, tables, ...filled];
+    const steps = [...addColumns, ...backUpTables, tables, ...restoreTables];
     database.exec(`BEGIN IMMEDIATE; ${steps.join('\n')}\nCOMMIT`);
   } catch (error) {
     if (database.isTransaction) database.exec('ROLLBACK');
@@ -50,7 +52,7 @@ export function migrateSchema(database: DatabaseSync, tables: string) {
   }
 }
 
-const nameOf = ({ tableName, name }: Column) => `${tableName}.${name}`;
+const getQualifiedName = ({ tableName, name }: Column) => `${tableName}.${name}`;
 
 /** `names` contains the names of tables, indexes and columns. */
 function readSchema(database: DatabaseSync) {
@@ -68,11 +70,11 @@ function readSchema(database: DatabaseSync) {
          FROM sqlite_schema AS made, pragma_foreign_key_list(made.name) WHERE made.type = 'table'`,
     )
     .all() as unknown as Reference[];
-  const names = new Set([...entries.map(({ name }) => String(name)), ...columns.map(nameOf)]);
+  const names = new Set([...entries.map(({ name }) => String(name)), ...columns.map(getQualifiedName)]);
   return { columns, references, names };
 }
 
-function declarationOf({ name, sql }: Column) {
+function getDeclaration({ name, sql }: Column) {
   const line = sql.split('\n').find((text) => text.trim().startsWith(`${name} `));
   if (!line) throw new Error(`${name} must be declared on a separate line`);
   return line.replace(/--.*/, '').trim().replace(/,$/, '');

@@ -16,17 +16,17 @@ export interface Secrets {
 
 export function loadSecrets(dataFolder?: string): Secrets {
   const file = dataFolder && path.join(dataFolder, 'secrets.json');
-  const known = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
-  const newKey = () => randomBytes(32).toString('base64');
+  const stored = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+  const generateKey = () => randomBytes(32).toString('base64');
   // A data folder of an earlier version may lack some.
   const secrets: Secrets = {
-    tokens: newKey(),
-    unknownAccounts: newKey(),
-    storage: newKey(),
-    bots: newKey(),
-    ...known,
+    tokens: generateKey(),
+    unknownAccounts: generateKey(),
+    storage: generateKey(),
+    bots: generateKey(),
+    ...stored,
   };
-  if (file && Object.keys(known).length < Object.keys(secrets).length) writePrivateFile(file, secrets);
+  if (file && Object.keys(stored).length < Object.keys(secrets).length) writePrivateFile(file, secrets);
   return secrets;
 }
 

@@ -7,31 +7,31 @@ const PNG_CHANNELS: Record<number, number | undefined> = { 0: 1, 2: 3, 3: 1, 4: 
 
 /** Returns null for anything but a complete PNG or WebP that can be displayed. */
 export function validateStickerImage(bytes: Buffer): ImageInfo | null {
-  const picture = readImageInfo(bytes);
-  if (!picture || picture.width * picture.height > MAX_AVATAR_PIXELS) return null;
-  if (picture.mime === 'image/webp') return bytes.readUInt32LE(4) + 8 <= bytes.length ? picture : null;
-  if (picture.mime !== 'image/png') return null;
+  const image = readImageInfo(bytes);
+  if (!image || image.width * image.height > MAX_AVATAR_PIXELS) return null;
+  if (image.mime === 'image/webp') return bytes.readUInt32LE(4) + 8 <= bytes.length ? image : null;
+  if (image.mime !== 'image/png') return null;
   try {
-    return isWholePng(bytes, picture) ? picture : null;
+    return isCompletePng(bytes, image) ? image : null;
   } catch {
     return null; // truncated or cannot be decompressed
   }
 }
 
-function isWholePng(bytes: Buffer, { width, height }: ImageInfo) {
-  const parts = new Map<string, Buffer[]>();
-  for (let at = 8; !parts.has('IEND'); ) {
-    const end = at + 8 + bytes.readUInt32BE(at);
-    if (crc32(bytes.subarray(at + 4, end)) !== bytes.readUInt32BE(end)) return false;
-    const name = bytes.toString('latin1', at + 4, at + 8);
-    parts.set(name, [...(parts.get(name) ?? []), bytes.subarray(at + 8, end)]);
-    at = end + 4;
+function isCompletePng(bytes: Buffer, { width, height }: ImageInfo) {
+  const chunks = new Map<string, Buffer[]>();
+  for (let offset = 8; !chunks.has('IEND'); ) {
+    const end = offset + 8 + bytes.readUInt32BE(offset);
+    if (crc32(bytes.subarray(offset + 4, end)) !== bytes.readUInt32BE(end)) return false;
+    const type = bytes.toString('latin1', offset + 4, offset + 8);
+    chunks.set(type, [...(chunks.get(type) ?? []), bytes.subarray(offset + 8, end)]);
+    offset = end + 4;
   }
-  const [header] = parts.get('IHDR')!;
+  const [header] = chunks.get('IHDR')!;
   const channels = PNG_CHANNELS[header![9]!];
   if (!channels) return false;
   const size = (Math.ceil((width * channels * header![8]!) / 8) + 1) * height;
   const isInterlaced = header![12] !== 0;
-  const pixels = inflateSync(Buffer.concat(parts.get('IDAT') ?? []), { maxOutputLength: size * 2 });
+  const pixels = inflateSync(Buffer.concat(chunks.get('IDAT') ?? []), { maxOutputLength: size * 2 });
   return pixels.length === size || isInterlaced;
 }

@@ -19,17 +19,17 @@ export class StoredFiles {
   async create(id: string, content: Uint8Array = new Uint8Array()) {
     this.#folder ??= mkdtempSync(path.join(tmpdir(), 'kestrup-files-'));
     await mkdir(this.#folder, { recursive: true, mode: 0o700 });
-    await writeFile(this.#pathOf(id), content, { flag: 'wx', mode: 0o600 });
+    await writeFile(this.#getPath(id), content, { flag: 'wx', mode: 0o600 });
   }
 
   /** Opens a file for reading and writing. The caller must close it. */
   open(id: string): Promise<FileHandle> {
-    return open(this.#pathOf(id), 'r+');
+    return open(this.#getPath(id), 'r+');
   }
 
   /** Readers that have the file open can still finish. */
   async remove(id: string) {
-    await rm(this.#pathOf(id), { force: true });
+    await rm(this.#getPath(id), { force: true });
   }
 
   clear() {
@@ -40,7 +40,7 @@ export class StoredFiles {
     if (this.#isTemporary) this.clear();
   }
 
-  #pathOf(id: string) {
+  #getPath(id: string) {
     return path.join(this.#folder ?? '', id);
   }
 }

@@ -80,8 +80,8 @@ export function authenticate(core: Core, token: string) {
   const claims: Claims = JSON.parse(Buffer.from(payload, 'base64url').toString());
   if (claims.exp * 1000 <= core.clock.now()) throw fail(401, 'access token expired');
   const session = core.db.one<Session>('SELECT * FROM sessions WHERE id = ?', claims.sid);
-  if (!session || isOver(core, session)) throw fail(401, endText(session));
-  const account = accountOf(core, session);
+  if (!session || hasEnded(core, session)) throw fail(401, getEndMessage(session));
+  const account = requireAccount(core, session);
   // The client has received its newest token pair, so the previous refresh token is no longer needed.
   const isNewestPair = claims.num === session.tokenNumber;
   core.db.run(
@@ -102,8 +102,8 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
     hash,
     hash,
   );
-  if (!session || isOver(core, session)) throw fail(401, endText(session));
-  const account = accountOf(core, session);
+  if (!session || hasEnded(core, session)) throw fail(401, getEndMessage(session));
+  const account = requireAccount(core, session);
   if (deviceId && deviceId !== session.deviceId) {
     const device = core.db.one('SELECT id FROM devices WHERE id = ? AND userId = ?', deviceId, account.id);
     if (!device) throw fail(401, 'not a device of this account');
@@ -154,18 +154,18 @@ export function touchDevice(core: Core, deviceId: string) {
   core.db.run('UPDATE devices SET lastSeenAt = ? WHERE id = ?', core.clock.iso(), deviceId);
 }
 
-function accountOf(core: Core, session: Session) {
+function requireAccount(core: Core, session: Session) {
   const account = findAccount(core, session.userId);
   if (!account) throw fail(401, 'account deleted');
   if (account.bannedAt) throw fail(403, 'account banned', { errorCode: 'ACCOUNT_BANNED' });
   return account;
 }
 
-function isOver(core: Core, session: Session) {
+function hasEnded(core: Core, session: Session) {
   if (session.endedAt) return true;
   return !session.deviceId && Date.parse(session.lastUsedAt) + DEVICELESS_MS <= core.clock.now();
 }
 
-function endText(session: Session | undefined) {
+function getEndMessage(session: Session | undefined) {
   return session?.endReason === 'device' ? 'Device session has ended' : 'session has ended';
 }

@@ -7,8 +7,8 @@ import { perServer } from './memory.ts';
 
 export type VerificationKind = 'registration_email' | 'reset_email' | 'phone';
 
-const proofs = perServer(() => new Map<string, number>());
-const nameOf = (kind: VerificationKind, subject: string, ip: string) => `${kind}|${subject}|${ip}`;
+const expiryTimes = perServer(() => new Map<string, number>());
+const getKey = (kind: VerificationKind, subject: string, ip: string) => `${kind}|${subject}|${ip}`;
 
 export function saveVerification(
   core: Core,
@@ -18,16 +18,16 @@ export function saveVerification(
   validMinutes: number,
 ) {
   const now = core.clock.now();
-  for (const [name, until] of proofs(core)) if (until + 86_400_000 < now) proofs(core).delete(name);
-  proofs(core).set(nameOf(kind, subject, ip), now + validMinutes * 60_000);
+  for (const [name, until] of expiryTimes(core)) if (until + 86_400_000 < now) expiryTimes(core).delete(name);
+  expiryTimes(core).set(getKey(kind, subject, ip), now + validMinutes * 60_000);
 }
 
 export function getVerificationState(core: Core, kind: VerificationKind, subject: string, ip: string) {
-  const until = proofs(core).get(nameOf(kind, subject, ip));
+  const until = expiryTimes(core).get(getKey(kind, subject, ip));
   if (until === undefined) return 'none';
   return until > core.clock.now() ? 'valid' : 'expired';
 }
 
 export function consumeVerification(core: Core, kind: VerificationKind, subject: string, ip: string) {
-  proofs(core).delete(nameOf(kind, subject, ip));
+  expiryTimes(core).delete(getKey(kind, subject, ip));
 }

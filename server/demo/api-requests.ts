@@ -9,40 +9,40 @@ import { messageStub } from './stub-text.ts';
 
 const tokens = perServer(() => new Map<string, { token: string; from: number; until: number }>());
 
-export interface Answer {
+export interface ApiResponse {
   status: number;
   body: unknown;
 }
 
-export async function act(
+export async function requestAs(
   core: Core,
   api: FastifyInstance,
   account: Account,
   method: string,
   path: string,
   body?: unknown,
-): Promise<Answer> {
+): Promise<ApiResponse> {
   const send = () =>
     api.inject({
       method: method as 'GET',
       url: path,
-      headers: { authorization: `Bearer ${tokenOf(core, account)}`, 'content-type': 'application/json' },
+      headers: { authorization: `Bearer ${getToken(core, account)}`, 'content-type': 'application/json' },
       ...(body === undefined ? {} : { payload: JSON.stringify(body) }),
     });
-  let answer = await send();
-  if (answer.statusCode === 401) {
+  let response = await send();
+  if (response.statusCode === 401) {
     // The user has ended all other sessions.
     tokens(core).delete(account.id);
-    answer = await send();
+    response = await send();
   }
-  return { status: answer.statusCode, body: answer.body ? answer.json() : null };
+  return { status: response.statusCode, body: response.body ? response.json() : null };
 }
 
-function tokenOf(core: Core, account: Account) {
+function getToken(core: Core, account: Account) {
   const now = core.clock.now();
-  const known = tokens(core).get(account.id);
+  const cached = tokens(core).get(account.id);
   // The clock is moved back and forth while the demo data is written.
-  if (known && now >= known.from && now < known.until) return known.token;
+  if (cached && now >= cached.from && now < cached.until) return cached.token;
   const { accessToken } = startSession(core, account);
   const until = now + (core.switches.accessTokenSeconds * 1000) / 2;
   tokens(core).set(account.id, { token: accessToken, from: now, until });
@@ -64,13 +64,13 @@ export function say(
   account: Account,
   chatId: string,
   text: string,
-  more: SayOptions = {},
+  options: SayOptions = {},
 ) {
-  return act(core, api, account, 'POST', `/conversations/${encodeURIComponent(chatId)}/messages`, {
+  return requestAs(core, api, account, 'POST', `/conversations/${encodeURIComponent(chatId)}/messages`, {
     clientMessageId: randomUUID(),
     ciphertext: messageStub(chatId, text),
     cryptoFormat: 'STUB_V1',
     senderDeviceId: null,
-    ...more,
+    ...options,
   });
 }

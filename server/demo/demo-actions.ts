@@ -9,7 +9,7 @@ import { randomBytes } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import type { Account } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
-import { type Answer, act, type SayOptions, say as sayAs } from './api-requests.ts';
+import { type ApiResponse, requestAs, type SayOptions, say as sayAs } from './api-requests.ts';
 import type { DemoPeople, PersonOptions } from './demo-people.ts';
 import { encryptFile } from './encrypt-file.ts';
 import { generateAvatar } from './generate-avatar.ts';
@@ -60,34 +60,37 @@ export function findPeople({ people }: DemoTools) {
 
 export function createDemoActions({ core, api }: DemoTools, accounts: (Account | undefined)[]) {
   async function ask(person: number, method: string, path: string, body?: object) {
-    return check(`${method} ${path}`, await act(core, api, accounts[person]!, method, path, body));
+    return checkResponse(
+      `${method} ${path}`,
+      await requestAs(core, api, accounts[person]!, method, path, body),
+    );
   }
-  const idOf = (person: number) => accounts[person]!.id;
+  const getId = (person: number) => accounts[person]!.id;
 
   /** False if the account no longer exists, or if the group's creator was not allowed to add it. */
-  const isIn = (person: number, chatId: string) =>
+  const isMember = (person: number, chatId: string) =>
     core.directory.memberIds(chatId).includes(accounts[person]?.id ?? '');
 
-  async function say(person: number, chatId: string, text: string, more?: SayOptions): Promise<string> {
-    const answer = await sayAs(core, api, accounts[person]!, chatId, text, more);
-    return check(`saying "${text.slice(0, 50)}"`, answer).message.id;
+  async function say(person: number, chatId: string, text: string, options?: SayOptions): Promise<string> {
+    const response = await sayAs(core, api, accounts[person]!, chatId, text, options);
+    return checkResponse(`saying "${text.slice(0, 50)}"`, response).message.id;
   }
 
   async function openDirect(person: number, other: number): Promise<string> {
-    return (await ask(person, 'POST', '/conversations/direct', { userId: idOf(other) })).conversation.id;
+    return (await ask(person, 'POST', '/conversations/direct', { userId: getId(other) })).conversation.id;
   }
 
   async function openGroup(
     owner: number,
     title: string,
     members: number[],
-    more: object = {},
+    options: object = {},
     settings = {},
   ) {
     const { conversation } = await ask(owner, 'POST', '/conversations/group', {
-      memberIds: members.filter((member) => accounts[member]).map(idOf),
+      memberIds: members.filter((member) => accounts[member]).map(getId),
       avatarRef: generateAvatar(title.length * 7, 96),
-      ...more,
+      ...options,
     });
     await ask(owner, 'PATCH', `/conversations/${conversation.id}/metadata`, {
       titleCiphertext: groupStub(conversation.id, conversation.metadataVersion + 1, title),
@@ -106,21 +109,26 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
   /** Uploads an encrypted file and returns its reference for a message. */
   async function upload(person: number, chatId: string, content: Uint8Array) {
     const key = randomBytes(32);
-    const sealed = encryptFile(content, key);
+    const encrypted = encryptFile(content, key);
     const path = `/conversations/${chatId}/attachments`;
-    const { attachmentId, singleUploadUrl } = await ask(person, 'POST', path, { size: sealed.length });
+    const { attachmentId, singleUploadUrl } = await ask(person, 'POST', path, { size: encrypted.length });
     const { pathname } = new URL(singleUploadUrl);
-    const { statusCode } = await api.inject({ method: 'PUT', url: pathname, payload: sealed });
-    check('storing a file', { status: statusCode, body: null });
+    const { statusCode } = await api.inject({ method: 'PUT', url: pathname, payload: encrypted });
+    checkResponse('storing a file', { status: statusCode, body: null });
     await ask(person, 'POST', `/attachments/${attachmentId}/complete`);
-    return { attachmentId, keyB64: key.toString('base64'), size: sealed.length, plainSize: content.length };
+    return {
+      attachmentId,
+      keyB64: key.toString('base64'),
+      size: encrypted.length,
+      plainSize: content.length,
+    };
   }
 
-  return { ask, idOf, isIn, say, openDirect, openGroup, readAll, upload };
+  return { ask, getId, isMember, say, openDirect, openGroup, readAll, upload };
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: responses are read field by field here
-function check(what: string, { status, body }: Answer): any {
-  if (status >= 300) throw new Error(`demo data: ${what}: ${status} ${JSON.stringify(body)}`);
+function checkResponse(action: string, { status, body }: ApiResponse): any {
+  if (status >= 300) throw new Error(`demo data: ${action}: ${status} ${JSON.stringify(body)}`);
   return body;
 }

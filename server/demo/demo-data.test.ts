@@ -17,28 +17,29 @@ afterEach(() => rmSync(dataFolder, { recursive: true }));
 test('demo data is written completely or not at all, and a later version adds only what is new', async () => {
   const starting = startServer({ dataFolder, demoData: true });
   // Another process sees exactly what Ctrl+C would leave behind.
-  const seen = new Set<number>();
+  const counts = new Set<number>();
   let file: Database | undefined;
-  const look = setInterval(() => {
+  const polling = setInterval(() => {
     file ??= new Database(tables, path.join(dataFolder, 'kestrup.db')); // opening compares all tables, so once is enough
-    seen.add(file.one<{ count: number }>('SELECT count(*) AS count FROM accounts')!.count);
+    counts.add(file.one<{ count: number }>('SELECT count(*) AS count FROM accounts')!.count);
   }, 20);
   const server = await starting;
-  clearInterval(look);
+  clearInterval(polling);
   file?.close();
   const people = server.people.list();
   server.core.db.run('DELETE FROM demo_areas'); // data folders of the first version have no such records
   await server.close();
-  expect([...seen].filter((count) => count < PEOPLE.length)).toEqual([0]);
+  expect([...counts].filter((count) => count < PEOPLE.length)).toEqual([0]);
 
-  const again = await startServer({ dataFolder, demoData: true });
-  expect(again.people.list()).toEqual(people);
+  const restarted = await startServer({ dataFolder, demoData: true });
+  expect(restarted.people.list()).toEqual(people);
   expect(people.every(({ password, isBot }) => isBot || password)).toBe(true);
 
   const guests = async (tools: DemoTools) => {
     await tools.people.create({ username: 'late_guest' });
   };
-  for (const _start of [1, 2]) await seedDemoData({ ...again, api: {} as never }, { chats: guests, guests });
-  expect(again.people.list()).toHaveLength(people.length + 1);
-  await again.close();
+  for (const _start of [1, 2])
+    await seedDemoData({ ...restarted, api: {} as never }, { chats: guests, guests });
+  expect(restarted.people.list()).toHaveLength(people.length + 1);
+  await restarted.close();
 });

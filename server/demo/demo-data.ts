@@ -37,17 +37,17 @@ export async function seedDemoData(
   areas: Record<string, (tools: DemoTools) => Promise<void>> = AREAS,
 ) {
   const { db, clock, memory } = tools.core;
-  const remember = (area: string) => db.run('INSERT OR IGNORE INTO demo_areas (name) VALUES (?)', area);
-  if (db.one('SELECT 1 FROM accounts LIMIT 1')) remember('chats');
-  for (const [area, fill] of Object.entries(areas)) {
+  const markSeeded = (area: string) => db.run('INSERT OR IGNORE INTO demo_areas (name) VALUES (?)', area);
+  if (db.one('SELECT 1 FROM accounts LIMIT 1')) markSeeded('chats');
+  for (const [area, seed] of Object.entries(areas)) {
     if (db.one('SELECT 1 FROM demo_areas WHERE name = ?', area)) continue;
     try {
       // After Ctrl+C, a partly written area would pass for a complete one at the next start.
       await db.longTransaction(async () => {
-        await fill(tools);
+        await seed(tools);
         // Signing in left sessions dated in the past. Codes and cooldowns from that time are cleared below.
         db.run('DELETE FROM sessions WHERE deviceId IS NULL');
-        remember(area);
+        markSeeded(area);
       });
     } finally {
       clock.reset();

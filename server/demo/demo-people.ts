@@ -38,7 +38,7 @@ export interface Person {
   isBot: boolean;
 }
 
-interface KnownPassword {
+interface StoredPassword {
   password: string;
   loginHash: string;
 }
@@ -46,7 +46,7 @@ interface KnownPassword {
 export class DemoPeople {
   readonly #core: Core;
   readonly #file: string | undefined;
-  #passwords: Record<string, KnownPassword> = {};
+  #passwords: Record<string, StoredPassword> = {};
 
   constructor(core: Core, { file }: { file?: string }) {
     this.#core = core;
@@ -54,19 +54,19 @@ export class DemoPeople {
     if (file && existsSync(file)) this.#passwords = JSON.parse(readFileSync(file, 'utf8'));
   }
 
-  async create(wishes: PersonOptions = {}): Promise<Person> {
-    const username = wishes.username ?? `person_${randomBytes(4).toString('hex')}`;
-    if (wishes.bot) return this.#createBot(username, wishes, wishes.bot);
-    const password = wishes.password ?? randomBytes(6).toString('base64url');
+  async create(options: PersonOptions = {}): Promise<Person> {
+    const username = options.username ?? `person_${randomBytes(4).toString('hex')}`;
+    if (options.bot) return this.#createBot(username, options, options.bot);
+    const password = options.password ?? randomBytes(6).toString('base64url');
     const stored = await createPasswordHash(password);
     const account = createAccount(this.#core, {
       username,
-      displayName: wishes.displayName ?? username,
-      email: (wishes.email ?? `${username}@example.com`).toLowerCase(),
-      phone: wishes.phone?.replace(/\D/g, '') ?? `7900${String(randomInt(10_000_000)).padStart(7, '0')}`,
+      displayName: options.displayName ?? username,
+      email: (options.email ?? `${username}@example.com`).toLowerCase(),
+      phone: options.phone?.replace(/\D/g, '') ?? `7900${String(randomInt(10_000_000)).padStart(7, '0')}`,
       phoneVerified: 1,
-      birthday: wishes.birthday ?? '1990-05-17',
-      bio: wishes.bio ?? null,
+      birthday: options.birthday ?? '1990-05-17',
+      bio: options.bio ?? null,
       isDemo: 1,
       ...stored,
     });
@@ -107,14 +107,14 @@ export class DemoPeople {
 
   #describe({ id }: Pick<Account, 'id'>): Person {
     const account = findAccount(this.#core, id)!;
-    const known = this.#passwords[id];
+    const stored = this.#passwords[id];
     return {
       userId: id,
       email: account.email,
       phone: account.phone && `+${account.phone}`,
       username: account.username,
       displayName: account.displayName,
-      password: known && known.loginHash === account.loginHash ? known.password : null,
+      password: stored && stored.loginHash === account.loginHash ? stored.password : null,
       isBot: account.isBot === 1,
     };
   }

@@ -7,7 +7,7 @@ export type FeedTarget = 'contacts' | 'space' | 'both' | 'channel' | 'group' | '
 export interface FeedEntry {
   /** Index in PEOPLE; the bot comes after them. */
   person: number;
-  place: FeedTarget;
+  target: FeedTarget;
   text: string;
   files?: string[];
   reactions?: [person: number, emoji: string, key?: string][];
@@ -52,16 +52,16 @@ const WORD_WITH_BUTTON = ` BOT1 ${JSON.stringify({
 })}`;
 
 export const FEED_ENTRIES: FeedEntry[] = [
-  { person: IGOR, place: 'contacts', text: 'Первый заморозок. Палатка выдержала, я почти' },
+  { person: IGOR, target: 'contacts', text: 'Первый заморозок. Палатка выдержала, я почти' },
   {
     person: SONYA,
-    place: 'channel',
+    target: 'channel',
     text: '[b]Читаем вместе[/b]\nВ этом месяце выбираем что-нибудь короткое: впереди длинные вечера, но и дел много.',
   },
-  { person: TIMUR, place: 'contacts', text: CITY_BY_BIKE, reactions: [[MARINA, '🔥']] },
+  { person: TIMUR, target: 'contacts', text: CITY_BY_BIKE, reactions: [[MARINA, '🔥']] },
   {
     person: MARINA,
-    place: 'both',
+    target: 'both',
     text: BRIDGE,
     files: ['utro.jpg'],
     reactions: [
@@ -72,21 +72,21 @@ export const FEED_ENTRIES: FeedEntry[] = [
   },
   {
     person: SONYA,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Кто-нибудь умеет чинить часы с кукушкой? Кукушка поёт, часы нет',
   },
-  { person: BOT, place: 'bot', text: '[b]Полынья[/b] — незамёрзшее место на льду реки или озера.' },
+  { person: BOT, target: 'bot', text: '[b]Полынья[/b] — незамёрзшее место на льду реки или озера.' },
   {
     person: IGOR,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Нашёл штатив под скамейкой у реки. Чей?',
     files: ['prichal.jpg'],
   },
-  { person: SONYA, place: 'notice', text: 'В субботу клуб собирается на час раньше: в шесть' },
-  { person: TIMUR, place: 'contacts', text: 'Бумагу для акварели привезли, хватит всем до весны' },
+  { person: SONYA, target: 'notice', text: 'В субботу клуб собирается на час раньше: в шесть' },
+  { person: TIMUR, target: 'contacts', text: 'Бумагу для акварели привезли, хватит всем до весны' },
   {
     person: MARINA,
-    place: 'contacts',
+    target: 'contacts',
     text: '',
     files: ['noch.jpg'],
     reactions: [
@@ -96,14 +96,14 @@ export const FEED_ENTRIES: FeedEntry[] = [
   },
   {
     person: IGOR,
-    place: 'contacts',
+    target: 'contacts',
     text: SOURDOUGH,
     files: ['polden.jpg', 'sosny.jpg', 'zakat.jpg'],
     reactions: [[MARINA, '👏']],
   },
   {
     person: SONYA,
-    place: 'channel',
+    target: 'channel',
     text: 'Пять книг, которые помещаются в карман пальто. Проверяла на своём пальто, карманы обычные.',
     reactions: [[MARINA, '👍']],
     comments: [
@@ -111,24 +111,24 @@ export const FEED_ENTRIES: FeedEntry[] = [
       [SONYA, 'Тогда сначала яблоко, потом книга'],
     ],
   },
-  { person: SONYA, place: 'both', text: 'Чай с чабрецом закончился. Это не просьба, это хроника' },
-  { person: TIMUR, place: 'contacts', text: 'Велосипед переобут в зимнюю резину. Город стал громче' },
+  { person: SONYA, target: 'both', text: 'Чай с чабрецом закончился. Это не просьба, это хроника' },
+  { person: TIMUR, target: 'contacts', text: 'Велосипед переобут в зимнюю резину. Город стал громче' },
   {
     person: MARINA,
-    place: 'space',
+    target: 'space',
     text: 'Кадры с четверга разобрала. Лучшие три — ваши, не спорьте',
     files: ['zakat.jpg', 'polden.jpg', 'utro.jpg'],
   },
   {
     person: BOT,
-    place: 'bot',
+    target: 'bot',
     text: '[b]Околица[/b] — край селения и изгородь вокруг него. «Выйти за околицу» значит уйти из деревни в поле.',
   },
-  { person: IGOR, place: 'contacts', text: '', files: ['sosny.jpg', 'polden.jpg', 'prichal.jpg'] },
-  { person: SONYA, place: 'group', text: 'Обменяю два детектива на один словарь' },
+  { person: IGOR, target: 'contacts', text: '', files: ['sosny.jpg', 'polden.jpg', 'prichal.jpg'] },
+  { person: SONYA, target: 'group', text: 'Обменяю два детектива на один словарь' },
   {
     person: MARINA,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Если увидите меня на мосту с большой чёрной коробкой, я не шпион, это широкоугольный объектив',
     reactions: [
       [SONYA, '😂'],
@@ -138,7 +138,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
   },
   {
     person: TIMUR,
-    place: 'contacts',
+    target: 'contacts',
     text: poll('Что рисуем в воскресенье?', ['Мельницу', 'Лодки', 'Что увидим']),
     reactions: [
       [MARINA, '✅', 'poll:1'],
@@ -147,61 +147,66 @@ export const FEED_ENTRIES: FeedEntry[] = [
   },
   {
     person: IGOR,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Ищу попутчика до базы в пятницу вечером. Место одно, термос мой, музыка ваша',
   },
   {
     person: SONYA,
-    place: 'channel',
+    target: 'channel',
     text: 'Список на декабрь готов: [url=https://example.com/lake]посмотреть[/url]',
   },
   {
     person: SONYA,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Соседский кот теперь приходит по расписанию. В 7:40, как электричка',
     reactions: [[MARINA, '❤️']],
   },
   {
     person: MARINA,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Панорама с крыши, сшила из девяти кадров',
     files: ['panorama.jpg'],
   },
   {
     person: TIMUR,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Сделал список того, что помещается в велосумку: 14 пунктов, включая вторую велосумку',
     files: ['veshchi.pdf'],
   },
-  { person: IGOR, place: 'contacts', text: 'Хлеб удался. Фото нет, хлеба тоже', reactions: [[MARINA, '😂']] },
+  {
+    person: IGOR,
+    target: 'contacts',
+    text: 'Хлеб удался. Фото нет, хлеба тоже',
+    reactions: [[MARINA, '😂']],
+  },
   {
     person: SONYA,
-    place: 'space',
+    target: 'space',
     text: 'Кто брал у меня «Маленькие мосты», пусть хотя бы расскажет, чем кончилось',
   },
   {
     person: MARINA,
-    place: 'group',
+    target: 'group',
     text: 'Словарь есть! Толковый, два тома, весит как велосипед',
     reactions: [[SONYA, '🔥']],
   },
   {
     person: IGOR,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Три закладки на карте, которые я никому не показывал. Теперь показываю',
     files: ['zakat.jpg', 'sosny.jpg', 'noch.jpg'],
     reactions: [[MARINA, '👍']],
   },
   {
     person: TIMUR,
-    place: 'contacts',
+    target: 'contacts',
     text: 'Десять кадров, с которых буду писать этюды. Два самых трудных — дважды',
     files: TEN,
     reactions: [[MARINA, '😍']],
   },
   {
     person: SONYA,
-    place: 'both',
+    target: 'both',
     text: poll('Берём на съёмку собаку?', ['Да', 'Конечно'], 1),
     reactions: [
       [MARINA, '✅', 'poll:0'],
@@ -211,7 +216,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
   },
   {
     person: MARINA,
-    place: 'both',
+    target: 'both',
     text: 'Завтра снимаю ледоход, если лёд не передумает',
     reactions: [
       [SONYA, '👍'],
@@ -219,5 +224,5 @@ export const FEED_ENTRIES: FeedEntry[] = [
       [LENA, '🔥'],
     ],
   },
-  { person: BOT, place: 'bot', text: WORD_WITH_BUTTON },
+  { person: BOT, target: 'bot', text: WORD_WITH_BUTTON },
 ];

@@ -40,7 +40,7 @@ const CALLS: [number, PastCall[]][] = [
 export async function seedCalls(tools: DemoTools) {
   const { core } = tools;
   const accounts = findPeople(tools);
-  const { idOf, openDirect } = createDemoActions(tools, accounts);
+  const { getId, openDirect } = createDemoActions(tools, accounts);
   const start = core.clock.now();
   for (const [person, calls] of CALLS) {
     if (!accounts[MARINA] || !accounts[person]) continue;
@@ -54,8 +54,8 @@ export async function seedCalls(tools: DemoTools) {
       recordCall(core, {
         id: randomUUID(),
         conversationId,
-        callerId: idOf(isOutgoing ? MARINA : person),
-        calleeId: idOf(isOutgoing ? person : MARINA),
+        callerId: getId(isOutgoing ? MARINA : person),
+        calleeId: getId(isOutgoing ? person : MARINA),
         media,
         endReason,
         durationSeconds: seconds,

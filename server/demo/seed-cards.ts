@@ -65,25 +65,25 @@ export async function seedCards(tools: DemoTools) {
   const { core } = tools;
   const accounts = findPeople(tools);
   if (!accounts[0] || !accounts[5]) return;
-  const { ask, say, isIn, openGroup, readAll } = createDemoActions(tools, accounts);
+  const { ask, say, isMember, openGroup, readAll } = createDemoActions(tools, accounts);
   const start = core.clock.now();
   core.clock.set(start - 90 * MINUTE_MS);
   const chatId = await openGroup(5, 'Праздник во дворе', [0, 2, 3]);
   const chat = `/conversations/${chatId}`;
   for (const { person, text, votes = [], isClosed, isPinned } of STEPS) {
     core.clock.set(core.clock.now() + 8 * MINUTE_MS);
-    if (!isIn(person, chatId)) continue;
+    if (!isMember(person, chatId)) continue;
     const messageId = await say(person, chatId, text);
     const react = (voter: number, emoji: string, attachmentId: string) =>
       ask(voter, 'PUT', `${chat}/messages/${messageId}/reactions`, { emoji, attachmentId });
-    for (const [voter, ...options] of votes.filter(([voter]) => isIn(voter, chatId))) {
+    for (const [voter, ...options] of votes.filter(([voter]) => isMember(voter, chatId))) {
       for (const option of options) await react(voter, '✅', `poll:${option}`);
     }
     if (isClosed) await react(person, '🛑', 'poll:closed');
     if (isPinned) await ask(5, 'POST', `${chat}/pin`, { messageId });
   }
   core.clock.set(start);
-  if (!isIn(0, chatId)) return;
+  if (!isMember(0, chatId)) return;
   await readAll(0, chatId);
   await ask(0, 'POST', `${chat}/scheduled-messages`, {
     clientMessageId: randomUUID(),

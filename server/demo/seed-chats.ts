@@ -26,17 +26,17 @@ export async function seedChats(tools: DemoTools) {
 
   daysAgo(200);
   const accounts: Account[] = [];
-  for (const [index, { privacy: _privacy, ...wishes }] of PEOPLE.entries()) {
+  for (const [index, { privacy: _privacy, ...options }] of PEOPLE.entries()) {
     const phone = `7999000000${index + 1}`;
-    const { userId } = await people.create({ ...wishes, phone, password });
+    const { userId } = await people.create({ ...options, phone, password });
     // One user has no avatar, as is common.
     if (index !== 4) setAvatar(core, userId, generateAvatar(index + 1, 96), generateAvatar(index + 1, 400));
     accounts.push(findAccount(core, userId)!);
   }
 
-  const { ask, idOf, say, openDirect, openGroup, readAll } = createDemoActions(tools, accounts);
+  const { ask, getId, say, openDirect, openGroup, readAll } = createDemoActions(tools, accounts);
   /** Writes a conversation of two people, 90 s between messages. "-" starts a line of the first person. */
-  async function talk(chatId: string, [me, other]: [number, number], lines: string) {
+  async function writeDialogue(chatId: string, [me, other]: [number, number], lines: string) {
     for (const line of lines.split('\n')) {
       core.clock.set(core.clock.now() + 90_000);
       await say(line.startsWith('-') ? me : other, chatId, line.slice(2));
@@ -48,22 +48,26 @@ export async function seedChats(tools: DemoTools) {
     }
   }
   for (const friend of [1, 2, 3]) {
-    await ask(0, 'POST', `/contacts/${idOf(friend)}`);
-    await ask(friend, 'POST', `/contacts/${idOf(0)}`);
+    await ask(0, 'POST', `/contacts/${getId(friend)}`);
+    await ask(friend, 'POST', `/contacts/${getId(0)}`);
   }
-  await ask(0, 'POST', `/contacts/${idOf(5)}`);
+  await ask(0, 'POST', `/contacts/${getId(5)}`);
 
   const withIgor = await openDirect(0, 1);
   for (let written = 0, index = 0; written < LONG_HISTORY; index += 1) {
     const lines = DIRECT_CHATS[index % DIRECT_CHATS.length]!;
     daysAgo(180 - (written / LONG_HISTORY) * 178);
-    await talk(withIgor, [0, 1], lines);
+    await writeDialogue(withIgor, [0, 1], lines);
     written += lines.split('\n').length;
   }
 
   daysAgo(40);
   const withPyotr = await openDirect(4, 0);
-  await talk(withPyotr, [0, 4], '+ Марина, добрый день! Ключи от подвала у меня\n- Спасибо, зайду в субботу');
+  await writeDialogue(
+    withPyotr,
+    [0, 4],
+    '+ Марина, добрый день! Ключи от подвала у меня\n- Спасибо, зайду в субботу',
+  );
   await readAll(0, withPyotr);
   await ask(0, 'PATCH', `/conversations/${withPyotr}/prefs`, { archived: true, muted: true });
 
@@ -106,7 +110,7 @@ export async function seedChats(tools: DemoTools) {
   });
   const plans = await openGroup(0, 'Планы съёмок', [], { spaceId: studio.id });
   await say(0, plans, 'В четверг снимаем старый мост, сбор в семь утра');
-  await ask(0, 'POST', `/spaces/${studio.id}/members`, { userId: idOf(1) });
+  await ask(0, 'POST', `/spaces/${studio.id}/members`, { userId: getId(1) });
   const club = await ask(2, 'POST', '/spaces', {});
   await ask(2, 'PATCH', `/spaces/${club.id}`, {
     nameCiphertext: spaceStub(club.id, 'Книжный клуб'),
@@ -120,7 +124,7 @@ export async function seedChats(tools: DemoTools) {
     nameCiphertext: spaceStub(guild.id, 'Акварельный кружок'),
     nameCryptoFormat: 'STUB_V1',
   });
-  await ask(3, 'POST', `/spaces/${guild.id}/members`, { userId: idOf(0) });
+  await ask(3, 'POST', `/spaces/${guild.id}/members`, { userId: getId(0) });
 
   daysAgo(3);
   const repair = await openGroup(0, 'Ремонт на даче', [1, 4], {}, { topicsEnabled: true });
@@ -150,7 +154,7 @@ export async function seedChats(tools: DemoTools) {
 
   core.clock.set(start - 3 * HOUR_MS);
   const withSonya = await openDirect(2, 0);
-  await talk(
+  await writeDialogue(
     withSonya,
     [0, 2],
     '+ Спасибо за чайник! 🫖\n+ Он свистит на две ноты\n+ Приходи вечером на чай?',
@@ -158,7 +162,7 @@ export async function seedChats(tools: DemoTools) {
 
   core.clock.set(start - 20 * 60_000);
   await readAll(0, withIgor);
-  await talk(withIgor, [0, 1], LATEST_MESSAGES);
+  await writeDialogue(withIgor, [0, 1], LATEST_MESSAGES);
   await readAll(1, withIgor); // a reply implies that everything was read
 
   const news = await openGroup(

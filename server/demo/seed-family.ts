@@ -2,7 +2,7 @@
 
 import { findChild, startParentalControl } from '../api/parental-store.ts';
 import { findAccount, isUsernameFree, setAvatar } from '../core/accounts.ts';
-import { act, say } from './api-requests.ts';
+import { requestAs, say } from './api-requests.ts';
 import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
 import { generateAvatar } from './generate-avatar.ts';
 
@@ -19,8 +19,8 @@ export async function seedFamily(tools: DemoTools) {
 
   const birthday = `${Number(core.clock.iso().slice(0, 4)) - 11}-05-17`;
   const accounts = [mother];
-  for (const [index, wishes] of CHILDREN.entries()) {
-    const { userId } = await people.create({ ...wishes, birthday, password });
+  for (const [index, options] of CHILDREN.entries()) {
+    const { userId } = await people.create({ ...options, birthday, password });
     setAvatar(core, userId, generateAvatar(50 + index, 96), generateAvatar(50 + index, 400));
     accounts.push(findAccount(core, userId)!);
   }
@@ -31,7 +31,7 @@ export async function seedFamily(tools: DemoTools) {
   // Each of these requests is refused and sent to her mother for approval.
   for (const [person, decision] of [[lena, 'approve'], [pyotr, 'decline'], [igor]] as const) {
     if (!person) continue;
-    await act(core, api, liza!, 'POST', '/conversations/direct', { userId: person.id });
+    await requestAs(core, api, liza!, 'POST', '/conversations/direct', { userId: person.id });
     const { approvals } = await ask(0, 'GET', `/parental/children/${liza!.id}/approvals`);
     if (decision) await ask(0, 'POST', `/parental/approvals/${approvals[0].id}/${decision}`);
   }

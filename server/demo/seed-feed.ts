@@ -1,6 +1,6 @@
 /** The first user's feed: entries of every kind and for every audience. */
 import type { Space } from '../../src/model/types/spaces';
-import { act } from './api-requests.ts';
+import { requestAs } from './api-requests.ts';
 import { type DemoTools, findPeople } from './demo-actions.ts';
 import { BOT, FEED_ENTRIES, type FeedEntry, type FeedTarget, MARINA, SONYA } from './feed-texts.ts';
 import { createFileActions } from './seed-files.ts';
@@ -12,21 +12,21 @@ export async function seedFeed(tools: DemoTools) {
   const { core, api, people } = tools;
   const accounts = [...findPeople(tools), people.find('word_of_day_bot')];
   if (!accounts[MARINA]) return;
-  const { ask, attach, idOf, openGroup, readAll, say } = createFileActions(tools, accounts);
+  const { ask, attach, getId, openGroup, readAll, say } = createFileActions(tools, accounts);
   const start = core.clock.now();
   core.clock.set(start - NINE_DAYS_MS - MINUTE_MS);
 
-  const spacesOf = async (person: number): Promise<Space[]> =>
+  const listSpaces = async (person: number): Promise<Space[]> =>
     accounts[person] ? (await ask(person, 'GET', '/spaces')).slice(1) : [];
-  const known = (await spacesOf(MARINA)).map(({ id }) => id);
+  const marinaSpaceIds = (await listSpaces(MARINA)).map(({ id }) => id);
   const sharedSpaces = async (person: number) =>
-    (await spacesOf(person)).filter(({ id }) => known.includes(id));
+    (await listSpaces(person)).filter(({ id }) => marinaSpaceIds.includes(id));
   const club = (await sharedSpaces(SONYA)).find(({ myRole }) => myRole === 'OWNER')?.id;
-  const places = club && accounts[BOT] ? await openPlaces(club) : {};
+  const targetChats = club && accounts[BOT] ? await createTargetChats(club) : {};
 
   /** Creates chats inside a space, so that the default chat list stays as it is. */
-  async function openPlaces(spaceId: string): Promise<Partial<Record<FeedTarget, string>>> {
-    const withBot = { userId: idOf(BOT), spaceId };
+  async function createTargetChats(spaceId: string): Promise<Partial<Record<FeedTarget, string>>> {
+    const withBot = { userId: getId(BOT), spaceId };
     return {
       channel: await openGroup(
         SONYA,
@@ -40,23 +40,23 @@ export async function seedFeed(tools: DemoTools) {
     };
   }
 
-  async function post({ person, place, text, files = [] }: FeedEntry) {
+  async function post({ person, target, text, files = [] }: FeedEntry) {
     const { conversationId } = await ask(person, 'POST', '/feed/my', {});
-    const spaceIds = place === 'contacts' ? [] : (await sharedSpaces(person)).map(({ id }) => id);
+    const spaceIds = target === 'contacts' ? [] : (await sharedSpaces(person)).map(({ id }) => id);
     const messageId = await say(person, conversationId, await attach(person, conversationId, text, files), {
-      feedToContacts: place !== 'space' || spaceIds.length === 0,
-      feedSpaceIds: place === 'space' ? spaceIds.slice(0, 1) : spaceIds,
+      feedToContacts: target !== 'space' || spaceIds.length === 0,
+      feedSpaceIds: target === 'space' ? spaceIds.slice(0, 1) : spaceIds,
     });
     return { conversationId, messageId };
   }
 
-  async function put(entry: FeedEntry) {
-    const { person, place, text } = entry;
-    if (place === 'contacts' || place === 'space' || place === 'both') return post(entry);
-    if (place === 'notice' && club) await ask(person, 'POST', `/spaces/${club}/announce`, { text });
-    const conversationId = places[place];
+  async function publish(entry: FeedEntry) {
+    const { person, target, text } = entry;
+    if (target === 'contacts' || target === 'space' || target === 'both') return post(entry);
+    if (target === 'notice' && club) await ask(person, 'POST', `/spaces/${club}/announce`, { text });
+    const conversationId = targetChats[target];
     if (!conversationId) return undefined;
-    const messageId = await say(person, conversationId, text, { toFeed: place === 'group' });
+    const messageId = await say(person, conversationId, text, { toFeed: target === 'group' });
     return { conversationId, messageId };
   }
 
@@ -65,13 +65,13 @@ export async function seedFeed(tools: DemoTools) {
     // Newer entries are closer together.
     const age = (1 - (index + 1) / FEED_ENTRIES.length) ** 3;
     core.clock.set(start - Math.round(age * NINE_DAYS_MS) - 8 * MINUTE_MS);
-    const message = await put(entry);
+    const message = await publish(entry);
     if (!message) continue;
     const path = `/conversations/${message.conversationId}/messages/${message.messageId}`;
     for (const [person, emoji, attachmentId] of entry.reactions ?? []) {
       // Refused if the post is no longer visible to the user, whose contacts may have changed since.
       const account = accounts[person];
-      if (account) await act(core, api, account, 'PUT', `${path}/reactions`, { emoji, attachmentId });
+      if (account) await requestAs(core, api, account, 'PUT', `${path}/reactions`, { emoji, attachmentId });
     }
     for (const [person, text] of entry.comments ?? []) {
       await say(person, (await ask(person, 'POST', `${path}/discussion`)).conversationId, text);
@@ -83,6 +83,6 @@ export async function seedFeed(tools: DemoTools) {
     const notices = (await ask(person, 'GET', `/conversations/system?spaceId=${club}`)).conversation.id;
     await readAll(person, notices);
   }
-  for (const chatId of Object.values(places)) await readAll(MARINA, chatId);
-  if (places.group) await readAll(SONYA, places.group);
+  for (const chatId of Object.values(targetChats)) await readAll(MARINA, chatId);
+  if (targetChats.group) await readAll(SONYA, targetChats.group);
 }

@@ -41,8 +41,8 @@ const PHOTOS: Line[] = [
 /** Extends the cast with messages that have files. */
 export function createFileActions(tools: DemoTools, accounts = findPeople(tools)) {
   const { core } = tools;
-  const cast = createDemoActions(tools, accounts);
-  const { isIn, say, upload } = cast;
+  const actions = createDemoActions(tools, accounts);
+  const { isMember, say, upload } = actions;
   const index: ({ file: string } & MessageAttachment)[] = JSON.parse(
     readFileSync(path.join(FOLDER, 'index.json'), 'utf8'),
   );
@@ -52,47 +52,47 @@ export function createFileActions(tools: DemoTools, accounts = findPeople(tools)
     if (files.length === 0) return text;
     const attachments = [];
     for (const name of files) {
-      const { file, ...look } = index.find((entry) => entry.file === name)!;
+      const { file, ...metadata } = index.find((entry) => entry.file === name)!;
       attachments.push({
-        ...look,
+        ...metadata,
         ...(await upload(person, chatId, readFileSync(path.join(FOLDER, file)))),
       });
     }
     return ` ATT1 ${JSON.stringify({ c: text, a: attachments })}`;
   }
 
-  async function tell(chatId: string, lines: Line[]) {
+  async function sendLines(chatId: string, lines: Line[]) {
     for (const [person, text, ...files] of lines) {
       core.clock.set(core.clock.now() + 7 * MINUTE_MS);
-      if (!isIn(person, chatId)) continue;
+      if (!isMember(person, chatId)) continue;
       await say(person, chatId, await attach(person, chatId, text, files));
     }
   }
 
-  return { accounts, attach, tell, ...cast };
+  return { accounts, attach, sendLines, ...actions };
 }
 
 export async function seedFiles(tools: DemoTools) {
   const { clock } = tools.core;
-  const { accounts, tell, openGroup, readAll } = createFileActions(tools);
+  const { accounts, sendLines, openGroup, readAll } = createFileActions(tools);
   if (!accounts[0] || !accounts[2]) return;
   const start = clock.now();
   clock.set(start - 300 * MINUTE_MS);
   const songs = await openGroup(2, 'Музыка в дорогу', [0, 3, 5]);
-  await tell(songs, SONGS);
+  await sendLines(songs, SONGS);
   await readAll(2, songs);
   clock.set(start - 120 * MINUTE_MS);
   const lake = await openGroup(0, 'Выходные у озера', [1, 2, 3]);
-  await tell(lake, LAKE);
+  await sendLines(lake, LAKE);
   await readAll(0, lake);
 }
 
 export async function seedPhotos(tools: DemoTools) {
   const { clock } = tools.core;
-  const { accounts, tell, openGroup, readAll } = createFileActions(tools);
+  const { accounts, sendLines, openGroup, readAll } = createFileActions(tools);
   if (!accounts[0]) return;
   clock.set(clock.now() - 60 * MINUTE_MS);
   const walk = await openGroup(0, 'Фотопрогулка', [1, 3]);
-  await tell(walk, PHOTOS);
+  await sendLines(walk, PHOTOS);
   await readAll(0, walk);
 }

@@ -6,14 +6,14 @@ const [OWNER, ADMINISTRATOR, JOINER, RECLUSE] = [0, 2, 3, 4];
 
 export async function seedSpaces(tools: DemoTools) {
   const accounts = findPeople(tools);
-  const { ask, idOf } = createDemoActions(tools, accounts);
+  const { ask, getId } = createDemoActions(tools, accounts);
   const name = (spaceId: string, title: string) =>
     ({ nameCiphertext: spaceStub(spaceId, title), nameCryptoFormat: 'STUB_V1' }) as const;
 
   if (accounts[RECLUSE]) await ask(RECLUSE, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
   if (accounts[JOINER]) {
-    const own = (await ask(JOINER, 'GET', '/spaces')).length - 1;
-    for (const title of ['Велоклуб', 'Мастерская', 'Дача'].slice(0, 3 - own)) {
+    const spaceCount = (await ask(JOINER, 'GET', '/spaces')).length - 1;
+    for (const title of ['Велоклуб', 'Мастерская', 'Дача'].slice(0, 3 - spaceCount)) {
       const { id } = await ask(JOINER, 'POST', '/spaces', {});
       await ask(JOINER, 'PATCH', `/spaces/${id}`, name(id, title));
     }
@@ -35,7 +35,7 @@ export async function seedSpaces(tools: DemoTools) {
   await ask(OWNER, 'PATCH', `${path}/auto-join-groups`, { groupIds: groupIds.slice(0, 1) });
   const { token } = await ask(OWNER, 'GET', `${path}/invite-link`);
   await ask(ADMINISTRATOR, 'POST', `/space-invite-links/${token}/accept`);
-  await ask(OWNER, 'PATCH', `${path}/members/${idOf(ADMINISTRATOR)}/role`, { role: 'ADMIN' });
+  await ask(OWNER, 'PATCH', `${path}/members/${getId(ADMINISTRATOR)}/role`, { role: 'ADMIN' });
   const bot = tools.people.find('door_keeper_bot');
   const members: { userId: string }[] = await ask(OWNER, 'GET', `${path}/members`);
   if (bot && !members.some(({ userId }) => userId === bot.id))

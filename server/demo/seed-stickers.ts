@@ -45,7 +45,7 @@ export async function seedStickers(tools: DemoTools) {
   }
 
   if (!accounts[0] || !accounts[2]) return;
-  const { ask, say, isIn, openGroup, readAll } = createDemoActions(tools, accounts);
+  const { ask, say, isMember, openGroup, readAll } = createDemoActions(tools, accounts);
   core.clock.set(core.clock.now() - 60 * MINUTE_MS);
   const chatId = await openGroup(2, 'Наклейки', [0, 1, 3]);
 
@@ -64,9 +64,9 @@ export async function seedStickers(tools: DemoTools) {
   }
   for (const [person, what, value, ...reactions] of LINES) {
     core.clock.set(core.clock.now() + 5 * MINUTE_MS);
-    if (!isIn(person, chatId)) continue;
+    if (!isMember(person, chatId)) continue;
     const messageId = await say(person, chatId, await encode(person, what, value));
-    for (const [reader, emoji] of reactions.filter(([reader]) => isIn(reader, chatId))) {
+    for (const [reader, emoji] of reactions.filter(([reader]) => isMember(reader, chatId))) {
       await ask(reader, 'PUT', `/conversations/${chatId}/messages/${messageId}/reactions`, { emoji });
     }
   }

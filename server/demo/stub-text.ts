@@ -9,23 +9,24 @@ type Kind = keyof typeof LOCAL_SERVER_VALUES.stubKindLabels;
 
 const pepper = process.env.EXPO_PUBLIC_STUB_PEPPER || LOCAL_SERVER_VALUES.stubPepper;
 const marker = process.env.EXPO_PUBLIC_STUB_MARKER || LOCAL_SERVER_VALUES.stubMarker;
-const ownLabels = process.env.EXPO_PUBLIC_STUB_KIND_LABELS?.split(',') ?? [];
+const configuredLabels = process.env.EXPO_PUBLIC_STUB_KIND_LABELS?.split(',') ?? [];
 
-function labelOf(kind: Kind) {
+function getKindLabel(kind: Kind) {
   const kinds = Object.keys(LOCAL_SERVER_VALUES.stubKindLabels);
-  const own = ownLabels.length === kinds.length ? ownLabels[kinds.indexOf(kind)] : undefined;
-  return own ?? LOCAL_SERVER_VALUES.stubKindLabels[kind];
+  const configured =
+    configuredLabels.length === kinds.length ? configuredLabels[kinds.indexOf(kind)] : undefined;
+  return configured ?? LOCAL_SERVER_VALUES.stubKindLabels[kind];
 }
 
 export function messageStub(conversationId: string, text: string) {
-  return seal([pepper, conversationId, 0], 0, text);
+  return encode([pepper, conversationId, 0], 0, text);
 }
 
 /** Returns null for any other format. */
 export function readMessageStub(conversationId: string, stub: string) {
   try {
     const { v: version, n: nonce, c: content } = JSON.parse(stub);
-    const bytes = scramble([pepper, conversationId, version], nonce, Buffer.from(content, 'base64'));
+    const bytes = applyKeystream([pepper, conversationId, version], nonce, Buffer.from(content, 'base64'));
     const text = bytes.toString('utf8');
     return text.startsWith(marker) ? text.slice(marker.length) : null;
   } catch {
@@ -35,25 +36,29 @@ export function readMessageStub(conversationId: string, stub: string) {
 
 /** Encodes the title or description of a group. `metadataVersion` is the version it is stored with. */
 export function groupStub(conversationId: string, metadataVersion: number, text: string) {
-  return seal([pepper, labelOf('groupMetadata'), conversationId, metadataVersion], metadataVersion, text);
+  return encode(
+    [pepper, getKindLabel('groupMetadata'), conversationId, metadataVersion],
+    metadataVersion,
+    text,
+  );
 }
 
 export function topicStub(conversationId: string, text: string) {
-  return seal([pepper, labelOf('topicTitle'), conversationId], 0, text);
+  return encode([pepper, getKindLabel('topicTitle'), conversationId], 0, text);
 }
 
 export function spaceStub(spaceId: string, text: string) {
-  return seal([pepper, labelOf('spaceText'), spaceId, 1], 1, text);
+  return encode([pepper, getKindLabel('spaceText'), spaceId, 1], 1, text);
 }
 
-function seal(keyParts: (string | number)[], version: number, text: string) {
+function encode(keyParts: (string | number)[], version: number, text: string) {
   const nonce = randomBytes(16).toString('base64');
-  const content = scramble(keyParts, nonce, Buffer.from(marker + text, 'utf8'));
+  const content = applyKeystream(keyParts, nonce, Buffer.from(marker + text, 'utf8'));
   return JSON.stringify({ v: version, n: nonce, c: content.toString('base64') });
 }
 
 /** Works in place; a second call restores the content. */
-function scramble(keyParts: (string | number)[], nonce: string, content: Buffer) {
+function applyKeystream(keyParts: (string | number)[], nonce: string, content: Buffer) {
   const key = createHash('sha256').update(keyParts.join(':')).digest('base64');
   for (let block = 0; block * 32 < content.length; block += 1) {
     const stream = createHash('sha256').update(`${key}:${nonce}:${block}`).digest();

@@ -48,10 +48,10 @@ async function refresh() {
 }
 const loadSwitches = async () => { element('switches').value = JSON.stringify(await read('/switches'), null, 2); };
 element('save').onclick = async () => {
-  let answer;
-  try { answer = await change('PATCH', '/switches', JSON.parse(element('switches').value)); } catch { /* not JSON */ }
-  element('saved').textContent = answer?.ok ? 'Готово' : 'Не принято: проверьте значения';
-  if (answer?.ok) loadSwitches();
+  let response;
+  try { response = await change('PATCH', '/switches', JSON.parse(element('switches').value)); } catch { /* not JSON */ }
+  element('saved').textContent = response?.ok ? 'Готово' : 'Не принято: проверьте значения';
+  if (response?.ok) loadSwitches();
 };
 loadSwitches();
 refresh();

@@ -21,7 +21,7 @@ import {
 } from '../core/input.ts';
 import { startTyping, stopTyping, updateLastSeen, updatePresence } from '../core/presence.ts';
 import { DEFAULT_SWITCHES, type Switches } from '../core/switches.ts';
-import { type Answer, act, say } from '../demo/api-requests.ts';
+import { type ApiResponse, requestAs, say } from '../demo/api-requests.ts';
 import type { DemoPeople } from '../demo/demo-people.ts';
 import { CONTROL_PAGE } from './control-page.ts';
 
@@ -58,119 +58,121 @@ export async function openControlPort(options: ControlOptions) {
     return reply.code(status).send({ message: error.message });
   });
 
-  const person = (fields: Record<string, unknown>, name: string) => {
+  const findPerson = (fields: Record<string, unknown>, name: string) => {
     const account = people.find(text(fields, name));
     if (!account) throw fail(404, `no such demo account: ${fields[name]}`);
     return account;
   };
   type Handler = (body: Fields, query: Fields, params: Fields) => unknown;
-  const on = (method: string, url: string, handler: Handler) => {
+  const addRoute = (method: string, url: string, handler: Handler) => {
     control.route({
       method,
       url,
       handler: async (request, reply) => {
         const body = isRecord(request.body) ? request.body : {};
-        const answer = await handler(body, request.query as Fields, request.params as Fields);
-        return answer === undefined ? reply.code(204).send() : answer;
+        const result = await handler(body, request.query as Fields, request.params as Fields);
+        return result === undefined ? reply.code(204).send() : result;
       },
     });
   };
 
   control.get('/', (_request, reply) => reply.type('text/html; charset=utf-8').send(CONTROL_PAGE));
 
-  on('GET', '/mails', (_body, query) => ({
+  addRoute('GET', '/mails', (_body, query) => ({
     mails: core.mails.list({
       to: optionalText(query, 'to') ?? undefined,
       after: optionalText(query, 'after') ?? undefined,
     }),
   }));
-  on('DELETE', '/mails', () => core.mails.clear());
+  addRoute('DELETE', '/mails', () => core.mails.clear());
 
-  on('GET', '/phone-calls', () => ({
+  addRoute('GET', '/phone-calls', () => ({
     pending: core.phoneCalls.pending().map(({ phone, callPhone, expiresAt }) => ({
       phone,
       callPhone,
       expiresAt: new Date(expiresAt).toISOString(),
     })),
   }));
-  on('POST', '/phone-calls', (body) => ({
+  addRoute('POST', '/phone-calls', (body) => ({
     ok: core.phoneCalls.receiveCall(normalizePhone(text(body, 'phone'))),
   }));
 
-  on('GET', '/accounts', () => ({ accounts: people.list() }));
-  on('POST', '/accounts', (body) => {
-    const wish = (name: string) => optionalText(body, name) ?? undefined;
+  addRoute('GET', '/accounts', () => ({ accounts: people.list() }));
+  addRoute('POST', '/accounts', (body) => {
+    const readOption = (name: string) => optionalText(body, name) ?? undefined;
     return people.create({
-      username: wish('username'),
-      displayName: wish('displayName'),
-      email: wish('email'),
-      phone: wish('phone'),
-      birthday: wish('birthday'),
+      username: readOption('username'),
+      displayName: readOption('displayName'),
+      email: readOption('email'),
+      phone: readOption('phone'),
+      birthday: readOption('birthday'),
     });
   });
-  on('POST', '/act', (body) => {
-    const path = text(body, 'path', { form: /^\// });
-    return act(core, api, person(body, 'as'), text(body, 'method').toUpperCase(), path, body.body);
+  addRoute('POST', '/act', (body) => {
+    const path = text(body, 'path', { pattern: /^\// });
+    return requestAs(core, api, findPerson(body, 'as'), text(body, 'method').toUpperCase(), path, body.body);
   });
 
-  on('POST', '/say', async (body) => {
-    const speaker = person(body, 'as');
+  addRoute('POST', '/say', async (body) => {
+    const sender = findPerson(body, 'as');
     const to = text(body, 'to');
     let chatId = to;
     if (!UUID_PATTERN.test(to)) {
-      const { id: userId } = person(body, 'to');
-      const opened = answerOf(await act(core, api, speaker, 'POST', '/conversations/direct', { userId }));
+      const { id: userId } = findPerson(body, 'to');
+      const opened = unwrapResponse(
+        await requestAs(core, api, sender, 'POST', '/conversations/direct', { userId }),
+      );
       chatId = text(record(opened, 'conversation'), 'id');
     }
     const threadId = optionalText(body, 'threadId') ?? undefined;
     const replyToMessageId = optionalText(body, 'replyToMessageId') ?? undefined;
-    return answerOf(
-      await say(core, api, speaker, chatId, text(body, 'text', { max: 1_000_000 }), {
+    return unwrapResponse(
+      await say(core, api, sender, chatId, text(body, 'text', { max: 1_000_000 }), {
         threadId,
         replyToMessageId,
       }),
     );
   });
-  on('POST', '/typing', (body) => {
-    const tell = flag(body, 'isTyping') ? startTyping : stopTyping;
-    tell(core, person(body, 'as').id, text(body, 'conversationId'));
+  addRoute('POST', '/typing', (body) => {
+    const setTyping = flag(body, 'isTyping') ? startTyping : stopTyping;
+    setTyping(core, findPerson(body, 'as').id, text(body, 'conversationId'));
   });
-  on('POST', '/presence', (body) => {
-    const { id } = person(body, 'as');
+  addRoute('POST', '/presence', (body) => {
+    const { id } = findPerson(body, 'as');
     if (flag(body, 'online')) core.events.forcedOnline.add(id);
     else core.events.forcedOnline.delete(id);
     updateLastSeen(core, id);
     updatePresence(core, id);
   });
-  on('POST', '/events', (body) => {
-    const { id, username } = person(body, 'to');
-    const isHeard = [...core.events.connections].some(({ userId }) => userId === id);
-    if (!isHeard) throw fail(409, `${username} is not there to hear it`);
+  addRoute('POST', '/events', (body) => {
+    const { id, username } = findPerson(body, 'to');
+    const isConnected = [...core.events.connections].some(({ userId }) => userId === id);
+    if (!isConnected) throw fail(409, `${username} is not there to hear it`);
     core.events.sendToAccount(id, text(body, 'event'), record(body, 'payload'));
   });
-  on('POST', '/drop-connections', (body) => {
-    const only = optionalText(body, 'username')?.toLowerCase();
+  addRoute('POST', '/drop-connections', (body) => {
+    const username = optionalText(body, 'username')?.toLowerCase();
     for (const connection of [...core.events.connections]) {
-      if (!only || connection.username.toLowerCase() === only) connection.drop();
+      if (!username || connection.username.toLowerCase() === username) connection.drop();
     }
   });
 
-  on('POST', '/attachments/:id/damage', (body, _query, params) =>
+  addRoute('POST', '/attachments/:id/damage', (body, _query, params) =>
     corruptAttachment(core, text(params, 'id'), integer(body, 'offset')),
   );
 
-  on('POST', '/clock', (body) => {
+  addRoute('POST', '/clock', (body) => {
     if (body.reset === true) core.clock.reset();
     else core.clock.advance(integer(body, 'advanceMs'));
     return { now: core.clock.iso() };
   });
-  on('GET', '/switches', () => core.switches);
-  on('PATCH', '/switches', (body) => {
+  addRoute('GET', '/switches', () => core.switches);
+  addRoute('PATCH', '/switches', (body) => {
     checkSwitches(body);
     return Object.assign(core.switches, body);
   });
-  on('POST', '/reset', async (body) => {
-    const data = text(body, 'data', { form: /^(demo|empty)$/ });
+  addRoute('POST', '/reset', async (body) => {
+    const data = text(body, 'data', { pattern: /^(demo|empty)$/ });
     for (const connection of [...core.events.connections]) connection.close();
     core.events.forcedOnline.clear();
     core.db.clear();
@@ -184,13 +186,13 @@ export async function openControlPort(options: ControlOptions) {
     if (data === 'demo') await options.seedDemoData();
   });
 
-  on('GET', '/log', (_body, query) => ({
+  addRoute('GET', '/log', (_body, query) => ({
     requests: core.log.list({
-      after: integer(query, 'after', { otherwise: 0 }),
+      after: integer(query, 'after', { defaultValue: 0 }),
       path: optionalText(query, 'path') ?? '',
     }),
   }));
-  on('DELETE', '/log', () => core.log.clear());
+  addRoute('DELETE', '/log', () => core.log.clear());
 
   await control.listen({ port: options.port, host: '127.0.0.1' });
   return {
@@ -200,21 +202,21 @@ export async function openControlPort(options: ControlOptions) {
 }
 
 /** Passes on errors from the API. */
-function answerOf({ status, body }: Answer) {
-  const answer = isRecord(body) ? body : {};
-  if (status >= 300) throw fail(status, String(answer.message));
-  return answer;
+function unwrapResponse({ status, body }: ApiResponse) {
+  const content = isRecord(body) ? body : {};
+  if (status >= 300) throw fail(status, String(content.message));
+  return content;
 }
 
 /** A value must have the type of the default. Switches that default to null take an object or null. */
 function checkSwitches(body: Record<string, unknown>) {
   for (const [name, value] of Object.entries(body)) {
     if (!Object.hasOwn(DEFAULT_SWITCHES, name)) throw fail(400, `no such switch: ${name}`);
-    const usual = DEFAULT_SWITCHES[name as keyof Switches];
-    const isRight =
-      usual === null
+    const defaultValue = DEFAULT_SWITCHES[name as keyof Switches];
+    const isValid =
+      defaultValue === null
         ? value === null || isRecord(value)
-        : typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual);
-    if (!isRight) throw fail(400, `wrong value for ${name}`);
+        : typeof value === typeof defaultValue && Array.isArray(value) === Array.isArray(defaultValue);
+    if (!isValid) throw fail(400, `wrong value for ${name}`);
   }
 }

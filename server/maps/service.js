@@ -39,8 +39,8 @@
   }
 
   async function geocode([latitude, longitude]) {
-    const answer = await fetch(`${home}/address?latitude=${latitude}&longitude=${longitude}`);
-    const { address } = await answer.json();
+    const response = await fetch(`${home}/address?latitude=${latitude}&longitude=${longitude}`);
+    const { address } = await response.json();
     return { geoObjects: { get: (index) => (index === 0 ? { getAddressLine: () => address } : null) } };
   }
 

@@ -2,7 +2,7 @@
  * A fictional town that covers the earth: every point has streets and an address. Everything is derived from
  * street numbers, so images drawn separately join at their edges.
  */
-export interface Place {
+export interface Coordinates {
   latitude: number;
   longitude: number;
 }
@@ -16,13 +16,13 @@ const HOUSE_METRES = 40;
 const MAX_BEND = 460;
 /** Streets closer together than this are left out. */
 const MIN_GAP = 22;
-const NAMES =
+const STREET_NAMES =
   'Липовая Речная Садовая Мостовая Озёрная Полевая Кленовая Вокзальная Тихая Солнечная Лодочная Яблоневая Часовая Каменная Песчаная Ветряная Сосновая Зелёная Рыночная Школьная Лунная Хлебная Северная Парковая'.split(
     ' ',
   );
 
 /** Converts a place to metres from the upper left corner of the square world map. */
-export function toMetres({ latitude, longitude }: Place): Point {
+export function toMetres({ latitude, longitude }: Coordinates): Point {
   const angle = (Math.max(-MAX_LATITUDE, Math.min(MAX_LATITUDE, latitude)) * Math.PI) / 180;
   const north = Math.log(Math.tan(Math.PI / 4 + angle / 2)) / Math.PI;
   return [((longitude + 180) / 360) * EARTH_METRES, ((1 - north) / 2) * EARTH_METRES];
@@ -30,22 +30,22 @@ export function toMetres({ latitude, longitude }: Place): Point {
 
 const bend = (along: number) => 60 * Math.sin(along / 1700) + 400 * Math.sin(along / 9000);
 
-function dice(i: number, j: number) {
+function pseudoRandom(i: number, j: number) {
   const mixed = Math.imul(i ^ 0x5bd1, 0x27d4eb2d) ^ Math.imul(j ^ 0x1b87, 0x165667b1);
   return ((mixed ^ (mixed >>> 15)) >>> 0) / 2 ** 32;
 }
 
 function streetName(j: number) {
-  return `${NAMES[Math.floor(dice(j, 7) * NAMES.length)]} улица`;
+  return `${STREET_NAMES[Math.floor(pseudoRandom(j, 7) * STREET_NAMES.length)]} улица`;
 }
 
-export function addressOf(place: Place) {
-  const [x, y] = toMetres(place);
+export function getAddress(coordinates: Coordinates) {
+  const [x, y] = toMetres(coordinates);
   const street = Math.round((y - bend(x)) / BLOCK_METRES);
   return `${streetName(street)}, ${1 + (Math.floor(x / HOUSE_METRES) % 180)}`;
 }
 
-interface Picture {
+interface TownImage {
   /** The upper left corner, in metres. */
   corner: Point;
   pixelsPerMetre: number;
@@ -53,26 +53,26 @@ interface Picture {
   height: number;
   /** 2 for images displayed at half their size. */
   lineScale?: number;
-  marker?: Place;
+  marker?: Coordinates;
 }
 
 /** Positions an image with the place in its centre. */
-export function cornerAround(
-  place: Place,
+export function getCornerAround(
+  center: Coordinates,
   zoom: number,
   width: number,
   height: number,
-): Pick<Picture, 'corner' | 'pixelsPerMetre'> {
+): Pick<TownImage, 'corner' | 'pixelsPerMetre'> {
   const pixelsPerMetre = (256 * 2 ** zoom) / EARTH_METRES;
-  const [x, y] = toMetres(place);
+  const [x, y] = toMetres(center);
   return { corner: [x - width / 2 / pixelsPerMetre, y - height / 2 / pixelsPerMetre], pixelsPerMetre };
 }
 
-export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1, marker }: Picture) {
+export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1, marker }: TownImage) {
   let unit = BLOCK_METRES;
   while (unit * pixelsPerMetre < MIN_GAP) unit *= 5;
   const gap = unit * pixelsPerMetre;
-  const isNear = unit === BLOCK_METRES && gap > 40;
+  const showsHouses = unit === BLOCK_METRES && gap > 40;
   /** Number of blocks between two labels of a street. */
   const nameGap = Math.ceil((140 * lineScale) / gap);
 
@@ -103,11 +103,11 @@ export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1,
     for (const j of rows) {
       const block = [crossing(i, j), crossing(i + 1, j), crossing(i + 1, j + 1), crossing(i, j + 1)];
       if (!isShown(block)) continue;
-      const chance = dice(i, j);
+      const chance = pseudoRandom(i, j);
       if (chance < 0.05) ponds!.push(`${path(block)}Z`);
       else if (chance < 0.17) parks!.push(`${path(block)}Z`);
-      else if (isNear) houses!.push(...housesOf(block, i, j).map((house) => `${path(house)}Z`));
-      if (!isNear || (i + 2 * j) % nameGap !== 0) continue;
+      else if (showsHouses) houses!.push(...createHouses(block, i, j).map((house) => `${path(house)}Z`));
+      if (!showsHouses || (i + 2 * j) % nameGap !== 0) continue;
       const [from, to] = [block[0]!, block[1]!];
       const middle = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2 + 4 * lineScale].map((value) =>
         value.toFixed(1),
@@ -121,31 +121,35 @@ export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1,
   for (const i of columns) (i % 5 === 0 ? avenues : streets)!.push(path(rows.map((j) => crossing(i, j))));
   for (const j of rows) (j % 5 === 0 ? avenues : streets)!.push(path(columns.map((i) => crossing(i, j))));
 
-  const line = (unit === BLOCK_METRES ? Math.min(15, Math.max(1.2, gap / 12)) : 2) * Math.sqrt(lineScale);
-  const size = 11 * lineScale;
+  const streetWidth =
+    (unit === BLOCK_METRES ? Math.min(15, Math.max(1.2, gap / 12)) : 2) * Math.sqrt(lineScale);
+  const fontSize = 11 * lineScale;
   const pin = marker && toPixels(toMetres(marker));
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">
 <path fill="#f2efe6" d="M0 0h${width}v${height}H0z"/>
 <path fill="#cfe6bd" d="${parks!.join('')}"/><path fill="#a9d3ea" d="${ponds!.join('')}"/><path fill="#ddd6c8" d="${houses!.join('')}"/>
-<g fill="none" stroke-linejoin="round"><path stroke="#fff" stroke-width="${line.toFixed(1)}" d="${streets!.join('')}"/>
-<path stroke="#e9c77b" stroke-width="${(line * 1.5 + 1).toFixed(1)}" d="${avenues!.join('')}"/><path stroke="#fdebb5" stroke-width="${(line * 1.5 - 1).toFixed(1)}" d="${avenues!.join('')}"/></g>
-<g font-family="system-ui,sans-serif" font-size="${size}" text-anchor="middle" fill="#6a6457">${labels.join('')}</g>
-${pin ? drawPin(pin, lineScale) + drawNote(width, height, lineScale) : ''}</svg>`;
+<g fill="none" stroke-linejoin="round"><path stroke="#fff" stroke-width="${streetWidth.toFixed(1)}" d="${streets!.join('')}"/>
+<path stroke="#e9c77b" stroke-width="${(streetWidth * 1.5 + 1).toFixed(1)}" d="${avenues!.join('')}"/><path stroke="#fdebb5" stroke-width="${(streetWidth * 1.5 - 1).toFixed(1)}" d="${avenues!.join('')}"/></g>
+<g font-family="system-ui,sans-serif" font-size="${fontSize}" text-anchor="middle" fill="#6a6457">${labels.join('')}</g>
+${pin ? drawPin(pin, lineScale) + drawCaption(width, height, lineScale) : ''}</svg>`;
 }
 
 /** Returns up to four houses, each in its quarter of the block. */
-function housesOf([a, b, , d]: Point[], i: number, j: number) {
+function createHouses([a, b, , d]: Point[], i: number, j: number) {
   if (!a || !b || !d) return [];
-  const at = (right: number, down: number): Point => [
+  const pointAt = (right: number, down: number): Point => [
     a[0] + (b[0] - a[0]) * right + (d[0] - a[0]) * down,
     a[1] + (b[1] - a[1]) * right + (d[1] - a[1]) * down,
   ];
   return [0, 1, 2, 3].flatMap((quarter) => {
-    const chance = dice(i * 4 + quarter, j);
+    const chance = pseudoRandom(i * 4 + quarter, j);
     if (chance < 0.2) return [];
     const [left, top] = [(quarter % 2) * 0.4 + 0.14, Math.floor(quarter / 2) * 0.4 + 0.14];
-    const [right, bottom] = [left + 0.18 + chance * 0.12, top + 0.16 + dice(j, i * 4 + quarter) * 0.14];
-    return [[at(left, top), at(right, top), at(right, bottom), at(left, bottom)]];
+    const [right, bottom] = [
+      left + 0.18 + chance * 0.12,
+      top + 0.16 + pseudoRandom(j, i * 4 + quarter) * 0.14,
+    ];
+    return [[pointAt(left, top), pointAt(right, top), pointAt(right, bottom), pointAt(left, bottom)]];
   });
 }
 
@@ -153,6 +157,6 @@ function drawPin([x, y]: Point, scale: number) {
   return `<g transform="translate(${x.toFixed(1)} ${y.toFixed(1)}) scale(${scale})"><path fill="#e53935" stroke="#fff" stroke-width="1.5" d="M0 0C-4-8-11-12-11-20a11 11 0 0 1 22 0C11-12 4-8 0 0z"/><circle cy="-20" r="4" fill="#fff"/></g>`;
 }
 
-function drawNote(width: number, height: number, scale: number) {
+function drawCaption(width: number, height: number, scale: number) {
   return `<text x="${width - 6 * scale}" y="${height - 6 * scale}" text-anchor="end" font-family="system-ui,sans-serif" font-size="${8 * scale}" fill="#6a6457" opacity=".7">Вымышленный город</text>`;
 }

@@ -101,8 +101,8 @@ const OWN_ACTIONS = [
     'fetch',
     async () => {
       const headers = { 'Content-Type': 'application/json' };
-      const answer = await fetch('answer', { method: 'POST', headers, body: JSON.stringify({ initData }) });
-      return answer.ok ? 'бот ответил' : (await answer.json()).message;
+      const response = await fetch('answer', { method: 'POST', headers, body: JSON.stringify({ initData }) });
+      return response.ok ? 'бот ответил' : (await response.json()).message;
     },
   ],
 ];

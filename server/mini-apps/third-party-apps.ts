@@ -15,14 +15,14 @@ export async function serveThirdPartyApps(api: FastifyInstance, port = 0) {
     url: '/:file?',
     async handler({ method, headers: { host }, params: { file = '' }, body }, reply) {
       const url = `${PAGE_PATH}/${encodeURIComponent(file)}`;
-      const answer = await api.inject({
+      const response = await api.inject({
         method: method as 'GET',
         url,
         headers: { host },
         payload: body as object,
       });
-      for (const name of HEADERS) if (answer.headers[name]) reply.header(name, answer.headers[name]);
-      return reply.code(answer.statusCode).send(answer.rawPayload);
+      for (const name of HEADERS) if (response.headers[name]) reply.header(name, response.headers[name]);
+      return reply.code(response.statusCode).send(response.rawPayload);
     },
   });
   await site.listen({ port, host: '127.0.0.1' });

@@ -5,7 +5,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 test('forwarding a file is retried after a lost response', async () => {
   const copy = { attachmentId: 'copy', size: 1 };
-  const answer = vi.fn(async () => Response.json(copy));
-  vi.stubGlobal('fetch', answer.mockRejectedValueOnce(new TypeError('Failed to fetch')));
+  const respond = vi.fn(async () => Response.json(copy));
+  vi.stubGlobal('fetch', respond.mockRejectedValueOnce(new TypeError('Failed to fetch')));
   expect(await forwardAttachment(crypto.randomUUID(), 'chat')).toEqual(copy);
 });

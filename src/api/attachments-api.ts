@@ -28,13 +28,13 @@ export interface StreamTarget {
   partSize?: number;
 }
 
-function checked(attachmentId: string): string {
+function requireValidId(attachmentId: string): string {
   if (!isAttachmentId(attachmentId)) throw new Error('not a valid attachment id');
   return attachmentId;
 }
 
 /** Returns null if this server does not have the endpoint. */
-async function orNullOn404<T>(request: Promise<T>): Promise<T | null> {
+async function returnNullOn404<T>(request: Promise<T>): Promise<T | null> {
   try {
     return await request;
   } catch (error) {
@@ -59,7 +59,7 @@ export async function getPartUrls(
   to: number,
 ): Promise<Map<number, string>> {
   const { urls } = await apiClient.get<{ urls: { partNumber: number; url: string }[] }>(
-    apiPath`/attachments/${checked(attachmentId)}/part-urls?from=${from}&to=${to}`,
+    apiPath`/attachments/${requireValidId(attachmentId)}/part-urls?from=${from}&to=${to}`,
     AUTH_IN_DECOY_MODE,
   );
   return new Map(urls.map(({ partNumber, url }) => [partNumber, url]));
@@ -67,30 +67,34 @@ export async function getPartUrls(
 
 export function getAttachmentStatus(attachmentId: string) {
   return apiClient.get<AttachmentUploadState>(
-    apiPath`/attachments/${checked(attachmentId)}/status`,
+    apiPath`/attachments/${requireValidId(attachmentId)}/status`,
     AUTH_IN_DECOY_MODE,
   );
 }
 
 export async function completeAttachment(attachmentId: string): Promise<void> {
   await apiClient.post(
-    apiPath`/attachments/${checked(attachmentId)}/complete`,
+    apiPath`/attachments/${requireValidId(attachmentId)}/complete`,
     undefined,
     AUTH_IN_DECOY_MODE,
   );
 }
 
 export async function abortAttachment(attachmentId: string): Promise<void> {
-  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/abort`, undefined, AUTH_IN_DECOY_MODE);
+  await apiClient.post(
+    apiPath`/attachments/${requireValidId(attachmentId)}/abort`,
+    undefined,
+    AUTH_IN_DECOY_MODE,
+  );
 }
 
 export async function deleteStoredAttachment(attachmentId: string): Promise<void> {
-  await ensureDeleted(apiPath`/attachments/${checked(attachmentId)}`, AUTH_IN_DECOY_MODE);
+  await ensureDeleted(apiPath`/attachments/${requireValidId(attachmentId)}`, AUTH_IN_DECOY_MODE);
 }
 
 /** Copies the stored bytes to another chat under a new id; the file key stays. An unused copy is harmless. */
 export function forwardAttachment(attachmentId: string, targetConversationId: string) {
-  const path = apiPath`/attachments/${checked(attachmentId)}/forward`;
+  const path = apiPath`/attachments/${requireValidId(attachmentId)}/forward`;
   const options = { ...AUTH_IN_DECOY_MODE, timeoutMs: FORWARD_TIMEOUT_MS };
   return retryRequest(() =>
     apiClient.post<{ attachmentId: string; size: number }>(path, { targetConversationId }, options),
@@ -99,22 +103,22 @@ export function forwardAttachment(attachmentId: string, targetConversationId: st
 
 export async function getDownloadUrl(attachmentId: string): Promise<string> {
   const { url } = await apiClient.get<{ url: string }>(
-    apiPath`/attachments/${checked(attachmentId)}/download-url`,
+    apiPath`/attachments/${requireValidId(attachmentId)}/download-url`,
     AUTH,
   );
   return url;
 }
 
 export function getStreamDownload(attachmentId: string): Promise<StreamTarget | null> {
-  return orNullOn404(
-    apiClient.get<StreamTarget>(apiPath`/attachments/${checked(attachmentId)}/stream-download`, AUTH),
+  return returnNullOn404(
+    apiClient.get<StreamTarget>(apiPath`/attachments/${requireValidId(attachmentId)}/stream-download`, AUTH),
   );
 }
 
 export function getStreamUpload(attachmentId: string): Promise<StreamTarget | null> {
-  return orNullOn404(
+  return returnNullOn404(
     apiClient.get<StreamTarget>(
-      apiPath`/attachments/${checked(attachmentId)}/stream-upload`,
+      apiPath`/attachments/${requireValidId(attachmentId)}/stream-upload`,
       AUTH_IN_DECOY_MODE,
     ),
   );
@@ -131,7 +135,7 @@ export interface TranscriptionResponse {
 /** The server processes the audio itself, so it needs the file key. */
 export function requestTranscription(attachmentId: string, keyB64: string) {
   return apiClient.post<TranscriptionResponse>(
-    apiPath`/attachments/${checked(attachmentId)}/transcription`,
+    apiPath`/attachments/${requireValidId(attachmentId)}/transcription`,
     { keyB64 },
     AUTH_IDEMPOTENT,
   );
@@ -139,7 +143,7 @@ export function requestTranscription(attachmentId: string, keyB64: string) {
 
 export function getTranscription(attachmentId: string) {
   return apiClient.get<TranscriptionResponse>(
-    apiPath`/attachments/${checked(attachmentId)}/transcription`,
+    apiPath`/attachments/${requireValidId(attachmentId)}/transcription`,
     AUTH,
   );
 }

@@ -66,26 +66,26 @@ test.each([
   ['a password change', change, 'a known login key', LOGIN_KEY, ['currentLoginKey', 'newKdf', 'newLoginKey']],
   ['a password reset', reset, 'an old server', OLD_SERVER, ['email', 'newPassword']],
   ['a password reset', reset, 'a new login key', LOGIN_KEY, ['email', 'newKdf', 'newLoginKey']],
-])('%s (%s) with %s sends the expected fields', async (_what, act, _case, answer, fields) => {
-  prelogin = answer;
-  await act();
+])('%s (%s) with %s sends the expected fields', async (_what, send, _case, preloginResponse, fields) => {
+  prelogin = preloginResponse;
+  await send();
   expect(sent).toHaveLength(1);
   expect(Object.keys(sent[0]!.body).sort()).toEqual(fields.sort());
   const sentKdf = (sent[0]!.body.kdf ?? sent[0]!.body.newKdf ?? kdf) as typeof kdf;
-  expect(sessionPasswordKey(sentKdf.salt) !== null).toBe(answer !== OLD_SERVER);
+  expect(sessionPasswordKey(sentKdf.salt) !== null).toBe(preloginResponse !== OLD_SERVER);
 });
 
 test('the password is not sent if the server does not report how to send it', async () => {
   prelogin = { status: 500 };
-  for (const act of [login, register, change, reset])
-    await expect(act()).rejects.toMatchObject({ status: 500 });
+  for (const send of [login, register, change, reset])
+    await expect(send()).rejects.toMatchObject({ status: 500 });
   expect(sent).toEqual([]);
 });
 
 test('a rejected password leaves no encryption key behind', async () => {
   status = 401;
-  for (const act of [login, register, change, reset])
-    await expect(act()).rejects.toMatchObject({ status: 401 });
+  for (const send of [login, register, change, reset])
+    await expect(send()).rejects.toMatchObject({ status: 401 });
   expect(hasSessionPasswordKey()).toBe(false);
 });
 

@@ -88,9 +88,9 @@ async function rememberWhenAccepted<T>(
   { encKey, kdf }: { encKey: Uint8Array; kdf: PasswordKdf },
 ): Promise<T> {
   const isSameSignIn = createSignInCheck();
-  const answer = await request;
+  const response = await request;
   if (isSameSignIn()) rememberPasswordKey(encKey, kdf);
-  return answer;
+  return response;
 }
 
 /** Returns the account key encrypted with the new password, or undefined if this device has none. */
@@ -101,41 +101,47 @@ async function archiveAccountKey(encKey: Uint8Array) {
 }
 
 /** Password changes without a response, by salt: the server may have applied any of them. */
-const unanswered = perAccount(() => new Map<string, { former: string; loginKey: string }>());
+const unconfirmedChanges = perAccount(
+  () => new Map<string, { previousPassword: string; loginKey: string }>(),
+);
 
 /** The same for password resets. Entering the same password again reuses its first keys. */
-const unansweredResets = perAccount(() => new Map<string, Awaited<ReturnType<typeof deriveNewKeys>>>());
+const unconfirmedResets = perAccount(() => new Map<string, Awaited<ReturnType<typeof deriveNewKeys>>>());
 
 /** For requests without a session. They are safe to repeat. */
-const UNSIGNED: RequestOptions = { isIdempotent: true };
+const WITHOUT_SESSION: RequestOptions = { isIdempotent: true };
 
 /** Starts or refreshes a session. */
-const postForSession = async (path: string, body: object, options = UNSIGNED): Promise<AuthResponse> =>
+const postForSession = async (path: string, body: object, options = WITHOUT_SESSION): Promise<AuthResponse> =>
   parseOne(await apiClient.post(path, body, options), parseAuthResponse);
 
-const readUserIn = ({ user }: { user?: unknown }) => ({ user: parseOne(user, parseSessionUser) });
+const parseUserResponse = ({ user }: { user?: unknown }) => ({ user: parseOne(user, parseSessionUser) });
 
 export const authService = {
   /** Sends the password itself only if the server or the account has no login key yet. */
   async login({ email, password }: { email: string; password: string }): Promise<AuthResponse> {
-    const answer = await prelogin(email);
-    if (!answer.supported) return postForSession('/auth/login', { email, password });
-    if (answer.kdf) {
-      const { loginKey, encKey } = await derivePasswordKeys(password, answer.kdf);
+    const preloginResult = await prelogin(email);
+    if (!preloginResult.supported) return postForSession('/auth/login', { email, password });
+    if (preloginResult.kdf) {
+      const { loginKey, encKey } = await derivePasswordKeys(password, preloginResult.kdf);
       const request = postForSession('/auth/login', { email, loginKey });
-      return rememberWhenAccepted(request, { encKey, kdf: answer.kdf });
+      return rememberWhenAccepted(request, { encKey, kdf: preloginResult.kdf });
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(password);
     const request = postForSession('/auth/login', { email, password, loginKey, kdf });
     return rememberWhenAccepted(request, { encKey, kdf });
   },
 
-  qrLoginCreate: () => apiClient.post<QrLoginCode>('/auth/qr/create', {}, UNSIGNED),
+  qrLoginCreate: () => apiClient.post<QrLoginCode>('/auth/qr/create', {}, WITHOUT_SESSION),
   async qrLoginStatus(token: string): Promise<QrLoginStatus> {
     const path = '/auth/qr/status';
-    const answer = await apiClient.post<{ status: QrLoginStatus['status'] }>(path, { token }, UNSIGNED);
-    const { status } = answer;
-    return status === 'confirmed' ? { status, ...parseOne(answer, parseAuthResponse) } : { status };
+    const response = await apiClient.post<{ status: QrLoginStatus['status'] }>(
+      path,
+      { token },
+      WITHOUT_SESSION,
+    );
+    const { status } = response;
+    return status === 'confirmed' ? { status, ...parseOne(response, parseAuthResponse) } : { status };
   },
   /** Status 400 means that the code is unknown, expired or already used. */
   qrLoginConfirm: (token: string) => apiClient.post<void>('/auth/qr/confirm', { token }, AUTH),
@@ -144,7 +150,7 @@ export const authService = {
   async activateInvite(input: RegistrationInput): Promise<AuthResponse> {
     const { supported } = await prelogin(input.email);
     if (!supported) return postForSession('/auth/activate-invite', input);
-    const { password, passwordConfirmation: _typedTwice, ...profile } = input;
+    const { password, passwordConfirmation: _passwordConfirmation, ...profile } = input;
     const { kdf, loginKey, encKey } = await deriveNewKeys(password);
     const request = postForSession('/auth/activate-invite', { ...profile, loginKey, kdf });
     return rememberWhenAccepted(request, { encKey, kdf });
@@ -153,36 +159,38 @@ export const authService = {
   refresh: (input: { refreshToken: string; deviceId?: string }) =>
     postForSession('/auth/refresh', input, { isAllowedInDecoyMode: true }),
 
-  me: async () => readUserIn(await apiClient.get('/auth/me', AUTH_IN_DECOY_MODE)),
+  me: async () => parseUserResponse(await apiClient.get('/auth/me', AUTH_IN_DECOY_MODE)),
 
   async changePassword(
     { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
     email: string | null | undefined,
   ): Promise<void> {
-    const answer = email ? await prelogin(email) : { supported: false as const };
-    if (!answer.supported) {
+    const preloginResult = email ? await prelogin(email) : { supported: false as const };
+    if (!preloginResult.supported) {
       await apiClient.post('/auth/change-password', { currentPassword, newPassword }, AUTH);
       return;
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
-    const tried = unanswered();
+    const attempts = unconfirmedChanges();
     let proof: { currentPassword: string } | { currentLoginKey: string } = { currentPassword };
-    if (answer.kdf) {
-      const taken = tried.get(answer.kdf.salt);
+    if (preloginResult.kdf) {
+      const appliedChange = attempts.get(preloginResult.kdf.salt);
       // A user who does not know that an earlier change succeeded enters the old password again.
       const current =
-        taken?.former === currentPassword ? taken : await derivePasswordKeys(currentPassword, answer.kdf);
+        appliedChange?.previousPassword === currentPassword
+          ? appliedChange
+          : await derivePasswordKeys(currentPassword, preloginResult.kdf);
       proof = { currentLoginKey: current.loginKey };
     }
     const newArchive = await archiveAccountKey(encKey);
-    tried.set(kdf.salt, { former: currentPassword, loginKey });
+    attempts.set(kdf.salt, { previousPassword: currentPassword, loginKey });
     const request = apiClient.post(
       '/auth/change-password',
       { ...proof, newLoginKey: loginKey, newKdf: kdf, ...(newArchive ? { newArchive } : {}) },
       AUTH,
     );
     await rememberWhenAccepted(request, { encKey, kdf });
-    tried.clear();
+    attempts.clear();
   },
 
   requestEmailVerification: (input: { email: string }) =>
@@ -193,20 +201,20 @@ export const authService = {
   requestPhoneCall: (input: PhoneCallRequest) =>
     apiClient.post<PhoneCallInstruction>('/auth/phone/request-call', input),
   verifyPhone: (input: { phone: string }) =>
-    apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input, UNSIGNED),
+    apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input, WITHOUT_SESSION),
   requestMyPhoneCall: (input: PhoneCallRequest) =>
     apiClient.post<PhoneCallInstruction>('/users/me/phone/request-call', input, AUTH),
   /** Returns the user with the new number once it is confirmed. */
   async confirmMyPhone(): Promise<SessionUser | null> {
     const path = '/users/me/phone/confirm';
-    const answer = await apiClient.post<{ confirmed: boolean; user?: unknown }>(path, {}, AUTH);
-    return answer.confirmed ? parseSessionUser(answer.user) : null;
+    const response = await apiClient.post<{ confirmed: boolean; user?: unknown }>(path, {}, AUTH);
+    return response.confirmed ? parseSessionUser(response.user) : null;
   },
 
   requestEmailChange: (newEmail: string) =>
     apiClient.post<void>('/users/me/email/request-change', { newEmail }, AUTH),
   confirmEmailChange: async (code: string) =>
-    readUserIn(await apiClient.post('/users/me/email/confirm-change', { code }, AUTH)),
+    parseUserResponse(await apiClient.post('/users/me/email/confirm-change', { code }, AUTH)),
 
   requestPasswordReset: (input: { email: string }) =>
     apiClient.post<void>('/auth/password/request-reset', input),
@@ -218,19 +226,19 @@ export const authService = {
       await apiClient.post('/auth/password/reset', { email, newPassword });
       return;
     }
-    const tried = unansweredResets();
-    const what = JSON.stringify([email, newPassword]);
-    const keys = tried.get(what) ?? (await deriveNewKeys(newPassword));
-    tried.set(what, keys);
+    const attempts = unconfirmedResets();
+    const attemptKey = JSON.stringify([email, newPassword]);
+    const keys = attempts.get(attemptKey) ?? (await deriveNewKeys(newPassword));
+    attempts.set(attemptKey, keys);
     const body = { email, newLoginKey: keys.loginKey, newKdf: keys.kdf };
-    const request = apiClient.post('/auth/password/reset', body, UNSIGNED).catch(async (error) => {
+    const request = apiClient.post('/auth/password/reset', body, WITHOUT_SESSION).catch(async (error) => {
       // An email confirmation is valid only once. If a retry is rejected, the lost request may already have
       // set the password.
-      const now = await prelogin(email).catch(() => null);
-      if (!now?.supported || now.kdf?.salt !== keys.kdf.salt) throw error;
+      const current = await prelogin(email).catch(() => null);
+      if (!current?.supported || current.kdf?.salt !== keys.kdf.salt) throw error;
     });
     await rememberWhenAccepted(request, keys);
-    tried.clear();
+    attempts.clear();
   },
 };
 

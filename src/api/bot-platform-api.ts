@@ -16,22 +16,22 @@ export async function setBotBlocked(botUserId: string, blocked: boolean): Promis
   await apiClient.post(apiPath`/bot-platform/bots/by-user/${botUserId}/block`, { blocked }, AUTH_IDEMPOTENT);
 }
 
-export async function pressInlineButton(press: {
+export async function pressInlineButton(request: {
   chatId: string;
   messageId: string;
   data: string;
 }): Promise<BotCallbackAnswer> {
-  const { answer } = await apiClient.post<{ answer?: unknown }>('/bot-platform/callback', press, AUTH);
+  const { answer } = await apiClient.post<{ answer?: unknown }>('/bot-platform/callback', request, AUTH);
   return parseCallbackAnswer(answer) ?? {};
 }
 
-export async function queryInlineBot(question: {
+export async function queryInlineBot(request: {
   botUserId: string;
   query: string;
   chatType: 'private' | 'group';
 }): Promise<InlineQueryAnswer> {
   return parseOne(
-    await apiClient.post('/bot-platform/inline/query', question, AUTH_IDEMPOTENT),
+    await apiClient.post('/bot-platform/inline/query', request, AUTH_IDEMPOTENT),
     parseInlineAnswer,
   );
 }
@@ -49,9 +49,9 @@ export async function reportInlineChosen(report: {
 /** Lets a bot reply to a message that mentions it. */
 export async function invokeBot(
   conversationId: string,
-  call: { botUserId: string; messageId: string },
+  request: { botUserId: string; messageId: string },
 ): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/invoke-bot`, call, AUTH);
+  await apiClient.post(apiPath`/conversations/${conversationId}/invoke-bot`, request, AUTH);
 }
 
 export async function listBotThreads(botUserId: string, chatId: string): Promise<BotThread[]> {
@@ -62,7 +62,7 @@ export async function listBotThreads(botUserId: string, chatId: string): Promise
 
 export async function createBotThread(botUserId: string, chatId: string, title: string): Promise<BotThread> {
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads`;
-  return readThread(await apiClient.post(path, { chatId, title }, AUTH));
+  return parseThreadResponse(await apiClient.post(path, { chatId, title }, AUTH));
 }
 
 export async function renameBotThread(
@@ -72,7 +72,7 @@ export async function renameBotThread(
   title: string,
 ): Promise<BotThread> {
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads/${threadId}/rename`;
-  return readThread(await apiClient.post(path, { chatId, title }, AUTH_IDEMPOTENT));
+  return parseThreadResponse(await apiClient.post(path, { chatId, title }, AUTH_IDEMPOTENT));
 }
 
 /** Deletes the thread with its messages. */
@@ -81,4 +81,5 @@ export async function deleteBotThread(botUserId: string, chatId: string, threadI
   await apiClient.post(path, { chatId }, AUTH);
 }
 
-const readThread = (answer: unknown) => parseOne((answer as { thread: unknown }).thread, parseBotThread);
+const parseThreadResponse = (response: unknown) =>
+  parseOne((response as { thread: unknown }).thread, parseBotThread);

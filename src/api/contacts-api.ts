@@ -6,7 +6,7 @@ import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/ensure-deleted';
 
 /** The whole phone book is sent in one request. */
-const PHONE_BOOK = { ...AUTH, timeoutMs: 60_000 };
+const PHONE_BOOK_OPTIONS = { ...AUTH, timeoutMs: 60_000 };
 
 export async function getContacts(): Promise<Contact[]> {
   const { contacts } = await apiClient.get<{ contacts: unknown }>('/contacts', AUTH);
@@ -15,12 +15,12 @@ export async function getContacts(): Promise<Contact[]> {
 
 /** True when a parent has to approve the contact first. */
 export async function addContact(userId: string, imported = false): Promise<boolean> {
-  const answer = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
+  const response = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
     apiPath`/contacts/${userId}`,
     imported ? { imported: true } : undefined,
     AUTH_IDEMPOTENT,
   );
-  return answer?.pendingParentalApproval === true;
+  return response?.pendingParentalApproval === true;
 }
 
 export async function removeContact(userId: string): Promise<void> {
@@ -54,14 +54,15 @@ export async function setContactPhoto(
 }
 
 export async function putPhoneBook(entries: PhoneBookEntry[]): Promise<void> {
-  await apiClient.put('/contacts/phonebook', { entries }, PHONE_BOOK);
+  await apiClient.put('/contacts/phonebook', { entries }, PHONE_BOOK_OPTIONS);
 }
 
 /** The server ignores an empty list unless `allowEmpty` is set. */
 export async function clearPhoneBook(): Promise<void> {
-  await apiClient.put('/contacts/phonebook', { entries: [], allowEmpty: true }, PHONE_BOOK);
+  await apiClient.put('/contacts/phonebook', { entries: [], allowEmpty: true }, PHONE_BOOK_OPTIONS);
 }
 
 export async function getPhoneBook(): Promise<PhoneBookEntry[]> {
-  return (await apiClient.get<{ entries: PhoneBookEntry[] }>('/contacts/phonebook', PHONE_BOOK)).entries;
+  return (await apiClient.get<{ entries: PhoneBookEntry[] }>('/contacts/phonebook', PHONE_BOOK_OPTIONS))
+    .entries;
 }

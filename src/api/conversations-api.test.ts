@@ -88,12 +88,12 @@ test.each([
 
 test('a group whose creation response was lost is removed after reconnecting', async () => {
   const before = (await api.getConversations()).length;
-  const send = fetch;
+  const originalFetch = fetch;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    if (String(request[0]).includes('/conversations/group')) await send(...request);
+    if (String(request[0]).includes('/conversations/group')) await originalFetch(...request);
     throw new TypeError('Network request failed');
   });
-  for (let press = 0; press < 2; press++) {
+  for (let attempt = 0; attempt < 2; attempt++) {
     await expect(api.createGroupConversation({ title: 'Поход', memberIds: [] })).rejects.toThrow();
   }
   vi.unstubAllGlobals();
@@ -109,6 +109,6 @@ test('a group whose title was saved is kept, even if that response was lost', as
   events.emitChannelEvent('connected', undefined);
   // Waits for the cleanup of the first attempt.
   const again = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
-  const made = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
-  expect(made.map(({ id }) => id)).toEqual([again.id]);
+  const created = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
+  expect(created.map(({ id }) => id)).toEqual([again.id]);
 });

@@ -43,30 +43,30 @@ import { createUntitledGroupCleaner } from './untitled-groups';
 const log = createDevLogger('conversations-api');
 
 /** Raw responses, not yet validated. */
-interface ConversationAnswer {
+interface ConversationResponse {
   conversation: unknown;
 }
-interface ListAnswer {
+interface ListResponse {
   conversations: unknown;
   systemStreams?: unknown;
 }
 
 /** Not repeatable: each of these changes creates a new version, or a notice in the chat. */
-const COUNTED = { ...AUTH, isIdempotent: false };
+const AUTH_NOT_IDEMPOTENT = { ...AUTH, isIdempotent: false };
 
-const readChatIn = ({ conversation }: ConversationAnswer) => parseOne(conversation, parseChat);
+const parseChatResponse = ({ conversation }: ConversationResponse) => parseOne(conversation, parseChat);
 
 // Lists and single chats
 
 export async function getConversations(archived = false): Promise<ConversationDetail[]> {
   const path = `/conversations${buildQueryString({ archived: archived || undefined })}`;
-  return parseAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, parseChat);
+  return parseAll((await apiClient.get<ListResponse>(path, AUTH)).conversations, parseChat);
 }
 
 /** Lists the hidden folder. Null if the server does not support it and returns the regular list. */
 export async function getSecretConversations(): Promise<ConversationDetail[] | null> {
-  const answer = await apiClient.get<ListAnswer>('/conversations?secret=true', AUTH);
-  const conversations = parseAll(answer.conversations, parseChat);
+  const response = await apiClient.get<ListResponse>('/conversations?secret=true', AUTH);
+  const conversations = parseAll(response.conversations, parseChat);
   return conversations.every(({ secret }) => secret === true) ? conversations : null;
 }
 
@@ -74,15 +74,15 @@ export async function getConversationsWithSystem(): Promise<{
   conversations: ConversationDetail[];
   systemStreams: ConversationDetail[] | null;
 }> {
-  const answer = await apiClient.get<ListAnswer>('/conversations?includeSystem=true', AUTH);
+  const response = await apiClient.get<ListResponse>('/conversations?includeSystem=true', AUTH);
   return {
-    conversations: parseAll(answer.conversations, parseChat),
-    systemStreams: listOr(null, parseChat)(answer.systemStreams),
+    conversations: parseAll(response.conversations, parseChat),
+    systemStreams: listOr(null, parseChat)(response.systemStreams),
   };
 }
 
 async function fetchConversation(path: string): Promise<ConversationDetail> {
-  const conversation = readChatIn(await apiClient.get(path, AUTH));
+  const conversation = parseChatResponse(await apiClient.get(path, AUTH));
   if (conversation.e2eKeyVersion) requireEncryption(conversation.id);
   return conversation;
 }
@@ -103,7 +103,7 @@ export function getSavedConversation(spaceId?: string): Promise<ConversationDeta
 /** Lists the groups and channels of a space that the caller may join. */
 export async function listOpenGroups(spaceId: string): Promise<ConversationCard[]> {
   const path = `/conversations/open-groups${buildQueryString({ spaceId })}`;
-  return parseAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, parseChatCard);
+  return parseAll((await apiClient.get<ListResponse>(path, AUTH)).conversations, parseChatCard);
 }
 
 export async function resolveChannelByUsername(username: string): Promise<ConversationCard> {
@@ -117,7 +117,7 @@ export async function createDirectConversation(
   spaceId?: string,
 ): Promise<ConversationDetail> {
   const body = { userId, spaceId };
-  return readChatIn(await apiClient.post('/conversations/direct', body, AUTH_IDEMPOTENT));
+  return parseChatResponse(await apiClient.post('/conversations/direct', body, AUTH_IDEMPOTENT));
 }
 
 // The caller's own settings and history
@@ -133,7 +133,7 @@ export async function setConversationAutoDelete(
   applyToHistory = false,
 ): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/auto-delete`;
-  return readChatIn(await apiClient.patch(path, { seconds, applyToHistory }, COUNTED));
+  return parseChatResponse(await apiClient.patch(path, { seconds, applyToHistory }, AUTH_NOT_IDEMPOTENT));
 }
 
 export async function getUnseenReactionMessageIds(id: string): Promise<string[]> {
@@ -173,7 +173,7 @@ export interface NewGroup {
   channelUsername?: string;
 }
 
-const namelessGroups = createUntitledGroupCleaner({
+const untitledGroups = createUntitledGroupCleaner({
   list: () => getConversations(),
   get: (id) => getConversation(id),
   remove: (id) => deleteGroupConversation(id),
@@ -181,9 +181,9 @@ const namelessGroups = createUntitledGroupCleaner({
 
 /** Creates a group or channel. A failed attempt leaves nothing behind, even if only the response is lost. */
 export const createGroupConversation = (input: NewGroup): Promise<ConversationDetail> =>
-  namelessGroups.afterRemoval(JSON.stringify(input), () => makeGroup(input));
+  untitledGroups.createAfterCleanup(JSON.stringify(input), () => createTitledGroup(input));
 
-async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
+async function createTitledGroup(input: NewGroup): Promise<ConversationDetail> {
   const { title, avatarRef, memberIds, spaceId, isOpen, isChannel, channelUsername } = input;
   const body = {
     avatarRef: avatarRef ?? undefined,
@@ -197,33 +197,35 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
   const knownIds = await listLocalConversationIds();
   const sentAt = Date.now();
   // Earlier attempts have been removed, so this is a separate request, not a retry.
-  const answer = await apiClient
-    .post<ConversationAnswer>('/conversations/group', body, { ...AUTH, idempotencyKey: randomUuid() })
+  const response = await apiClient
+    .post<ConversationResponse>('/conversations/group', body, { ...AUTH, idempotencyKey: randomUuid() })
     .catch((error) => {
       if (isTransientNetworkError(error))
-        namelessGroups.addUnanswered({ isChannel: isChannel === true, knownIds, sentAt });
+        untitledGroups.addLostRequest({ isChannel: isChannel === true, knownIds, sentAt });
       throw error;
     });
-  const { id } = readChatIn(answer);
+  const { id } = parseChatResponse(response);
   try {
     // The title and description are encrypted for the group id, which is only known now.
-    const sealedTitle = await encryptGroupTitle(id, 1, title, isOpen);
+    const encryptedTitle = await encryptGroupTitle(id, 1, title, isOpen);
     const description = input.description?.trim();
-    const sealedDescription = description ? await encryptGroupDescription(id, 1, description, isOpen) : null;
+    const encryptedDescription = description
+      ? await encryptGroupDescription(id, 1, description, isOpen)
+      : null;
     return await patchMetadata(id, {
-      ...sealedTitle,
-      descriptionCiphertext: sealedDescription?.descriptionCiphertext,
+      ...encryptedTitle,
+      descriptionCiphertext: encryptedDescription?.descriptionCiphertext,
       isOpen,
     });
   } catch (error) {
-    namelessGroups.addNameless(id, JSON.stringify(input));
+    untitledGroups.addUntitled(id, JSON.stringify(input));
     throw error;
   }
 }
 
 async function patchMetadata(id: string, patch: object): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/metadata`;
-  return readChatIn(await apiClient.patch(path, patch, COUNTED));
+  return parseChatResponse(await apiClient.patch(path, patch, AUTH_NOT_IDEMPOTENT));
 }
 
 export interface GroupChange {
@@ -244,51 +246,59 @@ const groupChanges = createKeyedQueue();
  * Changes the settings of a group. Every change increments the version that the title is encrypted for, so
  * the title is always sent along: the new one, or else the server's current one, because an older one would
  * undo another admin's edit.
- * `ownTitle` is used only if the server's title cannot be decrypted.
+ * `fallbackTitle` is used only if the server's title cannot be decrypted.
  */
-export function changeGroup(id: string, change: GroupChange, ownTitle?: string): Promise<ConversationDetail> {
+export function changeGroup(
+  id: string,
+  change: GroupChange,
+  fallbackTitle?: string,
+): Promise<ConversationDetail> {
   return groupChanges(id, async () => {
     const { title, description, ...settings } = change;
     const group = await getConversation(id);
-    const currentTitle = title ?? ((await groupTitleOf(group)) || ownTitle);
+    const currentTitle = title ?? ((await readGroupTitle(group)) || fallbackTitle);
     if (!currentTitle) throw new Error('the group title could not be decrypted');
-    const version = nextVersion(group);
+    const version = getNextVersion(group);
     const isOpen = settings.isOpen ?? group.isOpen ?? false;
-    const sealedTitle = await encryptGroupTitle(id, version, currentTitle, isOpen);
+    const encryptedTitle = await encryptGroupTitle(id, version, currentTitle, isOpen);
     // Opening or closing a group changes the metadata format, so the description has to be converted, too.
-    const isOtherForm = sealedTitle.metadataCryptoFormat !== group.metadataCryptoFormat;
-    const currentDescription = description ?? (isOtherForm ? await groupDescriptionOf(group) : null);
-    const sealedDescription =
+    const changesFormat = encryptedTitle.metadataCryptoFormat !== group.metadataCryptoFormat;
+    const currentDescription = description ?? (changesFormat ? await readGroupDescription(group) : null);
+    const encryptedDescription =
       currentDescription === null
         ? null
         : await encryptGroupDescription(id, version, currentDescription, isOpen);
     const changed = await patchMetadata(id, {
-      ...sealedTitle,
-      descriptionCiphertext: sealedDescription?.descriptionCiphertext,
+      ...encryptedTitle,
+      descriptionCiphertext: encryptedDescription?.descriptionCiphertext,
       ...settings,
       avatarFull: takeAvatarFull(settings.avatarRef),
     });
-    keepLocally(id, settings, changed);
+    storeSettingsLocally(id, settings, changed);
     return changed;
   });
 }
 
-const groupTitleOf = ({ id, title, titleCiphertext }: ConversationDetail) =>
+const readGroupTitle = ({ id, title, titleCiphertext }: ConversationDetail) =>
   titleCiphertext ? decryptGroupTitle(id, titleCiphertext) : title;
 
-const groupDescriptionOf = async ({ id, descriptionCiphertext }: ConversationDetail) =>
+const readGroupDescription = async ({ id, descriptionCiphertext }: ConversationDetail) =>
   descriptionCiphertext ? decryptGroupDescription(id, descriptionCiphertext) : null;
 
-const nextVersion = ({ metadataVersion }: ConversationDetail) => (metadataVersion ?? 0) + 1;
+const getNextVersion = ({ metadataVersion }: ConversationDetail) => (metadataVersion ?? 0) + 1;
 
 /** The server already has the change. If a local write fails, the next chat list brings it. */
-function keepLocally(id: string, change: GroupChange, { topicsEnabled, topicsLayout }: ConversationDetail) {
-  const failed = (error: unknown) => log('group setting not stored locally', { error });
+function storeSettingsLocally(
+  id: string,
+  change: GroupChange,
+  { topicsEnabled, topicsLayout }: ConversationDetail,
+) {
+  const logFailure = (error: unknown) => log('group setting not stored locally', { error });
   if (change.discussionsEnabled !== undefined) {
-    setLocalConversationDiscussionsEnabled(id, change.discussionsEnabled).catch(failed);
+    setLocalConversationDiscussionsEnabled(id, change.discussionsEnabled).catch(logFailure);
   }
   if ((change.topicsEnabled ?? change.topicsLayout) !== undefined && topicsEnabled !== undefined) {
-    setLocalConversationTopics(id, topicsEnabled, topicsLayout ?? 'tabs').catch(failed);
+    setLocalConversationTopics(id, topicsEnabled, topicsLayout ?? 'tabs').catch(logFailure);
   }
 }
 
@@ -299,21 +309,21 @@ function keepLocally(id: string, change: GroupChange, { topicsEnabled, topicsLay
 export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): Promise<void> {
   const { id, type, e2eKeyVersion, metadataCryptoFormat, titleCiphertext, myRole } = detail;
   const isOpen = detail.isOpen ?? false;
-  const isSealed = metadataCryptoFormat === 'KEY_V2';
-  if (type !== 'group' || !e2eKeyVersion || isSealed !== isOpen || !titleCiphertext) return;
+  const isEncrypted = metadataCryptoFormat === 'KEY_V2';
+  if (type !== 'group' || !e2eKeyVersion || isEncrypted !== isOpen || !titleCiphertext) return;
   if (myRole !== 'OWNER' && myRole !== 'ADMIN') return;
   try {
     const title = await decryptGroupTitle(id, titleCiphertext);
     if (title === null) return;
-    const description = await groupDescriptionOf(detail);
-    const version = nextVersion(detail);
-    const sealedTitle = await encryptGroupTitle(id, version, title, isOpen);
-    if (sealedTitle.metadataCryptoFormat === metadataCryptoFormat) return;
-    const sealedDescription =
+    const description = await readGroupDescription(detail);
+    const version = getNextVersion(detail);
+    const encryptedTitle = await encryptGroupTitle(id, version, title, isOpen);
+    if (encryptedTitle.metadataCryptoFormat === metadataCryptoFormat) return;
+    const encryptedDescription =
       description === null ? null : await encryptGroupDescription(id, version, description, isOpen);
     await patchMetadata(id, {
-      ...sealedTitle,
-      descriptionCiphertext: sealedDescription?.descriptionCiphertext,
+      ...encryptedTitle,
+      descriptionCiphertext: encryptedDescription?.descriptionCiphertext,
       reencryptOnly: true,
     });
   } catch (error) {
@@ -329,12 +339,12 @@ export async function deleteGroupConversation(id: string): Promise<void> {
 /** "pending" means that the administrators have to approve the request. */
 export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
   const path = apiPath`/conversations/${id}/join`;
-  const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(
+  const response = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(
     path,
     undefined,
     AUTH_IDEMPOTENT,
   );
-  return answer?.status ?? 'joined';
+  return response?.status ?? 'joined';
 }
 
 /** The reason "invalid" means a malformed name; any other reason means that the name is taken. */
@@ -350,7 +360,7 @@ export async function checkChannelUsername(
 
 export async function setChannelUsername(id: string, username: string): Promise<ConversationDetail> {
   const path = apiPath`/conversations/${id}/channel-username`;
-  return readChatIn(await apiClient.patch(path, { username }, AUTH));
+  return parseChatResponse(await apiClient.patch(path, { username }, AUTH));
 }
 
 export function getConversationAvatarFull(id: string, avatar: string): Promise<string | null> {
@@ -365,7 +375,7 @@ export function getConversationAvatarFull(id: string, avatar: string): Promise<s
 
 // Members and join requests
 
-const readMemberIn = ({ member }: { member: unknown }) => parseOne(member, parseMember);
+const parseMemberResponse = ({ member }: { member: unknown }) => parseOne(member, parseMember);
 
 export async function getConversationMembers(id: string): Promise<ConversationMember[]> {
   const path = apiPath`/conversations/${id}/members`;
@@ -374,7 +384,7 @@ export async function getConversationMembers(id: string): Promise<ConversationMe
 
 export async function addConversationMember(id: string, userId: string): Promise<ConversationMember> {
   const path = apiPath`/conversations/${id}/members`;
-  return readMemberIn(await apiClient.post(path, { userId }, AUTH));
+  return parseMemberResponse(await apiClient.post(path, { userId }, AUTH));
 }
 
 /** With the caller's own id, leaves the group or channel. */
@@ -389,7 +399,7 @@ export async function changeConversationMemberRole(
   botRights?: string[],
 ): Promise<ConversationMember> {
   const path = apiPath`/conversations/${id}/members/${userId}/role`;
-  return readMemberIn(await apiClient.patch(path, { role, botRights }, AUTH));
+  return parseMemberResponse(await apiClient.patch(path, { role, botRights }, AUTH));
 }
 
 /** At most 16 characters; null removes it. */
@@ -399,7 +409,7 @@ export async function setConversationMemberTag(
   tag: string | null,
 ): Promise<ConversationMember> {
   const path = apiPath`/conversations/${id}/members/${userId}/tag`;
-  return readMemberIn(await apiClient.patch(path, { tag }, AUTH));
+  return parseMemberResponse(await apiClient.patch(path, { tag }, AUTH));
 }
 
 export async function listJoinRequests(id: string): Promise<JoinRequest[]> {

@@ -13,7 +13,7 @@ vi.mock('@/storage/device-state', () => ({ getLocalDeviceState: async () => ({ d
  * session itself, and those that finish what the real user started. Actions available behind the decoy PIN do
  * not belong here.
  */
-const OPEN = {
+const ALLOWED_REQUESTS = {
   'attachments-api createAttachmentSession': 'POST /conversations/id/attachments',
   'attachments-api getPartUrls': 'GET /attachments/id/part-urls?from=id&to=id',
   'attachments-api getAttachmentStatus': 'GET /attachments/id/status',
@@ -36,7 +36,7 @@ const OPEN = {
 };
 
 /** How often each file lets requests through. Outside this folder: keys, push tokens, the latest version. */
-const MARKS = {
+const ALLOWED_COUNTS = {
   'api/attachments-api.ts': 8,
   'api/auth-service.ts': 4,
   'api/conversations-api.ts': 1,
@@ -47,7 +47,7 @@ const MARKS = {
 };
 
 /** Asynchronous functions that send no request. */
-const ASKING_NOBODY = [
+const WITHOUT_REQUESTS = [
   'auth-service getThisDeviceId',
   'profile-cache hydrateProfileCache',
   'profile-cache loadAvatarFullCached',
@@ -68,7 +68,7 @@ const ARGUMENTS: Record<string, unknown[]> = {
 type Send = () => unknown;
 
 /** Returns all functions exported by the modules of this folder. */
-async function everyFunction(): Promise<[name: string, send: Send][]> {
+async function listFunctions(): Promise<[name: string, send: Send][]> {
   const files = readdirSync(import.meta.dirname).filter((file) => /^[\w-]+\.ts$/.test(file));
   const found = await Promise.all(
     files.map(async (file) => {
@@ -106,33 +106,33 @@ afterEach(() => {
 /** Null for synchronous functions. */
 async function requestsOf(send: Send): Promise<string | null> {
   sent = [];
-  const answer = send();
-  if (!(answer instanceof Promise)) return null;
-  await answer.catch(() => {}); // the stubbed responses are empty
+  const result = send();
+  if (!(result instanceof Promise)) return null;
+  await result.catch(() => {}); // the stubbed responses are empty
   return sent.join(', ');
 }
 
 test('only the listed requests leave the device behind the decoy PIN', async () => {
-  const leaving: Record<string, string> = {};
-  const silent: string[] = [];
-  for (const [name, send] of await everyFunction()) {
+  const allowed: Record<string, string> = {};
+  const withoutRequests: string[] = [];
+  for (const [name, send] of await listFunctions()) {
     setDecoyMode(true);
     const requests = await requestsOf(send);
-    if (requests) leaving[name] = requests;
+    if (requests) allowed[name] = requests;
     setDecoyMode(false);
-    if ((await requestsOf(send)) === '') silent.push(name);
+    if ((await requestsOf(send)) === '') withoutRequests.push(name);
   }
-  expect(leaving).toEqual(OPEN);
-  expect(silent, 'give it arguments with which it asks the server').toEqual(ASKING_NOBODY);
+  expect(allowed).toEqual(ALLOWED_REQUESTS);
+  expect(withoutRequests, 'give it arguments with which it asks the server').toEqual(WITHOUT_REQUESTS);
 });
 
 test('no other request is marked to pass in decoy mode', () => {
   const source = path.resolve(import.meta.dirname, '..');
-  const marks = readdirSync(source, { recursive: true, encoding: 'utf8' })
+  const counts = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.') && file !== 'session/api-client.ts')
     .map((file) => {
       const code = readFileSync(path.join(source, file), 'utf8').replace(/^import [^;]*;/gm, '');
       return [file, code.match(/\b(AUTH_IN_DECOY_MODE|isAllowedInDecoyMode)\b/g)?.length ?? 0] as const;
     });
-  expect(Object.fromEntries(marks.filter(([, count]) => count > 0))).toEqual(MARKS);
+  expect(Object.fromEntries(counts.filter(([, count]) => count > 0))).toEqual(ALLOWED_COUNTS);
 });

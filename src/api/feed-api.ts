@@ -17,8 +17,8 @@ export interface FeedQuery {
 
 export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}): Promise<FeedPage> {
   const query = buildQueryString({ spaceId, beforeSequence, limit: limit || undefined });
-  const answer = await apiClient.get(`/feed${query}`, { ...AUTH, timeoutMs: PAGE_TIMEOUT_MS });
-  return parseOne(answer, parseFeedPage);
+  const response = await apiClient.get(`/feed${query}`, { ...AUTH, timeoutMs: PAGE_TIMEOUT_MS });
+  return parseOne(response, parseFeedPage);
 }
 
 /** Returns the id of the chat with the user's own posts, creating the chat if necessary. */

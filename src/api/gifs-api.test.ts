@@ -24,8 +24,8 @@ test.each([
     'https://elsewhere.example/\uD83D.gif',
     proxied('https://elsewhere.example/\uFFFD.gif'),
   ],
-])('the media URL of %s', (_, url, wanted) => {
-  expect(gifMediaUrl(url)).toBe(wanted ?? url);
+])('the media URL of %s', (_, url, expected) => {
+  expect(gifMediaUrl(url)).toBe(expected ?? url);
 });
 
 test('each page is requested once, and again only after a failure', async () => {

@@ -8,26 +8,26 @@ import { parseUrl } from '@/tools/parse-url';
 
 /** GIFs come from an external service that only our server talks to. */
 
-type AskForGifs = (query: string, pos?: string | null) => Promise<GifPage>;
+type GifSearch = (query: string, pos?: string | null) => Promise<GifPage>;
 
 /** Creates a GIF search that keeps every page it has loaded. `pos` is the `next` of the previous page. */
-export function gifSearch(pathFor: (query: string) => string): AskForGifs {
-  const answers = perAccount(() => new Map<string, GifPage>());
+export function createGifSearch(pathFor: (query: string) => string): GifSearch {
+  const accountPages = perAccount(() => new Map<string, GifPage>());
   return async (query, pos) => {
-    const known = answers();
-    const wanted = query.trim();
-    const key = `${wanted.toLowerCase()}|${pos ?? ''}`;
-    const answer = known.get(key);
-    if (answer) return answer;
-    const parameters = new URLSearchParams({ ...(wanted && { q: wanted }), ...(pos && { pos }) });
-    const page = parseOne(await apiClient.get(`${pathFor(wanted)}?${parameters}`, AUTH), parseGifPage);
-    known.set(key, page);
+    const pages = accountPages();
+    const trimmedQuery = query.trim();
+    const key = `${trimmedQuery.toLowerCase()}|${pos ?? ''}`;
+    const cachedPage = pages.get(key);
+    if (cachedPage) return cachedPage;
+    const parameters = new URLSearchParams({ ...(trimmedQuery && { q: trimmedQuery }), ...(pos && { pos }) });
+    const page = parseOne(await apiClient.get(`${pathFor(trimmedQuery)}?${parameters}`, AUTH), parseGifPage);
+    pages.set(key, page);
     return page;
   };
 }
 
 /** Returns the featured GIFs if the query is empty. */
-export const fetchGifs = gifSearch((query) => (query ? '/gifs/search' : '/gifs/featured'));
+export const fetchGifs = createGifSearch((query) => (query ? '/gifs/search' : '/gifs/featured'));
 
 /**
  * Loads images from other sites through our server, so that no third party learns who views them, and when.
@@ -36,6 +36,6 @@ export function gifMediaUrl(url: string): string {
   const parsed = parseUrl(url);
   if (parsed?.protocol !== 'https:' || parsed.host === parseUrl(settings.apiBaseUrl)?.host) return url;
   // A message may contain a lone surrogate, which cannot be URL-encoded.
-  const whole = url.replace(/\p{Surrogate}/gu, '\uFFFD');
-  return `${settings.apiBaseUrl}/gifs/media?u=${encodeURIComponent(whole)}`;
+  const wellFormedUrl = url.replace(/\p{Surrogate}/gu, '\uFFFD');
+  return `${settings.apiBaseUrl}/gifs/media?u=${encodeURIComponent(wellFormedUrl)}`;
 }

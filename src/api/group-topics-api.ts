@@ -11,7 +11,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('topics');
 
-async function opened(conversationId: string, topic: WireTopic): Promise<GroupTopic> {
+async function decryptTopic(conversationId: string, topic: WireTopic): Promise<GroupTopic> {
   const { id, titleCiphertext, iconEmoji, createdBy, closedAt, createdAt } = topic;
   const title = await decryptTopicTitle(conversationId, titleCiphertext).catch(() => null);
   return { id, title: title ?? 'Тема', iconEmoji, createdBy, closed: closedAt !== null, createdAt };
@@ -22,7 +22,9 @@ export async function listGroupTopics(conversationId: string): Promise<GroupTopi
   try {
     const path = apiPath`/conversations/${conversationId}/topics`;
     const { topics } = await apiClient.get<{ topics: unknown }>(path, AUTH);
-    return await Promise.all(parseAll(topics, parseTopic).map((topic) => opened(conversationId, topic)));
+    return await Promise.all(
+      parseAll(topics, parseTopic).map((topic) => decryptTopic(conversationId, topic)),
+    );
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) return [];
     throw error;
@@ -37,10 +39,10 @@ export async function createGroupTopic(
   const titleCiphertext = await encryptTopicTitle(conversationId, title);
   const body = { titleCiphertext, iconEmoji: iconEmoji || undefined };
   const path = apiPath`/conversations/${conversationId}/topics`;
-  const answer = await apiClient.post<{ topic: unknown }>(path, body, { ...AUTH, idempotencyKey: title });
-  const topic = parseOne(answer.topic, parseTopic);
+  const response = await apiClient.post<{ topic: unknown }>(path, body, { ...AUTH, idempotencyKey: title });
+  const topic = parseOne(response.topic, parseTopic);
   log('created', { conversationId, topicId: topic.id });
-  return opened(conversationId, topic);
+  return decryptTopic(conversationId, topic);
 }
 
 /** Omitted fields stay unchanged; null removes the emoji. */
@@ -49,11 +51,11 @@ export async function updateGroupTopic(
   topicId: string,
   { title, ...changes }: { title?: string; iconEmoji?: string | null; closed?: boolean },
 ): Promise<GroupTopic> {
-  const sealed =
+  const encryptedTitle =
     title === undefined ? null : { titleCiphertext: await encryptTopicTitle(conversationId, title) };
   const path = apiPath`/conversations/${conversationId}/topics/${topicId}`;
-  const answer = await apiClient.patch<{ topic: unknown }>(path, { ...changes, ...sealed }, AUTH);
-  return opened(conversationId, parseOne(answer.topic, parseTopic));
+  const response = await apiClient.patch<{ topic: unknown }>(path, { ...changes, ...encryptedTitle }, AUTH);
+  return decryptTopic(conversationId, parseOne(response.topic, parseTopic));
 }
 
 /** The topic's messages stay in the group. */

@@ -24,6 +24,6 @@ export const readLinkPreview: RecordParser<LinkPreview> = recordParser(
 );
 
 export async function fetchLinkPreview(link: string): Promise<LinkPreview> {
-  const answer = await apiClient.get(`/link-previews?url=${encodeURIComponent(link)}`, AUTH);
-  return parseOne(answer, readLinkPreview);
+  const response = await apiClient.get(`/link-previews?url=${encodeURIComponent(link)}`, AUTH);
+  return parseOne(response, readLinkPreview);
 }

@@ -7,18 +7,18 @@ test('retrying a password change after a lost response still accepts the old pas
   let account: { kdf: PasswordKdf; loginKey: string } | null = null;
   let isLost = true;
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
-    const asked = JSON.parse(String(body));
+    const requestBody = JSON.parse(String(body));
     if (url.endsWith('/auth/prelogin')) return Response.json({ kdf: account?.kdf ?? null });
     if (url.endsWith('/auth/login')) {
-      return asked.loginKey === account?.loginKey
+      return requestBody.loginKey === account?.loginKey
         ? Response.json({ accessToken: 'a', refreshToken: 'b', user: { id: 'anna' } })
         : Response.json({}, { status: 401 });
     }
-    const isRight = account
-      ? asked.currentLoginKey === account.loginKey
-      : asked.currentPassword === 'old password';
-    if (!isRight) return Response.json({}, { status: 400 });
-    account = { kdf: asked.newKdf, loginKey: asked.newLoginKey };
+    const isPasswordCorrect = account
+      ? requestBody.currentLoginKey === account.loginKey
+      : requestBody.currentPassword === 'old password';
+    if (!isPasswordCorrect) return Response.json({}, { status: 400 });
+    account = { kdf: requestBody.newKdf, loginKey: requestBody.newLoginKey };
     if (isLost) throw new TypeError('Network request failed');
     return Response.json({});
   });

@@ -4,9 +4,9 @@ import { settings } from '@/settings';
 import {
   getMessageErrorMessage,
   getMessages,
+  getScreenBudget,
   type MessagesQuery,
   removeMessageReaction,
-  screenBudget,
 } from './messages-api';
 
 const requests: string[] = [];
@@ -36,7 +36,7 @@ test('an untrusted id stays a single path segment', async () => {
 });
 
 test('wide windows do not request longer lines than they display', () => {
-  expect(screenBudget({ width: 1920, height: 1080 }).lineChars).toBe(70);
+  expect(getScreenBudget({ width: 1920, height: 1080 }).lineChars).toBe(70);
 });
 
 const keyMissing = Object.assign(new Error('Ключа ещё нет'), { name: 'E2eKeyUnavailableError' });

@@ -24,7 +24,8 @@ import { getWindowSize } from './window-size';
 
 /** Message endpoints of the server. Errors from the API client are passed on unchanged. */
 
-const readMessage = (answer: unknown) => parseOne((answer as { message: unknown }).message, parseEnvelope);
+const readMessage = (response: unknown) =>
+  parseOne((response as { message: unknown }).message, parseEnvelope);
 
 export interface MessagesQuery {
   /** Requests a page with this message in the middle; takes precedence over `beforeSequence`. */
@@ -48,13 +49,13 @@ export async function getMessages(conversationId: string, query: MessagesQuery =
       aroundMessageId,
       beforeSequence: aroundMessageId ? undefined : beforeSequence,
       limit,
-      ...(screenSized && !aroundMessageId ? screenBudget(getWindowSize()) : null),
+      ...(screenSized && !aroundMessageId ? getScreenBudget(getWindowSize()) : null),
     });
   return parseOne(await apiClient.get(path, AUTH), parseMessagePage);
 }
 
 /** Estimates three screens of text, at 20 layout units per line and 8 per character. */
-export function screenBudget({ width, height }: { width: number; height: number }) {
+export function getScreenBudget({ width, height }: { width: number; height: number }) {
   const textWidth = Math.min(560, width * 0.8);
   return {
     budgetLines: Math.max(10, Math.round((height * 3) / 20)),

@@ -53,8 +53,8 @@ export function resolveMiniAppUrl(url: string): string {
 }
 
 export function isOwnApiUrl(url: string): boolean {
-  const own = parseUrl(settings.apiBaseUrl);
-  return own !== null && parseUrl(url)?.origin === own.origin;
+  const apiUrl = parseUrl(settings.apiBaseUrl);
+  return apiUrl !== null && parseUrl(url)?.origin === apiUrl.origin;
 }
 
 /** Returns whether the user has accepted the terms of use for all mini apps, on any device. */

@@ -24,13 +24,13 @@ export async function getParentalMe(): Promise<ParentalStatus | null> {
 }
 
 export async function listChildren(): Promise<{ children: ParentalChild[]; linkExistingEnabled: boolean }> {
-  const answer = await apiClient.get<{ children: unknown; linkExistingEnabled?: unknown }>(
+  const response = await apiClient.get<{ children: unknown; linkExistingEnabled?: unknown }>(
     '/parental/children',
     AUTH,
   );
   return {
-    children: parseAll(answer.children, parseChild),
-    linkExistingEnabled: answer.linkExistingEnabled === true,
+    children: parseAll(response.children, parseChild),
+    linkExistingEnabled: response.linkExistingEnabled === true,
   };
 }
 
@@ -127,6 +127,6 @@ const ERROR_TEXTS = [
 export function getParentalErrorMessage(error: unknown, fallback: string): string {
   if (!(error instanceof ApiError)) return fallback;
   const { errorCode = '', message = '' } = error.body ?? {};
-  const told = `${errorCode} ${JSON.stringify(message)}`.toLowerCase();
-  return ERROR_TEXTS.find(([fragment]) => told.includes(fragment))?.[1] ?? fallback;
+  const errorText = `${errorCode} ${JSON.stringify(message)}`.toLowerCase();
+  return ERROR_TEXTS.find(([fragment]) => errorText.includes(fragment))?.[1] ?? fallback;
 }

@@ -15,18 +15,18 @@ const FILE_NAME = 'public-profiles.json';
 const WRITE_DELAY_MS = 2000;
 const MAX_PROFILES = 400;
 const MAX_AVATAR_LENGTH = 80_000;
-const MAX_REMEMBERED_PICTURES = 8;
+const MAX_PENDING_FULL_AVATARS = 8;
 
-const accountMemory = perAccount(
+const accountCache = perAccount(
   () => ({
     /** Oldest first. */
     profiles: new Map<string, PublicProfile>(),
     hydration: null as Promise<void> | null,
     writeTimer: undefined as ReturnType<typeof setTimeout> | undefined,
     /** Small avatar to its full-size image, from the picker to the request that sends both. */
-    rememberedPictures: new Map<string, string>(),
+    pendingFullAvatars: new Map<string, string>(),
     /** Each full-size image with the small avatar it belongs to. */
-    loadedPictures: new Map<string, { avatar: string; picture: string | null }>(),
+    loadedFullAvatars: new Map<string, { avatar: string; avatarFull: string | null }>(),
   }),
   ({ writeTimer }) => clearTimeout(writeTimer),
 );
@@ -41,20 +41,20 @@ function queueFileWork(work: () => Promise<void>): Promise<void> {
 
 /** Loads the stored profiles once. */
 export function hydrateProfileCache(): Promise<void> {
-  const memory = accountMemory();
-  memory.hydration ??= queueFileWork(async () => {
+  const cache = accountCache();
+  cache.hydration ??= queueFileWork(async () => {
     const stored: unknown = JSON.parse((await readText(documentPath(FILE_NAME))) ?? '[]');
     for (const profile of parseAll(stored, parseProfile)) {
-      if (!memory.profiles.has(profile.id)) memory.profiles.set(profile.id, profile);
+      if (!cache.profiles.has(profile.id)) cache.profiles.set(profile.id, profile);
     }
   });
-  return memory.hydration;
+  return cache.hydration;
 }
 
 export function rememberProfile(profile: PublicProfile) {
   void hydrateProfileCache();
-  const memory = accountMemory();
-  const { profiles } = memory;
+  const cache = accountCache();
+  const { profiles } = cache;
   const isTooBig = (profile.avatar?.length ?? 0) > MAX_AVATAR_LENGTH;
   profiles.delete(profile.id);
   profiles.set(profile.id, isTooBig ? { ...profile, avatar: null } : profile);
@@ -62,11 +62,11 @@ export function rememberProfile(profile: PublicProfile) {
     if (profiles.size <= MAX_PROFILES) break;
     profiles.delete(oldest);
   }
-  memory.writeTimer ??= setTimeout(() => {
-    memory.writeTimer = undefined;
+  cache.writeTimer ??= setTimeout(() => {
+    cache.writeTimer = undefined;
     void queueFileWork(async () => {
       // After a sign-out the file must stay deleted.
-      if (memory === accountMemory())
+      if (cache === accountCache())
         await writeText(documentPath(FILE_NAME), JSON.stringify([...profiles.values()]));
     });
   }, WRITE_DELAY_MS);
@@ -75,21 +75,21 @@ export function rememberProfile(profile: PublicProfile) {
 export function peekCachedProfile(userId: string): PublicProfile | null {
   if (isDecoyMode()) return null;
   void hydrateProfileCache();
-  return accountMemory().profiles.get(userId) ?? null;
+  return accountCache().profiles.get(userId) ?? null;
 }
 
 export function rememberAvatarFull(avatar: string, avatarFull: string) {
-  const memory = accountMemory();
-  const { rememberedPictures } = memory;
-  memory.loadedPictures = new Map();
-  if (rememberedPictures.size >= MAX_REMEMBERED_PICTURES) {
-    rememberedPictures.delete(rememberedPictures.keys().next().value!);
+  const cache = accountCache();
+  const { pendingFullAvatars } = cache;
+  cache.loadedFullAvatars = new Map();
+  if (pendingFullAvatars.size >= MAX_PENDING_FULL_AVATARS) {
+    pendingFullAvatars.delete(pendingFullAvatars.keys().next().value!);
   }
-  rememberedPictures.set(avatar, avatarFull);
+  pendingFullAvatars.set(avatar, avatarFull);
 }
 
 export function takeAvatarFull(avatar: string | null | undefined): string | undefined {
-  return avatar ? accountMemory().rememberedPictures.get(avatar) : undefined;
+  return avatar ? accountCache().pendingFullAvatars.get(avatar) : undefined;
 }
 
 /** Keys are "user:", "conversation:" or "space:" followed by the id. */
@@ -99,12 +99,12 @@ export async function loadAvatarFullCached(
   load: () => Promise<string | null | undefined>,
 ): Promise<string | null> {
   // An image that arrives after the cache was cleared must not enter the new one.
-  const target = accountMemory().loadedPictures;
-  const known = target.get(key);
-  if (known?.avatar === avatar) return known.picture;
-  const picture = (await load()) ?? null;
-  target.set(key, { avatar, picture });
-  return picture;
+  const loadedFullAvatars = accountCache().loadedFullAvatars;
+  const cached = loadedFullAvatars.get(key);
+  if (cached?.avatar === avatar) return cached.avatarFull;
+  const avatarFull = (await load()) ?? null;
+  loadedFullAvatars.set(key, { avatar, avatarFull });
+  return avatarFull;
 }
 
 let owner = getActiveAccountScope();

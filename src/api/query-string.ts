@@ -2,8 +2,8 @@
 export function buildQueryString(
   values: Record<string, string | number | boolean | null | undefined>,
 ): string {
-  const given = Object.entries(values).flatMap(([name, value]) =>
+  const pairs = Object.entries(values).flatMap(([name, value]) =>
     value === undefined || value === null || value === '' ? [] : `${name}=${encodeURIComponent(value)}`,
   );
-  return given.length > 0 ? `?${given.join('&')}` : '';
+  return pairs.length > 0 ? `?${pairs.join('&')}` : '';
 }

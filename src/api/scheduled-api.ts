@@ -43,11 +43,11 @@ export interface ScheduledTimeBody {
 
 export type ScheduledMessageUpdateBody = ScheduledTimeBody | SealedText | { enableDiscussion: boolean };
 
-const readScheduled = (answer: unknown) =>
-  parseOne((answer as { scheduled: unknown }).scheduled, parseScheduledMessage);
+const readScheduled = (response: unknown) =>
+  parseOne((response as { scheduled: unknown }).scheduled, parseScheduledMessage);
 
 /** Sends the time with the user's UTC offset: "each month" means the same day in their time zone. */
-function byOwnClock<Body extends object>(body: Body): Body {
+function withUtcOffset<Body extends object>(body: Body): Body {
   const { scheduledAt } = body as { scheduledAt?: string };
   if (!scheduledAt) return body;
   const time = new Date(scheduledAt);
@@ -62,13 +62,13 @@ export async function createScheduledMessage(
   body: ScheduledMessageCreateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
-  return readScheduled(await apiClient.post(path, byOwnClock(body), AUTH_IDEMPOTENT));
+  return readScheduled(await apiClient.post(path, withUtcOffset(body), AUTH_IDEMPOTENT));
 }
 
 export async function listScheduledMessages(conversationId: string): Promise<ScheduledMessageRecord[]> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
-  const answer = await apiClient.get<{ scheduled: unknown }>(path, AUTH);
-  return parseAll(answer.scheduled, parseScheduledMessage);
+  const response = await apiClient.get<{ scheduled: unknown }>(path, AUTH);
+  return parseAll(response.scheduled, parseScheduledMessage);
 }
 
 export async function updateScheduledMessage(
@@ -77,7 +77,7 @@ export async function updateScheduledMessage(
   body: ScheduledMessageUpdateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}`;
-  return readScheduled(await apiClient.patch(path, byOwnClock(body), AUTH));
+  return readScheduled(await apiClient.patch(path, withUtcOffset(body), AUTH));
 }
 
 export async function cancelScheduledMessage(conversationId: string, scheduledMessageId: string) {
@@ -92,14 +92,17 @@ export async function sendScheduledMessageNow(
   scheduledMessageId: string,
 ): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}/send-now`;
-  const answer = await apiClient.post<{ message: unknown }>(path, {}, AUTH);
-  return parseOne(answer.message, parseEnvelope);
+  const response = await apiClient.post<{ message: unknown }>(path, {}, AUTH);
+  return parseOne(response.message, parseEnvelope);
 }
 
 /** Returns the number of scheduled messages per chat, for chats that have any. */
 export async function getScheduledSummary(): Promise<Record<string, number>> {
-  const answer = await apiClient.get<{ countsByConversation: unknown }>('/scheduled-messages/summary', AUTH);
-  const counts = Object.entries(parseOne(answer.countsByConversation, asObject));
+  const response = await apiClient.get<{ countsByConversation: unknown }>(
+    '/scheduled-messages/summary',
+    AUTH,
+  );
+  const counts = Object.entries(parseOne(response.countsByConversation, asObject));
   return Object.fromEntries(counts.filter((entry): entry is [string, number] => isInteger(entry[1])));
 }
 

@@ -12,6 +12,9 @@ export async function saveSecretaries({
   paused,
   rules,
 }: Pick<SecretariesSettings, 'paused' | 'rules'>): Promise<SecretariesSettings> {
-  const filled = rules.map((rule) => Object.fromEntries(Object.entries(rule).filter(([, id]) => id)));
-  return parseOne(await apiClient.put('/secretaries', { paused, rules: filled }, AUTH), parseSecretaries);
+  const rulesWithIds = rules.map((rule) => Object.fromEntries(Object.entries(rule).filter(([, id]) => id)));
+  return parseOne(
+    await apiClient.put('/secretaries', { paused, rules: rulesWithIds }, AUTH),
+    parseSecretaries,
+  );
 }

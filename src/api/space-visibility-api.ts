@@ -21,22 +21,22 @@ export interface SpaceVisibilityOverview {
 }
 
 export async function getSpaceVisibility(): Promise<SpaceVisibilityOverview> {
-  const [sessions, answer, ownId] = await Promise.all([
+  const [sessions, response, thisDeviceId] = await Promise.all([
     listDeviceSessions(),
     apiClient.get<Record<string, unknown>>('/spaces/visibility', AUTH),
     getThisDeviceId(),
   ]);
   const entries = new Map(
-    parseAll(answer.devices, parseVisibilityEntry).map(({ deviceId, ...entry }) => [deviceId, entry]),
+    parseAll(response.devices, parseVisibilityEntry).map(({ deviceId, ...entry }) => [deviceId, entry]),
   );
   return {
-    email: typeof answer.email === 'string' ? answer.email : undefined,
-    hasCodeWord: answer.hasCodeWord === true,
-    revealed: answer.revealed === true,
+    email: typeof response.email === 'string' ? response.email : undefined,
+    hasCodeWord: response.hasCodeWord === true,
+    revealed: response.revealed === true,
     devices: sessions.map((session) => ({
       ...session,
       ...(entries.get(session.id) ?? { hiddenSpaceIds: [], hasOtherVisibleSpaces: false }),
-      isCurrent: session.isCurrent ?? session.id === ownId,
+      isCurrent: session.isCurrent ?? session.id === thisDeviceId,
     })),
   };
 }

@@ -43,9 +43,9 @@ export async function updateSpace(
   const description = changes.description?.trim();
   if (description === '') body.descriptionCiphertext = '';
   if (description) {
-    const sealed = await encryptSpaceName(spaceId, description);
-    body.descriptionCiphertext = sealed.nameCiphertext;
-    body.nameCryptoFormat = sealed.nameCryptoFormat;
+    const encrypted = await encryptSpaceName(spaceId, description);
+    body.descriptionCiphertext = encrypted.nameCiphertext;
+    body.nameCryptoFormat = encrypted.nameCryptoFormat;
   }
   if (avatarUri !== undefined) {
     body.avatarRef = avatarUri;

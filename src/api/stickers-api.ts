@@ -6,10 +6,10 @@ import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/ensure-deleted';
 import { settings } from '@/settings';
-import { gifSearch } from './gifs-api';
+import { createGifSearch } from './gifs-api';
 import { buildQueryString } from './query-string';
 
-const UPLOAD = { ...AUTH, timeoutMs: 60_000 };
+const UPLOAD_OPTIONS = { ...AUTH, timeoutMs: 60_000 };
 
 /** Returns installed and own packs in the user's order. */
 export async function fetchMyPacks(): Promise<StickerPack[]> {
@@ -34,7 +34,7 @@ export async function searchStickers(query: string): Promise<Sticker[]> {
   );
 }
 
-export const searchGifStickers = gifSearch(() => '/gifs/stickers');
+export const searchGifStickers = createGifSearch(() => '/gifs/stickers');
 
 export async function installPack(packId: string): Promise<void> {
   await apiClient.post(apiPath`/stickers/packs/${packId}/install`, undefined, AUTH_IDEMPOTENT);
@@ -55,7 +55,7 @@ export async function createPack(title: string): Promise<StickerPack> {
 /** `image` is an image in base64, `emojis` the emoji it stands for. */
 export async function addSticker(packId: string, image: string, emojis: string): Promise<Sticker> {
   const path = apiPath`/stickers/packs/${packId}/stickers`;
-  return parseOne(await apiClient.post(path, { image, emojis }, UPLOAD), parseSticker);
+  return parseOne(await apiClient.post(path, { image, emojis }, UPLOAD_OPTIONS), parseSticker);
 }
 
 export async function deleteSticker(stickerId: string): Promise<void> {

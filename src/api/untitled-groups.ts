@@ -23,61 +23,61 @@ export interface LostGroupRequest {
   sentAt: number;
 }
 
-interface Requests {
+interface GroupRequests {
   list(): Promise<ConversationDetail[]>;
   get(id: string): Promise<ConversationDetail>;
   remove(id: string): Promise<void>;
 }
 
 /** The server may still be processing a request that failed here long ago. */
-const STILL_POSSIBLE_MS = 60_000;
+const MAX_PROCESSING_MS = 60_000;
 
 const accountGroups = perAccount(() => ({
   /** Group ids, with the original request if known. */
   ids: new Map<string, string | null>(),
-  unanswered: [] as LostGroupRequest[],
+  lostRequests: [] as LostGroupRequest[],
   /** Groups that did get their title after all, by the original request. */
-  arrived: new Map<string, ConversationDetail>(),
+  completed: new Map<string, ConversationDetail>(),
 }));
 
-const isNameless = ({ type, createdBy, title, titleCiphertext, metadataVersion }: ConversationDetail) =>
+const isUntitled = ({ type, createdBy, title, titleCiphertext, metadataVersion }: ConversationDetail) =>
   type === 'group' && createdBy === ownUserId() && !title && !titleCiphertext && !metadataVersion;
 
-export function createUntitledGroupCleaner({ list, get, remove }: Requests) {
-  const inTurn = createKeyedQueue();
+export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests) {
+  const queue = createKeyedQueue();
 
   async function removeAll(): Promise<void> {
     const guard = createSignInGuard();
-    const left = accountGroups();
-    if (left.unanswered.length > 0) {
-      const nameless = (await list()).filter(isNameless);
+    const cleanup = accountGroups();
+    if (cleanup.lostRequests.length > 0) {
+      const untitled = (await list()).filter(isUntitled);
       guard();
-      left.unanswered = left.unanswered.filter(({ isChannel, knownIds, sentAt }) => {
-        const made = nameless.filter(
+      cleanup.lostRequests = cleanup.lostRequests.filter(({ isChannel, knownIds, sentAt }) => {
+        const created = untitled.filter(
           (group) => !knownIds.has(group.id) && Boolean(group.isChannel) === isChannel,
         );
-        for (const { id } of made) left.ids.set(id, null);
-        return made.length === 0 && !isOver(sentAt, STILL_POSSIBLE_MS);
+        for (const { id } of created) cleanup.ids.set(id, null);
+        return created.length === 0 && !isOver(sentAt, MAX_PROCESSING_MS);
       });
     }
-    for (const [id, wanted] of left.ids) {
+    for (const [id, requestKey] of cleanup.ids) {
       // The title may have been saved and only that response lost. Others may have written in the group by
       // now.
-      const removeNameless = async () => {
+      const removeUntitled = async () => {
         const group = await get(id);
-        if (isNameless(group)) await remove(id);
-        else if (wanted) left.arrived.set(wanted, group);
+        if (isUntitled(group)) await remove(id);
+        else if (requestKey) cleanup.completed.set(requestKey, group);
       };
-      await removeNameless().catch((error) => {
+      await removeUntitled().catch((error) => {
         if (isRetriableRequestFailure(error)) throw error;
         log('group without a name already deleted', { id, error });
       });
       guard();
-      left.ids.delete(id);
+      cleanup.ids.delete(id);
     }
   }
   const removeSoon = () =>
-    void inTurn('groups', removeAll).catch((error) =>
+    void queue('groups', removeAll).catch((error) =>
       log('deleting groups without a name failed, will retry on reconnect', { error }),
     );
   onBackOnline(removeSoon);
@@ -87,20 +87,23 @@ export function createUntitledGroupCleaner({ list, get, remove }: Requests) {
      * Creates a group after earlier failed ones have been removed, and never while they are being searched
      * for. Returns the existing group if the same request succeeded after all.
      */
-    afterRemoval: (wanted: string, make: () => Promise<ConversationDetail>): Promise<ConversationDetail> =>
-      inTurn('groups', async () => {
+    createAfterCleanup: (
+      requestKey: string,
+      create: () => Promise<ConversationDetail>,
+    ): Promise<ConversationDetail> =>
+      queue('groups', async () => {
         await removeAll();
-        const { arrived } = accountGroups();
-        const group = arrived.get(wanted);
-        arrived.clear();
-        return group ?? make();
+        const { completed } = accountGroups();
+        const group = completed.get(requestKey);
+        completed.clear();
+        return group ?? create();
       }),
-    addNameless(id: string, wanted: string) {
-      accountGroups().ids.set(id, wanted);
+    addUntitled(id: string, requestKey: string) {
+      accountGroups().ids.set(id, requestKey);
       removeSoon();
     },
-    addUnanswered(group: LostGroupRequest) {
-      accountGroups().unanswered.push(group);
+    addLostRequest(group: LostGroupRequest) {
+      accountGroups().lostRequests.push(group);
       removeSoon();
     },
   };

@@ -98,8 +98,8 @@ export async function updateMyPrivacy(patch: Partial<PrivacySettings>): Promise<
 
 async function fetchProfile(path: string): Promise<PublicProfile> {
   const isSameSignIn = createSignInCheck();
-  const answer = await apiClient.get<{ user: unknown }>(path, AUTH);
-  const user = parseOne(answer.user, parseProfile);
+  const response = await apiClient.get<{ user: unknown }>(path, AUTH);
+  const user = parseOne(response.user, parseProfile);
   // What one account may see must not be cached for the next.
   if (isSameSignIn()) rememberProfile(user);
   return user;

@@ -20,17 +20,17 @@ export function getActiveAccountScope(): string | null {
 
 /** Returns a function that reports whether the sign-in has stayed the same since this call. */
 export function createSignInCheck(): () => boolean {
-  const begunUnder = signIn;
-  return () => signIn === begunUnder;
+  const initialSignIn = signIn;
+  return () => signIn === initialSignIn;
 }
 
 /** Resolves with the current scope, or with the next one that is set, however long that takes. */
 export function waitForAccountScope(): Promise<string> {
   if (activeScope) return Promise.resolve(activeScope);
   return new Promise((resolve) => {
-    const stop = onAccountScopeChange((scope) => {
+    const unsubscribe = onAccountScopeChange((scope) => {
       if (!scope) return;
-      stop();
+      unsubscribe();
       resolve(scope);
     });
   });

@@ -13,7 +13,7 @@ const useNotes = createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
   keep: ['drafts'],
   load: ({ setState }) => setState({ shown: isDecoyMode() ? ['made up'] : ['real'] }),
 });
-const memory = perAccountAndMode(() => ({ requests: 0 }));
+const getMemory = perAccountAndMode(() => ({ requests: 0 }));
 
 beforeEach(() => {
   setDecoyMode(false);
@@ -24,11 +24,11 @@ beforeEach(() => {
 test('the decoy PIN switches a store to the decoy world, and drafts come back with the real one', () => {
   const close = openAccountStores();
   useNotes.setState({ drafts: { chat: 'Привет' } });
-  memory().requests = 1;
+  getMemory().requests = 1;
 
   setDecoyMode(true);
   expect(useNotes.getState()).toEqual({ shown: ['made up'], drafts: {} });
-  expect(memory().requests).toBe(0);
+  expect(getMemory().requests).toBe(0);
   useNotes.setState({ drafts: { chat: 'Никому' } });
 
   setDecoyMode(false);
@@ -55,13 +55,13 @@ test('the next user finds empty stores, even if the last one signed out in the d
 });
 
 test('a late response for the last account does not reach the next one, whose requests do not wait for it', async () => {
-  const answers: ((text: string) => void)[] = [];
+  const resolvers: ((text: string) => void)[] = [];
   const useNews = createAccountStore<{ text: string; refresh(): Promise<void> }>((set) => {
     let running: Promise<void> | null = null;
     return {
       text: '',
       refresh() {
-        running ??= new Promise<string>((resolve) => answers.push(resolve)).then((text) => set({ text }));
+        running ??= new Promise<string>((resolve) => resolvers.push(resolve)).then((text) => set({ text }));
         return running;
       },
     };
@@ -71,18 +71,18 @@ test('a late response for the last account does not reach the next one, whose re
     () => ({ owner: getActiveAccountScope() }),
     ({ owner }) => ended.push(String(owner)),
   );
-  const late = useNews.getState().refresh();
+  const firstRefresh = useNews.getState().refresh();
   keys();
   setDecoyMode(true);
   setDecoyMode(false);
   expect(ended).toEqual([]);
   setActiveAccountScope('boris');
   expect([ended, keys().owner]).toEqual([['anna'], 'boris']);
-  const inTime = useNews.getState().refresh();
-  answers[1]?.('Борису');
-  await inTime;
-  answers[0]?.('Анне');
-  await late;
+  const secondRefresh = useNews.getState().refresh();
+  resolvers[1]?.('Борису');
+  await secondRefresh;
+  resolvers[0]?.('Анне');
+  await firstRefresh;
   expect(useNews.getState().text).toBe('Борису');
 });
 
@@ -106,19 +106,19 @@ test('a result is late once the account or world has changed, even if it has cha
     () => [setActiveAccountScope('boris'), setActiveAccountScope('anna')],
   ];
   for (const change of changes) {
-    const isInTime = createAccountCheck();
-    expect(isInTime()).toBe(true);
+    const isCurrent = createAccountCheck();
+    expect(isCurrent()).toBe(true);
     change();
-    expect(isInTime()).toBe(false);
+    expect(isCurrent()).toBe(false);
   }
 });
 
 test('a reloaded page restores the real drafts, for the same account only', () => {
-  const notes = new Map<string, string>();
+  const storedItems = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => notes.get(key) ?? null,
-    setItem: (key: string, text: string) => notes.set(key, text),
-    removeItem: (key: string) => notes.delete(key),
+    getItem: (key: string) => storedItems.get(key) ?? null,
+    setItem: (key: string, text: string) => storedItems.set(key, text),
+    removeItem: (key: string) => storedItems.delete(key),
   });
   const openPage = () =>
     createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
@@ -135,14 +135,14 @@ test('a reloaded page restores the real drafts, for the same account only', () =
 
   setDecoyMode(true);
   second.setState({ drafts: { chat: 'Никому' } });
-  const isAllowedInDecoyMode = reload();
-  expect(isAllowedInDecoyMode.getState().drafts).toEqual({});
+  const decoyPage = reload();
+  expect(decoyPage.getState().drafts).toEqual({});
   setDecoyMode(false);
-  expect(isAllowedInDecoyMode.getState().drafts).toEqual({ chat: 'Привет' });
+  expect(decoyPage.getState().drafts).toEqual({ chat: 'Привет' });
 
   hidePageForTest();
   setActiveAccountScope('boris');
-  expect([openPage().getState().drafts, notes.size]).toEqual([{}, 0]);
+  expect([openPage().getState().drafts, storedItems.size]).toEqual([{}, 0]);
   setActiveAccountScope('anna');
   expect(openPage().getState().drafts).toEqual({});
   vi.unstubAllGlobals();

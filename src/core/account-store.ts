@@ -18,34 +18,34 @@ interface AccountStoreOptions<State> {
   reload?: { name: string; fields: readonly (keyof State)[] };
 }
 
-interface Belonging {
-  empty(): void;
-  changeWorld(): void;
+interface AccountResource {
+  reset(): void;
+  switchMode(): void;
   load?(): unknown;
 }
 
-const belongings = new Set<Belonging>();
+const accountResources = new Set<AccountResource>();
 /** True while screens show an account: emptied stores are then loaded again. */
 let isOpen = false;
 
-function add(belonging: Belonging) {
-  belongings.add(belonging);
+function registerResource(resource: AccountResource) {
+  accountResources.add(resource);
   // A store created later is loaded now, but only after the constant exists that its `load` may use.
-  if (isOpen) queueMicrotask(() => take(belonging, 'load'));
+  if (isOpen) queueMicrotask(() => runStep(resource, 'load'));
 }
 
 /** Runs a step and logs its error, so that one failure does not stop the others. */
-function take(belonging: Belonging, step: keyof Belonging) {
-  const failed = (error: unknown) => log(`${step} failed`, { error: String(error) });
+function runStep(resource: AccountResource, step: keyof AccountResource) {
+  const logFailure = (error: unknown) => log(`${step} failed`, { error: String(error) });
   try {
-    Promise.resolve(belonging[step]?.()).catch(failed);
+    Promise.resolve(resource[step]?.()).catch(logFailure);
   } catch (error) {
-    failed(error);
+    logFailure(error);
   }
 }
 
-const takeAll = (step: keyof Belonging) => {
-  for (const belonging of belongings) take(belonging, step);
+const runStepForAll = (step: keyof AccountResource) => {
+  for (const resource of accountResources) runStep(resource, step);
 };
 
 /**
@@ -62,49 +62,51 @@ export function createAccountStore<State extends object>(
   { load, keep = [], reload }: AccountStoreOptions<State> = {},
 ): UseBoundStore<StoreApi<State>> {
   /** The store API of the current account and world. Changes through earlier ones are ignored. */
-  let open: StoreApi<State>;
-  let setAside: Partial<State> = {};
+  let currentApi: StoreApi<State>;
+  let suspendedState: Partial<State> = {};
 
-  const begin = (api: StoreApi<State>): State => {
-    const own: StoreApi<State> = {
+  const initializeStore = (api: StoreApi<State>): State => {
+    const guardedApi: StoreApi<State> = {
       ...api,
       setState: (...change: unknown[]) => {
-        if (own === open) (api.setState as (...change: unknown[]) => void)(...change);
+        if (guardedApi === currentApi) (api.setState as (...change: unknown[]) => void)(...change);
         else log('ignored a late change to an earlier account or world');
       },
     };
-    open = own;
-    return initialize(own.setState, own.getState, own);
+    currentApi = guardedApi;
+    return initialize(guardedApi.setState, guardedApi.getState, guardedApi);
   };
-  const store = create<State>()((_set, _get, api) => begin(api));
+  const store = create<State>()((_set, _get, api) => initializeStore(api));
 
-  const empty = () => store.setState(begin(store), true);
+  const reset = () => store.setState(initializeStore(store), true);
 
-  const readLeft =
+  const readPersisted =
     reload &&
-    persistAcrossReload(reload.name, () => pick(isDecoyMode() ? setAside : store.getState(), reload.fields));
+    persistAcrossReload(reload.name, () =>
+      pick(isDecoyMode() ? suspendedState : store.getState(), reload.fields),
+    );
   /** Restores what the last page left, but never into the decoy chats. */
-  const takeOver = () => {
-    const left = readLeft?.();
-    if (!left) return;
-    if (isDecoyMode()) setAside = left;
-    else store.setState(left);
+  const restoreAfterReload = () => {
+    const restored = readPersisted?.();
+    if (!restored) return;
+    if (isDecoyMode()) suspendedState = restored;
+    else store.setState(restored);
   };
-  takeOver();
+  restoreAfterReload();
 
-  add({
-    empty() {
-      setAside = {};
-      empty();
-      takeOver();
+  registerResource({
+    reset() {
+      suspendedState = {};
+      reset();
+      restoreAfterReload();
     },
-    changeWorld() {
-      const kept = pick(store.getState(), keep);
-      empty();
-      store.setState(setAside);
-      setAside = isDecoyMode() ? kept : {};
+    switchMode() {
+      const preserved = pick(store.getState(), keep);
+      reset();
+      store.setState(suspendedState);
+      suspendedState = isDecoyMode() ? preserved : {};
     },
-    load: () => load?.(open),
+    load: () => load?.(currentApi),
   });
   return store;
 }
@@ -121,7 +123,7 @@ export function perAccountAndMode<Memory extends object>(
   createMemory: () => Memory,
   end?: (memory: Memory) => void,
 ): () => Memory {
-  return remember(createMemory, end, true);
+  return createScopedMemory(createMemory, end, true);
 }
 
 /** Like `perAccountAndMode`, but for what both worlds of an account share, such as keys. */
@@ -129,21 +131,21 @@ export function perAccount<Memory extends object>(
   createMemory: () => Memory,
   end?: (memory: Memory) => void,
 ): () => Memory {
-  return remember(createMemory, end, false);
+  return createScopedMemory(createMemory, end, false);
 }
 
-function remember<Memory extends object>(
+function createScopedMemory<Memory extends object>(
   createMemory: () => Memory,
   end: ((memory: Memory) => void) | undefined,
-  endsWithWorld: boolean,
+  resetsWithMode: boolean,
 ): () => Memory {
   let memory: Memory | null = null;
-  const forget = () => {
-    const former = memory;
+  const reset = () => {
+    const previous = memory;
     memory = null;
-    if (former) end?.(former);
+    if (previous) end?.(previous);
   };
-  add({ empty: forget, changeWorld: endsWithWorld ? forget : () => {} });
+  registerResource({ reset, switchMode: resetsWithMode ? reset : () => {} });
   return () => {
     memory ??= createMemory();
     return memory;
@@ -153,15 +155,15 @@ function remember<Memory extends object>(
 /** Loads all stores, now and after each change of world, until the returned function is called. */
 export function openAccountStores(): () => void {
   isOpen = true;
-  takeAll('load'); // a store that fails to load stays empty; the screens that need it try again
+  runStepForAll('load'); // a store that fails to load stays empty; the screens that need it try again
   return () => {
     isOpen = false;
   };
 }
 
-onAccountScopeChange(() => takeAll('empty'));
+onAccountScopeChange(() => runStepForAll('reset'));
 
 onDecoyModeChange(() => {
-  takeAll('changeWorld');
-  if (isOpen) takeAll('load');
+  runStepForAll('switchMode');
+  if (isOpen) runStepForAll('load');
 });

@@ -24,23 +24,23 @@ export const isServerTimeKnown = () => serverClockOffsetMs !== null;
  * inputs are the same.
  */
 
-const STEP_MS = 60_000;
+const MINUTE_MS = 60_000;
 
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
 let timezone = deviceTimezone(); // slow to read
 
-const tellAll = () => {
+const notifyListeners = () => {
   timezone = deviceTimezone();
-  for (const tell of [...listeners]) tell();
+  for (const listener of [...listeners]) listener();
 };
 
-onAppStateChange(tellAll); // a laptop may wake up in another time zone
+onAppStateChange(notifyListeners); // a laptop may wake up in another time zone
 
 function subscribe(listener: () => void): () => void {
   listeners.add(listener);
-  timer ??= setInterval(tellAll, STEP_MS);
+  timer ??= setInterval(notifyListeners, MINUTE_MS);
   return () => {
     listeners.delete(listener);
     if (listeners.size > 0) return;
@@ -51,7 +51,7 @@ function subscribe(listener: () => void): () => void {
 
 /** Returns the start of the current minute. */
 export const useMinute = (): number =>
-  useSyncExternalStore(subscribe, () => Math.floor(serverNow() / STEP_MS) * STEP_MS);
+  useSyncExternalStore(subscribe, () => Math.floor(serverNow() / MINUTE_MS) * MINUTE_MS);
 
 /** Returns the start of the current day in the device's time zone. */
 export const useToday = (): number =>

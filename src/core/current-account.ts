@@ -4,8 +4,8 @@ import { createSignInCheck } from './account-scope';
 let userId: string | null = null;
 let decoyMode = false;
 /** Incremented on every switch between the real and the decoy chats. */
-let worldNumber = 0;
-const worldChanges = createListeners();
+let modeChangeCount = 0;
+const modeChanges = createListeners();
 
 /** Null without a session. */
 export const ownUserId = (): string | null => userId;
@@ -30,18 +30,18 @@ export function setOwnUserId(id: string | null) {
 export function setDecoyMode(isOn: boolean) {
   if (isOn === decoyMode) return;
   decoyMode = isOn;
-  worldNumber += 1;
-  worldChanges.emit();
+  modeChangeCount += 1;
+  modeChanges.emit();
 }
 
 /** Fires when the PIN opens the other world: the real chats or the decoy ones. */
-export const onDecoyModeChange = worldChanges.on;
+export const onDecoyModeChange = modeChanges.on;
 
 /** Returns a function that reports whether the account and world have stayed the same since this call. */
 export function createAccountCheck(): () => boolean {
   const isSameSignIn = createSignInCheck();
-  const begunIn = worldNumber;
-  return () => isSameSignIn() && worldNumber === begunIn;
+  const initialCount = modeChangeCount;
+  return () => isSameSignIn() && modeChangeCount === initialCount;
 }
 
 /** A response that arrived after the account or world had changed. */
@@ -52,23 +52,23 @@ export class AccountChangedError extends Error {
   }
 }
 
-const guardOf = (isInTime: () => boolean) => () => {
-  if (!isInTime()) throw new AccountChangedError();
+const createGuard = (isUnchanged: () => boolean) => () => {
+  if (!isUnchanged()) throw new AccountChangedError();
 };
 
 /**
  * Returns a function that throws once the sign-in has changed: the next user's database may contain the same
  * chats.
  */
-export const createSignInGuard = (): (() => void) => guardOf(createSignInCheck());
+export const createSignInGuard = (): (() => void) => createGuard(createSignInCheck());
 
 /** Like `createSignInGuard`, but also throws when the world has changed: real and decoy chats must not mix. */
-export const createAccountGuard = (): (() => void) => guardOf(createAccountCheck());
+export const createAccountGuard = (): (() => void) => createGuard(createAccountCheck());
 
 /** Waits for a response and rejects if the account or world has changed in the meantime. */
-export async function rejectIfAccountChanged<T>(answer: Promise<T>): Promise<T> {
+export async function rejectIfAccountChanged<T>(promise: Promise<T>): Promise<T> {
   const guard = createAccountGuard();
-  const result = await answer;
+  const result = await promise;
   guard();
   return result;
 }

@@ -9,8 +9,8 @@ afterEach(() => void vi.useRealTimers());
 function requestsFor(events: number[], firstAfterMs?: number): number[] {
   const start = Date.now();
   const requests: number[] = [];
-  const ask = debouncePerAccount(() => requests.push(Date.now() - start), firstAfterMs);
-  for (const at of events) setTimeout(ask, at);
+  const trigger = debouncePerAccount(() => requests.push(Date.now() - start), firstAfterMs);
+  for (const at of events) setTimeout(trigger, at);
   vi.advanceTimersByTime(60_000);
   return requests;
 }
@@ -30,9 +30,9 @@ test.each([
 test('a pending request is dropped when another user signs in', () => {
   setActiveAccountScope('anna');
   const request = vi.fn();
-  const ask = debouncePerAccount(request);
-  ask();
-  ask();
+  const trigger = debouncePerAccount(request);
+  trigger();
+  trigger();
   setActiveAccountScope('boris');
   vi.advanceTimersByTime(10_000);
   expect(request).toHaveBeenCalledOnce();

@@ -3,7 +3,7 @@ import { perAccount } from './account-store';
 /** A burst is over after this long without an event. */
 const QUIET_MS = 1000;
 /** The longest wait for the end of a burst. */
-const LONGEST_MS = 5000;
+const MAX_WAIT_MS = 5000;
 
 /**
  * Debounces a request that many events trigger, each of which makes the previous request obsolete. The first
@@ -22,21 +22,21 @@ export function debouncePerAccount(request: () => unknown, firstAfterMs = 0): ()
   );
   return () => {
     const burst = accountBurst();
-    const pause = (ms: number) => {
+    const schedule = (ms: number) => {
       clearTimeout(burst.timer);
-      burst.timer = setTimeout(goOn, ms);
+      burst.timer = setTimeout(handleTimeout, ms);
     };
-    const goOn = () => {
+    const handleTimeout = () => {
       burst.timer = undefined;
       if (burst.dueAt === null) return;
       burst.dueAt = null;
-      pause(QUIET_MS);
+      schedule(QUIET_MS);
       request();
     };
     const isFirst = burst.timer === undefined;
-    burst.dueAt ??= Date.now() + (isFirst ? firstAfterMs : LONGEST_MS);
-    const left = burst.dueAt - Date.now();
-    if (left <= 0) goOn();
-    else pause(Math.min(QUIET_MS, left));
+    burst.dueAt ??= Date.now() + (isFirst ? firstAfterMs : MAX_WAIT_MS);
+    const remainingMs = burst.dueAt - Date.now();
+    if (remainingMs <= 0) handleTimeout();
+    else schedule(Math.min(QUIET_MS, remainingMs));
   };
 }

@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppState } from '@/platform/app-state';
 
-const notes = new Map<string, string>();
+const storedItems = new Map<string, string>();
 vi.stubGlobal('sessionStorage', {
-  getItem: (key: string) => notes.get(key) ?? null,
-  setItem: (key: string, text: string) => notes.set(key, text),
-  removeItem: (key: string) => notes.delete(key),
+  getItem: (key: string) => storedItems.get(key) ?? null,
+  setItem: (key: string, text: string) => storedItems.set(key, text),
+  removeItem: (key: string) => storedItems.delete(key),
 });
-afterEach(() => notes.clear());
+afterEach(() => storedItems.clear());
 
 /** Starts the app after the previous process was killed without notice. */
 async function start(state: AppState) {
@@ -18,13 +18,13 @@ async function start(state: AppState) {
   setActiveAccountScope('anna');
   const { createAccountStore } = await import('./account-store');
   const useDraft = createAccountStore(() => ({ text: '' }), { reload: { name: 'draft', fields: ['text'] } });
-  return { tell: setAppStateForTest, leave: leavePageForTest, useDraft };
+  return { setAppState: setAppStateForTest, leave: leavePageForTest, useDraft };
 }
 
 test('a draft survives when the app is killed in the background and then started for a notification', async () => {
   const first = await start('active');
   first.useDraft.setState({ text: 'Недописанное' });
-  first.tell('background');
+  first.setAppState('background');
   await start('background');
   expect((await start('active')).useDraft.getState().text).toBe('Недописанное');
 });
@@ -39,8 +39,8 @@ test('a draft is saved before the tab leaves for another site: some browsers dro
 test('a message sent after switching to another app and back does not return as a draft', async () => {
   const first = await start('active');
   first.useDraft.setState({ text: 'Отправленное' });
-  first.tell('background');
-  first.tell('active');
+  first.setAppState('background');
+  first.setAppState('active');
   first.useDraft.setState({ text: '' });
   expect((await start('active')).useDraft.getState().text).toBe('');
 });

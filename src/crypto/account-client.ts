@@ -20,9 +20,9 @@ export function createAccountClient(): AccountClient {
   const check = createSignInGuard();
   const request = async <T>(send: () => Promise<T>): Promise<T> => {
     check();
-    const answer = await send();
+    const response = await send();
     check();
-    return answer;
+    return response;
   };
   return {
     userId: getActiveAccountScope(),

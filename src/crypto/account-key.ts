@@ -67,7 +67,7 @@ const WAITING_STATE_LIFETIME_MS = 5000;
 const REQUEST_INTERVAL_MS = 60_000;
 const STORE_ID = 'account';
 
-let serverKeepsNoArchives = false;
+let areArchivesUnsupported = false;
 
 let renewBackups: (key: AccountKey) => Promise<void> = async () => {};
 
@@ -94,20 +94,23 @@ const accountMemory = perAccount<Memory>(() => ({
 }));
 
 /** An operation with the memory of the account it was started for. */
-interface Work {
+interface KeyOperation {
   account: AccountClient;
   memory: Memory;
   userId: string;
 }
 
-function beginWork(): Work | null {
+function startOperation(): KeyOperation | null {
   const account = createAccountClient();
   return account.userId ? { account, memory: accountMemory(), userId: account.userId } : null;
 }
 
-async function lookUpState({ account, memory }: Work, force = false): Promise<AccountKeyState | null> {
-  const isAsking = !isOver(memory.lastRequestAt, REQUEST_INTERVAL_MS);
-  const lifetime = isAsking ? WAITING_STATE_LIFETIME_MS : STATE_LIFETIME_MS;
+async function lookUpState(
+  { account, memory }: KeyOperation,
+  force = false,
+): Promise<AccountKeyState | null> {
+  const hasRecentRequest = !isOver(memory.lastRequestAt, REQUEST_INTERVAL_MS);
+  const lifetime = hasRecentRequest ? WAITING_STATE_LIFETIME_MS : STATE_LIFETIME_MS;
   if (!force && memory.state && !isOver(memory.state.at, lifetime)) return memory.state.value;
   const { deviceId } = await ensureDeviceRegistered();
   let value: AccountKeyState | null = null;
@@ -124,46 +127,49 @@ const isStatus = (error: unknown, status: number) => error instanceof ApiError &
 
 /** Returns null while no key is available. */
 export async function getAccountKey(): Promise<AccountKey | null> {
-  const work = beginWork();
-  return work && withKeyLock('e2e_account', () => findAccountKey(work));
+  const operation = startOperation();
+  return operation && withKeyLock('e2e_account', () => findAccountKey(operation));
 }
 
-async function findAccountKey(work: Work): Promise<AccountKey | null> {
+async function findAccountKey(operation: KeyOperation): Promise<AccountKey | null> {
   await recallPasswordKey();
-  const state = await lookUpState(work).catch(() => null);
+  const state = await lookUpState(operation).catch(() => null);
   if (!state?.enabled) return null;
   if (state.keyVersion === null) {
-    const archive = await openArchive(work);
-    return archive.status === 'unknown' ? null : makeVersion(work, 1, state, archive.key);
+    const archive = await decryptArchive(operation);
+    return archive.status === 'unknown' ? null : createKeyVersion(operation, 1, state, archive.key);
   }
 
   const stored = await readStoredKey(STORE_ID, state.keyVersion);
   if (stored && stored.kid === state.keyId) {
-    handOut(work, stored, state);
-    void syncArchive(work, stored);
+    shareWithDevices(operation, stored, state);
+    void syncArchive(operation, stored);
     return stored;
   }
-  const received = await openOwnEnvelope(work, state);
+  const received = await decryptOwnEnvelope(operation, state);
   if (received) {
-    await writeStoredKey(work.account, STORE_ID, received);
-    void syncArchive(work, received);
+    await writeStoredKey(operation.account, STORE_ID, received);
+    void syncArchive(operation, received);
     return received;
   }
   if (hasSessionPasswordKey()) {
-    const archive = await openArchive(work);
+    const archive = await decryptArchive(operation);
     if (archive.key?.keyVersion === state.keyVersion && archive.key.kid === state.keyId) {
-      handOut(work, archive.key, state);
+      shareWithDevices(operation, archive.key, state);
       return archive.key;
     }
     // An archive that could not be read may hold the only copy, so no new key replaces it.
-    const lost = archive.status === 'unknown' ? null : await confirmLoss(work, state);
-    if (lost) return makeVersion(work, state.keyVersion + 1, lost, archive.key);
+    const confirmedState = archive.status === 'unknown' ? null : await confirmLoss(operation, state);
+    if (confirmedState) return createKeyVersion(operation, state.keyVersion + 1, confirmedState, archive.key);
   }
-  await askOtherDevices(work);
+  await requestFromOtherDevices(operation);
   return null;
 }
 
-async function openOwnEnvelope({ userId }: Work, state: AccountKeyState): Promise<AccountKey | null> {
+async function decryptOwnEnvelope(
+  { userId }: KeyOperation,
+  state: AccountKeyState,
+): Promise<AccountKey | null> {
   const { keyVersion, keyId, envelope, devices } = state;
   if (!envelope || !keyVersion || !keyId) return null;
   try {
@@ -180,17 +186,20 @@ async function openOwnEnvelope({ userId }: Work, state: AccountKeyState): Promis
  * Returns the state if no other device holds the key, otherwise null. Queries the server again, because a
  * device may have received the key since the last response.
  */
-async function confirmLoss(work: Work, { keyId }: AccountKeyState): Promise<AccountKeyState | null> {
+async function confirmLoss(
+  operation: KeyOperation,
+  { keyId }: AccountKeyState,
+): Promise<AccountKeyState | null> {
   const { deviceId } = await ensureDeviceRegistered();
-  const state = await lookUpState(work, true).catch(() => null);
+  const state = await lookUpState(operation, true).catch(() => null);
   if (state?.keyId !== keyId) return null;
-  return isHeldByOthers(state, deviceId) ? null : state;
+  return isOnOtherDevice(state, deviceId) ? null : state;
 }
 
-const isHeldByOthers = ({ devices }: AccountKeyState, deviceId: string) =>
+const isOnOtherDevice = ({ devices }: AccountKeyState, deviceId: string) =>
   devices.some((device) => device.holds && device.deviceId !== deviceId);
 
-async function askOtherDevices({ account, memory }: Work): Promise<void> {
+async function requestFromOtherDevices({ account, memory }: KeyOperation): Promise<void> {
   if (!isOver(memory.lastRequestAt, REQUEST_INTERVAL_MS)) return;
   memory.lastRequestAt = Date.now();
   const { deviceId } = await ensureDeviceRegistered();
@@ -201,52 +210,52 @@ async function askOtherDevices({ account, memory }: Work): Promise<void> {
 }
 
 /** `archived` is a key found in the archive. It is reused if it has the required version. */
-async function makeVersion(
-  work: Work,
+async function createKeyVersion(
+  operation: KeyOperation,
   keyVersion: number,
   state: AccountKeyState,
   archived?: AccountKey,
 ): Promise<AccountKey | null> {
   const key = archived?.keyVersion === keyVersion ? archived : newVersionedKey(keyVersion);
   try {
-    await postEnvelopes(work, key, state.devices);
+    await postEnvelopes(operation, key, state.devices);
   } catch (error) {
     if (!isStatus(error, 409)) throw error;
-    work.memory.state = null; // another device was faster: use its key
+    operation.memory.state = null; // another device was faster: use its key
     return null;
   }
-  await writeStoredKey(work.account, STORE_ID, key);
-  work.memory.state = null;
-  void syncArchive(work, key);
+  await writeStoredKey(operation.account, STORE_ID, key);
+  operation.memory.state = null;
+  void syncArchive(operation, key);
   return key;
 }
 
-async function postEnvelopes({ account, userId }: Work, key: AccountKey, devices: AccountDevice[]) {
+async function postEnvelopes({ account, userId }: KeyOperation, key: AccountKey, devices: AccountDevice[]) {
   const envelopes = await encryptKeyForDevices(`account:${userId}`, key, devices);
   const { keyVersion, kid } = key;
   await account.post('/devices/account-key/envelopes', { keyVersion, keyId: kid, envelopes });
 }
 
 /** Runs in the background. */
-function handOut(work: Work, key: AccountKey, state: AccountKeyState) {
-  const lacking = state.devices.filter((device) => !device.holds);
-  if (lacking.length === 0) return;
-  for (const device of lacking) device.holds = true; // keeps the next caller from doing it again
-  postEnvelopes(work, key, lacking)
+function shareWithDevices(operation: KeyOperation, key: AccountKey, state: AccountKeyState) {
+  const devicesWithoutKey = state.devices.filter((device) => !device.holds);
+  if (devicesWithoutKey.length === 0) return;
+  for (const device of devicesWithoutKey) device.holds = true; // keeps the next caller from doing it again
+  postEnvelopes(operation, key, devicesWithoutKey)
     .catch((error) => log('sharing the key with other devices failed', { error: String(error) }))
     .finally(() => {
-      work.memory.state = null;
+      operation.memory.state = null;
     });
 }
 
 /** Returns null if the server keeps no archives; rejects if the request fails. */
-async function readArchive({ account }: Work): Promise<PasswordArchive | null> {
-  if (serverKeepsNoArchives) return null;
+async function readArchive({ account }: KeyOperation): Promise<PasswordArchive | null> {
+  if (areArchivesUnsupported) return null;
   try {
     return (await account.get<{ current: PasswordArchive | null }>('/account-keys/archive')).current;
   } catch (error) {
     if (!isStatus(error, 404)) throw error;
-    serverKeepsNoArchives = true;
+    areArchivesUnsupported = true;
     return null;
   }
 }
@@ -255,13 +264,13 @@ async function readArchive({ account }: Work): Promise<PasswordArchive | null> {
  * "absent": there is no archive. "unreadable": the right password does not decrypt it. "unknown": it could
  * not be fetched, or its password is not known on this device.
  */
-type OpenedArchive =
+type ArchiveResult =
   { status: 'opened'; key: AccountKey } | { status: 'absent' | 'unreadable' | 'unknown'; key?: undefined };
 
-async function openArchive(work: Work): Promise<OpenedArchive> {
+async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   let current: PasswordArchive | null;
   try {
-    current = await readArchive(work);
+    current = await readArchive(operation);
   } catch (error) {
     log('the archive could not be read', { error: String(error) });
     return { status: 'unknown' };
@@ -270,11 +279,11 @@ async function openArchive(work: Work): Promise<OpenedArchive> {
   const passwordKey = sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return { status: 'unknown' };
   const { keyVersion, keyId } = current.archive;
-  const bytes = openAccountKey(passwordKey, work.userId, current.archive);
+  const bytes = openAccountKey(passwordKey, operation.userId, current.archive);
   if (!bytes) return { status: 'unreadable' };
   const key = { keyVersion, kid: keyId, key: bytes };
-  await writeStoredKey(work.account, STORE_ID, key);
-  work.memory.archived = { kid: keyId, salt: current.kdf.salt };
+  await writeStoredKey(operation.account, STORE_ID, key);
+  operation.memory.archived = { kid: keyId, salt: current.kdf.salt };
   await deleteStoredPasswordKey();
   return { status: 'opened', key };
 }
@@ -284,10 +293,10 @@ const isArchived = ({ archived }: Memory, { kid }: AccountKey) =>
   archived?.kid === kid && sessionPasswordKey(archived.salt) !== null;
 
 /** Archives the key unless that is already done. Never rejects. */
-function syncArchive(work: Work, key: AccountKey): Promise<void> {
-  const { memory } = work;
+function syncArchive(operation: KeyOperation, key: AccountKey): Promise<void> {
+  const { memory } = operation;
   if (!hasSessionPasswordKey() || isArchived(memory, key)) return Promise.resolve();
-  memory.archiving ??= archive(work, key)
+  memory.archiving ??= archive(operation, key)
     .catch((error) => log('writing the archive failed', { error: String(error) }))
     .finally(() => {
       memory.archiving = null;
@@ -295,23 +304,23 @@ function syncArchive(work: Work, key: AccountKey): Promise<void> {
   return memory.archiving;
 }
 
-async function archive(work: Work, key: AccountKey): Promise<void> {
-  const { account, memory, userId } = work;
-  const current = await readArchive(work);
+async function archive(operation: KeyOperation, key: AccountKey): Promise<void> {
+  const { account, memory, userId } = operation;
+  const current = await readArchive(operation);
   if (!current) return deleteStoredPasswordKey(); // without archives, the password key is not needed
   const passwordKey = sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return;
   const { archive: stored } = current;
   if (stored?.keyId !== key.kid) {
     if (stored && stored.keyVersion > key.keyVersion) return; // never replace a newer key
-    const sealed = sealAccountKey(passwordKey, userId, key);
+    const encryptedArchive = sealAccountKey(passwordKey, userId, key);
     // This may be the only copy of the older key, which existing notes and backups still need.
     if (stored && stored.keyVersion < key.keyVersion) {
       const { keyVersion, keyId: kid } = stored;
-      const older = openAccountKey(passwordKey, userId, stored);
-      if (older) await writeStoredKey(account, STORE_ID, { keyVersion, kid, key: older });
+      const olderKey = openAccountKey(passwordKey, userId, stored);
+      if (olderKey) await writeStoredKey(account, STORE_ID, { keyVersion, kid, key: olderKey });
     }
-    await account.put('/account-keys/archive', sealed);
+    await account.put('/account-keys/archive', encryptedArchive);
   }
   if (key.keyVersion > 1) await renewBackups(key);
   memory.archived = { kid: key.kid, salt: current.kdf.salt }; // until this point, the next caller starts over
@@ -342,9 +351,9 @@ export async function getAccountKeyVersion(keyVersion: number): Promise<AccountK
 
 /** Rejects if the request fails. */
 export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
-  const work = beginWork();
-  const current = work && (await readArchive(work));
-  return { supported: current ? true : !serverKeepsNoArchives, enabled: Boolean(current?.archive) };
+  const operation = startOperation();
+  const current = operation && (await readArchive(operation));
+  return { supported: current ? true : !areArchivesUnsupported, enabled: Boolean(current?.archive) };
 }
 
 /** Waits until no backup is due or in progress. Never rejects. */
@@ -357,13 +366,13 @@ export async function waitForPasswordBackup(): Promise<void> {
 
 /** Returns true if the archive holds the current key afterwards. */
 export async function backUpAccountKeyNow(): Promise<boolean> {
-  const work = beginWork();
-  const key = work && (await getAccountKey().catch(() => null));
+  const operation = startOperation();
+  const key = operation && (await getAccountKey().catch(() => null));
   if (!key) return false;
-  await work.memory.archiving; // a running upload may have started before the password was known
-  work.memory.archived = null;
-  await syncArchive(work, key);
-  return isArchived(work.memory, key);
+  await operation.memory.archiving; // a running upload may have started before the password was known
+  operation.memory.archived = null;
+  await syncArchive(operation, key);
+  return isArchived(operation.memory, key);
 }
 
 /**
@@ -371,11 +380,11 @@ export async function backUpAccountKeyNow(): Promise<boolean> {
  * Rejects if a request fails.
  */
 export async function isAccountKeyElsewhere(): Promise<boolean> {
-  const work = beginWork();
-  if (!work || (await getAccountKey())) return false;
+  const operation = startOperation();
+  if (!operation || (await getAccountKey())) return false;
   const { deviceId } = await ensureDeviceRegistered();
-  const [state, archive] = await Promise.all([lookUpState(work, true), readArchive(work)]);
-  return state !== null && isHeldByOthers(state, deviceId) && archive !== null && !archive.archive;
+  const [state, archive] = await Promise.all([lookUpState(operation, true), readArchive(operation)]);
+  return state !== null && isOnOtherDevice(state, deviceId) && archive !== null && !archive.archive;
 }
 
 /** Another device of this user lacks the key, or a device that held it was removed. Never rejects. */

@@ -11,12 +11,13 @@ const portable: NativeSodium = {
 };
 
 /** Undefined until first use. */
-let admitted: NativeSodium | null | undefined;
+let verifiedNative: NativeSodium | null | undefined;
 
 /** Returns the native library if it behaves exactly like the portable cipher, otherwise null. */
 export function getNativeSodium(): NativeSodium | null {
-  if (admitted === undefined) admitted = nativeSodium && matchesPortable(nativeSodium) ? nativeSodium : null;
-  return admitted;
+  if (verifiedNative === undefined)
+    verifiedNative = nativeSodium && matchesPortable(nativeSodium) ? nativeSodium : null;
+  return verifiedNative;
 }
 
 export function matchesPortable(native: NativeSodium): boolean {
@@ -30,13 +31,13 @@ export function matchesPortable(native: NativeSodium): boolean {
     if (!areEqual(native.aeadDecrypt(key, nonce, sealed, associated), plaintext)) return false;
     const altered = sealed.slice();
     altered[0]! ^= 1;
-    return !opens(native, key, nonce, altered, associated);
+    return !canDecrypt(native, key, nonce, altered, associated);
   } catch {
     return false; // a library that fails here is not used at all
   }
 }
 
-function opens(cipher: NativeSodium, ...sealed: Parameters<NativeSodium['aeadDecrypt']>): boolean {
+function canDecrypt(cipher: NativeSodium, ...sealed: Parameters<NativeSodium['aeadDecrypt']>): boolean {
   try {
     cipher.aeadDecrypt(...sealed);
     return true;

@@ -16,8 +16,8 @@ test.each([
   [1, 45],
   [1_048_576, 1_048_620],
   [1_048_577, 1_048_665],
-])('%d bytes become %d when encrypted', (plain, sealed) => {
-  expect(ciphertextSize(plain)).toBe(sealed);
+])('%d bytes become %d when encrypted', (plain, encrypted) => {
+  expect(ciphertextSize(plain)).toBe(encrypted);
 });
 
 test('a file is decrypted record by record, and altered or reordered records are rejected', async () => {
@@ -34,19 +34,19 @@ test('a file is decrypted record by record, and altered or reordered records are
   expect(bytesToHex(records[0]!.subarray(0, 4))).toBe('00100010');
   expect(bytesToHex(counterNonce(1))).toBe(`${'0'.repeat(47)}1`);
 
-  const open = async (sealed: Uint8Array) => {
+  const decrypt = async (encrypted: Uint8Array) => {
     const file = {
-      size: () => sealed.length,
-      read: async (offset: number, length: number) => sealed.slice(offset, offset + length),
+      size: () => encrypted.length,
+      read: async (offset: number, length: number) => encrypted.slice(offset, offset + length),
       close: async () => {},
     };
-    const opened: Uint8Array[] = [];
-    for await (const part of decryptRecords(file, keyB64, plain.length)) opened.push(part);
-    return joinBytes(...opened);
+    const parts: Uint8Array[] = [];
+    for await (const part of decryptRecords(file, keyB64, plain.length)) parts.push(part);
+    return joinBytes(...parts);
   };
-  expect((await open(joinBytes(...records))).every((byte, index) => byte === plain[index])).toBe(true);
-  await expect(open(joinBytes(records[1]!, records[0]!, records[2]!))).rejects.toThrow('another place');
-  await expect(open(joinBytes(records[0]!, records[1]!))).rejects.toThrow('ends too early');
+  expect((await decrypt(joinBytes(...records))).every((byte, index) => byte === plain[index])).toBe(true);
+  await expect(decrypt(joinBytes(records[1]!, records[0]!, records[2]!))).rejects.toThrow('another place');
+  await expect(decrypt(joinBytes(records[0]!, records[1]!))).rejects.toThrow('ends too early');
 
   const { offset, length } = getRecordByteRange(2, plain.length);
   const last = joinBytes(...records).slice(offset, offset + length);

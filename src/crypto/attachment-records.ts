@@ -12,7 +12,7 @@ export const MEDIA_RECORD_PLAIN_BYTES = 1_048_576;
 export const MEDIA_RECORD_OVERHEAD_BYTES = 44;
 const LENGTH_BYTES = 4;
 const NONCE_BYTES = 24;
-const SEALED_AT = LENGTH_BYTES + NONCE_BYTES;
+const CIPHERTEXT_OFFSET = LENGTH_BYTES + NONCE_BYTES;
 const FULL_RECORD_BYTES = MEDIA_RECORD_PLAIN_BYTES + MEDIA_RECORD_OVERHEAD_BYTES;
 
 export function ciphertextSize(plainSize: number): number {
@@ -59,10 +59,14 @@ export function decryptCipherRecord(
   key: string | Uint8Array,
   index?: number,
 ): Uint8Array {
-  const sealedLength = new DataView(record.buffer, record.byteOffset).getUint32(0);
-  if (sealedLength !== record.length - SEALED_AT)
+  const ciphertextLength = new DataView(record.buffer, record.byteOffset).getUint32(0);
+  if (ciphertextLength !== record.length - CIPHERTEXT_OFFSET)
     throw new Error('the record does not have the declared length');
-  const nonce = record.subarray(LENGTH_BYTES, SEALED_AT);
+  const nonce = record.subarray(LENGTH_BYTES, CIPHERTEXT_OFFSET);
   if (index !== undefined) checkNonce(nonce, index);
-  return aeadOpen(typeof key === 'string' ? base64ToBytes(key) : key, nonce, record.subarray(SEALED_AT));
+  return aeadOpen(
+    typeof key === 'string' ? base64ToBytes(key) : key,
+    nonce,
+    record.subarray(CIPHERTEXT_OFFSET),
+  );
 }

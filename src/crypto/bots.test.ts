@@ -35,30 +35,30 @@ const broken = makeBot('broken', { identityPublicKey: bytesToBase64(new Uint8Arr
 const all = makeBot('all', { readsAll: true });
 const guest = makeBot('guest');
 
-let asked: string[];
+let requestedPaths: string[];
 /** The server's responses by path. */
-let answers: Record<string, (path: string) => unknown>;
+let responses: Record<string, (path: string) => unknown>;
 let posted: { path: string; body: { wraps?: { messageId: string }[] } }[];
-let answerPost: (path: string) => unknown;
+let respondToPost: (path: string) => unknown;
 
 beforeEach(async () => {
   setActiveAccountScope(`u${Math.random()}`);
-  asked = [];
+  requestedPaths = [];
   posted = [];
   const state = { keyVersion: 1, keyId: 'k1', eligible: true, devices: [], bots: [news, broken, all] };
-  answers = {
+  responses = {
     '/conversations/c1/e2e/guest-bots': () => ({ bots: [guest] }),
     '/conversations/c1/e2e': () => state,
   };
-  answerPost = (path) => (path === '/devices/register' ? { device: { id: 'd1' } } : { addedCount: 10 });
+  respondToPost = (path) => (path === '/devices/register' ? { device: { id: 'd1' } } : { addedCount: 10 });
   vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
-    asked.push(path);
-    const known = Object.keys(answers).find((start) => path.startsWith(start));
-    return answers[known!]!(path) as never;
+    requestedPaths.push(path);
+    const prefix = Object.keys(responses).find((start) => path.startsWith(start));
+    return responses[prefix!]!(path) as never;
   });
   vi.spyOn(apiClient, 'post').mockImplementation(async (path, body) => {
     posted.push({ path, body: body as object });
-    return answerPost(path) as never;
+    return respondToPost(path) as never;
   });
   await setE2eChatKey('c1', 1, storedKey);
 });
@@ -81,9 +81,9 @@ test.each([
   ['@Some_One и @news_bot', null, ['news', 'all', 'guest'], 'some_one'],
   ['спроси @Some-One.', null, ['all', 'guest'], 'some-one'],
 ])('%j in reply to %s is encrypted for %j', async (text, replyTo, names, lookedUp) => {
-  const chosen = await botsToSealTo('c1', text, replyTo);
-  expect(chosen.map(({ botUserId }) => botUserId)).toEqual(names);
-  const lookups = asked.filter((path) => path.includes('guest-bots'));
+  const recipients = await botsToSealTo('c1', text, replyTo);
+  expect(recipients.map(({ botUserId }) => botUserId)).toEqual(names);
+  const lookups = requestedPaths.filter((path) => path.includes('guest-bots'));
   expect(lookups).toEqual(lookedUp ? [`/conversations/c1/e2e/guest-bots?usernames=${lookedUp}`] : []);
 });
 
@@ -131,7 +131,7 @@ test('a bot’s message is decrypted with the key of its own slot, whatever send
 
 /** Serves pages of one message repeated under new ids. The last page ends with old ones. */
 function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pages: number) {
-  answers['/conversations/c1/messages'] = (path) => {
+  responses['/conversations/c1/messages'] = (path) => {
     const page = Number(new URLSearchParams(path.split('?')[1]).get('beforeSequence') ?? 0);
     const messages = Array.from({ length: 100 }, (_, index) => ({
       id: `m${page * 100 + index}`,
@@ -155,7 +155,7 @@ test.each([
   const { ciphertext, messageHeader } = await write('Привет');
   serveHistory(ciphertext, messageHeader, 5);
   const wrapPosts = () => posted.filter(({ path }) => path === '/conversations/c1/e2e/bot-wraps');
-  answerPost = () => {
+  respondToPost = () => {
     if (wrapPosts().length === refusedPost) throw new ApiError(403);
     return { updatedCount: wrapPosts().at(-1)?.body.wraps?.length };
   };

@@ -70,7 +70,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     revokeDeviceSession,
     deleteStoredPasswordKey,
     forgetPasswordKey,
-    unfinished: () => getItem(keyStore.itemName('unfinished_sign_in_v1')),
+    readStoredPasswordKey: () => getItem(keyStore.itemName('unfinished_sign_in_v1')),
     newVersionedKey,
     encryptKeyForDevices,
     request: createAccountClient(),
@@ -84,7 +84,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     userId,
     deviceId,
     setActiveAccountScope,
-    async seal(conversationId: string, plaintext: string): Promise<Message> {
+    async encrypt(conversationId: string, plaintext: string): Promise<Message> {
       const message = { conversationId, conversationType: 'direct' as const, keyVersion: 0, plaintext };
       const envelope = await envelopes.prepareOutgoingEnvelope({ ...message, senderId: userId });
       return { conversationId, senderId: userId, senderDeviceId: deviceId, ...envelope };
@@ -98,7 +98,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
         original,
       }),
     preview: envelopes.decodeKeyV2Preview,
-    open: (message: Message) =>
+    decrypt: (message: Message) =>
       envelopes.decodeIncomingEnvelope({ ...message, conversationType: 'direct' as const }),
   };
 }
@@ -116,12 +116,12 @@ test('two users with two devices each can read all messages of their chat', asyn
   for (const person of [...people, ...people]) devices.push(await signIn(person));
   const messages: Message[] = [];
   for (const [index, device] of devices.entries()) {
-    messages.push(await device.seal(chat, `Письмо ${index}`));
+    messages.push(await device.encrypt(chat, `Письмо ${index}`));
   }
   expect(new Set(messages.map(({ messageHeader }) => messageHeader?.kid)).size).toBe(1);
   for (const device of devices) {
     for (const [index, message] of messages.entries()) {
-      expect(await device.open(message)).toEqual({ status: 'decoded', text: `Письмо ${index}` });
+      expect(await device.decrypt(message)).toEqual({ status: 'decoded', text: `Письмо ${index}` });
     }
   }
 });
@@ -130,12 +130,12 @@ test('the first message shares its key without repeating requests made while it 
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.prefetchSendKey(chat, 10_000);
-  const asking = vi.spyOn(globalThis, 'fetch');
-  const message = await anna.seal(chat, 'Привет');
-  const asked = asking.mock.calls.map(([address]) => String(address).split(chat)[1]);
-  asking.mockRestore();
-  expect(asked.filter(Boolean)).toEqual(['/key-envelopes', '/e2e/activate']);
-  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+  const fetchSpy = vi.spyOn(globalThis, 'fetch');
+  const message = await anna.encrypt(chat, 'Привет');
+  const requestPaths = fetchSpy.mock.calls.map(([url]) => String(url).split(chat)[1]);
+  fetchSpy.mockRestore();
+  expect(requestPaths.filter(Boolean)).toEqual(['/key-envelopes', '/e2e/activate']);
+  expect(await boris.decrypt(message)).toMatchObject({ text: 'Привет' });
 });
 
 test.each(['stays as it is', 'gets another member'])(
@@ -157,15 +157,15 @@ test.each(['stays as it is', 'gets another member'])(
     }
     const { fetch } = globalThis;
     vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-      const answer = await fetch(...request);
-      if (String(request[0]).endsWith('/activate') && answer.ok) throw new TypeError();
-      return answer;
+      const response = await fetch(...request);
+      if (String(request[0]).endsWith('/activate') && response.ok) throw new TypeError();
+      return response;
     });
-    await expect(anna.seal(chat, 'Привет')).rejects.toThrow();
+    await expect(anna.encrypt(chat, 'Привет')).rejects.toThrow();
     vi.unstubAllGlobals();
-    const message = await anna.seal(chat, 'Привет');
+    const message = await anna.encrypt(chat, 'Привет');
     expect(message).toMatchObject({ keyVersion: 1 });
-    for (const reader of readers) expect(await reader.open(message)).toMatchObject({ text: 'Привет' });
+    for (const reader of readers) expect(await reader.decrypt(message)).toMatchObject({ text: 'Привет' });
   },
 );
 
@@ -173,9 +173,9 @@ test('devices that create the first key at the same time end up with one key', a
   const { people, chat } = await createPeople();
   const devices = [await signIn(people[0]), await signIn(people[1]), await signIn(people[1])];
   for (const device of devices) await device.prefetchSendKey(chat, 10_000);
-  const messages = await Promise.all(devices.map((device) => device.seal(chat, 'Разом')));
+  const messages = await Promise.all(devices.map((device) => device.encrypt(chat, 'Разом')));
   for (const device of devices) {
-    for (const message of messages) expect(await device.open(message)).toMatchObject({ text: 'Разом' });
+    for (const message of messages) expect(await device.decrypt(message)).toMatchObject({ text: 'Разом' });
   }
 });
 
@@ -186,7 +186,7 @@ test('a new device that signs in with the password can read old messages while n
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   // The first upload fails: the key must not count as backed up.
   server.core.switches.failNext = { count: 1, status: 503, method: 'POST', path: '/account-keys/chat-keys' };
-  const message = await old.seal(chat, 'Старое');
+  const message = await old.encrypt(chat, 'Старое');
   const alias = await old.encryptContactAlias('u9', 1, 'Сосед');
   const backups = () => server.core.db.all('SELECT 1 FROM chat_key_backups').length;
   while (backups() === 0) {
@@ -196,7 +196,7 @@ test('a new device that signs in with the password can read old messages while n
   vi.useRealTimers();
 
   const fresh = await signIn(people[0]);
-  expect(await fresh.open(message)).toEqual({ status: 'decoded', text: 'Старое' });
+  expect(await fresh.decrypt(message)).toEqual({ status: 'decoded', text: 'Старое' });
   expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
   expect(await fresh.decryptContactAlias('u8', alias)).toBeNull();
   expect(await fresh.decryptContactNote('u9', alias)).toBeNull();
@@ -210,33 +210,33 @@ test.each([
 ])('a chat opened while %s fails is decrypted once the server responds', async (path) => {
   const { people, chat } = await createPeople();
   const [old] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await old.seal(chat, 'Старое');
+  const message = await old.encrypt(chat, 'Старое');
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
   const fresh = await signIn(people[0]);
-  const announced = vi.fn();
-  fresh.onChatKeysChanged(announced);
+  const listener = vi.fn();
+  fresh.onChatKeysChanged(listener);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   const failure = { count: 2, status: 503, method: 'GET', path: path.replace('{chat}', chat) };
   server.core.switches.failNext = failure;
-  expect(await fresh.open(message)).toMatchObject({ status: 'missing_session' });
+  expect(await fresh.decrypt(message)).toMatchObject({ status: 'missing_session' });
   await vi.waitFor(() => {
     vi.advanceTimersByTime(1000);
-    expect(announced).toHaveBeenCalledWith(chat);
+    expect(listener).toHaveBeenCalledWith(chat);
   });
   vi.useRealTimers();
-  expect(await fresh.open(message)).toEqual({ status: 'decoded', text: 'Старое' });
+  expect(await fresh.decrypt(message)).toEqual({ status: 'decoded', text: 'Старое' });
 });
 
 test('key requests to an unresponsive server back off', async () => {
   const { people, chat } = await createPeople();
   const [old] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await old.seal(chat, 'Старое');
+  const message = await old.encrypt(chat, 'Старое');
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
   const fresh = await signIn(people[0]);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   const path = '/account-keys/chat-keys';
   server.core.switches.failNext = { count: 1000, status: 503, method: 'GET', path };
-  await fresh.open(message);
+  await fresh.decrypt(message);
   for (let seconds = 0; seconds < 600; seconds += 5) {
     vi.advanceTimersByTime(5000);
     await sleep(10);
@@ -248,32 +248,34 @@ test('key requests to an unresponsive server back off', async () => {
 test('a device that lacks a key receives it from another one', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await anna.seal(chat, 'Привет');
+  const message = await anna.encrypt(chat, 'Привет');
   const late = await signIn(people[1]);
-  const announced = vi.fn();
-  late.onChatKeysChanged(announced);
+  const listener = vi.fn();
+  late.onChatKeysChanged(listener);
   const requests = vi.spyOn(globalThis, 'fetch');
-  expect(await late.withLocalKeysOnly(() => late.open(message))).toMatchObject({ status: 'missing_session' });
+  expect(await late.withLocalKeysOnly(() => late.decrypt(message))).toMatchObject({
+    status: 'missing_session',
+  });
   expect(requests).not.toHaveBeenCalled();
-  expect(await late.open(message)).toMatchObject({ status: 'missing_session' });
+  expect(await late.decrypt(message)).toMatchObject({ status: 'missing_session' });
   await boris.onE2eUpdated(chat);
   await boris.serviceKeyRequest(chat);
   await late.onE2eUpdated(chat);
-  expect(announced).toHaveBeenCalledWith(chat);
-  expect(await late.open(message)).toMatchObject({ text: 'Привет' });
+  expect(listener).toHaveBeenCalledWith(chat);
+  expect(await late.decrypt(message)).toMatchObject({ text: 'Привет' });
 });
 
 test('a device that was asked too early shares the key with its next message', async () => {
   const { people, chat } = await createPeople();
   const old = [await signIn(people[0]), await signIn(people[1])] as const;
-  await old[0].seal(chat, 'Привет');
+  await old[0].encrypt(chat, 'Привет');
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.serviceKeyRequest(chat);
-  const message = await anna.seal(chat, 'Я с новым телефоном');
+  const message = await anna.encrypt(chat, 'Я с новым телефоном');
   await vi.waitFor(async () => {
     await boris.onE2eUpdated(chat);
-    expect(await boris.open(message)).toMatchObject({ text: 'Я с новым телефоном' });
+    expect(await boris.decrypt(message)).toMatchObject({ text: 'Я с новым телефоном' });
   });
 });
 
@@ -329,11 +331,11 @@ test('a password archive that could not be fetched is never replaced with a new 
 test('no password-derived key stays on the device if the server keeps no archives', async () => {
   const person = await server.createAccount();
   const device = await signIn(person);
-  const { unfinished } = device;
-  await vi.waitFor(async () => expect(await unfinished()).toBeTruthy()); // kept until the account key is archived
+  const { readStoredPasswordKey } = device;
+  await vi.waitFor(async () => expect(await readStoredPasswordKey()).toBeTruthy()); // kept until the account key is archived
   server.core.switches.failNext = { count: 9, status: 404, method: 'GET', path: '/account-keys/archive' };
   expect(await device.getAccountKey()).toBeTruthy();
-  await vi.waitFor(async () => expect(await unfinished()).toBeNull());
+  await vi.waitFor(async () => expect(await readStoredPasswordKey()).toBeNull());
 });
 
 test('the account gets a new key if neither the archive nor any device has the old one', async () => {
@@ -350,9 +352,9 @@ test('the account gets a new key if neither the archive nor any device has the o
 test('after a lost phone and a forgotten password, keys are backed up again as soon as the phone is signed out', async () => {
   const { people, chat } = await createPeople();
   const [lost, friend] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await lost.seal(chat, 'Старое');
+  const message = await lost.encrypt(chat, 'Старое');
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
-  expect(await friend.open(message)).toMatchObject({ text: 'Старое' });
+  expect(await friend.decrypt(message)).toMatchObject({ text: 'Старое' });
   const person = { email: people[0].email, password: 'Новый-Пароль-77' };
   await friend.resetPassword(person.email, person.password);
 
@@ -362,7 +364,7 @@ test('after a lost phone and a forgotten password, keys are backed up again as s
   await friend.serviceKeyRequest(chat);
   await vi.waitFor(async () => {
     await present.onE2eUpdated(chat);
-    expect(await present.open(message)).toMatchObject({ text: 'Старое' });
+    expect(await present.decrypt(message)).toMatchObject({ text: 'Старое' });
   });
 
   present.setActiveAccountScope(null); // the app was restarted: only the key store has these keys
@@ -377,7 +379,7 @@ test('after a lost phone and a forgotten password, keys are backed up again as s
   });
 
   const next = await signIn(person);
-  expect(await next.open(message)).toMatchObject({ text: 'Старое' });
+  expect(await next.decrypt(message)).toMatchObject({ text: 'Старое' });
   server.core.switches.failNext = { count: 1, status: 503, method: 'GET', path: '/account-keys/archive' };
   await expect(next.getPasswordBackupStatus()).rejects.toThrow();
 });
@@ -419,43 +421,43 @@ test('the archive is written again after a password change that did not include 
 test('a chat that had a key never falls back to the legacy format', async () => {
   const { people, chat } = await createPeople();
   const anna = await signIn(people[0]);
-  expect(await anna.seal(chat, 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1', messageHeader: null });
+  expect(await anna.encrypt(chat, 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1', messageHeader: null });
   await signIn(people[1]);
   anna.invalidateE2eState(chat);
-  expect(await anna.seal(chat, 'Привет')).toMatchObject({ cryptoFormat: 'KEY_V2', keyVersion: 1 });
+  expect(await anna.encrypt(chat, 'Привет')).toMatchObject({ cryptoFormat: 'KEY_V2', keyVersion: 1 });
 
   anna.invalidateE2eState(chat);
   server.core.switches.missing = ['/conversations'];
-  await expect(anna.seal(chat, 'Привет')).rejects.toThrow('Ключ шифрования');
-  expect(await anna.seal('chat-2', 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1' });
+  await expect(anna.encrypt(chat, 'Привет')).rejects.toThrow('Ключ шифрования');
+  expect(await anna.encrypt('chat-2', 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1' });
 });
 
 test('a device that knows of a chat’s key sends nothing unencrypted if it cannot get that key', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  await anna.seal(chat, 'Привет');
+  await anna.encrypt(chat, 'Привет');
   const refuse = () => {
     server.core.switches.failNext = { count: 1, status: 403, path: `/conversations/${chat}/e2e` };
   };
   refuse();
-  expect(await boris.seal(chat, 'Ответ')).toMatchObject({ cryptoFormat: 'STUB_V1' });
+  expect(await boris.encrypt(chat, 'Ответ')).toMatchObject({ cryptoFormat: 'STUB_V1' });
   await boris.getConversation(chat);
   refuse();
-  await expect(boris.seal(chat, 'Ответ')).rejects.toMatchObject({ status: 403 });
+  await expect(boris.encrypt(chat, 'Ответ')).rejects.toMatchObject({ status: 403 });
 });
 
 test('an edit is decrypted with the original header, and a photo includes a preview text for the notification', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const photo = { attachmentId: 'a1', keyB64: 'k', mime: 'image/jpeg' };
-  const message = await anna.seal(chat, ` ATT1 ${JSON.stringify({ c: 'Море', a: [photo] })}`);
+  const message = await anna.encrypt(chat, ` ATT1 ${JSON.stringify({ c: 'Море', a: [photo] })}`);
   expect(await boris.preview(message)).toBe('Море');
-  expect((await anna.seal(chat, 'Текст')).messageHeader).not.toHaveProperty('pv');
+  expect((await anna.encrypt(chat, 'Текст')).messageHeader).not.toHaveProperty('pv');
 
   const ciphertext = await anna.edit(message, 'Горы');
   const stored = { ...message, ciphertext, messageHeader: JSON.stringify(message.messageHeader) };
-  expect(await boris.open(stored as unknown as Message)).toEqual({ status: 'decoded', text: 'Горы' });
-  expect(await boris.open({ ...message, senderId: boris.userId })).toMatchObject({ status: 'failed' });
+  expect(await boris.decrypt(stored as unknown as Message)).toEqual({ status: 'decoded', text: 'Горы' });
+  expect(await boris.decrypt({ ...message, senderId: boris.userId })).toMatchObject({ status: 'failed' });
 });
 
 test('all members can read titles, and a title cannot be used as a description', async () => {
@@ -463,7 +465,7 @@ test('all members can read titles, and a title cannot be used as a description',
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const legacy = await anna.encryptGroupTitle(chat, 2, 'Дача');
   expect(legacy.metadataCryptoFormat).toBe('STUB_V1');
-  await anna.seal(chat, 'Привет');
+  await anna.encrypt(chat, 'Привет');
   anna.invalidateE2eState(chat);
   const sealed = await anna.encryptGroupTitle(chat, 3, 'Дача');
   expect(sealed.metadataCryptoFormat).toBe('KEY_V2');
@@ -479,13 +481,13 @@ test('keys created for one account are not stored for the next', async () => {
   const anna = await signIn(people[0]);
   await signIn(people[1]);
   server.core.switches.delayMs = 200;
-  const asked = vi.spyOn(globalThis, 'fetch').mockClear();
-  const sending = anna.seal(chat, 'Привет');
-  const keyed = anna.getAccountKey();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalledTimes(2), { interval: 5 });
+  const fetchSpy = vi.spyOn(globalThis, 'fetch').mockClear();
+  const sending = anna.encrypt(chat, 'Привет');
+  const accountKeyRequest = anna.getAccountKey();
+  await vi.waitFor(() => expect(fetchSpy).toHaveBeenCalledTimes(2), { interval: 5 });
   anna.setActiveAccountScope('somebody-else');
   await expect(sending).rejects.toThrow('account has changed');
-  expect(await keyed.catch(() => null)).toBeNull();
+  expect(await accountKeyRequest.catch(() => null)).toBeNull();
   expect(await anna.getE2eChatKey(chat, 1)).toBeNull();
   expect(await anna.getE2eChatKey('account', 1)).toBeNull();
   expect(await anna.hasDeviceKeys()).toBe(false);
@@ -494,22 +496,22 @@ test('keys created for one account are not stored for the next', async () => {
 test('a user who was offline can read a message whose sender has switched phones since', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await anna.seal(chat, 'Старое');
+  const message = await anna.encrypt(chat, 'Старое');
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
   await anna.revokeDeviceSession(anna.deviceId);
   const fresh = await signIn(people[0]);
-  expect(await fresh.open(message)).toMatchObject({ text: 'Старое' });
-  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
+  expect(await fresh.decrypt(message)).toMatchObject({ text: 'Старое' });
+  expect(await boris.decrypt(message)).toMatchObject({ status: 'missing_session' });
   await fresh.serviceKeyRequest(chat);
   await boris.onE2eUpdated(chat);
-  expect(await boris.open(message)).toMatchObject({ text: 'Старое' });
+  expect(await boris.decrypt(message)).toMatchObject({ text: 'Старое' });
 
   // The old phone must not read new messages: the next message gets a new key, the same for two concurrent
   // senders.
-  const answers = await Promise.all([fresh.seal(chat, 'Новое'), boris.seal(chat, 'Новое')]);
-  expect(answers.map(({ keyVersion }) => keyVersion)).toEqual([2, 2]);
-  for (const answer of answers) {
-    expect([await fresh.open(answer), await boris.open(answer)]).toMatchObject(
+  const messages = await Promise.all([fresh.encrypt(chat, 'Новое'), boris.encrypt(chat, 'Новое')]);
+  expect(messages.map(({ keyVersion }) => keyVersion)).toEqual([2, 2]);
+  for (const next of messages) {
+    expect([await fresh.decrypt(next), await boris.decrypt(next)]).toMatchObject(
       Array(2).fill({ text: 'Новое' }),
     );
   }
@@ -518,45 +520,47 @@ test('a user who was offline can read a message whose sender has switched phones
 test('the first message from a new phone can be read by users who did not know of that phone', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  expect(await boris.open(await anna.seal(chat, 'Меняю телефон'))).toMatchObject({ text: 'Меняю телефон' });
+  expect(await boris.decrypt(await anna.encrypt(chat, 'Меняю телефон'))).toMatchObject({
+    text: 'Меняю телефон',
+  });
   await anna.revokeDeviceSession(anna.deviceId);
   const fresh = await signIn(people[0]);
-  expect(await boris.open(await fresh.seal(chat, 'Готово'))).toMatchObject({ text: 'Готово' });
+  expect(await boris.decrypt(await fresh.encrypt(chat, 'Готово'))).toMatchObject({ text: 'Готово' });
 });
 
 test('losing the connection while looking up a removed phone does not block the key from the new one', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  await anna.seal(chat, 'Меняю телефон');
+  await anna.encrypt(chat, 'Меняю телефон');
   await anna.revokeDeviceSession(anna.deviceId);
-  const message = await (await signIn(people[0])).seal(chat, 'Готово');
+  const message = await (await signIn(people[0])).encrypt(chat, 'Готово');
   const { fetch } = globalThis;
-  let asked = 0;
+  let requestCount = 0;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    if (String(request[0]).endsWith('/e2e') && ++asked > 1) throw new TypeError();
+    if (String(request[0]).endsWith('/e2e') && ++requestCount > 1) throw new TypeError();
     return fetch(...request);
   });
-  const opened = await boris.open(message);
+  const result = await boris.decrypt(message);
   vi.unstubAllGlobals();
-  expect(opened).toMatchObject({ text: 'Готово' });
+  expect(result).toMatchObject({ text: 'Готово' });
 });
 
-const MESSAGE_LINE = ['key-envelopes', 'e2e/activate'];
-const TITLE_LINE = ['e2e/slot/meta/envelopes', 'e2e/slot/meta/activate'];
+const MESSAGE_KEY_PATHS = ['key-envelopes', 'e2e/activate'];
+const TITLE_KEY_PATHS = ['e2e/slot/meta/envelopes', 'e2e/slot/meta/activate'];
 
 /**
- * Acts as a modified client: activates a key that no one can decrypt. `receivers` get an invalid envelope.
+ * Acts as a modified client: activates a key that no one can decrypt. `victimIds` get an invalid envelope.
  */
-async function spoilKey(
+async function activateInvalidKey(
   member: ApiUser,
   chat: string,
   [envelopesPath, activatePath]: string[],
   keyVersion: number,
-  receivers: string[] = [],
+  victimIds: string[] = [],
 ) {
   const keyId = randomBytes(16).toString('hex');
   const encryptedKey = JSON.stringify({ sd: member.deviceId });
-  const envelopes = [member.deviceId, ...receivers].map((deviceId) => ({ deviceId, encryptedKey }));
+  const envelopes = [member.deviceId, ...victimIds].map((deviceId) => ({ deviceId, encryptedKey }));
   await ask(member, `POST /conversations/${chat}/${envelopesPath}`, { keyVersion, keyId, envelopes });
   await ask(member, `POST /conversations/${chat}/${activatePath}`, { keyVersion, keyId });
 }
@@ -564,16 +568,16 @@ async function spoilKey(
 test('a key that cannot be decrypted does not block a chat', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  const hostile = await signInDirectly(server, people[1]);
-  await anna.seal(chat, 'Привет');
+  const attacker = await signInDirectly(server, people[1]);
+  await anna.encrypt(chat, 'Привет');
   const victims = [anna.deviceId, boris.deviceId];
-  await spoilKey(hostile, chat, MESSAGE_LINE, 2, victims);
+  await activateInvalidKey(attacker, chat, MESSAGE_KEY_PATHS, 2, victims);
   anna.invalidateE2eState(chat);
-  const message = await anna.seal(chat, 'Ау');
+  const message = await anna.encrypt(chat, 'Ау');
   expect(message).toMatchObject({ keyVersion: 3 });
-  expect(await boris.open(message)).toMatchObject({ text: 'Ау' });
+  expect(await boris.decrypt(message)).toMatchObject({ text: 'Ау' });
 
-  await spoilKey(hostile, chat, TITLE_LINE, 1, victims);
+  await activateInvalidKey(attacker, chat, TITLE_KEY_PATHS, 1, victims);
   const { titleCiphertext } = await anna.encryptGroupTitle(chat, 1, 'Дача');
   expect(await boris.decryptGroupTitle(chat, titleCiphertext)).toBe('Дача');
 });
@@ -581,60 +585,60 @@ test('a key that cannot be decrypted does not block a chat', async () => {
 test('a sender who does not receive the active key switches to a new one after 30 seconds', async () => {
   const { people, chat } = await createPeople();
   const anna = await signIn(people[0]);
-  const hostile = await signInDirectly(server, people[1]);
-  await spoilKey(hostile, chat, MESSAGE_LINE, 1);
-  await expect(anna.seal(chat, 'Ау')).rejects.toThrow('Ключ шифрования');
+  const attacker = await signInDirectly(server, people[1]);
+  await activateInvalidKey(attacker, chat, MESSAGE_KEY_PATHS, 1);
+  await expect(anna.encrypt(chat, 'Ау')).rejects.toThrow('Ключ шифрования');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31_000 });
-  expect(await anna.seal(chat, 'Ау')).toMatchObject({ keyVersion: 2 });
+  expect(await anna.encrypt(chat, 'Ау')).toMatchObject({ keyVersion: 2 });
   vi.useRealTimers();
 });
 
 test('a user who received an invalid envelope gets the key from another member', async () => {
   const { people } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  const hostile = await signInDirectly(server);
+  const attacker = await signInDirectly(server);
   const group = { memberIds: [anna.userId, boris.userId] };
-  const chat = (await ask(hostile, 'POST /conversations/group', group)).conversation.id;
-  const message = await anna.seal(chat, 'Привет');
+  const chat = (await ask(attacker, 'POST /conversations/group', group)).conversation.id;
+  const message = await anna.encrypt(chat, 'Привет');
   server.core.db.run(
     'UPDATE chat_key_envelopes SET encryptedKey = ? WHERE deviceId = ?',
-    JSON.stringify({ sd: hostile.deviceId }),
+    JSON.stringify({ sd: attacker.deviceId }),
     boris.deviceId,
   );
-  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
+  expect(await boris.decrypt(message)).toMatchObject({ status: 'missing_session' });
   await vi.waitFor(async () => {
     await anna.serviceKeyRequest(chat);
     await boris.onE2eUpdated(chat);
-    expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+    expect(await boris.decrypt(message)).toMatchObject({ text: 'Привет' });
   });
 });
 
 test('a key that could not be fetched is fetched again after reconnecting', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await anna.seal(chat, 'Привет');
+  const message = await anna.encrypt(chat, 'Привет');
   server.core.switches.failNext = {
     count: 1,
     status: 503,
     method: 'GET',
     path: `/conversations/${chat}/key`,
   };
-  expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
+  expect(await boris.decrypt(message)).toMatchObject({ status: 'missing_session' });
   boris.resetKeyRequestDelays();
-  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+  expect(await boris.decrypt(message)).toMatchObject({ text: 'Привет' });
 });
 
 test('a key that cannot be stored on the device works until the app closes, and is fetched again afterwards', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await anna.seal(chat, 'Привет');
+  const message = await anna.encrypt(chat, 'Привет');
   const full = new DOMException('no room', 'QuotaExceededError');
   const write = vi.spyOn(await import('@/platform/secure-store'), 'setItem').mockRejectedValue(full);
-  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
-  expect(await boris.seal(chat, 'Ответ')).toMatchObject({ keyVersion: 1 });
+  expect(await boris.decrypt(message)).toMatchObject({ text: 'Привет' });
+  expect(await boris.encrypt(chat, 'Ответ')).toMatchObject({ keyVersion: 1 });
   write.mockRestore();
   boris.setActiveAccountScope(null);
   boris.setActiveAccountScope(boris.userId);
   expect(await boris.getE2eChatKey(chat, 1)).toBeNull();
-  expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
+  expect(await boris.decrypt(message)).toMatchObject({ text: 'Привет' });
 });

@@ -39,22 +39,22 @@ const MISS_LIFETIME_MS = 10_000;
 /** No event reports that an unresponsive server is back. Each delay is twice as long as the last. */
 const FIRST_RETRY_DELAY_MS = 15_000;
 /** How long a sender waits for the active key before switching to a new one. */
-const PATIENCE_MS = 30_000;
-const UNOPENED_PER_REQUEST = 50;
+const ACTIVE_KEY_TIMEOUT_MS = 30_000;
+const MAX_REPORTED_KEYS = 50;
 
 /** What this device knows about a key that it lacks. */
 interface MissingKey {
   conversationId: string;
   /** When the last attempt to get it failed. */
-  missedAt?: number;
+  failedAt?: number;
   /** Runs the next automatic attempt. */
   retryTimer?: ReturnType<typeof setTimeout>;
   retryDelayMs?: number;
   /** The id of a received key that could not be decrypted, and whether the server was informed. */
-  unopened?: { keyId: string; isTold: boolean };
+  undecryptable?: { keyId: string; isReported: boolean };
   /** Since when it has been missing for sending, and when it was last given up. */
-  lackedSince?: number;
-  givenUpAt?: number;
+  missingSince?: number;
+  replacedAt?: number;
 }
 
 const chatMemory = perAccount(() => ({
@@ -67,11 +67,11 @@ const chatMemory = perAccount(() => ({
 /** Fires when messages that could not be decrypted before may be readable now. */
 export const { on: onChatKeysChanged, emit: announceKeys } = createListeners<[conversationId: string]>();
 
-/** Calls `open` now and whenever keys of the chat arrive, until the returned function is called. */
-export function decryptOnChatKeysChange(conversationId: string, open: () => unknown): () => void {
-  open();
+/** Calls `decrypt` now and whenever keys of the chat arrive, until the returned function is called. */
+export function decryptOnChatKeysChange(conversationId: string, decrypt: () => unknown): () => void {
+  decrypt();
   return onChatKeysChanged((changedId) => {
-    if (changedId === conversationId) open();
+    if (changedId === conversationId) decrypt();
   });
 }
 
@@ -79,8 +79,8 @@ export function decryptOnChatKeysChange(conversationId: string, open: () => unkn
 export function resetKeyRequestDelays(conversationId?: string) {
   const { requestedAt, missing } = chatMemory();
   for (const key of missing.values()) {
-    if (key.missedAt === undefined || (conversationId && key.conversationId !== conversationId)) continue;
-    key.missedAt = 0;
+    if (key.failedAt === undefined || (conversationId && key.conversationId !== conversationId)) continue;
+    key.failedAt = 0;
     key.retryDelayMs = undefined;
     requestedAt.delete(key.conversationId);
   }
@@ -99,21 +99,21 @@ export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
 }
 
 /** Returns the name under which every device stores the key. For "meta", nothing follows "_b_". */
-export const storeIdOf = (conversationId: string, slot: string) =>
+export const getStoreId = (conversationId: string, slot: string) =>
   slot ? `${conversationId}_b_${slot.slice(4)}` : conversationId;
 
-const missIdOf = (conversationId: string, keyVersion: number, slot: string) =>
+const getMissingKeyId = (conversationId: string, keyVersion: number, slot: string) =>
   `${conversationId}|${slot}|${keyVersion}`;
 
-function missingKey(conversationId: string, keyVersion: number, slot: string): MissingKey {
+function getOrCreateMissingKey(conversationId: string, keyVersion: number, slot: string): MissingKey {
   const { missing } = chatMemory();
-  const missId = missIdOf(conversationId, keyVersion, slot);
-  const key = missing.get(missId) ?? { conversationId };
-  missing.set(missId, key);
+  const missingKeyId = getMissingKeyId(conversationId, keyVersion, slot);
+  const key = missing.get(missingKeyId) ?? { conversationId };
+  missing.set(missingKeyId, key);
   return key;
 }
 
-const missingKeysOf = (conversationId: string) =>
+const listMissingKeys = (conversationId: string) =>
   [...chatMemory().missing.values()].filter((key) => key.conversationId === conversationId);
 
 async function readKey(
@@ -122,13 +122,13 @@ async function readKey(
   keyVersion: number,
   slot: string,
 ): Promise<ChatKey | null> {
-  const key = await readStoredKey(storeIdOf(conversationId, slot), keyVersion);
+  const key = await readStoredKey(getStoreId(conversationId, slot), keyVersion);
   account.check();
   if (key) queueChatKeyBackup({ conversationId, slot, ...key });
   return key;
 }
 
-async function offerAgain(keys: ChatKeyId[]) {
+async function requeueBackups(keys: ChatKeyId[]) {
   const account = createAccountClient();
   for (const { conversationId, keyVersion, slot } of keys) {
     await readKey(account, conversationId, keyVersion, slot);
@@ -136,19 +136,19 @@ async function offerAgain(keys: ChatKeyId[]) {
 }
 
 setBackupRenewal(async ({ kid }) => {
-  await offerAgain(await listOutdatedKeyBackups(kid));
+  await requeueBackups(await listOutdatedKeyBackups(kid));
   await uploadBackups();
 });
 
-onChannelEvent('connected', () => offerAgain(listPendingKeyBackups()));
+onChannelEvent('connected', () => requeueBackups(listPendingKeyBackups()));
 
 export async function storeKey(account: AccountClient, conversationId: string, slot: string, key: ChatKey) {
-  await writeStoredKey(account, storeIdOf(conversationId, slot), key).catch((error) => {
+  await writeStoredKey(account, getStoreId(conversationId, slot), key).catch((error) => {
     // The server keeps it in an envelope or a backup for the next start.
     log('storing a key failed', { conversationId, error: String(error) });
   });
   account.check();
-  chatMemory().missing.delete(missIdOf(conversationId, key.keyVersion, slot));
+  chatMemory().missing.delete(getMissingKeyId(conversationId, key.keyVersion, slot));
   if (!slot) requireEncryption(conversationId);
   queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: true });
 }
@@ -162,8 +162,8 @@ export async function getChatKey(
   const account = createAccountClient();
   const stored = await readKey(account, conversationId, keyVersion, slot);
   if (stored || localOnlyDepth > 0) return stored;
-  const { missedAt = 0 } = missingKey(conversationId, keyVersion, slot);
-  if (!isOver(missedAt, MISS_LIFETIME_MS)) return null;
+  const { failedAt = 0 } = getOrCreateMissingKey(conversationId, keyVersion, slot);
+  if (!isOver(failedAt, MISS_LIFETIME_MS)) return null;
   return fetchKey(account, conversationId, keyVersion, slot);
 }
 
@@ -194,7 +194,7 @@ function fetchKey(
     const retryAfter = (error: unknown) => {
       log('looking for a key failed', { conversationId, error: String(error) });
       if (!isRetriableRequestFailure(error)) return null;
-      const key = missingKey(conversationId, keyVersion, slot);
+      const key = getOrCreateMissingKey(conversationId, keyVersion, slot);
       const delayMs = key.retryDelayMs ?? FIRST_RETRY_DELAY_MS;
       clearTimeout(key.retryTimer);
       key.retryTimer = setTimeout(() => {
@@ -208,7 +208,7 @@ function fetchKey(
     try {
       await pullEnvelopes(account, conversationId);
     } catch (error) {
-      missingKey(conversationId, keyVersion, slot).missedAt = Date.now();
+      getOrCreateMissingKey(conversationId, keyVersion, slot).failedAt = Date.now();
       return retryAfter(error);
     }
     const pulled = await read();
@@ -221,8 +221,8 @@ function fetchKey(
       announceKeys(conversationId);
       return key;
     }
-    missingKey(conversationId, keyVersion, slot).missedAt = Date.now();
-    void askMembers(account, conversationId);
+    getOrCreateMissingKey(conversationId, keyVersion, slot).failedAt = Date.now();
+    void requestFromMembers(account, conversationId);
     return null;
   });
 }
@@ -231,38 +231,40 @@ function fetchKey(
  * A server that supports `unopened` treats these keys as missing and does not accept them from the same
  * senders again.
  */
-async function askMembers(account: AccountClient, conversationId: string): Promise<void> {
+async function requestFromMembers(account: AccountClient, conversationId: string): Promise<void> {
   const { requestedAt } = chatMemory();
-  const bad = missingKeysOf(conversationId).flatMap(({ unopened }) => unopened ?? []);
+  const undecryptableKeys = listMissingKeys(conversationId).flatMap(
+    ({ undecryptable }) => undecryptable ?? [],
+  );
   const isRecent = !isOver(requestedAt.get(conversationId) ?? 0, KEY_REQUEST_INTERVAL_MS);
-  if (isRecent && bad.every(({ isTold }) => isTold)) return;
+  if (isRecent && undecryptableKeys.every(({ isReported }) => isReported)) return;
   requestedAt.set(conversationId, Date.now());
-  for (const key of bad) key.isTold = true;
-  const keyIds = bad.slice(-UNOPENED_PER_REQUEST).map(({ keyId }) => keyId);
+  for (const key of undecryptableKeys) key.isReported = true;
+  const keyIds = undecryptableKeys.slice(-MAX_REPORTED_KEYS).map(({ keyId }) => keyId);
   try {
     const { deviceId } = await ensureDeviceRegistered();
     const path = apiPath`/conversations/${conversationId}/e2e/request-key`;
-    const complaint = keyIds.length > 0 ? apiPath`?unopened=${keyIds.join(',')}` : '';
-    await account.post(path + complaint, { deviceId });
+    const query = keyIds.length > 0 ? apiPath`?unopened=${keyIds.join(',')}` : '';
+    await account.post(path + query, { deviceId });
   } catch (error) {
     log('requesting a key from the members failed', { conversationId, error: String(error) });
   }
 }
 
 /** A user who comes online may have a key that no one else could provide. */
-async function askNewcomer(userId: string): Promise<void> {
+async function requestFromUser(userId: string): Promise<void> {
   const account = createAccountClient();
   const { requestedAt, missing } = chatMemory();
-  const isLacking = (id: string) => missingKeysOf(id).some(({ missedAt }) => missedAt !== undefined);
+  const isMissingKey = (id: string) => listMissingKeys(id).some(({ failedAt }) => failedAt !== undefined);
   if (missing.size === 0) return;
   for (const { conversationId, type } of await listChatsWith(userId)) {
-    if (!isLacking(conversationId)) continue;
+    if (!isMissingKey(conversationId)) continue;
     if (type === 'direct') requestedAt.delete(conversationId);
     // In a large group someone comes online all the time, so its members are still asked at most once a
     // minute.
     setTimeout(
       () => {
-        if (isLacking(conversationId)) void askMembers(account, conversationId);
+        if (isMissingKey(conversationId)) void requestFromMembers(account, conversationId);
       },
       timeLeft(requestedAt.get(conversationId) ?? 0, KEY_REQUEST_INTERVAL_MS),
     );
@@ -282,25 +284,25 @@ interface ReceivedEnvelope {
  */
 export async function pullEnvelopes(account: AccountClient, conversationId: string): Promise<void> {
   // Runs in parallel with the request for the envelopes.
-  const known = findSenders(account, conversationId).catch(() => []);
+  const sendersPromise = findSenders(account, conversationId).catch(() => []);
   const { deviceId } = await ensureDeviceRegistered();
   const { envelopes } = await account.get<{ envelopes: ReceivedEnvelope[] }>(
     apiPath`/conversations/${conversationId}/key-envelopes/mine?deviceId=${deviceId}`,
   );
   const identity = await getOrCreateDeviceIdentity();
-  let senders = await known;
-  let areNewest = false;
+  let senders = await sendersPromise;
+  let isRefreshed = false;
   const pause = createPeriodicYield();
   let storedCount = 0;
-  let isLacking = false;
+  let needsRequest = false;
   for (const { keyVersion, keyId, slot, encryptedKey } of envelopes) {
     if (!keyId) continue;
-    const held = await readStoredKey(storeIdOf(conversationId, slot ?? ''), keyVersion);
-    if (held?.kid === keyId) continue;
-    if (!areNewest && !isFromAny(senders, encryptedKey)) {
+    const existing = await readStoredKey(getStoreId(conversationId, slot ?? ''), keyVersion);
+    if (existing?.kid === keyId) continue;
+    if (!isRefreshed && !hasKnownSender(senders, encryptedKey)) {
       // The sender may have signed in only a moment ago.
       senders = await findSenders(account, conversationId, { force: true }).catch(() => senders);
-      areNewest = true;
+      isRefreshed = true;
     }
     const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
     const key = await decryptKeyEnvelope(encryptedKey, context, identity, senders).catch((error) => {
@@ -310,17 +312,17 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
     if (key) {
       await storeKey(account, conversationId, slot ?? '', key);
       storedCount++;
-    } else if (isFromAny(senders, encryptedKey)) {
-      const missing = missingKey(conversationId, keyVersion, slot ?? '');
-      if (missing.unopened?.keyId !== keyId) {
-        missing.unopened = { keyId, isTold: false };
-        isLacking ||= missing.missedAt !== undefined;
+    } else if (hasKnownSender(senders, encryptedKey)) {
+      const missing = getOrCreateMissingKey(conversationId, keyVersion, slot ?? '');
+      if (missing.undecryptable?.keyId !== keyId) {
+        missing.undecryptable = { keyId, isReported: false };
+        needsRequest ||= missing.failedAt !== undefined;
       }
     }
     await pause();
   }
   if (storedCount > 0) announceKeys(conversationId);
-  if (isLacking) void askMembers(account, conversationId);
+  if (needsRequest) void requestFromMembers(account, conversationId);
 }
 
 async function findSenders(
@@ -333,7 +335,7 @@ async function findSenders(
 }
 
 /** An envelope from a removed device cannot be verified, which does not make it invalid. */
-function isFromAny(senders: PublicDevice[], encryptedKey: string) {
+function hasKnownSender(senders: PublicDevice[], encryptedKey: string) {
   const envelope = parseJson(encryptedKey) as { sd?: unknown } | null;
   return senders.some(({ deviceId }) => deviceId === envelope?.sd);
 }
@@ -344,11 +346,11 @@ function isFromAny(senders: PublicDevice[], encryptedKey: string) {
  * switch is tried again after a minute.
  */
 export function shouldReplaceKey(conversationId: string, keyVersion: number, slot: string): boolean {
-  const key = missingKey(conversationId, keyVersion, slot);
-  key.lackedSince ??= Date.now();
-  if (!key.unopened && !isOver(key.lackedSince, PATIENCE_MS)) return false;
-  if (!isOver(key.givenUpAt ?? 0, KEY_REQUEST_INTERVAL_MS)) return false;
-  key.givenUpAt = Date.now();
+  const key = getOrCreateMissingKey(conversationId, keyVersion, slot);
+  key.missingSince ??= Date.now();
+  if (!key.undecryptable && !isOver(key.missingSince, ACTIVE_KEY_TIMEOUT_MS)) return false;
+  if (!isOver(key.replacedAt ?? 0, KEY_REQUEST_INTERVAL_MS)) return false;
+  key.replacedAt = Date.now();
   return true;
 }
 
@@ -364,4 +366,4 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
 }
 
 onServerEventAlways('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
-onServerEventAlways('presence.online', (event) => askNewcomer(event.userId));
+onServerEventAlways('presence.online', (event) => requestFromUser(event.userId));

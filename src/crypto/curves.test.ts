@@ -16,8 +16,8 @@ test.each([
   vi.stubGlobal('crypto', { subtle, getRandomValues });
   vi.resetModules();
   const { newKeyPair, sign, verify } = await import('./curves');
-  const agreed = await newKeyPair('X25519');
-  expect(x25519.getPublicKey(agreed.privateKey)).toEqual(agreed.publicKey);
+  const keyPair = await newKeyPair('X25519');
+  expect(x25519.getPublicKey(keyPair.privateKey)).toEqual(keyPair.publicKey);
   const signing = await newKeyPair('Ed25519');
   expect(ed25519.getPublicKey(signing.privateKey)).toEqual(signing.publicKey);
   const message = randomBytes(100);

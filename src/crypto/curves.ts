@@ -33,15 +33,15 @@ export async function newKeyPair(curve: Curve): Promise<KeyPair> {
 async function newNativePair(subtle: SubtleCrypto, curve: Curve): Promise<KeyPair> {
   const uses: KeyUsage[] = curve === 'X25519' ? ['deriveBits'] : ['sign', 'verify'];
   const pair = (await subtle.generateKey({ name: curve }, true, uses)) as CryptoKeyPair;
-  const [publicKey, wrapped] = await Promise.all([
+  const [publicKey, pkcs8] = await Promise.all([
     subtle.exportKey('raw', pair.publicKey),
     subtle.exportKey('pkcs8', pair.privateKey),
   ]);
-  return { publicKey: new Uint8Array(publicKey), privateKey: new Uint8Array(wrapped).slice(-KEY_BYTES) };
+  return { publicKey: new Uint8Array(publicKey), privateKey: new Uint8Array(pkcs8).slice(-KEY_BYTES) };
 }
 
 /** The PKCS #8 prefix that browsers expect before an Ed25519 key. */
-const WRAPPING = Uint8Array.of(48, 46, 2, 1, 0, 48, 5, 6, 3, 43, 101, 112, 4, 34, 4, 32);
+const PKCS8_PREFIX = Uint8Array.of(48, 46, 2, 1, 0, 48, 5, 6, 3, 43, 101, 112, 4, 34, 4, 32);
 
 /** Signs with Ed25519. */
 export async function sign(message: Uint8Array, privateKey: Uint8Array): Promise<Uint8Array> {
@@ -81,7 +81,7 @@ async function verifyNatively(
 }
 
 async function signNatively(subtle: SubtleCrypto, message: Uint8Array, privateKey: Uint8Array) {
-  const wrapped = joinBytes(WRAPPING, privateKey) as Uint8Array<ArrayBuffer>;
-  const key = await subtle.importKey('pkcs8', wrapped, 'Ed25519', false, ['sign']);
+  const pkcs8 = joinBytes(PKCS8_PREFIX, privateKey) as Uint8Array<ArrayBuffer>;
+  const key = await subtle.importKey('pkcs8', pkcs8, 'Ed25519', false, ['sign']);
   return new Uint8Array(await subtle.sign('Ed25519', key, message as Uint8Array<ArrayBuffer>));
 }

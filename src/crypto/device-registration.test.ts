@@ -6,12 +6,12 @@ type Body = Record<string, string & { publicKey: string }[]>;
 
 let posted: { path: string; body: Body }[];
 let availableCount: number;
-let whileRegistering: () => void;
+let onRegister: () => void;
 const renewToken = vi.fn(async () => true);
 
 beforeEach(() => {
   posted = [];
-  whileRegistering = () => {};
+  onRegister = () => {};
 });
 afterEach(() => {
   vi.doUnmock('@/platform/device-info');
@@ -27,7 +27,7 @@ async function startApp(host: object = {}) {
   vi.spyOn(apiClient, 'post').mockImplementation(async (path, body) => {
     posted.push({ path, body: body as Body });
     if (path !== '/devices/register') return { addedCount: 10 } as never;
-    whileRegistering();
+    onRegister();
     return { device: { id: `d${posted.length}` } } as never;
   });
   const { setActiveAccountScope } = await import('@/core/account-scope');
@@ -64,12 +64,12 @@ test('calls wait for a token that names a new device, messages do not', async ()
   renewToken.mockReturnValueOnce(promise);
   const app = await startApp();
   await app.ensureDeviceRegistered();
-  const named = vi.fn();
-  void app.ensureDeviceIdentified().then(named);
+  const onIdentified = vi.fn();
+  void app.ensureDeviceIdentified().then(onIdentified);
   await app.ensureDeviceRegistered();
-  expect(named).not.toHaveBeenCalled();
+  expect(onIdentified).not.toHaveBeenCalled();
   resolve(true);
-  await vi.waitFor(() => expect(named).toHaveBeenCalled());
+  await vi.waitFor(() => expect(onIdentified).toHaveBeenCalled());
 });
 
 test('a device whose stored keys cannot be read registers as a new one', async () => {
@@ -133,7 +133,7 @@ test.each([
 
 test('a device id that arrives after an account switch is not stored for the next user', async () => {
   const app = await startApp();
-  whileRegistering = () => app.setActiveAccountScope('somebody else');
+  onRegister = () => app.setActiveAccountScope('somebody else');
   await expect(app.ensureDeviceRegistered()).rejects.toThrow('account has changed');
   expect(await app.getLocalDeviceState()).toBeNull();
   expect(requests()).toEqual(['/devices/register']);

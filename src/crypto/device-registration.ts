@@ -16,7 +16,7 @@ import { getOrCreateDeviceKeys, getOrCreateOneTimePrekeys, hasDeviceKeys } from 
 const log = createDevLogger('device');
 
 const PREKEYS_PER_UPLOAD = 10;
-const PREKEYS_LOW = 5;
+const MIN_PREKEYS = 5;
 const CAPABILITIES = ['e2e_v2'];
 
 export interface DeviceRegistration {
@@ -31,22 +31,22 @@ export interface PublishedDevice {
   identityPublicKey: string;
 }
 
-const flights = perAccount(() => ({
+const accountRequests = perAccount(() => ({
   registration: null as Promise<DeviceRegistration> | null,
   /** Whether the keys have been found in the key store since sign-in. */
-  keysAreThere: false,
+  hasKeys: false,
   /** The token refresh that is requested as soon as a device is registered. */
-  newToken: null as Promise<boolean> | null,
+  tokenRefresh: null as Promise<boolean> | null,
 }));
 
 /** Returns this device's id. The first caller registers the device, and concurrent callers wait for it. */
 export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
   await waitForAccountScope();
-  const flight = flights();
-  flight.registration ??= registerIfNeeded(flight).finally(() => {
-    flight.registration = null;
+  const requests = accountRequests();
+  requests.registration ??= registerIfNeeded(requests).finally(() => {
+    requests.registration = null;
   });
-  return flight.registration;
+  return requests.registration;
 }
 
 /**
@@ -55,27 +55,27 @@ export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
  */
 export async function ensureDeviceIdentified(): Promise<DeviceRegistration> {
   const device = await ensureDeviceRegistered();
-  await flights().newToken;
+  await accountRequests().tokenRefresh;
   reconnectWithDeviceId();
   return device;
 }
 
-async function registerIfNeeded(flight: ReturnType<typeof flights>): Promise<DeviceRegistration> {
+async function registerIfNeeded(requests: ReturnType<typeof accountRequests>): Promise<DeviceRegistration> {
   const account = createAccountClient();
-  const find = async () => {
-    const known = await getLocalDeviceState();
-    if (!known || !(flight.keysAreThere || (await hasDeviceKeys()))) return null;
-    flight.keysAreThere = true;
-    return { deviceId: known.deviceId, isNewRegistration: false };
+  const findRegistration = async () => {
+    const deviceState = await getLocalDeviceState();
+    if (!deviceState || !(requests.hasKeys || (await hasDeviceKeys()))) return null;
+    requests.hasKeys = true;
+    return { deviceId: deviceState.deviceId, isNewRegistration: false };
   };
   // Tabs share one device, even if they start at the same time.
-  const registerOnce = async () => (await find()) ?? register(account, flight);
-  return (await find()) ?? withCrossTabLock('device_registration', registerOnce);
+  const registerOnce = async () => (await findRegistration()) ?? register(account, requests);
+  return (await findRegistration()) ?? withCrossTabLock('device_registration', registerOnce);
 }
 
 async function register(
   account: AccountClient,
-  flight: ReturnType<typeof flights>,
+  requests: ReturnType<typeof accountRequests>,
 ): Promise<DeviceRegistration> {
   account.check();
   const { identity, signing, signedPrekey } = await getOrCreateDeviceKeys();
@@ -94,7 +94,7 @@ async function register(
     lastPrekeyUploadAt: null,
     lastPrekeyCount: null,
   });
-  flight.newToken = refreshAccessTokenNow(); // even if the prekey upload fails: prekeys are topped up later
+  requests.tokenRefresh = refreshAccessTokenNow(); // even if the prekey upload fails: prekeys are topped up later
   await uploadPrekeys(account, device.id);
   return { deviceId: device.id, isNewRegistration: true };
 }
@@ -145,12 +145,12 @@ export async function ensurePrekeyPoolTopUp(deviceId: string): Promise<void> {
   const { availableCount } = await account.get<{ availableCount: number }>(
     apiPath`/devices/me/prekeys/status?deviceId=${deviceId}`,
   );
-  if (availableCount < PREKEYS_LOW) await uploadPrekeys(account, deviceId);
+  if (availableCount < MIN_PREKEYS) await uploadPrekeys(account, deviceId);
 }
 
 /** Never rejects: the next start reports again. */
 export async function reportDeviceAppVersion(deviceId: string): Promise<void> {
-  const { platform: _registeredOnce, ...description } = describeDevice();
+  const { platform: _platform, ...description } = describeDevice();
   if (!description.appVersion) return;
   try {
     await createAccountClient().post('/devices/me/app-version', { deviceId, ...description });

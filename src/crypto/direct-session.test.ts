@@ -17,8 +17,8 @@ import {
 } from './key-store';
 import { decodeIncomingEnvelope } from './message-envelopes';
 
-const ownKey = randomBytes(32);
-const identityPublicKey = bytesToBase64(x25519.getPublicKey(ownKey));
+const senderKey = randomBytes(32);
+const identityPublicKey = bytesToBase64(x25519.getPublicKey(senderKey));
 let published: { deviceId: string; identityPublicKey: string }[];
 
 beforeEach(() => {
@@ -35,7 +35,7 @@ async function startSession({ withPrekey = false } = {}) {
   const identity = base64ToBytes((await getOrCreateDeviceIdentity()).publicKey);
   const signedPrekey = base64ToBytes((await getOrCreateSignedPrekey()).publicKey);
   const secrets = [
-    x25519.getSharedSecret(ownKey, signedPrekey),
+    x25519.getSharedSecret(senderKey, signedPrekey),
     x25519.getSharedSecret(ephemeral, identity),
     x25519.getSharedSecret(ephemeral, signedPrekey),
     ...(prekey ? [x25519.getSharedSecret(ephemeral, base64ToBytes(prekey.publicKey))] : []),
@@ -100,16 +100,16 @@ test('a message that cannot be decrypted leaves the session unchanged', async ()
   const write = await startSession();
   await read(write(0, 'раз', true));
   const stored = await loadSessionState('c1');
-  const stranger = await startSession({ withPrekey: true });
-  const { ciphertext, messageHeader } = stranger(0, 'чужое', true);
-  const refused = [
+  const writeInOtherSession = await startSession({ withPrekey: true });
+  const { ciphertext, messageHeader } = writeInOtherSession(0, 'чужое', true);
+  const invalidMessages = [
     { ciphertext: write(1, 'x').ciphertext, messageHeader },
     { ciphertext, messageHeader: { ...messageHeader, usedOneTimePrekeyPublicKey: identityPublicKey } },
     { ciphertext, messageHeader: { chainIndex: 3_000_000_000, nonce: 'AAAA' } },
     { ciphertext, messageHeader: { chainIndex: 1.5, nonce: 'AAAA' } },
     { ciphertext, messageHeader: JSON.stringify(messageHeader) },
   ];
-  expect(await Promise.all(refused.map(read))).toEqual([
+  expect(await Promise.all(invalidMessages.map(read))).toEqual([
     'aead-decrypt-failed',
     'incoming session bootstrap failed',
     'chain-index-too-far-ahead',
@@ -122,7 +122,7 @@ test('a message that cannot be decrypted leaves the session unchanged', async ()
 
 test('a new session requires the identity its sender published, as long as the server lists that device', async () => {
   const write = await startSession();
-  published = [{ deviceId: 'd1', identityPublicKey: bytesToBase64(ed25519.getPublicKey(ownKey)) }];
+  published = [{ deviceId: 'd1', identityPublicKey: bytesToBase64(ed25519.getPublicKey(senderKey)) }];
   expect(await read(write(0, 'раз', true))).toBe('sender-identity-not-published');
   expect(await loadSessionState('c1')).toBeNull();
   published = [];

@@ -29,7 +29,7 @@ const log = createDevLogger('direct-session');
 /** Every step costs two hashes. No chat has this many messages in transit. */
 const MAX_CHAIN_STEPS = 2000;
 
-const REMEMBERED_SESSIONS = 20;
+const MAX_EARLIER_SESSIONS = 20;
 
 export interface DirectRatchetHeader {
   /** "session-init" if the header contains everything a new session needs. */
@@ -124,14 +124,14 @@ async function isPublishedIdentity(
   return !sender || sender.identityPublicKey === identityPublicKey;
 }
 
-function sessionsUpTo(last: DirectSessionState | null): DirectSessionState['earlierSessions'] {
+function getEarlierSessions(last: DirectSessionState | null): DirectSessionState['earlierSessions'] {
   if (!last) return {};
   const { earlierSessions = {}, originEphemeralPublicKey, receiveChainIndex } = last;
   const sessions = Object.entries({ ...earlierSessions, [originEphemeralPublicKey]: receiveChainIndex });
-  return Object.fromEntries(sessions.slice(-REMEMBERED_SESSIONS));
+  return Object.fromEntries(sessions.slice(-MAX_EARLIER_SESSIONS));
 }
 
-const failed = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
+const createFailure = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
 
 /** Must run under the chat's session lock. Stored state changes only if the message could be decrypted. */
 export async function decodeDirectRatchetEnvelope(message: {
@@ -145,29 +145,29 @@ export async function decodeDirectRatchetEnvelope(message: {
   const account = createAccountClient();
   const header = message.messageHeader as DirectRatchetHeader | null;
   if (typeof header?.chainIndex !== 'number' || typeof header.nonce !== 'string' || !header.nonce) {
-    return failed('malformed-ratchet-header');
+    return createFailure('malformed-ratchet-header');
   }
   const isInit = header.type === 'session-init';
   const stored = await loadSessionState(conversationId);
   let session = stored;
   if (!session || (isInit && header.senderEphemeralPublicKey !== session.originEphemeralPublicKey)) {
-    if (!isInit) return failed('no local session and message is not a session-init');
+    if (!isInit) return createFailure('no local session and message is not a session-init');
     try {
       const peer = { peerUserId: senderId ?? '', peerDeviceId: senderDeviceId ?? 'unknown-device' };
       const established = await establishIncomingSession({ conversationId, ...peer, header });
-      session = { ...established, earlierSessions: sessionsUpTo(stored) };
+      session = { ...established, earlierSessions: getEarlierSessions(stored) };
     } catch (error) {
       log('establishIncomingSession failed', { conversationId, error: String(error) });
-      return failed('incoming session bootstrap failed');
+      return createFailure('incoming session bootstrap failed');
     }
   }
 
   const { receiveChainIndex, earlierSessions, originEphemeralPublicKey } = session;
   const nextIndex = Math.max(receiveChainIndex, earlierSessions?.[originEphemeralPublicKey] ?? 0);
-  if (header.chainIndex < nextIndex) return failed('chain-index-behind-local-state');
+  if (header.chainIndex < nextIndex) return createFailure('chain-index-behind-local-state');
   const steps = header.chainIndex - receiveChainIndex + 1;
-  if (!Number.isInteger(steps)) return failed('ratchet-advance-produced-no-key');
-  if (steps > MAX_CHAIN_STEPS) return failed('chain-index-too-far-ahead');
+  if (!Number.isInteger(steps)) return createFailure('ratchet-advance-produced-no-key');
+  if (steps > MAX_CHAIN_STEPS) return createFailure('chain-index-too-far-ahead');
   let step = advanceChain(base64ToBytes(session.receiveChainKey));
   for (let done = 1; done < steps; done++) step = advanceChain(step.nextChainKey);
 
@@ -176,19 +176,19 @@ export async function decodeDirectRatchetEnvelope(message: {
     text = bytesToText(aeadOpen(step.messageKey, base64ToBytes(header.nonce), base64ToBytes(ciphertext)));
   } catch {
     log('the message could not be decrypted', { conversationId });
-    return failed('aead-decrypt-failed');
+    return createFailure('aead-decrypt-failed');
   }
   const isNew = session !== stored;
   if (isNew && senderId && senderDeviceId) {
     const isGenuine = await isPublishedIdentity(senderId, senderDeviceId, header.senderIdentityPublicKey);
-    if (!isGenuine) return failed('sender-identity-not-published');
+    if (!isGenuine) return createFailure('sender-identity-not-published');
   }
   const advanced = {
     ...session,
     receiveChainKey: bytesToBase64(step.nextChainKey),
     receiveChainIndex: header.chainIndex + 1,
   };
-  await keepSession(account, advanced, isNew);
+  await saveSession(account, advanced, isNew);
   if (isInit && header.usedOneTimePrekeyPublicKey) {
     await markOneTimePrekeyConsumedLocally(header.usedOneTimePrekeyPublicKey).catch((error) =>
       log('marking a prekey as used failed', { error: String(error) }),
@@ -197,7 +197,7 @@ export async function decodeDirectRatchetEnvelope(message: {
   return { status: 'decoded', text };
 }
 
-async function keepSession(account: AccountClient, session: DirectSessionState, isNew: boolean) {
+async function saveSession(account: AccountClient, session: DirectSessionState, isNew: boolean) {
   account.check();
   if (isNew) await saveLocalSessionMarker(session);
   account.check();

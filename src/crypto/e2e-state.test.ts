@@ -4,13 +4,13 @@ const chat = { keyVersion: null, keyId: null, eligible: false, rotationNeeded: f
 
 afterEach(() => vi.useRealTimers());
 
-async function startApp(answer: object | { status: number; message: string }) {
+async function startApp(response: object | { status: number; message: string }) {
   vi.resetModules();
   vi.useFakeTimers({ toFake: ['Date'] });
   const { ApiError, apiClient } = await import('@/session/api-client');
   const get = vi.spyOn(apiClient, 'get').mockImplementation(async () => {
-    if ('status' in answer) throw new ApiError(answer.status, answer);
-    return answer as never;
+    if ('status' in response) throw new ApiError(response.status, response);
+    return response as never;
   });
   const { createAccountClient } = await import('./account-client');
   const { isEncryptionRequired, lookUpE2eState } = await import('./e2e-state');
@@ -35,10 +35,10 @@ test('sending never waits for the state: it is refreshed while the user types', 
   const { lookUp, requests } = await startApp({ ...chat, keyVersion: 1, keyId: 'k1' });
   for (let seconds = 0; seconds < 60; seconds += 10) {
     await lookUp('c1', 10_000); // while typing
-    const asked = requests.length;
+    const requestCount = requests.length;
     vi.setSystemTime(Date.now() + 9900);
     await lookUp('c1'); // on sending
-    expect(requests).toHaveLength(asked);
+    expect(requests).toHaveLength(requestCount);
     vi.setSystemTime(Date.now() + 100);
   }
 });

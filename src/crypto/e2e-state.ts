@@ -38,7 +38,7 @@ const LIFETIME_MS = 20_000;
 /** For a chat that cannot have keys. */
 const INELIGIBLE_LIFETIME_MS = 300_000;
 
-let serverHasNoKeys = false;
+let isE2eUnsupported = false;
 
 const cachedStates = perAccount(() => new Map<string, { state: E2eState; at: number }>());
 /** Chats known to have a key since sign-in, and whether that was stored on the device. */
@@ -53,7 +53,7 @@ export async function lookUpE2eState(
   conversationId: string,
   { force = false, forMs = 0 } = {},
 ): Promise<E2eState | null> {
-  if (serverHasNoKeys) return null;
+  if (isE2eUnsupported) return null;
   const cache = cachedStates();
   const cached = cache.get(conversationId);
   if (!force && cached) {
@@ -69,7 +69,7 @@ export async function lookUpE2eState(
   } catch (error) {
     if (!(error instanceof ApiError) || error.status !== 404) throw error;
     // The response of a server that does not know the path at all.
-    if (String(error.body?.message).startsWith('Cannot GET')) serverHasNoKeys = true;
+    if (String(error.body?.message).startsWith('Cannot GET')) isE2eUnsupported = true;
     return null;
   }
 }
@@ -95,10 +95,10 @@ export const isKeyOutOfDate = (error: unknown) =>
 /**
  * Calls `post`, which encrypts and sends a text, and repeats it once if the chat's encryption has changed.
  */
-export async function retryOnOutdatedKey<Answer>(
+export async function retryOnOutdatedKey<Result>(
   conversationId: string,
-  post: () => Promise<Answer>,
-): Promise<Answer> {
+  post: () => Promise<Result>,
+): Promise<Result> {
   try {
     return await post();
   } catch (error) {
@@ -110,11 +110,11 @@ export async function retryOnOutdatedKey<Answer>(
 
 /** From now on, nothing is sent to this chat unencrypted, whatever the server says. */
 export function requireEncryption(conversationId: string) {
-  const keyed = keyedChats();
-  if (keyed.get(conversationId)) return;
-  keyed.set(conversationId, true);
+  const chats = keyedChats();
+  if (chats.get(conversationId)) return;
+  chats.set(conversationId, true);
   recordHadChatKey(conversationId).catch((error) => {
-    keyed.set(conversationId, false); // tried again with the next response
+    chats.set(conversationId, false); // tried again with the next response
     log('recording that a chat has a key failed', { conversationId, error: String(error) });
   });
 }

@@ -25,16 +25,16 @@ export function bytesToBase64(bytes: Uint8Array): string {
 export function base64ToBytes(text: string): Uint8Array {
   const bytes = new Uint8Array(Math.floor((text.length * 6) / 8));
   let length = 0;
-  let held = 0;
-  let heldBits = 0;
+  let buffer = 0;
+  let bufferedBits = 0;
   for (let index = 0; index < text.length; index++) {
     const sextet = sextets[text.charCodeAt(index)] ?? NOT_BASE64;
     if (sextet === NOT_BASE64) continue;
-    held = ((held << 6) | sextet) & 0xffff;
-    heldBits += 6;
-    if (heldBits < 8) continue;
-    heldBits -= 8;
-    bytes[length++] = held >> heldBits;
+    buffer = ((buffer << 6) | sextet) & 0xffff;
+    bufferedBits += 6;
+    if (bufferedBits < 8) continue;
+    bufferedBits -= 8;
+    bytes[length++] = buffer >> bufferedBits;
   }
   return bytes.slice(0, length);
 }

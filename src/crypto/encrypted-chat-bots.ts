@@ -18,21 +18,21 @@ export async function botsToSealTo(
   const state = await lookUpE2eState(account, conversationId).catch(() => null);
   const bots = state?.bots ?? [];
   const { names: mentioned, isCommand } = findBotMentions(text);
-  const chosen = bots.filter(
+  const recipients = bots.filter(
     ({ readsAll, botUserId, username }) =>
       readsAll || isCommand || botUserId === replyToSenderId || mentioned.has(username.toLowerCase()),
   );
   const members = new Set(bots.map(({ username }) => username.toLowerCase()));
-  const strangers = [...mentioned].filter((name) => !members.has(name));
-  if (strangers.length === 0) return chosen;
+  const unknownNames = [...mentioned].filter((name) => !members.has(name));
+  if (unknownNames.length === 0) return recipients;
   try {
     const guests = await account.get<{ bots: E2eBot[] }>(
-      apiPath`/conversations/${conversationId}/e2e/guest-bots?usernames=${strangers.join(',')}`,
+      apiPath`/conversations/${conversationId}/e2e/guest-bots?usernames=${unknownNames.join(',')}`,
     );
-    return [...chosen, ...guests.bots];
+    return [...recipients, ...guests.bots];
   } catch (error) {
     log('mentioned bots could not be looked up', { conversationId, error: String(error) });
-    return chosen;
+    return recipients;
   }
 }
 

@@ -18,7 +18,7 @@ import {
   sealMessageKeyToBot,
 } from './envelopes';
 
-const pairOf = (curve: typeof x25519 | typeof ed25519) => {
+const createPair = (curve: typeof x25519 | typeof ed25519) => {
   const privateKey = randomBytes(32);
   return { privateKey: bytesToBase64(privateKey), publicKey: bytesToBase64(curve.getPublicKey(privateKey)) };
 };
@@ -39,35 +39,39 @@ test('hex keeps leading zeros, and text keeps its byte order mark', () => {
   expect(bytesToText(textToBytes('\uFEFFда'))).toBe('\uFEFFда');
 });
 
-const sound: NativeSodium = {
+const portable: NativeSodium = {
   aeadEncrypt: (key, nonce, text, associated) => xchacha20poly1305(key, nonce, associated).encrypt(text),
   aeadDecrypt: (key, nonce, sealed, associated) => xchacha20poly1305(key, nonce, associated).decrypt(sealed),
 };
 
 test.each<[string, Partial<NativeSodium>, boolean]>([
   ['matches the portable cipher', {}, true],
-  ['ignores the label', { aeadEncrypt: (...sealing) => sound.aeadEncrypt(...noLabel(sealing)) }, false],
-  ['accepts an altered ciphertext', { aeadDecrypt: openAnything }, false],
+  [
+    'ignores the label',
+    { aeadEncrypt: (...sealing) => portable.aeadEncrypt(...withoutLabel(sealing)) },
+    false,
+  ],
+  ['accepts an altered ciphertext', { aeadDecrypt: decryptAnything }, false],
   ['is not available', { aeadDecrypt: undefined }, false],
-])('a native library that %s', (_, changes, isAdmitted) => {
-  expect(matchesPortable({ ...sound, ...changes } as NativeSodium)).toBe(isAdmitted);
+])('a native library that %s', (_, changes, isAccepted) => {
+  expect(matchesPortable({ ...portable, ...changes } as NativeSodium)).toBe(isAccepted);
 });
 
-function openAnything(...sealed: Parameters<NativeSodium['aeadDecrypt']>) {
+function decryptAnything(...sealed: Parameters<NativeSodium['aeadDecrypt']>) {
   try {
-    return sound.aeadDecrypt(...sealed);
+    return portable.aeadDecrypt(...sealed);
   } catch {
     return new Uint8Array();
   }
 }
 
-function noLabel([key, nonce, text]: Parameters<NativeSodium['aeadEncrypt']>) {
+function withoutLabel([key, nonce, text]: Parameters<NativeSodium['aeadEncrypt']>) {
   return [key, nonce, text, new Uint8Array()] as const;
 }
 
 test('a key envelope opens only for its own device, chat, version and key, and only if unaltered', async () => {
-  const device = pairOf(x25519);
-  const sender = pairOf(ed25519);
+  const device = createPair(x25519);
+  const sender = createPair(ed25519);
   const chatKey = randomBytes(32);
   const ctx = { conversationId: 'c1', keyVersion: 3, keyId: 'ab'.repeat(16), recipientDeviceId: 'd2' };
   const sealed = await sealChatKey({
@@ -126,7 +130,7 @@ test('an empty message takes 56 characters, and the slot is bound to the message
 });
 
 test('a bot can decrypt the key of the one message that was encrypted for it', () => {
-  const bot = pairOf(x25519);
+  const bot = createPair(x25519);
   const { ctx, messageKey } = sealMessage('/start');
   const wrap = sealMessageKeyToBot({
     messageKey,

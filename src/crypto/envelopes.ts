@@ -126,7 +126,7 @@ function requireLength(bytes: Uint8Array, length: number, name: string) {
 }
 
 /** Derives the key that sender and recipient share. */
-function sealingKey(shared: Uint8Array, ephemeralPublic: Uint8Array, recipientPublic: Uint8Array) {
+function deriveSealingKey(shared: Uint8Array, ephemeralPublic: Uint8Array, recipientPublic: Uint8Array) {
   const salt = joinBytes(ephemeralPublic, recipientPublic);
   return hkdf(sha256, shared, salt, textToBytes('kp-seal-v1'), KEY_BYTES);
 }
@@ -141,7 +141,7 @@ function sealToDevice(
 ) {
   const recipient = base64ToBytes(recipientPublicKey);
   const ephemeral = x25519.getPublicKey(ephemeralSecret);
-  const secret = sealingKey(x25519.getSharedSecret(ephemeralSecret, recipient), ephemeral, recipient);
+  const secret = deriveSealingKey(x25519.getSharedSecret(ephemeralSecret, recipient), ephemeral, recipient);
   return {
     epk: bytesToBase64(ephemeral),
     n: bytesToBase64(nonce),
@@ -157,7 +157,7 @@ function openOnDevice(
 ): Uint8Array {
   const ephemeral = base64ToBytes(epk);
   const shared = x25519.getSharedSecret(base64ToBytes(identityPrivateKey), ephemeral);
-  const secret = sealingKey(shared, ephemeral, base64ToBytes(identityPublicKey));
+  const secret = deriveSealingKey(shared, ephemeral, base64ToBytes(identityPublicKey));
   return aeadOpen(secret, base64ToBytes(n), base64ToBytes(c), associated);
 }
 
@@ -181,8 +181,8 @@ export async function sealChatKey(input: {
     nonce,
     envelopeLabel(ctx),
   );
-  const signed = signatureLabel(ctx, { sd: input.senderDeviceId, ...sealed });
-  const signature = await sign(textToBytes(signed), base64ToBytes(input.senderSigningPrivateKey));
+  const signedText = signatureLabel(ctx, { sd: input.senderDeviceId, ...sealed });
+  const signature = await sign(textToBytes(signedText), base64ToBytes(input.senderSigningPrivateKey));
   return {
     f: 'seal1',
     kid: ctx.keyId,
@@ -212,9 +212,9 @@ export async function openChatKey(input: {
 }
 
 async function isSignedBy(signingPublicKey: string, sealed: SealedKeyEnvelope, ctx: KeyEnvelopeContext) {
-  const signed = textToBytes(signatureLabel(ctx, sealed));
+  const signedText = textToBytes(signatureLabel(ctx, sealed));
   try {
-    return await verify(base64ToBytes(sealed.sig), signed, base64ToBytes(signingPublicKey));
+    return await verify(base64ToBytes(sealed.sig), signedText, base64ToBytes(signingPublicKey));
   } catch {
     return false; // a key or signature of the wrong length
   }
@@ -259,7 +259,7 @@ export function encryptWithMessageKey(
 }
 
 /** Decrypts a nonce followed by its ciphertext. */
-function openJoined(key: Uint8Array, text: string, associated: string, name: string): Uint8Array {
+function decryptWithNonce(key: Uint8Array, text: string, associated: string, name: string): Uint8Array {
   const bytes = base64ToBytes(text);
   if (bytes.length < NONCE_BYTES + TAG_BYTES) throw new Error(`malformed ${name}`);
   return aeadOpen(key, bytes.subarray(0, NONCE_BYTES), bytes.subarray(NONCE_BYTES), associated);
@@ -270,7 +270,7 @@ export function unwrapMessageKey(
   header: KeyV2Header,
   ctx: MessageCryptoContext,
 ): Uint8Array {
-  const messageKey = openJoined(chatKey, header.k, messageKeyLabel(ctx, header.s), 'message key');
+  const messageKey = decryptWithNonce(chatKey, header.k, messageKeyLabel(ctx, header.s), 'message key');
   requireLength(messageKey, KEY_BYTES, 'message key');
   return messageKey;
 }
@@ -280,7 +280,7 @@ export function decryptWithMessageKey(
   ctx: MessageCryptoContext,
   ciphertext: string,
 ): string {
-  return bytesToText(openJoined(messageKey, ciphertext, bodyLabel(ctx), 'ciphertext'));
+  return bytesToText(decryptWithNonce(messageKey, ciphertext, bodyLabel(ctx), 'ciphertext'));
 }
 
 export function decryptMessage(

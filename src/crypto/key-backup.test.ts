@@ -15,23 +15,23 @@ let stored: Item[];
 let uploads: string[][];
 let listings: number;
 /** Error statuses for the next uploads. Later uploads succeed. */
-let refusals: number[];
-let whileUploading = () => {};
+let errorStatuses: number[];
+let onUpload = () => {};
 
-const notes = new Map<string, string>();
+const storedItems = new Map<string, string>();
 vi.stubGlobal('sessionStorage', {
-  getItem: (key: string) => notes.get(key) ?? null,
-  setItem: (key: string, text: string) => notes.set(key, text),
-  removeItem: (key: string) => notes.delete(key),
+  getItem: (key: string) => storedItems.get(key) ?? null,
+  setItem: (key: string, text: string) => storedItems.set(key, text),
+  removeItem: (key: string) => storedItems.delete(key),
 });
 
 beforeEach(() => {
-  [stored, uploads, listings, refusals] = [[], [], 0, []];
+  [stored, uploads, listings, errorStatuses] = [[], [], 0, []];
   vi.useFakeTimers();
 });
 afterEach(() => {
   vi.useRealTimers();
-  notes.clear();
+  storedItems.clear();
   vi.doUnmock('./account-key');
 });
 
@@ -49,8 +49,8 @@ async function startApp() {
   vi.spyOn(apiClient, 'post').mockImplementation(async (_path, body) => {
     const { items } = body as { items: Item[] };
     uploads.push(items.map(({ conversationId }) => conversationId));
-    whileUploading();
-    const status = refusals.shift();
+    onUpload();
+    const status = errorStatuses.shift();
     if (status) throw new ApiError(status);
     stored = [...stored, ...items];
     return undefined as never;
@@ -77,11 +77,11 @@ test('a new key is uploaded immediately, even while others are being uploaded', 
   const { queueChatKeyBackup } = await startApp();
   const queueNew = (conversationId: string) =>
     queueChatKeyBackup({ ...chatKey, conversationId }, { atOnce: true });
-  whileUploading = () => queueNew('c2');
+  onUpload = () => queueNew('c2');
   queueNew('c1');
   await passSeconds(0.1);
   expect(uploads).toEqual([['c1'], ['c2']]);
-  whileUploading = () => {};
+  onUpload = () => {};
 });
 
 test.each([
@@ -89,7 +89,7 @@ test.each([
   [400, 'when it is next used', 1],
 ])('after a %i the key is uploaded again %s', async (status, _, uploadsByItself) => {
   const { queueChatKeyBackup } = await startApp();
-  refusals = [status];
+  errorStatuses = [status];
   queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(40);
   expect(uploads).toHaveLength(uploadsByItself);
@@ -115,7 +115,7 @@ test('a copy that another device has made in the meantime is found after a minut
 
 test('a server without backups is queried only once', async () => {
   const { queueChatKeyBackup, restoreChatKeyFromBackup } = await startApp();
-  refusals = [404];
+  errorStatuses = [404];
   queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(40);
   queueChatKeyBackup({ ...chatKey, conversationId: 'c2' });
@@ -125,16 +125,16 @@ test('a server without backups is queried only once', async () => {
 });
 
 test('keys that a page could not upload are left to the next one until they are offered again', async () => {
-  const left: string[][] = [];
+  const pendingByPage: string[][] = [];
   for (const isKeyUsed of [true, false, true]) {
     const page = await startApp();
-    left.push(page.listPendingKeyBackups().map(({ conversationId }) => conversationId));
+    pendingByPage.push(page.listPendingKeyBackups().map(({ conversationId }) => conversationId));
     if (isKeyUsed) page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
-    if (left.length === 3) await passSeconds(4);
+    if (pendingByPage.length === 3) await passSeconds(4);
     page.hidePage();
   }
-  left.push((await startApp()).listPendingKeyBackups().map(({ conversationId }) => conversationId));
-  expect(left).toEqual([[], ['c1'], ['c1'], []]);
+  pendingByPage.push((await startApp()).listPendingKeyBackups().map(({ conversationId }) => conversationId));
+  expect(pendingByPage).toEqual([[], ['c1'], ['c1'], []]);
 });
 
 test('no keys are left over for a server without backups', async () => {

@@ -47,14 +47,14 @@ const INDEX_LIFETIME_MS = 300_000;
 /** A restore that finds nothing in an index older than this loads the index again. */
 const INDEX_FRESH_MS = 60_000;
 
-let serverKeepsNoBackups = false;
+let areBackupsUnsupported = false;
 
 interface Backup {
   queue: Map<string, ChatKeyToBackUp>;
   /** Keys that the previous page did not upload. They have to be offered again. */
-  left: Map<string, ChatKeyId>;
+  unfinished: Map<string, ChatKeyId>;
   /** Keys that were already offered: a key is offered every time it decrypts a message. */
-  seen: Set<string>;
+  offered: Set<string>;
   index: { entries: Map<string, BackupItem>; at: number } | null;
   indexLoad: Promise<Map<string, BackupItem> | null> | null;
   timer: ReturnType<typeof setTimeout> | null;
@@ -65,8 +65,8 @@ interface Backup {
 const accountBackup: () => Backup = perAccount(
   () => ({
     queue: new Map(),
-    left: new Map(readLeft()?.map((place) => [entryIdOf(place), place])),
-    seen: new Set(),
+    unfinished: new Map(readUnfinished()?.map((id) => [getEntryId(id), id])),
+    offered: new Set(),
     index: null,
     indexLoad: null,
     timer: null,
@@ -77,22 +77,22 @@ const accountBackup: () => Backup = perAccount(
   },
 );
 
-const readLeft = persistAcrossReload('keys-to-back-up', (): ChatKeyId[] => {
-  if (serverKeepsNoBackups) return [];
-  const { left, queue } = accountBackup();
-  return [...left.values(), ...queue.values()].map(({ conversationId, slot, keyVersion }) => ({
+const readUnfinished = persistAcrossReload('keys-to-back-up', (): ChatKeyId[] => {
+  if (areBackupsUnsupported) return [];
+  const { unfinished, queue } = accountBackup();
+  return [...unfinished.values(), ...queue.values()].map(({ conversationId, slot, keyVersion }) => ({
     conversationId,
     slot,
     keyVersion,
   }));
 });
 
-export const listPendingKeyBackups = () => [...accountBackup().left.values()];
+export const listPendingKeyBackups = () => [...accountBackup().unfinished.values()];
 
-const entryIdOf = ({ conversationId, slot, keyVersion }: ChatKeyId) =>
+const getEntryId = ({ conversationId, slot, keyVersion }: ChatKeyId) =>
   `${conversationId}|${slot}|${keyVersion}`;
 
-const sealLabel = ({
+const getLabel = ({
   conversationId,
   slot,
   keyVersion,
@@ -103,12 +103,12 @@ const sealLabel = ({
 /** `atOnce`: this may be the user's only device with the key, and it may be closed for good at any moment. */
 export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = {}) {
   const backup = accountBackup();
-  const entryId = entryIdOf(entry);
+  const entryId = getEntryId(entry);
   const repeatId = `${entryId}|${entry.kid}`;
-  if (serverKeepsNoBackups || backup.seen.has(repeatId) || backup.queue.size >= MAX_QUEUE) return;
-  backup.seen.add(repeatId);
+  if (areBackupsUnsupported || backup.offered.has(repeatId) || backup.queue.size >= MAX_QUEUE) return;
+  backup.offered.add(repeatId);
   backup.queue.set(entryId, { ...entry, key: entry.key.slice() });
-  backup.left.delete(entryId);
+  backup.unfinished.delete(entryId);
   if (atOnce && backup.timer) {
     clearTimeout(backup.timer);
     backup.timer = null;
@@ -116,96 +116,97 @@ export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = 
   startTimer(backup, atOnce ? 0 : UPLOAD_DELAY_MS);
 }
 
-function startTimer(own: Backup, delayMs: number) {
-  own.timer ??= setTimeout(() => {
-    own.timer = null;
-    void upload(own);
+function startTimer(backup: Backup, delayMs: number) {
+  backup.timer ??= setTimeout(() => {
+    backup.timer = null;
+    void upload(backup);
   }, delayMs);
 }
 
-async function upload(own: Backup): Promise<void> {
-  if (own.uploading || own.queue.size === 0) return;
-  own.uploading = true;
+async function upload(backup: Backup): Promise<void> {
+  if (backup.uploading || backup.queue.size === 0) return;
+  backup.uploading = true;
   let nextDelay = RETRY_DELAY_MS;
   try {
-    await uploadQueue(own, createAccountClient());
+    await uploadQueue(backup, createAccountClient());
     nextDelay = 0; // keys queued meanwhile have waited long enough
   } catch (error) {
-    if (isNotFound(error)) serverKeepsNoBackups = true;
+    if (isNotFound(error)) areBackupsUnsupported = true;
     log('backing up chat keys failed', { error: String(error) });
-    own.seen.clear();
+    backup.offered.clear();
   } finally {
-    own.uploading = false;
-    if (own === accountBackup() && own.queue.size > 0 && !serverKeepsNoBackups) startTimer(own, nextDelay);
+    backup.uploading = false;
+    if (backup === accountBackup() && backup.queue.size > 0 && !areBackupsUnsupported)
+      startTimer(backup, nextDelay);
   }
 }
 
 const isNotFound = (error: unknown) => error instanceof ApiError && error.status === 404;
 
-async function uploadQueue(own: Backup, account: AccountClient): Promise<void> {
+async function uploadQueue(backup: Backup, account: AccountClient): Promise<void> {
   const accountKey = await getAccountKey().catch(() => null);
-  const index = accountKey && (await readIndex(own, account, INDEX_LIFETIME_MS));
+  const index = accountKey && (await readIndex(backup, account, INDEX_LIFETIME_MS));
   if (!accountKey || !index) throw new Error('the account key or the list of backups is missing');
   const pause = createPeriodicYield();
-  const waiting: { entry: ChatKeyToBackUp; item: BackupItem }[] = [];
-  for (const [entryId, entry] of own.queue) {
+  const pending: { entry: ChatKeyToBackUp; item: BackupItem }[] = [];
+  for (const [entryId, entry] of backup.queue) {
     const { conversationId, slot, keyVersion, kid, key } = entry;
-    const held = index.get(entryId);
+    const existing = index.get(entryId);
     // If the server has another key of the same version, that one counts.
-    if (held && (held.keyId !== kid || held.accountKeyId === accountKey.kid)) {
-      own.queue.delete(entryId);
+    if (existing && (existing.keyId !== kid || existing.accountKeyId === accountKey.kid)) {
+      backup.queue.delete(entryId);
       continue;
     }
     const context = { conversationId, slot, keyVersion, keyId: kid };
     const nonce = randomBytes(24);
     const sealed = {
       n: bytesToBase64(nonce),
-      c: bytesToBase64(aeadSeal(accountKey.key, nonce, key, sealLabel(context))),
+      c: bytesToBase64(aeadSeal(accountKey.key, nonce, key, getLabel(context))),
     };
-    waiting.push({ entry, item: { ...context, accountKeyId: accountKey.kid, sealed } });
+    pending.push({ entry, item: { ...context, accountKeyId: accountKey.kid, sealed } });
     await pause();
   }
 
-  for (let start = 0; start < waiting.length; start += ITEMS_PER_UPLOAD) {
-    const batch = waiting.slice(start, start + ITEMS_PER_UPLOAD);
-    let refusal: unknown;
+  for (let start = 0; start < pending.length; start += ITEMS_PER_UPLOAD) {
+    const batch = pending.slice(start, start + ITEMS_PER_UPLOAD);
+    let rejection: unknown;
     try {
       await account.post('/account-keys/chat-keys', { items: batch.map(({ item }) => item) });
     } catch (error) {
       if (isRetriableRequestFailure(error)) throw error;
-      refusal = error; // the same items would be rejected again; they return to the queue when they are next used
+      rejection = error; // the same items would be rejected again; they return to the queue when they are next used
     }
     for (const { entry, item } of batch) {
-      const entryId = entryIdOf(entry);
-      if (own.queue.get(entryId) === entry) own.queue.delete(entryId);
-      if (!refusal) index.set(entryId, item);
+      const entryId = getEntryId(entry);
+      if (backup.queue.get(entryId) === entry) backup.queue.delete(entryId);
+      if (!rejection) index.set(entryId, item);
     }
-    if (refusal) throw refusal;
+    if (rejection) throw rejection;
   }
 }
 
 /** Returns the server's backups by entry, or null if it keeps none. Rejects if the request fails. */
 async function readIndex(
-  own: Backup,
+  backup: Backup,
   account: AccountClient,
   maxAgeMs: number,
 ): Promise<Map<string, BackupItem> | null> {
-  if (own.index && !isOver(own.index.at, maxAgeMs)) return own.index.entries;
-  if (serverKeepsNoBackups) return null;
-  own.indexLoad ??= loadIndex(account)
+  if (backup.index && !isOver(backup.index.at, maxAgeMs)) return backup.index.entries;
+  if (areBackupsUnsupported) return null;
+  backup.indexLoad ??= loadIndex(account)
     .then((entries) => {
-      own.index = { entries, at: Date.now() };
+      backup.index = { entries, at: Date.now() };
       return entries;
     })
     .catch((error) => {
-      if (isNotFound(error)) serverKeepsNoBackups = true;
+      if (isNotFound(error)) areBackupsUnsupported = true;
       else throw error;
       return null;
     })
     .finally(() => {
-      own.indexLoad = null;
+      backup.indexLoad = null;
     });
-  return own.indexLoad;
+  return backup.indexLoad;
 }
 
 async function loadIndex(account: AccountClient): Promise<Map<string, BackupItem>> {
@@ -213,7 +214,7 @@ async function loadIndex(account: AccountClient): Promise<Map<string, BackupItem
   let path = '/account-keys/chat-keys?limit=500';
   for (let page = 0; page < MAX_INDEX_PAGES; page++) {
     const { items, next } = await account.get<{ items: BackupItem[]; next?: string }>(path);
-    for (const item of items) entries.set(entryIdOf(item), item);
+    for (const item of items) entries.set(getEntryId(item), item);
     if (!next) break;
     path = apiPath`/account-keys/chat-keys?limit=500&after=${next}`;
   }
@@ -222,9 +223,9 @@ async function loadIndex(account: AccountClient): Promise<Map<string, BackupItem
 
 /** Returns the backups that are encrypted with another account key. */
 export async function listOutdatedKeyBackups(accountKeyId: string) {
-  const own = accountBackup();
-  own.seen.clear(); // offered under the previous account key
-  const index = await readIndex(own, createAccountClient(), 0);
+  const backup = accountBackup();
+  backup.offered.clear(); // offered under the previous account key
+  const index = await readIndex(backup, createAccountClient(), 0);
   return [...(index?.values() ?? [])].filter((item) => item.accountKeyId !== accountKeyId);
 }
 
@@ -237,20 +238,20 @@ export async function restoreChatKeyFromBackup(
   keyVersion: number,
   slot = '',
 ): Promise<{ kid: string; key: Uint8Array } | null> {
-  if (serverKeepsNoBackups) return null;
-  const own = accountBackup();
+  if (areBackupsUnsupported) return null;
+  const backup = accountBackup();
   const account = createAccountClient();
-  const entryId = entryIdOf({ conversationId, slot, keyVersion });
-  let item = (await readIndex(own, account, INDEX_LIFETIME_MS))?.get(entryId);
-  if (!item && own.index && isOver(own.index.at, INDEX_FRESH_MS)) {
-    item = (await readIndex(own, account, 0))?.get(entryId);
+  const entryId = getEntryId({ conversationId, slot, keyVersion });
+  let item = (await readIndex(backup, account, INDEX_LIFETIME_MS))?.get(entryId);
+  if (!item && backup.index && isOver(backup.index.at, INDEX_FRESH_MS)) {
+    item = (await readIndex(backup, account, 0))?.get(entryId);
   }
   if (!item) return null;
   const accountKey = await getAccountKeyById(item.accountKeyId);
   if (!accountKey) return null;
   try {
     const { n, c } = item.sealed;
-    const key = aeadOpen(accountKey.key, base64ToBytes(n), base64ToBytes(c), sealLabel(item));
+    const key = aeadOpen(accountKey.key, base64ToBytes(n), base64ToBytes(c), getLabel(item));
     return { kid: item.keyId, key };
   } catch (error) {
     log('a backed-up key could not be decrypted', { conversationId, keyVersion, error: String(error) });

@@ -27,9 +27,9 @@ test.each(['{"publicKey":1,"privateKey":"a"}', 'кое-что', 'null'])(
   'the invalid stored identity %s is replaced',
   async (text) => {
     await setItem('anonymous__device_identity_v1', text);
-    const made = await getOrCreateDeviceIdentity();
-    expect(made.publicKey).toHaveLength(44);
-    expect(await getOrCreateDeviceIdentity()).toEqual(made);
+    const created = await getOrCreateDeviceIdentity();
+    expect(created.publicKey).toHaveLength(44);
+    expect(await getOrCreateDeviceIdentity()).toEqual(created);
   },
 );
 

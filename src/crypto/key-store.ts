@@ -28,15 +28,15 @@ const ONE_TIME_PREKEYS = 'one_time_prekeys_v1';
 
 /** Call it once, before the first `await`: the name contains the account, which may change. */
 export function itemName(name: string): string {
-  return `${accountPart()}__${name.replace(/[^A-Za-z0-9_-]/g, '_')}`;
+  return `${accountPrefix()}__${name.replace(/[^A-Za-z0-9_-]/g, '_')}`;
 }
 
-function accountPart(): string {
+function accountPrefix(): string {
   const scope = getActiveAccountScope();
   return scope ? sanitizeAccountScope(scope) : 'anonymous';
 }
 
-const inNameOrder = createKeyedQueue();
+const keyQueue = createKeyedQueue();
 
 /**
  * Runs tasks with the same name one after another, even after a failure. A task must not request the lock it
@@ -45,7 +45,7 @@ const inNameOrder = createKeyedQueue();
  */
 export function withKeyLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   // One queue per account: nothing waits for the requests of a user who has signed out.
-  return inNameOrder(`${accountPart()}__${name}`, task);
+  return keyQueue(`${accountPrefix()}__${name}`, task);
 }
 
 async function newPair(curve: Curve): Promise<DeviceKeyPair> {
@@ -70,8 +70,8 @@ function getOrCreatePair(name: string, curve: Curve): Promise<DeviceKeyPair> {
     if (stored) return stored;
     // Two tabs that start at the same time must not create two pairs.
     return withCrossTabLock(item, async () => {
-      const made = await readPair(item);
-      if (made) return made;
+      const existing = await readPair(item);
+      if (existing) return existing;
       const pair = await newPair(curve);
       await setItem(item, JSON.stringify(pair));
       return pair;
@@ -113,7 +113,7 @@ async function readPrekeys(item: string): Promise<OneTimePrekey[]> {
   );
 }
 
-function changePrekeys(change: (pool: OneTimePrekey[]) => OneTimePrekey[]): Promise<void> {
+function updatePrekeys(change: (pool: OneTimePrekey[]) => OneTimePrekey[]): Promise<void> {
   const item = itemName(ONE_TIME_PREKEYS);
   return withKeyLock(ONE_TIME_PREKEYS, () =>
     withCrossTabLock(item, async () => {
@@ -127,7 +127,7 @@ export async function getOrCreateOneTimePrekeys(count: number): Promise<{ public
   if (count <= 0) return [];
   const pairs = await Promise.all(Array.from({ length: count }, () => newPair('X25519')));
   const added = pairs.map((pair) => ({ ...pair, consumedLocally: false }));
-  await changePrekeys((pool) => [...pool, ...added]);
+  await updatePrekeys((pool) => [...pool, ...added]);
   return added.map(({ publicKey }) => ({ publicKey }));
 }
 
@@ -138,7 +138,7 @@ export async function getOneTimePrekeyPrivateKey(publicKey: string): Promise<str
 }
 
 export function markOneTimePrekeyConsumedLocally(publicKey: string): Promise<void> {
-  return changePrekeys((pool) =>
+  return updatePrekeys((pool) =>
     pool.map((prekey) => (prekey.publicKey === publicKey ? { ...prekey, consumedLocally: true } : prekey)),
   );
 }

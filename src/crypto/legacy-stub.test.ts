@@ -25,11 +25,11 @@ test('the keystream is a hash of material, nonce and block number', async () => 
 test('a text that cannot be read reports why', async () => {
   const { ciphertext } = await prepareStubEnvelope('c1', 1, 'Привет');
   const envelope = JSON.parse(ciphertext);
-  const reasonOf = async (changes: object) =>
+  const getReason = async (changes: object) =>
     (await decodeStubEnvelope('c1', JSON.stringify({ ...envelope, ...changes }))) as { reason: string };
-  expect((await reasonOf({ v: 2 })).reason).toBe('marker-mismatch');
-  expect((await reasonOf({ v: '1' })).reason).toBe('malformed-envelope');
-  expect((await reasonOf({ c: '' })).reason).toBe('malformed-envelope');
+  expect((await getReason({ v: 2 })).reason).toBe('marker-mismatch');
+  expect((await getReason({ v: '1' })).reason).toBe('malformed-envelope');
+  expect((await getReason({ c: '' })).reason).toBe('malformed-envelope');
   expect(await decodeStubEnvelope('c1', 'нет')).toMatchObject({
     status: 'failed',
     reason: expect.stringMatching(/JSON/),
@@ -45,10 +45,10 @@ test('no key material is stored for unreadable texts and made-up versions', asyn
   for (const text of [scrambled(1), broken, scrambled(0.5), scrambled(100)])
     await decodeStubEnvelope('c3', text);
   expect(await decodeStubEnvelope('c3', scrambled(0.5))).toEqual({ status: 'decoded', text: 'Привет' });
-  const kept = await Promise.all(
+  const storedMaterials = await Promise.all(
     [1, 2, 0.5, 100].map((version) => getConversationKeyMaterial('c3', version)),
   );
-  expect(kept.map(Boolean)).toEqual([true, false, false, false]);
+  expect(storedMaterials.map(Boolean)).toEqual([true, false, false, false]);
 });
 
 test('a text can be read even if the device storage is full', async () => {

@@ -42,61 +42,66 @@ function deriveMaterial(...parts: (string | number)[]): string {
 }
 
 /** Keeps a long history from reading the same material from the key store again and again. */
-const knownMaterials = perAccount(() => new Map<string, string>());
+const materialCache = perAccount(() => new Map<string, string>());
 
 type ReadMaterial = (id: string, version: number) => Promise<string | null>;
 type WriteMaterial = (id: string, version: number, material: string) => Promise<void>;
 
 /** Real versions start at 0 and stay low. Material for any other version is derived each time. */
-const isUsual = (version: number) => Number.isInteger(version) && version >= 0 && version < 100;
+const isPlausibleVersion = (version: number) => Number.isInteger(version) && version >= 0 && version < 100;
 
 /**
  * Stored material takes precedence over derived material. Pass `received` when reading a text: nothing is
  * stored if the text cannot be read or if its version is made up.
  */
-function storedMaterial(label: string | null, read: ReadMaterial, write: WriteMaterial) {
+function createMaterialReader(label: string | null, read: ReadMaterial, write: WriteMaterial) {
   return async (id: string, version: number, received?: StubEnvelope): Promise<string> => {
-    const known = knownMaterials();
-    const name = JSON.stringify([label, id, version]);
-    let material = known.get(name) ?? (await read(id, version));
+    const cache = materialCache();
+    const cacheKey = JSON.stringify([label, id, version]);
+    let material = cache.get(cacheKey) ?? (await read(id, version));
     if (!material) {
       material = deriveMaterial(...(label ? [label] : []), id, version);
-      if (received && !(isUsual(version) && descramble(material, received) !== null)) return material;
+      if (received && !(isPlausibleVersion(version) && descramble(material, received) !== null))
+        return material;
       await write(id, version, material).catch(() => {}); // derived each time if the storage is full
     }
-    known.set(name, material);
+    cache.set(cacheKey, material);
     return material;
   };
 }
 
 const labels = settings.stubKindLabels;
 
-export const stubGetOrDeriveKeyMaterial = storedMaterial(
+export const stubGetOrDeriveKeyMaterial = createMaterialReader(
   null,
   getConversationKeyMaterial,
   setConversationKeyMaterial,
 );
-export const metadataGetOrDeriveKeyMaterial = storedMaterial(
+export const metadataGetOrDeriveKeyMaterial = createMaterialReader(
   labels.groupMetadata,
   getGroupMetadataKeyMaterial,
   setGroupMetadataKeyMaterial,
 );
-export const contactAliasGetOrDeriveKeyMaterial = storedMaterial(
+export const contactAliasGetOrDeriveKeyMaterial = createMaterialReader(
   labels.contactAlias,
   getContactAliasKeyMaterial,
   setContactAliasKeyMaterial,
 );
-export const contactNoteGetOrDeriveKeyMaterial = storedMaterial(
+export const contactNoteGetOrDeriveKeyMaterial = createMaterialReader(
   labels.contactNote,
   getContactNoteKeyMaterial,
   setContactNoteKeyMaterial,
 );
-export const contactPhotoGetOrDeriveKeyMaterial = storedMaterial(
+export const contactPhotoGetOrDeriveKeyMaterial = createMaterialReader(
   labels.contactPhoto,
   getContactPhotoKeyMaterial,
   setContactPhotoKeyMaterial,
 );
-const spaceMaterial = storedMaterial(labels.spaceText, getSpaceNameKeyMaterial, setSpaceNameKeyMaterial);
+const spaceMaterial = createMaterialReader(
+  labels.spaceText,
+  getSpaceNameKeyMaterial,
+  setSpaceNameKeyMaterial,
+);
 
 /** For both the name and the description of a space. */
 export function spaceNameGetOrDeriveKeyMaterial(spaceId: string): Promise<string> {
@@ -122,7 +127,7 @@ export function stubGenerateKeystream(keyMaterial: string, nonceText: string, le
   return stream.subarray(0, length);
 }
 
-function mixWithKeystream(bytes: Uint8Array, keyMaterial: string, nonceText: string): Uint8Array {
+function xorWithKeystream(bytes: Uint8Array, keyMaterial: string, nonceText: string): Uint8Array {
   const stream = stubGenerateKeystream(keyMaterial, nonceText, bytes.length);
   return bytes.map((byte, index) => byte ^ stream[index]!);
 }
@@ -130,13 +135,13 @@ function mixWithKeystream(bytes: Uint8Array, keyMaterial: string, nonceText: str
 /** Returns the JSON text of a `StubEnvelope`. */
 export function scramble(keyMaterial: string, version: number, text: string): string {
   const n = bytesToBase64(randomBytes(16));
-  const c = bytesToBase64(mixWithKeystream(textToBytes(settings.stubMarker + text), keyMaterial, n));
+  const c = bytesToBase64(xorWithKeystream(textToBytes(settings.stubMarker + text), keyMaterial, n));
   return JSON.stringify({ v: version, n, c } satisfies StubEnvelope);
 }
 
 /** Returns null if the text was written with other key material. */
 export function descramble(keyMaterial: string, { n, c }: Pick<StubEnvelope, 'n' | 'c'>): string | null {
-  const text = bytesToText(mixWithKeystream(base64ToBytes(c), keyMaterial, n));
+  const text = bytesToText(xorWithKeystream(base64ToBytes(c), keyMaterial, n));
   return text.startsWith(settings.stubMarker) ? text.slice(settings.stubMarker.length) : null;
 }
 

@@ -70,7 +70,7 @@ export interface IncomingMessage {
   messageHeader: unknown;
 }
 
-const failed = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
+const createFailure = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
 
 export function parseHeader(header: unknown): KeyV2Header | null {
   const value = typeof header === 'string' ? parseJson(header) : header;
@@ -163,26 +163,26 @@ export async function prepareEditedCiphertext(message: EditedMessage): Promise<s
 /** Never rejects: an unreadable message is a result, too. */
 export async function decodeIncomingEnvelope(message: IncomingMessage): Promise<EnvelopeDecodeResult> {
   const { conversationId, ciphertext } = message;
-  if (ciphertext === null) return failed('tombstoned');
+  if (ciphertext === null) return createFailure('tombstoned');
   switch (message.cryptoFormat) {
     case 'DIRECT_RATCHET_V1':
       return withKeyLock(`session_lock_${conversationId}`, () =>
         decodeDirectRatchetEnvelope({ ...message, ciphertext }),
       ).catch((error) => {
         log('the session could not be read or stored', { conversationId, error: String(error) });
-        return failed('session-store-failed');
+        return createFailure('session-store-failed');
       });
     case 'KEY_V2':
       return decodeKeyV2Envelope(message, ciphertext);
     case 'GROUP_SENDERKEY_V1':
-      return failed('group-senderkey-v1-not-yet-implemented');
+      return createFailure('group-senderkey-v1-not-yet-implemented');
     default:
       return decodeStubEnvelope(conversationId, ciphertext);
   }
 }
 
 /** Returns the key slot and the author that a header's labels name: for a bot's key, that is the bot. */
-function addressOf({ s }: KeyV2Header, senderId: string) {
+function getSlotAndAuthor({ s }: KeyV2Header, senderId: string) {
   const slot = typeof s === 'string' ? s : '';
   return { slot, author: slot.startsWith('bot:') ? slot.slice(4) : senderId };
 }
@@ -192,20 +192,20 @@ async function decodeKeyV2Envelope(
   ciphertext: string,
 ): Promise<EnvelopeDecodeResult> {
   const header = parseHeader(messageHeader);
-  if (!header || !senderId) return failed('malformed-key-v2');
-  const { slot, author } = addressOf(header, senderId);
+  if (!header || !senderId) return createFailure('malformed-key-v2');
+  const { slot, author } = getSlotAndAuthor(header, senderId);
   const chatKey = await getChatKey(conversationId, header.kv, slot).catch((error) => {
     log('the chat key could not be read', { conversationId, error: String(error) });
     return null;
   });
   if (!chatKey) return { status: 'missing_session', reason: 'e2e-key-unavailable' };
-  if (chatKey.kid !== header.kid) return failed('e2e-key-id-mismatch');
+  if (chatKey.kid !== header.kid) return createFailure('e2e-key-id-mismatch');
   const context = { conversationId, senderId: author, keyVersion: header.kv };
   try {
     return { status: 'decoded', text: decryptMessage(chatKey.key, header, context, ciphertext) };
   } catch (error) {
     log('KEY_V2 message could not be decrypted', { conversationId, error: String(error) });
-    return failed('key-v2-decrypt-failed');
+    return createFailure('key-v2-decrypt-failed');
   }
 }
 
@@ -217,7 +217,7 @@ export async function decodeKeyV2Preview({
 }: Pick<IncomingMessage, 'conversationId' | 'senderId' | 'messageHeader'>): Promise<string | null> {
   const header = parseHeader(messageHeader);
   if (!header?.pv || !senderId) return null;
-  const { slot, author } = addressOf(header, senderId);
+  const { slot, author } = getSlotAndAuthor(header, senderId);
   const chatKey = await getChatKey(conversationId, header.kv, slot);
   if (chatKey?.kid !== header.kid) return null;
   return decryptPreview(chatKey.key, header, { conversationId, senderId: author, keyVersion: header.kv });

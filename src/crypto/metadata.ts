@@ -30,13 +30,18 @@ export type MetadataCryptoFormat = 'KEY_V2' | 'STUB_V1';
 const SPACE_VERSION = 1;
 const TOPIC_VERSION = 0;
 
-function sealUnder(key: VersionedKey, format: SealedText['f'], label: string, plaintext: string): string {
+function encryptWithKey(
+  key: VersionedKey,
+  format: SealedText['f'],
+  label: string,
+  plaintext: string,
+): string {
   const { keyVersion: version, kid } = key;
   return sealText({ key: key.key, kid, version, format, label, plaintext, nonce: randomBytes(24) });
 }
 
 /** An encrypted text is never read as a scrambled one, even if its key is missing. */
-async function openSealed(
+async function decryptSealedText(
   sealed: SealedText,
   findKey: (version: number) => Promise<VersionedKey | null>,
   label: string,
@@ -49,7 +54,7 @@ async function openSealed(
   }
 }
 
-async function readScrambled(
+async function descrambleText(
   ciphertext: string,
   findMaterial: (version: number, received: StubEnvelope) => Promise<string> | string,
   options?: { versioned: boolean },
@@ -64,17 +69,17 @@ async function readScrambled(
 
 type GroupField = 'title' | 'description' | 'topic';
 
-async function sealGroupText(
+async function encryptWithGroupKey(
   conversationId: string,
   field: GroupField,
   plaintext: string,
 ): Promise<string | null> {
   const key = await ensureMetaKey(conversationId);
-  return key && sealUnder(key, 'm2', metaLabel(conversationId, field, key.keyVersion), plaintext);
+  return key && encryptWithKey(key, 'm2', metaLabel(conversationId, field, key.keyVersion), plaintext);
 }
 
 /** Returns undefined for a text in another format. */
-function openGroupText(
+function decryptWithGroupKey(
   conversationId: string,
   field: GroupField,
   ciphertext: string,
@@ -82,7 +87,7 @@ function openGroupText(
   const sealed = parseSealedText(ciphertext);
   if (sealed?.f !== 'm2') return undefined;
   const label = metaLabel(conversationId, field, sealed.v);
-  return openSealed(sealed, (version) => getMetaKey(conversationId, version), label);
+  return decryptSealedText(sealed, (version) => getMetaKey(conversationId, version), label);
 }
 
 /** Texts of an open group are not encrypted: they are for people outside it, who have none of its keys. */
@@ -93,25 +98,25 @@ async function encryptGroupText(
   text: string,
   isOpen: boolean,
 ): Promise<{ ciphertext: string; metadataCryptoFormat: MetadataCryptoFormat }> {
-  const sealed = isOpen ? null : await sealGroupText(conversationId, field, text);
+  const sealed = isOpen ? null : await encryptWithGroupKey(conversationId, field, text);
   if (sealed) return { ciphertext: sealed, metadataCryptoFormat: 'KEY_V2' };
   const material = await metadataGetOrDeriveKeyMaterial(conversationId, metadataVersion);
   return { ciphertext: scramble(material, metadataVersion, text), metadataCryptoFormat: 'STUB_V1' };
 }
 
 /** Untrusted input: an admin of a group or space can store any text as its name. */
-const asShownName = async (opened: Promise<string | null>) => asName(await opened) ?? null;
-const asShownText = async (opened: Promise<string | null>) => asLabel(await opened) ?? null;
+const toSafeName = async (decrypted: Promise<string | null>) => asName(await decrypted) ?? null;
+const toSafeText = async (decrypted: Promise<string | null>) => asLabel(await decrypted) ?? null;
 
 async function decryptGroupText(
   conversationId: string,
   field: GroupField,
   ciphertext: string,
 ): Promise<string | null> {
-  const opened = openGroupText(conversationId, field, ciphertext);
+  const decrypted = decryptWithGroupKey(conversationId, field, ciphertext);
   return (
-    opened ??
-    readScrambled(ciphertext, (version, received) =>
+    decrypted ??
+    descrambleText(ciphertext, (version, received) =>
       metadataGetOrDeriveKeyMaterial(conversationId, version, received),
     )
   );
@@ -135,7 +140,7 @@ export async function encryptGroupTitle(
 }
 
 export function decryptGroupTitle(conversationId: string, ciphertext: string): Promise<string | null> {
-  return asShownName(decryptGroupText(conversationId, 'title', ciphertext));
+  return toSafeName(decryptGroupText(conversationId, 'title', ciphertext));
 }
 
 export async function encryptGroupDescription(
@@ -155,18 +160,18 @@ export async function encryptGroupDescription(
 }
 
 export function decryptGroupDescription(conversationId: string, ciphertext: string): Promise<string | null> {
-  return asShownText(decryptGroupText(conversationId, 'description', ciphertext));
+  return toSafeText(decryptGroupText(conversationId, 'description', ciphertext));
 }
 
 export async function encryptTopicTitle(conversationId: string, title: string): Promise<string> {
-  const sealed = await sealGroupText(conversationId, 'topic', title);
+  const sealed = await encryptWithGroupKey(conversationId, 'topic', title);
   return sealed ?? scramble(topicKeyMaterialB64(conversationId), TOPIC_VERSION, title);
 }
 
 export async function decryptTopicTitle(conversationId: string, ciphertext: string): Promise<string | null> {
-  const opened = openGroupText(conversationId, 'topic', ciphertext);
-  return asShownName(
-    opened ?? readScrambled(ciphertext, () => topicKeyMaterialB64(conversationId), { versioned: false }),
+  const decrypted = decryptWithGroupKey(conversationId, 'topic', ciphertext);
+  return toSafeName(
+    decrypted ?? descrambleText(ciphertext, () => topicKeyMaterialB64(conversationId), { versioned: false }),
   );
 }
 
@@ -177,13 +182,13 @@ export async function encryptSpaceName(spaceId: string, text: string) {
 }
 
 const readSpaceText = (spaceId: string, ciphertext: string) =>
-  readScrambled(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId));
+  descrambleText(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId));
 
 export const decryptSpaceName = (spaceId: string, ciphertext: string): Promise<string | null> =>
-  asShownName(readSpaceText(spaceId, ciphertext));
+  toSafeName(readSpaceText(spaceId, ciphertext));
 
 export const decryptSpaceDescription = (spaceId: string, ciphertext: string): Promise<string | null> =>
-  asShownText(readSpaceText(spaceId, ciphertext));
+  toSafeText(readSpaceText(spaceId, ciphertext));
 
 /** What a user stores about a contact. Only their own devices can read it. */
 function contactText(
@@ -195,7 +200,7 @@ function contactText(
       const userId = getActiveAccountScope();
       const key = userId ? await getAccountKey().catch(() => null) : null;
       if (userId && key) {
-        return sealUnder(key, 'a2', accountLabel(userId, field, contactUserId, key.keyVersion), text);
+        return encryptWithKey(key, 'a2', accountLabel(userId, field, contactUserId, key.keyVersion), text);
       }
       return scramble(await findMaterial(contactUserId, version), version, text);
     },
@@ -203,11 +208,15 @@ function contactText(
     async decrypt(contactUserId: string, ciphertext: string): Promise<string | null> {
       const sealed = parseSealedText(ciphertext);
       if (sealed?.f !== 'a2') {
-        return readScrambled(ciphertext, (version) => findMaterial(contactUserId, version));
+        return descrambleText(ciphertext, (version) => findMaterial(contactUserId, version));
       }
       const userId = getActiveAccountScope();
       if (!userId) return null;
-      return openSealed(sealed, getAccountKeyVersion, accountLabel(userId, field, contactUserId, sealed.v));
+      return decryptSealedText(
+        sealed,
+        getAccountKeyVersion,
+        accountLabel(userId, field, contactUserId, sealed.v),
+      );
     },
   };
 }

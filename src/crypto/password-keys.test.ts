@@ -54,13 +54,13 @@ test.each([
   [{ kdf: null }, { supported: true, kdf: null }],
   [new ApiError(404), { supported: false }],
   [new ApiError(503), null],
-])('prelogin handles the response %j', async (answer, result) => {
+])('prelogin handles the response %j', async (response, result) => {
   const post = vi.spyOn(apiClient, 'post').mockImplementation(async () => {
-    if (answer instanceof ApiError) throw answer;
-    return answer as never;
+    if (response instanceof ApiError) throw response;
+    return response as never;
   });
   if (result) expect(await prelogin('anna@example.org')).toEqual(result);
-  else await expect(prelogin('anna@example.org')).rejects.toBe(answer);
+  else await expect(prelogin('anna@example.org')).rejects.toBe(response);
   post.mockRestore();
 });
 

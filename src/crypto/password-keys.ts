@@ -66,8 +66,8 @@ export async function derivePasswordKeys(password: string, kdf: PasswordKdf): Pr
 
 async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: PasswordKdf): Promise<Uint8Array> {
   const { memoryKiB, iterations, parallelism } = kdf;
-  hostHashes ??= hostHashesRight();
-  if (await hostHashes) {
+  nativeHashCheck ??= isNativeHashCorrect();
+  if (await nativeHashCheck) {
     try {
       // The platform may transfer the bytes to another thread.
       return await argon2id(password.slice(), salt, {
@@ -84,13 +84,13 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
   return argon2idAsync(password, salt, { m: memoryKiB, t: iterations, p: parallelism, dkLen: 32 });
 }
 
-let hostHashes: Promise<boolean> | undefined;
+let nativeHashCheck: Promise<boolean> | undefined;
 
 /** The portable implementation's result for the test below. Computing it would block the page for 80 ms. */
-const TRIAL_HASH = 'lIWUA6p+46U9fH50XCTytLK3zJOXugVJXkfaAbOXYMc=';
+const EXPECTED_HASH = 'lIWUA6p+46U9fH50XCTytLK3zJOXugVJXkfaAbOXYMc=';
 
 /** The platform's implementation is used only if it gives the same result as the portable one. */
-async function hostHashesRight(): Promise<boolean> {
+async function isNativeHashCorrect(): Promise<boolean> {
   const password = textToBytes('проверка');
   const salt = Uint8Array.from({ length: 16 }, (_, index) => index);
   try {
@@ -100,7 +100,7 @@ async function hostHashesRight(): Promise<boolean> {
       parallelism: 1,
       length: 32,
     });
-    return areEqual(hashed, base64ToBytes(TRIAL_HASH));
+    return areEqual(hashed, base64ToBytes(EXPECTED_HASH));
   } catch {
     return false;
   }
@@ -127,28 +127,30 @@ export async function prelogin(email: string): Promise<PreloginResult> {
  */
 let sessionKey: { encKey: Uint8Array; salt: string } | null = null;
 
-const STORED = 'unfinished_sign_in_v1';
+const STORED_KEY_NAME = 'unfinished_sign_in_v1';
 
 onAccountScopeChange((scope) => {
-  if (scope && sessionKey) void keepPasswordKey();
+  if (scope && sessionKey) void storePasswordKey();
 });
 
 export function rememberPasswordKey(encKey: Uint8Array, kdf: PasswordKdf) {
   sessionKey = { encKey, salt: kdf.salt };
 }
 
-async function keepPasswordKey() {
+async function storePasswordKey() {
   if (!sessionKey) return;
   const { encKey, salt } = sessionKey;
   // Without this copy, the key is lost only if the app is closed now.
-  await setItem(itemName(STORED), JSON.stringify({ key: bytesToBase64(encKey), salt })).catch(() => {});
+  await setItem(itemName(STORED_KEY_NAME), JSON.stringify({ key: bytesToBase64(encKey), salt })).catch(
+    () => {},
+  );
 }
 
 /** Restores the password key of an interrupted sign-in. */
 export async function recallPasswordKey(): Promise<void> {
   if (sessionKey) return;
   const isSameSignIn = createSignInCheck();
-  const stored = parseJson(await getItem(itemName(STORED)).catch(() => null)) as {
+  const stored = parseJson(await getItem(itemName(STORED_KEY_NAME)).catch(() => null)) as {
     key?: string;
     salt?: string;
   } | null;
@@ -158,7 +160,7 @@ export async function recallPasswordKey(): Promise<void> {
 
 /** Deletes the stored copy of the password key once it is no longer needed. */
 export async function deleteStoredPasswordKey(): Promise<void> {
-  await deleteItem(itemName(STORED)).catch(() => {}); // the next start tries again
+  await deleteItem(itemName(STORED_KEY_NAME)).catch(() => {}); // the next start tries again
 }
 
 /**

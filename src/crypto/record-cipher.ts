@@ -2,12 +2,12 @@ import { yieldToRender } from '@/platform/yield-to-render';
 import { decryptCipherRecord, encryptCipherRecord } from './attachment-records';
 
 /** Phones encrypt on the thread that renders. After each record, it gets this much time to render. */
-const DRAWING_TURN_MS = 24;
+const RENDER_PAUSE_MS = 24;
 
 /** Encrypts a record. The buffer of `plain` may be unusable afterwards. */
 export async function encryptRecord(plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> {
   const record = encryptCipherRecord(plain, index, key);
-  await yieldToRender(DRAWING_TURN_MS);
+  await yieldToRender(RENDER_PAUSE_MS);
   return record;
 }
 

@@ -2,19 +2,19 @@ import { createWorkerCalls, toTransferableBytes, type WorkerResponse } from '@/p
 import type { RecordTask } from './record-worker';
 
 /** Encrypting or decrypting a record would block the page for 10 ms or more, so a worker does it. */
-const ask = createWorkerCalls<WorkerResponse & { bytes: Uint8Array }>(
+const callWorker = createWorkerCalls<WorkerResponse & { bytes: Uint8Array }>(
   () => new Worker(new URL('./record-worker', window.location.href)),
 );
 
-async function carryOut(task: RecordTask): Promise<Uint8Array> {
+async function runTask(task: RecordTask): Promise<Uint8Array> {
   const bytes = toTransferableBytes(task.bytes);
-  return (await ask({ ...task, bytes }, { given: [bytes.buffer] })).bytes;
+  return (await callWorker({ ...task, bytes }, { given: [bytes.buffer] })).bytes;
 }
 
 export const encryptRecord = (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>
-  carryOut({ task: 'seal', bytes: plain, index, key });
+  runTask({ task: 'seal', bytes: plain, index, key });
 
 export const decryptRecord = (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
-  carryOut({ task: 'open', bytes: record, index, key });
+  runTask({ task: 'open', bytes: record, index, key });
 
-export const digestPiece = (bytes: Uint8Array): Promise<Uint8Array> => carryOut({ task: 'digest', bytes });
+export const digestPiece = (bytes: Uint8Array): Promise<Uint8Array> => runTask({ task: 'digest', bytes });

@@ -7,15 +7,15 @@ export type RecordTask =
 
 const page = self as unknown as Worker;
 
-async function carryOut(asked: RecordTask): Promise<Uint8Array> {
-  if (asked.task === 'digest') return sha256(asked.bytes);
-  const { task, bytes, index, key } = asked;
+async function runTask(request: RecordTask): Promise<Uint8Array> {
+  if (request.task === 'digest') return sha256(request.bytes);
+  const { task, bytes, index, key } = request;
   return task === 'seal' ? encryptCipherRecord(bytes, index, key) : decryptCipherRecord(bytes, key, index);
 }
 
 page.onmessage = ({ data }: MessageEvent<RecordTask & { id: number }>) => {
   const { id } = data;
-  carryOut(data).then(
+  runTask(data).then(
     (bytes) => page.postMessage({ id, bytes }, [bytes.buffer]),
     ({ name, message }: Error) => page.postMessage({ id, error: { name, message } }),
   );

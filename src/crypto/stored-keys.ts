@@ -15,19 +15,19 @@ export interface VersionedKey {
 }
 
 /** A chat's messages are decrypted one by one. Each key is read from the secure store only once. */
-const knownKeys = perAccount(() => new Map<string, VersionedKey>());
+const keyCache = perAccount(() => new Map<string, VersionedKey>());
 
-const nameOf = (storeId: string, keyVersion: number) => `${storeId}_v${keyVersion}`;
+const getCacheKey = (storeId: string, keyVersion: number) => `${storeId}_v${keyVersion}`;
 
 export async function readStoredKey(storeId: string, keyVersion: number): Promise<VersionedKey | null> {
-  const known = knownKeys();
-  const name = nameOf(storeId, keyVersion);
-  const held = known.get(name);
-  if (held) return held;
+  const cache = keyCache();
+  const cacheKey = getCacheKey(storeId, keyVersion);
+  const cached = cache.get(cacheKey);
+  if (cached) return cached;
   const stored = parseJson(await getE2eChatKey(storeId, keyVersion)) as { kid: string; key: string } | null;
   if (typeof stored?.kid !== 'string' || typeof stored.key !== 'string') return null;
   const key = { keyVersion, kid: stored.kid, key: base64ToBytes(stored.key) };
-  known.set(name, key);
+  cache.set(cacheKey, key);
   return key;
 }
 
@@ -38,9 +38,9 @@ export async function writeStoredKey(
   key: VersionedKey,
 ): Promise<void> {
   account.check();
-  const known = knownKeys();
+  const cache = keyCache();
   const text = JSON.stringify({ kid: key.kid, key: bytesToBase64(key.key) });
   await setE2eChatKey(storeId, key.keyVersion, text).finally(() =>
-    known.set(nameOf(storeId, key.keyVersion), key),
+    cache.set(getCacheKey(storeId, key.keyVersion), key),
   );
 }

@@ -8,9 +8,9 @@ import {
   type ChatKey,
   findKey,
   getChatKey,
+  getStoreId,
   pullEnvelopes,
   shouldReplaceKey,
-  storeIdOf,
   storeKey,
 } from './chat-keys';
 import {
@@ -30,10 +30,10 @@ const log = createDevLogger('writing-keys');
 
 const MAX_ATTEMPTS = 3;
 /** 409 and 400: another device created the version. 403: a device named in the state has left. */
-const LOST_RACE = [409, 400, 403];
+const LOST_RACE_STATUSES = [409, 400, 403];
 const ENVELOPES_PER_REQUEST = 200;
 /** More would keep a phone busy for seconds, and again with every state requested while the user types. */
-const MOST_SEALED_AHEAD = 20;
+const MAX_PREPARED_ENVELOPES = 20;
 
 export class E2eKeyUnavailableError extends Error {
   override name = 'E2eKeyUnavailableError';
@@ -43,14 +43,14 @@ export class E2eKeyUnavailableError extends Error {
 }
 
 /** What the server reports about the keys of one slot. */
-interface LineState extends Pick<E2eState, 'keyVersion' | 'devices'> {
+interface KeySlotState extends Pick<E2eState, 'keyVersion' | 'devices'> {
   /** Absent if the server reports only the version. */
   keyId?: string | null;
   rotationNeeded?: boolean;
 }
 
-interface KeyLine {
-  slot: string;
+interface KeySlot {
+  name: string;
   /** Prefix of the lock that is held while the key for writing is chosen or created. */
   lock: string;
   /** Returns null for a chat without such keys. */
@@ -58,13 +58,13 @@ interface KeyLine {
     account: AccountClient,
     conversationId: string,
     options: { force: boolean },
-  ): Promise<LineState | null>;
+  ): Promise<KeySlotState | null>;
   envelopesPath(conversationId: string): string;
   activatePath(conversationId: string): string;
 }
 
-const MESSAGE_KEYS: KeyLine = {
-  slot: '',
+const MESSAGE_KEYS: KeySlot = {
+  name: '',
   lock: 'e2e_send_',
   async readState(account, id, options) {
     const state = await lookUpE2eState(account, id, options);
@@ -74,10 +74,10 @@ const MESSAGE_KEYS: KeyLine = {
   activatePath: (id) => apiPath`/conversations/${id}/e2e/activate`,
 };
 
-const META_KEYS: KeyLine = {
-  slot: 'meta',
+const META_KEYS: KeySlot = {
+  name: 'meta',
   lock: 'e2e_meta_',
-  readState: (account, id) => account.get<LineState>(apiPath`/conversations/${id}/e2e/slot/meta`),
+  readState: (account, id) => account.get<KeySlotState>(apiPath`/conversations/${id}/e2e/slot/meta`),
   envelopesPath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/envelopes`,
   activatePath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/activate`,
 };
@@ -85,12 +85,12 @@ const META_KEYS: KeyLine = {
 async function postKey(
   account: AccountClient,
   conversationId: string,
-  line: KeyLine,
+  keySlot: KeySlot,
   key: ChatKey,
   envelopes: DeviceEnvelope[],
 ): Promise<void> {
   for (let start = 0; start < envelopes.length; start += ENVELOPES_PER_REQUEST) {
-    await account.post(line.envelopesPath(conversationId), {
+    await account.post(keySlot.envelopesPath(conversationId), {
       keyVersion: key.keyVersion,
       keyId: key.kid,
       envelopes: envelopes.slice(start, start + ENVELOPES_PER_REQUEST),
@@ -98,32 +98,32 @@ async function postKey(
   }
 }
 
-async function sealNext(conversationId: string, { keyVersion, devices }: LineState) {
+async function createNextKey(conversationId: string, { keyVersion, devices }: KeySlotState) {
   const key = newVersionedKey((keyVersion ?? 0) + 1);
   return { key, envelopes: await encryptKeyForDevices(conversationId, key, devices) };
 }
 
 /** Keys created in advance that have not been shared yet, by the state that requires them. */
-const sealedAhead = new WeakMap<LineState, ReturnType<typeof sealNext>>();
+const preparedKeys = new WeakMap<KeySlotState, ReturnType<typeof createNextKey>>();
 
 /** Returns null if another device was faster or the members have changed: start again with a new state. */
-async function makeVersion(
+async function activateNextVersion(
   account: AccountClient,
   conversationId: string,
-  line: KeyLine,
-  state: LineState,
+  keySlot: KeySlot,
+  state: KeySlotState,
 ): Promise<ChatKey | null> {
-  const { key, envelopes } = await (sealedAhead.get(state) ?? sealNext(conversationId, state));
+  const { key, envelopes } = await (preparedKeys.get(state) ?? createNextKey(conversationId, state));
   const { keyVersion } = key;
   try {
-    await postKey(account, conversationId, line, key, envelopes);
-    await account.post(line.activatePath(conversationId), { keyVersion, keyId: key.kid });
+    await postKey(account, conversationId, keySlot, key, envelopes);
+    await account.post(keySlot.activatePath(conversationId), { keyVersion, keyId: key.kid });
   } catch (error) {
-    if (error instanceof ApiError && LOST_RACE.includes(error.status)) return null;
+    if (error instanceof ApiError && LOST_RACE_STATUSES.includes(error.status)) return null;
     throw error;
   }
-  await storeKey(account, conversationId, line.slot, key);
-  if (line === MESSAGE_KEYS) {
+  await storeKey(account, conversationId, keySlot.name, key);
+  if (keySlot === MESSAGE_KEYS) {
     cacheNewKeyVersion(conversationId, keyVersion, key.kid);
     announceKeys(conversationId);
   }
@@ -131,27 +131,27 @@ async function makeVersion(
 }
 
 /** Sends devices the versions they lack, as far as this device has them. Never rejects. */
-async function handOut(
+async function shareMissingVersions(
   account: AccountClient,
   conversationId: string,
-  line: KeyLine,
+  keySlot: KeySlot,
   devices: MemberDevice[],
 ): Promise<void> {
   for (const keyVersion of new Set(devices.flatMap(({ missingVersions }) => missingVersions))) {
-    let receivers: MemberDevice[] = [];
+    let recipients: MemberDevice[] = [];
     try {
-      const key = await readStoredKey(storeIdOf(conversationId, line.slot), keyVersion);
+      const key = await readStoredKey(getStoreId(conversationId, keySlot.name), keyVersion);
       if (!key) continue; // once this device has the key, its next message shares it
-      receivers = devices.filter(({ missingVersions }) => missingVersions.includes(keyVersion));
-      if (receivers.length === 0) continue;
+      recipients = devices.filter(({ missingVersions }) => missingVersions.includes(keyVersion));
+      if (recipients.length === 0) continue;
       // The state is cached: the next message must not send these versions again.
-      for (const device of receivers) {
+      for (const device of recipients) {
         device.missingVersions = device.missingVersions.filter((version) => version !== keyVersion);
       }
-      const envelopes = await encryptKeyForDevices(conversationId, key, receivers);
-      await postKey(account, conversationId, line, key, envelopes);
+      const envelopes = await encryptKeyForDevices(conversationId, key, recipients);
+      await postKey(account, conversationId, keySlot, key, envelopes);
     } catch (error) {
-      for (const device of receivers) device.missingVersions = [...device.missingVersions, keyVersion];
+      for (const device of recipients) device.missingVersions = [...device.missingVersions, keyVersion];
       log('sharing a key failed', { conversationId, keyVersion, error: String(error) });
     }
   }
@@ -161,28 +161,32 @@ async function handOut(
  * Returns the key to write with. Creates the first version, or the next one if the server requests it or the
  * active key is unavailable: otherwise any member could block a chat.
  */
-function ensureKey(account: AccountClient, conversationId: string, line: KeyLine): Promise<ChatKey | null> {
-  return withKeyLock(line.lock + conversationId, async () => {
-    let isGivenUp = false;
+function ensureKey(
+  account: AccountClient,
+  conversationId: string,
+  keySlot: KeySlot,
+): Promise<ChatKey | null> {
+  return withKeyLock(keySlot.lock + conversationId, async () => {
+    let isReplacing = false;
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-      const state = await line.readState(account, conversationId, { force: attempt > 0 });
+      const state = await keySlot.readState(account, conversationId, { force: attempt > 0 });
       if (!state) return null;
       const { keyVersion, keyId, rotationNeeded, devices } = state;
       if (keyVersion !== null && !rotationNeeded) {
-        const key = await findKey(account, conversationId, keyVersion, line.slot);
+        const key = await findKey(account, conversationId, keyVersion, keySlot.name);
         if (key && (keyId === undefined || key.kid === keyId)) {
-          void handOut(account, conversationId, line, devices);
+          void shareMissingVersions(account, conversationId, keySlot, devices);
           return key;
         }
         if (key) {
           await pullEnvelopes(account, conversationId);
           continue;
         }
-        isGivenUp ||= shouldReplaceKey(conversationId, keyVersion, line.slot);
-        if (!isGivenUp) break;
+        isReplacing ||= shouldReplaceKey(conversationId, keyVersion, keySlot.name);
+        if (!isReplacing) break;
       }
-      const made = await makeVersion(account, conversationId, line, state);
-      if (made) return made;
+      const created = await activateNextVersion(account, conversationId, keySlot, state);
+      if (created) return created;
     }
     throw new E2eKeyUnavailableError();
   });
@@ -208,10 +212,10 @@ export async function prefetchSendKey(conversationId: string, forMs: number): Pr
   const state = await lookUpE2eState(createAccountClient(), conversationId, { forMs }).catch(() => null);
   if (typeof state?.keyVersion === 'number') {
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
-  } else if (state?.eligible && state.devices.length <= MOST_SEALED_AHEAD) {
-    const sealing = sealNext(conversationId, state);
-    sealedAhead.set(state, sealing);
-    sealing.catch(() => sealedAhead.delete(state)); // sending the message tries again
+  } else if (state?.eligible && state.devices.length <= MAX_PREPARED_ENVELOPES) {
+    const preparing = createNextKey(conversationId, state);
+    preparedKeys.set(state, preparing);
+    preparing.catch(() => preparedKeys.delete(state)); // sending the message tries again
   }
 }
 
@@ -224,10 +228,10 @@ export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
 export async function serviceKeyRequest(conversationId: string): Promise<void> {
   const account = createAccountClient();
   try {
-    for (const line of [MESSAGE_KEYS, META_KEYS]) {
-      const state = await line.readState(account, conversationId, { force: true });
+    for (const keySlot of [MESSAGE_KEYS, META_KEYS]) {
+      const state = await keySlot.readState(account, conversationId, { force: true });
       if (typeof state?.keyVersion !== 'number') return;
-      await handOut(account, conversationId, line, state.devices);
+      await shareMissingVersions(account, conversationId, keySlot, state.devices);
     }
   } catch (error) {
     log('answering a key request failed', { conversationId, error: String(error) });

@@ -59,11 +59,11 @@ export async function sealRecentHistoryToBot(conversationId: string, botUserId: 
   let updated = 0;
   for (let start = 0; start < wraps.length; start += WRAPS_PER_REQUEST) {
     try {
-      const answer = await account.post<{ updatedCount: number }>(
+      const response = await account.post<{ updatedCount: number }>(
         apiPath`/conversations/${conversationId}/e2e/bot-wraps`,
         { botUserId, botDeviceId: bot.deviceId, wraps: wraps.slice(start, start + WRAPS_PER_REQUEST) },
       );
-      updated += answer.updatedCount;
+      updated += response.updatedCount;
     } catch (error) {
       // The assistant may have been removed in the meantime.
       if (error instanceof ApiError && [403, 404, 409].includes(error.status)) break;

@@ -21,9 +21,9 @@ test('snapshots stay with their account, even if it signs out while they are bei
   await putChatOpenSnapshot('chat', 'key', paint, beginChatOpenSnapshot('chat'));
   setActiveAccountScope(null);
   setActiveAccountScope('anna');
-  const reading = hydrateChatOpenSnapshots();
+  const hydration = hydrateChatOpenSnapshots();
   setActiveAccountScope(null);
-  await reading;
+  await hydration;
   expect(getChatOpenSnapshot('chat', 'key')).toBeNull();
   setActiveAccountScope('anna');
   await hydrateChatOpenSnapshots();

@@ -40,7 +40,7 @@ const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;
 /** Only the memory is dropped with the account: stored snapshots stay in its database. */
-const worldMemory = perAccountAndMode(() => ({
+const snapshotCache = perAccountAndMode(() => ({
   epoch: ++lastEpoch,
   entries: new Map<string, Entry>(),
   /** Maps a row key or message id to the chat whose snapshot shows it. */
@@ -50,32 +50,32 @@ const worldMemory = perAccountAndMode(() => ({
   hydration: null as Promise<void> | null,
   hydrated: false,
 }));
-let invalidated: (conversationIds: string[]) => void = () => {};
+let notifyInvalidated: (conversationIds: string[]) => void = () => {};
 
-const rowNames = (paint: SnapshotPaint) =>
+const listRowIds = (paint: SnapshotPaint) =>
   paint.rows.flatMap((row) =>
     row.messageId && row.messageId !== row.key ? [row.key, row.messageId] : [row.key],
   );
 
 function removeEntry(conversationId: string): boolean {
-  const { entries, chatByRow } = worldMemory();
+  const { entries, chatByRow } = snapshotCache();
   const entry = entries.get(conversationId);
   if (!entry) return false;
-  for (const name of rowNames(entry.paint)) {
-    if (chatByRow.get(name) === conversationId) chatByRow.delete(name);
+  for (const rowId of listRowIds(entry.paint)) {
+    if (chatByRow.get(rowId) === conversationId) chatByRow.delete(rowId);
   }
   return entries.delete(conversationId);
 }
 
 function setEntry(conversationId: string, entry: Entry): void {
-  const { entries, chatByRow } = worldMemory();
+  const { entries, chatByRow } = snapshotCache();
   removeEntry(conversationId);
   entries.set(conversationId, entry);
-  for (const name of rowNames(entry.paint)) chatByRow.set(name, conversationId);
+  for (const rowId of listRowIds(entry.paint)) chatByRow.set(rowId, conversationId);
 }
 
 function drop(conversationId: string): void {
-  const { versions, hydrated, droppedBeforeHydration } = worldMemory();
+  const { versions, hydrated, droppedBeforeHydration } = snapshotCache();
   versions.set(conversationId, (versions.get(conversationId) ?? 0) + 1);
   const existed = removeEntry(conversationId);
   if (!hydrated) droppedBeforeHydration.add(conversationId);
@@ -84,7 +84,7 @@ function drop(conversationId: string): void {
 }
 
 function prune(): void {
-  const { entries } = worldMemory();
+  const { entries } = snapshotCache();
   const surplus = entries.size - SNAPSHOT_MAX_ENTRIES;
   if (surplus <= 0) return;
   const oldest = [...entries].sort(([, a], [, b]) => a.savedAt - b.savedAt).slice(0, surplus);
@@ -107,38 +107,38 @@ function parseStored(json: string): Entry | null {
 }
 
 async function readStored(): Promise<void> {
-  const memory = worldMemory();
+  const cache = snapshotCache();
   // Without stored snapshots, chats open from their messages.
   const stored = await loadFeedCacheByPrefix(STORE_PREFIX).catch(() => []);
-  if (memory !== worldMemory()) return;
-  const { entries, droppedBeforeHydration } = memory;
+  if (cache !== snapshotCache()) return;
+  const { entries, droppedBeforeHydration } = cache;
   for (const { key, json } of stored) {
     const conversationId = key.slice(STORE_PREFIX.length);
     if (entries.has(conversationId) || droppedBeforeHydration.has(conversationId)) continue;
     const entry = parseStored(json);
     if (entry) setEntry(conversationId, entry);
   }
-  memory.hydrated = true;
+  cache.hydrated = true;
   droppedBeforeHydration.clear();
 }
 
 /** Reads the stored snapshots once per account. */
 export function hydrateChatOpenSnapshots(): Promise<void> {
-  const memory = worldMemory();
-  memory.hydration ??= readStored();
-  return memory.hydration;
+  const cache = snapshotCache();
+  cache.hydration ??= readStored();
+  return cache.hydration;
 }
 
 export function getChatOpenSnapshot(conversationId: string, key: string): SnapshotPaint | null {
-  const entry = worldMemory().entries.get(conversationId);
+  const entry = snapshotCache().entries.get(conversationId);
   return entry?.key === key ? entry.paint : null;
 }
 
 export const getChatOpenSnapshotKey = (conversationId: string): string | null =>
-  worldMemory().entries.get(conversationId)?.key ?? null;
+  snapshotCache().entries.get(conversationId)?.key ?? null;
 
 export function beginChatOpenSnapshot(conversationId: string): SnapshotToken {
-  const { epoch, versions } = worldMemory();
+  const { epoch, versions } = snapshotCache();
   return { epoch, version: versions.get(conversationId) ?? 0 };
 }
 
@@ -148,7 +148,7 @@ export async function putChatOpenSnapshot(
   paint: SnapshotPaint,
   token: SnapshotToken,
 ): Promise<void> {
-  const { epoch, versions, droppedBeforeHydration } = worldMemory();
+  const { epoch, versions, droppedBeforeHydration } = snapshotCache();
   if (token.epoch !== epoch || token.version !== (versions.get(conversationId) ?? 0)) return;
   const savedAt = Date.now();
   setEntry(conversationId, { key, paint, savedAt });
@@ -163,18 +163,18 @@ export async function putChatOpenSnapshot(
 }
 
 export function setChatOpenSnapshotsInvalidatedListener(listener: (conversationIds: string[]) => void): void {
-  invalidated = listener;
+  notifyInvalidated = listener;
 }
 
-function chatsTouchedBy(change: LocalMessagesChange): Set<string> {
+function findAffectedChats(change: LocalMessagesChange): Set<string> {
   const rows = [...(change.messageIds ?? []), ...(change.rowKeys ?? [])];
-  const chats = rows.flatMap((name) => worldMemory().chatByRow.get(name) ?? []);
+  const chats = rows.flatMap((rowId) => snapshotCache().chatByRow.get(rowId) ?? []);
   return new Set([...(change.conversationIds ?? []), ...chats]);
 }
 
 onLocalMessagesChanged((change) => {
-  const chats = [...chatsTouchedBy(change)];
+  const chats = [...findAffectedChats(change)];
   if (chats.length === 0) return;
   for (const conversationId of chats) drop(conversationId);
-  invalidated(chats);
+  notifyInvalidated(chats);
 });

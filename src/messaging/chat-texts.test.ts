@@ -42,7 +42,7 @@ test.each([
 });
 
 const photo = { renderText: null, attachments: [{ kind: 'image', mime: 'image/jpeg', name: 'a.jpg' }] };
-const photoOnItsWay = { renderText: null, pendingAttachments: photo.attachments, sendStatus: 'pending' };
+const pendingPhoto = { renderText: null, pendingAttachments: photo.attachments, sendStatus: 'pending' };
 test.each([
   ['being written to the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
   ['on its way', { sequence: null, sendStatus: 'pending' }, 'Иду', true],
@@ -50,9 +50,9 @@ test.each([
   ['in the list', { sequence: '9', sendStatus: 'delivered' }, null],
   ['behind others that are missing here', { sequence: null, sendStatus: 'delivered' }, null],
   ['that is none, but a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
-  ['that is none, but a photo on its way', { ...photoOnItsWay, sequence: null }, 'Вложение', true],
+  ['that is none, but a photo on its way', { ...pendingPhoto, sequence: null }, 'Вложение', true],
   ['of somebody else', { sequence: '10', isOwn: false }, null],
-] as const)('the list preview of a text %s', (_, fields, expected, hasClock?: boolean) => {
+] as const)('the list preview of a text %s', (_, fields, expected, isPending?: boolean) => {
   const row = {
     isOwn: true,
     isDeleted: false,
@@ -62,5 +62,5 @@ test.each([
     ...fields,
   } as unknown as MessageRow;
   expect(optimisticPreviewText(row, { lastMessageSequence: '9' })).toBe(expected);
-  expect(isBeingSent(row)).toBe(hasClock === true);
+  expect(isBeingSent(row)).toBe(isPending === true);
 });

@@ -24,13 +24,13 @@ export function participantOf(chat: LocalConversationRecord) {
 export function chatName(
   chat: LocalConversationRecord,
   alias: string | null | undefined,
-  unnamedGroup = 'Группа',
+  untitledGroupName = 'Группа',
 ): string {
   if (chat.type === 'direct') {
     const person = participantOf(chat);
     return person ? resolveContactName(person, alias) : 'Пользователь';
   }
-  return builtInChatName(chat) ?? chat.decryptedTitle ?? chat.title ?? unnamedGroup;
+  return builtInChatName(chat) ?? chat.decryptedTitle ?? chat.title ?? untitledGroupName;
 }
 
 /** Returns the fixed name of the two chats that every user has to themselves; null for other chats. */
@@ -45,9 +45,9 @@ export function matchesChatName(
   alias: string | null | undefined,
   query: string,
 ): boolean {
-  const wanted = foldForSearch(query.trim());
+  const foldedQuery = foldForSearch(query.trim());
   return (
-    !wanted ||
+    !foldedQuery ||
     [
       alias,
       builtInChatName(chat),
@@ -55,7 +55,7 @@ export function matchesChatName(
       chat.title,
       chat.participantDisplayName,
       chat.participantUsername,
-    ].some((name) => foldForSearch(name).includes(wanted))
+    ].some((name) => foldForSearch(name).includes(foldedQuery))
   );
 }
 
@@ -83,7 +83,7 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
 export const isBeingSent = (newest: MessageRow | undefined): boolean =>
   newest?.sendStatus === 'pending' || newest?.sendStatus === 'failed';
 
-function beginningOfRow({ renderText, pendingAttachments, attachments }: MessageRow): string | null {
+function rowPreviewText({ renderText, pendingAttachments, attachments }: MessageRow): string | null {
   const text = attachmentPreviewText(renderText, attachments);
   return text || (pendingAttachments.length > 0 ? 'Вложение' : null);
 }
@@ -100,7 +100,7 @@ export function optimisticPreviewText(
   const { sequence, sendStatus } = newest;
   const isAhead =
     sequence === null ? sendStatus !== 'delivered' : BigInt(sequence) > BigInt(lastMessageSequence ?? 0);
-  return isAhead ? beginningOfRow(newest) : null;
+  return isAhead ? rowPreviewText(newest) : null;
 }
 
 export const badgeCount = (count: number): string => (count > 99 ? '99+' : String(count));

@@ -28,7 +28,7 @@ test('a photo that exists only on the device is shown until the user removes it'
   signInNewUser();
   const db = await getLocalDb();
   await db.run("INSERT INTO local_contact_custom_photos VALUES ('boris', 'data:old')");
-  const open = (photoVersion: number) => decryptContacts([{ id: 'boris', photoVersion } as Contact]);
-  expect(await open(0)).toMatchObject([{ customPhotoUri: 'data:old' }]);
-  expect(await open(1)).toMatchObject([{ customPhotoUri: null }]);
+  const decrypt = (photoVersion: number) => decryptContacts([{ id: 'boris', photoVersion } as Contact]);
+  expect(await decrypt(0)).toMatchObject([{ customPhotoUri: 'data:old' }]);
+  expect(await decrypt(1)).toMatchObject([{ customPhotoUri: null }]);
 });

@@ -28,36 +28,36 @@ import {
  * version; the device stores the decrypted value with the version it was decrypted from.
  */
 
-interface Opened {
+interface CachedValue {
   value: string | null;
   version: number;
 }
 
-interface Sealed {
+interface EncryptedValue {
   ciphertext: string | null;
   version: number;
 }
 
 interface ContactSecret {
-  encryptedIn(contact: Contact): Sealed;
-  decryptedIn(contact: Contact): string | null;
-  fields(sealed: Sealed, value: string | null): Partial<Contact>;
+  getEncrypted(contact: Contact): EncryptedValue;
+  getDecrypted(contact: Contact): string | null;
+  fields(encrypted: EncryptedValue, value: string | null): Partial<Contact>;
   encrypt(contactId: string, version: number, value: string): Promise<string>;
   decrypt(contactId: string, ciphertext: string): Promise<string | null>;
-  send(contactId: string, ciphertext: string | null): Promise<Sealed>;
+  send(contactId: string, ciphertext: string | null): Promise<EncryptedValue>;
   /** The values of all contacts, by contact id. */
-  readCache(): Promise<Map<string, Opened>>;
-  writeCache(contactId: string, opened: Opened): Promise<unknown>;
+  readCache(): Promise<Map<string, CachedValue>>;
+  writeCache(contactId: string, cached: CachedValue): Promise<unknown>;
   /** Values that apply if the server never had one: earlier versions stored photos on the device only. */
   readUnencrypted?(): Promise<Map<string, string | null>>;
 }
 
 export const aliasSecret: ContactSecret = {
-  encryptedIn: (contact) => ({
+  getEncrypted: (contact) => ({
     ciphertext: contact.aliasCiphertext ?? null,
     version: contact.aliasVersion ?? 0,
   }),
-  decryptedIn: (contact) => contact.displayAlias ?? null,
+  getDecrypted: (contact) => contact.displayAlias ?? null,
   fields: ({ ciphertext, version }, value) => ({
     aliasCiphertext: ciphertext,
     aliasVersion: version,
@@ -75,11 +75,11 @@ export const aliasSecret: ContactSecret = {
 };
 
 export const noteSecret: ContactSecret = {
-  encryptedIn: (contact) => ({
+  getEncrypted: (contact) => ({
     ciphertext: contact.noteCiphertext ?? null,
     version: contact.noteVersion ?? 0,
   }),
-  decryptedIn: (contact) => contact.displayNote ?? null,
+  getDecrypted: (contact) => contact.displayNote ?? null,
   fields: ({ ciphertext, version }, value) => ({
     noteCiphertext: ciphertext,
     noteVersion: version,
@@ -97,11 +97,11 @@ export const noteSecret: ContactSecret = {
 };
 
 export const photoSecret: ContactSecret = {
-  encryptedIn: (contact) => ({
+  getEncrypted: (contact) => ({
     ciphertext: contact.photoCiphertext ?? null,
     version: contact.photoVersion ?? 0,
   }),
-  decryptedIn: (contact) => contact.customPhotoUri ?? null,
+  getDecrypted: (contact) => contact.customPhotoUri ?? null,
   fields: ({ ciphertext, version }, value) => ({
     photoCiphertext: ciphertext,
     photoVersion: version,
@@ -126,22 +126,27 @@ const SECRETS = [aliasSecret, noteSecret, photoSecret];
  * contacts at once.
  */
 export async function decryptContacts(contacts: Contact[]): Promise<Contact[]> {
-  const openers = await Promise.all(SECRETS.map(createOpener));
+  const decrypters = await Promise.all(SECRETS.map(createDecrypter));
   return Promise.all(
     contacts.map(async (contact) =>
-      Object.assign({ ...contact }, ...(await Promise.all(openers.map((open) => open(contact))))),
+      Object.assign({ ...contact }, ...(await Promise.all(decrypters.map((decrypt) => decrypt(contact))))),
     ),
   );
 }
 
-async function createOpener(secret: ContactSecret): Promise<(contact: Contact) => Promise<Partial<Contact>>> {
+async function createDecrypter(
+  secret: ContactSecret,
+): Promise<(contact: Contact) => Promise<Partial<Contact>>> {
   const isSameSignIn = createSignInCheck();
-  const [cache, unsealed] = await Promise.all([secret.readCache(), secret.readUnencrypted?.()]);
+  const [cache, unencrypted] = await Promise.all([secret.readCache(), secret.readUnencrypted?.()]);
 
-  async function open({ id }: Contact, { ciphertext, version }: Sealed): Promise<string | null> {
+  async function decryptValue(
+    { id }: Contact,
+    { ciphertext, version }: EncryptedValue,
+  ): Promise<string | null> {
     const cached = cache.get(id);
     if (!ciphertext) {
-      if (unsealed && version === 0) return unsealed.get(id) ?? null;
+      if (unencrypted && version === 0) return unencrypted.get(id) ?? null;
       // Removed, possibly on another device: the old value must not return when the next one cannot be
       // decrypted.
       if (cached?.value && isSameSignIn()) await secret.writeCache(id, { value: null, version });
@@ -157,8 +162,8 @@ async function createOpener(secret: ContactSecret): Promise<(contact: Contact) =
   }
 
   return async (contact) => {
-    const sealed = secret.encryptedIn(contact);
-    return secret.fields(sealed, await open(contact, sealed));
+    const encrypted = secret.getEncrypted(contact);
+    return secret.fields(encrypted, await decryptValue(contact, encrypted));
   };
 }
 
@@ -168,8 +173,8 @@ export async function storeSecret(
   contactId: string,
   contact: Contact | undefined,
   value: string | null,
-): Promise<Sealed> {
-  const nextVersion = (contact ? secret.encryptedIn(contact).version : 0) + 1;
+): Promise<EncryptedValue> {
+  const nextVersion = (contact ? secret.getEncrypted(contact).version : 0) + 1;
   return secret.send(contactId, value === null ? null : await secret.encrypt(contactId, nextVersion, value));
 }
 
@@ -181,8 +186,8 @@ export async function deleteDecryptedSecrets(contactId: string): Promise<void> {
 
 /** Returns the value if it is still encrypted in the older format, else null. */
 export function valueInLegacyFormat(secret: ContactSecret, contact: Contact): string | null {
-  const { ciphertext } = secret.encryptedIn(contact);
-  return ciphertext && !parseSealedText(ciphertext) ? secret.decryptedIn(contact) : null;
+  const { ciphertext } = secret.getEncrypted(contact);
+  return ciphertext && !parseSealedText(ciphertext) ? secret.getDecrypted(contact) : null;
 }
 
 export type { ContactSecret };

@@ -33,12 +33,12 @@ const entry = (fields: Partial<InboxDeltaEntry> = {}): InboxDeltaEntry => ({
   lastMessageSequence: null,
   ...fields,
 });
-const page = (revision: string, ...conversations: InboxDeltaEntry[]) =>
+const applyPage = (revision: string, ...conversations: InboxDeltaEntry[]) =>
   applyInboxDelta({ revision, hasMore: false, conversations });
 
 test('nothing is applied before the first full list', async () => {
   await upsertLocalConversation(chat());
-  expect(await page('5', entry({ unreadCount: 3 }))).toMatchObject({ applied: false, changed: 0 });
+  expect(await applyPage('5', entry({ unreadCount: 3 }))).toMatchObject({ applied: false, changed: 0 });
   const counts = [{ conversationId: 'chat', unreadCount: 3, inboxRevision: '1' }];
   expect(await applyPushCounts(counts)).toEqual({ changed: 0, revision: null });
   expect((await getLocalInboxState()).revision).toBeNull();
@@ -47,10 +47,10 @@ test('nothing is applied before the first full list', async () => {
 
 test('revisions compare as numbers and never go back; a missing chat requires a full list', async () => {
   await commitInboxBaseline('9');
-  expect((await page('10', entry())).unknownConversationIds).toEqual(['chat']);
+  expect((await applyPage('10', entry())).unknownConversationIds).toEqual(['chat']);
   expect(await getLocalInboxState()).toMatchObject({ revision: '10', needsFullSync: true });
-  expect((await page('9')).applied).toBe(false);
-  expect((await page('10')).applied).toBe(true);
+  expect((await applyPage('9')).applied).toBe(false);
+  expect((await applyPage('10')).applied).toBe(true);
   expect((await getLocalInboxState()).needsFullSync).toBe(true);
   await commitInboxBaseline('9');
   expect(await getLocalInboxState()).toMatchObject({ revision: '10', needsFullSync: false });
@@ -61,11 +61,11 @@ test.each([
   [null, 1, ['chat']],
   [3, 3, []],
   [3, undefined, []],
-])('a group at version %s on the device and %s in the delta', async (metadataVersion, told, outdated) => {
+])('a group at version %s on the device and %s in the delta', async (metadataVersion, received, outdated) => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ metadataVersion }));
-  const outcome = await page('2', entry({ metadataVersion: told }));
-  expect(outcome).toMatchObject({ unknownConversationIds: [], outdatedConversationIds: outdated });
+  const result = await applyPage('2', entry({ metadataVersion: received }));
+  expect(result).toMatchObject({ unknownConversationIds: [], outdatedConversationIds: outdated });
 });
 
 test('messages the user has read do not become unread again before the server receives the read mark', async () => {
@@ -75,8 +75,8 @@ test('messages the user has read do not become unread again before the server re
   setOwnUserId('me');
   const unread = async (revision: string, lastMessageSequence: string, ...senders: string[]) => {
     const messages = senders.map((senderId, index) => ({ senderId, sequence: String(10 + index) }));
-    const told = { unreadCount: 2, lastMessageSequence, messages: messages as MessageEnvelope[] };
-    await page(revision, entry(told));
+    const received = { unreadCount: 2, lastMessageSequence, messages: messages as MessageEnvelope[] };
+    await applyPage(revision, entry(received));
     return (await getLocalConversation('chat'))?.unreadCount;
   };
   expect([await unread('2', '10'), await unread('3', '11')]).toEqual([0, 2]);
@@ -144,7 +144,7 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
 ])('a delta: %s', async (_, before, change, after) => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat(before));
-  expect(await page('2', entry(change))).toMatchObject({ applied: true, changed: 1 });
+  expect(await applyPage('2', entry(change))).toMatchObject({ applied: true, changed: 1 });
   const stored = await getLocalConversation('chat');
   if (after) expect(stored).toMatchObject(after);
   else expect(stored).toBeNull();
@@ -153,15 +153,15 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
 test.each([
   ['5', []],
   ['6', ['chat']],
-])('a chat hidden offline after message 5, whose last message is %s', async (last, back) => {
+])('a chat hidden offline after message 5, whose last message is %s', async (lastSequence, reappearing) => {
   await commitInboxBaseline('1');
   const prefs = { kind: 'conversation_prefs', conversationId: 'chat', targetId: null } as const;
   const payload = { hidden: true, hiddenAfter: '5', muted: true };
   await enqueuePendingOperation({ ...prefs, operationId: '1', dedupeKey: '1', payload });
-  const outcome = await page('2', entry({ lastMessageSequence: last }));
-  expect(outcome.unknownConversationIds).toEqual(back);
-  const undone = { hidden: false, muted: true };
-  expect((await listPendingOperations())[0]!.payload).toEqual(back.length > 0 ? undone : payload);
+  const result = await applyPage('2', entry({ lastMessageSequence: lastSequence }));
+  expect(result.unknownConversationIds).toEqual(reappearing);
+  const unhidden = { hidden: false, muted: true };
+  expect((await listPendingOperations())[0]!.payload).toEqual(reappearing.length > 0 ? unhidden : payload);
 });
 
 test('pushed counts advance the revision up to the first gap', async () => {

@@ -37,8 +37,8 @@ const REVISION = /^\d{1,19}$/;
 const readState = (db: Pick<LocalDb, 'getFirst'>) =>
   db.getFirst<StateRow>('SELECT * FROM local_inbox_state WHERE id = 1');
 
-const writeState = (raw: Transaction, revision: string, needsFullSync: boolean) =>
-  raw.run(
+const writeState = (transaction: Transaction, revision: string, needsFullSync: boolean) =>
+  transaction.run(
     `INSERT INTO local_inbox_state (id, revision, hasBaseline, needsFullSync, lastSyncAt) VALUES (1, ?, 1, ?, ?)
       ON CONFLICT(id) DO UPDATE SET revision = excluded.revision, hasBaseline = 1,
         needsFullSync = excluded.needsFullSync, lastSyncAt = excluded.lastSyncAt`,
@@ -56,10 +56,10 @@ export async function getLocalInboxState(): Promise<LocalInboxState> {
 
 /** Records that the full lists of this revision are on the device. The revision never goes back. */
 export async function commitInboxBaseline(revision: string, needsFullSync = false): Promise<void> {
-  await writeTransaction(async (raw) => {
-    const row = await readState(raw);
+  await writeTransaction(async (transaction) => {
+    const row = await readState(transaction);
     const isNewer = !row?.hasBaseline || BigInt(revision) > BigInt(row.revision);
-    await writeState(raw, isNewer ? revision : row.revision, needsFullSync);
+    await writeState(transaction, isNewer ? revision : row.revision, needsFullSync);
   });
 }
 
@@ -79,50 +79,54 @@ export interface AppliedDelta {
 }
 
 export async function applyInboxDelta({ revision, conversations }: InboxDelta): Promise<AppliedDelta> {
-  const nothing = (): AppliedDelta => ({
+  const createEmptyResult = (): AppliedDelta => ({
     applied: false,
     changed: 0,
     unknownConversationIds: [],
     outdatedConversationIds: [],
   });
-  let outcome = nothing();
-  await writeTransaction(async (raw) => {
-    outcome = nothing();
+  let result = createEmptyResult();
+  await writeTransaction(async (transaction) => {
+    result = createEmptyResult();
     // Read in parallel: the next writes of this tab wait for all of it.
-    const [row, waiting, known] = await Promise.all([
-      readState(raw),
-      readPendingPrefs(raw),
-      raw.getAll<KnownChat>(...selectKnown(conversations)),
+    const [row, pendingPrefs, knownChats] = await Promise.all([
+      readState(transaction),
+      readPendingPrefs(transaction),
+      transaction.getAll<KnownChat>(...selectKnownChats(conversations)),
     ]);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
-    const returned = conversations.filter(({ conversationId, lastMessageSequence }) => {
-      const { hiddenAfter } = waiting.get(conversationId) ?? {};
+    const reappearing = conversations.filter(({ conversationId, lastMessageSequence }) => {
+      const { hiddenAfter } = pendingPrefs.get(conversationId) ?? {};
       return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);
     });
-    for (const { conversationId } of returned) waiting.get(conversationId)!.hidden = false;
+    for (const { conversationId } of reappearing) pendingPrefs.get(conversationId)!.hidden = false;
     await cancelPendingHides(
-      raw,
-      returned.map(({ conversationId }) => conversationId),
+      transaction,
+      reappearing.map(({ conversationId }) => conversationId),
     );
-    const here = new Map(known.map((chat) => [chat.conversationId, chat]));
-    const entries = conversations.map((told) => ({
-      ...told,
-      ...waiting.get(told.conversationId),
-      unreadCount: countUnread(told, here.get(told.conversationId)),
+    const chatsById = new Map(knownChats.map((chat) => [chat.conversationId, chat]));
+    const entries = conversations.map((received) => ({
+      ...received,
+      ...pendingPrefs.get(received.conversationId),
+      unreadCount: countUnread(received, chatsById.get(received.conversationId)),
     }));
-    for (const step of entries.flatMap(entrySteps)) await raw.run(...step);
+    for (const step of entries.flatMap(entrySteps)) await transaction.run(...step);
     for (const entry of entries) {
-      const chat = here.get(entry.conversationId);
-      if (chat) outcome.changed += 1;
+      const chat = chatsById.get(entry.conversationId);
+      if (chat) result.changed += 1;
       if (isRemovedFromList(entry)) continue;
-      if (!chat) outcome.unknownConversationIds.push(entry.conversationId);
+      if (!chat) result.unknownConversationIds.push(entry.conversationId);
       else if ((chat.metadataVersion ?? 0) < (entry.metadataVersion ?? 0))
-        outcome.outdatedConversationIds.push(entry.conversationId);
+        result.outdatedConversationIds.push(entry.conversationId);
     }
-    await writeState(raw, revision, row.needsFullSync === 1 || outcome.unknownConversationIds.length > 0);
-    outcome.applied = true;
+    await writeState(
+      transaction,
+      revision,
+      row.needsFullSync === 1 || result.unknownConversationIds.length > 0,
+    );
+    result.applied = true;
   });
-  return outcome;
+  return result;
 }
 
 interface KnownChat extends Pick<LocalConversationRecord, 'conversationId' | 'type' | 'metadataVersion'> {
@@ -130,7 +134,7 @@ interface KnownChat extends Pick<LocalConversationRecord, 'conversationId' | 'ty
   readUpTo: string | null;
 }
 
-const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
+const selectKnownChats = (entries: InboxDeltaEntry[]): SqlStep => [
   `SELECT conversationId, type, metadataVersion, CAST(mark.sequence AS TEXT) AS readUpTo
     FROM local_conversations LEFT JOIN own_read_marks AS mark USING (conversationId)
     WHERE conversationId IN ${JSON_LIST}`,
@@ -141,8 +145,8 @@ const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
  * Corrects the server's unread count, which includes messages that were read here until the server receives
  * the read mark.
  */
-function countUnread(told: InboxDeltaEntry, chat: KnownChat | undefined): number {
-  const { unreadCount, lastMessageSequence, messages = [] } = told;
+function countUnread(received: InboxDeltaEntry, chat: KnownChat | undefined): number {
+  const { unreadCount, lastMessageSequence, messages = [] } = received;
   if (!chat?.readUpTo) return unreadCount;
   const mark = BigInt(chat.readUpTo);
   if (lastMessageSequence && BigInt(lastMessageSequence) <= mark) return 0;
@@ -206,40 +210,40 @@ export async function writeLastMessageTimes(entries: InboxDeltaEntry[]): Promise
 export async function applyPushCounts(
   counts: PushCount[],
 ): Promise<{ changed: number; revision: string | null }> {
-  const inOrder = counts
+  const sortedCounts = counts
     .filter(({ inboxRevision }) => REVISION.test(inboxRevision))
     .map((count) => ({ ...count, at: BigInt(count.inboxRevision) }))
-    .sort((a, b) => (a.at < b.at ? -1 : a.at > b.at ? 1 : 0));
+    .sort((a, b) => Number(a.at - b.at));
   let changed = 0;
   let revision: string | null = null;
-  await writeTransaction(async (raw) => {
+  await writeTransaction(async (transaction) => {
     changed = 0;
     revision = null;
-    const row = await readState(raw);
+    const row = await readState(transaction);
     if (!row?.hasBaseline) return;
-    const takers = await raw.getAll<{ conversationId: string }>(
+    const updatableChats = await transaction.getAll<{ conversationId: string }>(
       `SELECT conversationId FROM local_conversations AS chat
         WHERE conversationId IN ${JSON_LIST} AND NOT ${unsentReadMarkCondition('chat.conversationId')}`,
-      [JSON.stringify(inOrder.map(({ conversationId }) => conversationId))],
+      [JSON.stringify(sortedCounts.map(({ conversationId }) => conversationId))],
     );
-    let reached = BigInt(row.revision);
-    let isUnbroken = true;
-    for (const { at, conversationId, unreadCount } of inOrder) {
-      if (at <= reached) continue;
-      const isTaken = takers.some((chat) => chat.conversationId === conversationId);
-      if (isTaken) {
-        await raw.run(
+    let reachedRevision = BigInt(row.revision);
+    let isContiguous = true;
+    for (const { at, conversationId, unreadCount } of sortedCounts) {
+      if (at <= reachedRevision) continue;
+      const isUpdatable = updatableChats.some((chat) => chat.conversationId === conversationId);
+      if (isUpdatable) {
+        await transaction.run(
           `UPDATE local_conversations SET unreadCount = ?,
             hasUnreadMention = CASE WHEN ? = 0 THEN 0 ELSE hasUnreadMention END WHERE conversationId = ?`,
           [unreadCount, unreadCount, conversationId],
         );
         changed += 1;
       }
-      isUnbroken &&= isTaken && at === reached + BigInt(1);
-      if (isUnbroken) reached = at;
+      isContiguous &&= isUpdatable && at === reachedRevision + BigInt(1);
+      if (isContiguous) reachedRevision = at;
     }
-    revision = String(reached);
-    if (revision !== row.revision) await writeState(raw, revision, row.needsFullSync === 1);
+    revision = String(reachedRevision);
+    if (revision !== row.revision) await writeState(transaction, revision, row.needsFullSync === 1);
   });
   return { changed, revision };
 }
@@ -248,7 +252,7 @@ export async function applyPushCounts(
 export async function applyPushPreviews(previews: PushPreview[]): Promise<number> {
   const usable = previews.filter(({ text, sentAt }) => text && !Number.isNaN(Date.parse(sentAt)));
   if (usable.length === 0) return 0;
-  const answers = await writeBatch(
+  const results = await writeBatch(
     usable.map(({ conversationId, text, senderId, sentAt }) => {
       const time = Date.parse(sentAt);
       // The server may give a message a slightly later time than its push.
@@ -263,7 +267,7 @@ export async function applyPushPreviews(previews: PushPreview[]): Promise<number
       ];
     }),
   );
-  return (answers ?? []).reduce((changed, { changes }) => changed + changes, 0);
+  return (results ?? []).reduce((changed, { changes }) => changed + changes, 0);
 }
 
 /** Returns the chats whose newest message is not on the device. */

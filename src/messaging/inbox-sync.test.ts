@@ -20,7 +20,7 @@ import {
 
 type Page = { revision: string; hasMore?: boolean; conversations?: Partial<InboxDeltaEntry>[] };
 
-let asked: string[] = [];
+let requestedRevisions: string[] = [];
 let respond: (since: string) => Page | number | Promise<Page | number>;
 /** What the message store received. */
 let ingested: string[] = [];
@@ -34,7 +34,7 @@ setInboxMessagesIngester(async (conversationId, messages, unread) => {
 setInboxTailFetcher(async (conversationId) => void tails.push(conversationId));
 setUnreadMutationProbe(() => mutations);
 
-const listed = (conversationId: string, fields: Partial<InboxDeltaEntry> = {}) => ({
+const createEntry = (conversationId: string, fields: Partial<InboxDeltaEntry> = {}) => ({
   conversationId,
   archived: false,
   secret: false,
@@ -49,7 +49,7 @@ const listed = (conversationId: string, fields: Partial<InboxDeltaEntry> = {}) =
 });
 
 beforeEach(async () => {
-  asked = [];
+  requestedRevisions = [];
   ingested = [];
   tails = [];
   signInNewUser();
@@ -59,7 +59,7 @@ beforeEach(async () => {
     const path = url.slice(settings.apiBaseUrl.length);
     if (!path.startsWith('/inbox/delta')) return new Response('{}', { status: 404 });
     const since = new URLSearchParams(path.split('?')[1]).get('since') ?? '';
-    asked.push(since);
+    requestedRevisions.push(since);
     const page = await respond(since);
     if (typeof page === 'number') return new Response('{}', { status: page });
     return new Response(JSON.stringify({ hasMore: false, conversations: [], ...page }));
@@ -73,7 +73,7 @@ test('the server is not contacted without a full list, or when there is nothing 
   expect((await runInboxSync('push')).status).toBe('skipped');
   await commitInboxBaseline('10');
   expect(await runInboxSync('push', '9')).toEqual({ status: 'up-to-date', changed: 0, revision: '10' });
-  expect(asked).toEqual([]);
+  expect(requestedRevisions).toEqual([]);
 });
 
 test('pages are fetched in sequence, followed by messages and tails', async () => {
@@ -86,22 +86,22 @@ test('pages are fetched in sequence, followed by messages and tails', async () =
       ? {
           revision: '2',
           hasMore: true,
-          conversations: [listed('chat', { messages: [] }), listed('gap', { messages: [] })],
+          conversations: [createEntry('chat', { messages: [] }), createEntry('gap', { messages: [] })],
         }
       : {
           revision: '3',
           conversations: [
-            listed('behind', { lastMessageSequence: '7' }),
-            listed('long', { lastMessageSequence: '8', messages: [] }),
-            listed('chat', { removed: true }),
+            createEntry('behind', { lastMessageSequence: '7' }),
+            createEntry('long', { lastMessageSequence: '8', messages: [] }),
+            createEntry('chat', { removed: true }),
           ],
         };
-  const told = vi.fn();
-  const stop = onInboxApplied(told);
+  const listener = vi.fn();
+  const unsubscribe = onInboxApplied(listener);
   expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '3' });
-  stop();
-  expect(told.mock.calls).toEqual([[['chat', 'gap', 'behind', 'long'], ['chat']]]);
-  expect(asked).toEqual(['1', '2']);
+  unsubscribe();
+  expect(listener.mock.calls).toEqual([[['chat', 'gap', 'behind', 'long'], ['chat']]]);
+  expect(requestedRevisions).toEqual(['1', '2']);
   expect(ingested).toEqual(['gap 0 1', 'long 0 1']);
   expect(tails.sort()).toEqual(['behind', 'gap', 'long']);
 });
@@ -109,12 +109,12 @@ test('pages are fetched in sequence, followed by messages and tails', async () =
 test('a removed chat takes the comments on its posts with it', async () => {
   await commitInboxBaseline('1');
   await upsertMessages([message(1, { discussionConversationId: 'comments' }), message(2)]);
-  respond = () => ({ revision: '2', conversations: [listed('chat', { removed: true })] });
-  const told = vi.fn();
-  const stop = onInboxApplied(told);
+  respond = () => ({ revision: '2', conversations: [createEntry('chat', { removed: true })] });
+  const listener = vi.fn();
+  const unsubscribe = onInboxApplied(listener);
   await runInboxSync('push');
-  stop();
-  expect(told).toHaveBeenCalledExactlyOnceWith(['chat'], ['chat', 'comments']);
+  unsubscribe();
+  expect(listener).toHaveBeenCalledExactlyOnceWith(['chat'], ['chat', 'comments']);
 });
 
 test('an inbox of many pages is read to the end', async () => {
@@ -125,16 +125,16 @@ test('an inbox of many pages is read to the end', async () => {
 
 test('each page is shown before the next one arrives', async () => {
   await commitInboxBaseline('1');
-  const shown = vi.fn(async () => true);
-  setNewestMessagesPreviewer(shown);
+  const previewer = vi.fn(async () => true);
+  setNewestMessagesPreviewer(previewer);
   const next = Promise.withResolvers<Page>();
   const messages = [{ ...message(1), id: 'message-1' }] as unknown as MessageEnvelope[];
   respond = (since) =>
     since === '2'
       ? next.promise
-      : { revision: '2', hasMore: true, conversations: [listed('chat', { messages })] };
+      : { revision: '2', hasMore: true, conversations: [createEntry('chat', { messages })] };
   const run = runInboxSync('foreground');
-  await vi.waitFor(() => expect(shown).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(previewer).toHaveBeenCalledOnce());
   next.resolve({ revision: '3' });
   await run;
 });
@@ -142,11 +142,14 @@ test('each page is shown before the next one arrives', async () => {
 test('a page is requested again if messages were read in the meantime', async () => {
   await commitInboxBaseline('1');
   respond = () => {
-    if (asked.length === 1) mutations += 1;
-    return { revision: '2', conversations: [listed('chat', { unreadCount: asked.length === 1 ? 5 : 0 })] };
+    if (requestedRevisions.length === 1) mutations += 1;
+    return {
+      revision: '2',
+      conversations: [createEntry('chat', { unreadCount: requestedRevisions.length === 1 ? 5 : 0 })],
+    };
   };
   expect((await runInboxSync('push')).status).toBe('ok');
-  expect(asked).toEqual(['1', '1']);
+  expect(requestedRevisions).toEqual(['1', '1']);
   expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });
 
@@ -158,30 +161,30 @@ test('a message read while a page is being stored triggers the next page immedia
   });
   respond = (since) =>
     since === '1'
-      ? { revision: '2', conversations: [listed('chat'), listed('unknown')] }
-      : { revision: '3', conversations: [listed('chat', { unreadCount: 0 })] };
+      ? { revision: '2', conversations: [createEntry('chat'), createEntry('unknown')] }
+      : { revision: '3', conversations: [createEntry('chat', { unreadCount: 0 })] };
   expect(await runInboxSync('push')).toMatchObject({ status: 'ok', revision: '3' });
   expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });
 
 test('concurrent callers share a run, which then makes one more pass', async () => {
   await commitInboxBaseline('1');
-  const later: Promise<unknown>[] = [];
+  const laterRuns: Promise<unknown>[] = [];
   respond = () => {
-    if (asked.length === 1) later.push(runInboxSync('push'), runInboxSync('push'));
+    if (requestedRevisions.length === 1) laterRuns.push(runInboxSync('push'), runInboxSync('push'));
     return { revision: '1' };
   };
   const result = await runInboxSync('push');
-  expect(await Promise.all(later)).toEqual([result, result]);
-  expect(asked).toHaveLength(2);
+  expect(await Promise.all(laterRuns)).toEqual([result, result]);
+  expect(requestedRevisions).toHaveLength(2);
 });
 
 test('the last of many quick changes is not missed', async () => {
   await commitInboxBaseline('1');
   respond = () => {
-    const revision = String(asked.length);
-    if (asked.length < 6) void runInboxSync('push');
-    return { revision, conversations: [listed('chat', { unreadCount: asked.length })] };
+    const revision = String(requestedRevisions.length);
+    if (requestedRevisions.length < 6) void runInboxSync('push');
+    return { revision, conversations: [createEntry('chat', { unreadCount: requestedRevisions.length })] };
   };
   await runInboxSync('push');
   await vi.waitFor(async () => expect((await getLocalConversation('chat'))?.unreadCount).toBe(6));
@@ -190,7 +193,9 @@ test('the last of many quick changes is not missed', async () => {
 test('changes applied before the connection broke still get their messages', async () => {
   await commitInboxBaseline('1');
   respond = (since) =>
-    since === '1' ? { revision: '2', hasMore: true, conversations: [listed('chat', { messages: [] })] } : 404;
+    since === '1'
+      ? { revision: '2', hasMore: true, conversations: [createEntry('chat', { messages: [] })] }
+      : 404;
   expect((await runInboxSync('push')).status).toBe('error');
   expect(ingested).toEqual(['chat 0 1']);
 });
@@ -204,10 +209,10 @@ test('no data of one account reaches the next', async () => {
   await upsertLocalConversation(chat());
   await commitInboxBaseline('1');
 
-  const conversations = [listed('chat', { messages: [], unreadCount: 9 }), listed('unknown')];
+  const conversations = [createEntry('chat', { messages: [], unreadCount: 9 }), createEntry('unknown')];
   respond = (since) => {
     if (since === '2') setActiveAccountScope(next);
-    return asked.length > 2
+    return requestedRevisions.length > 2
       ? { revision: '1' }
       : { revision: String(Number(since) + 1), hasMore: true, conversations };
   };
@@ -216,8 +221,8 @@ test('no data of one account reaches the next', async () => {
 
   // The same while missing chats are being loaded.
   setActiveAccountScope(first);
-  asked = [];
-  respond = () => (asked.length > 1 ? { revision: '1' } : { revision: '3', conversations });
+  requestedRevisions = [];
+  respond = () => (requestedRevisions.length > 1 ? { revision: '1' } : { revision: '3', conversations });
   setUnknownConversationsLoader(async () => {
     setActiveAccountScope(next);
     return ['unknown'];
@@ -233,7 +238,7 @@ test.each([
 ])('the new name of a group %s', async (_, loaded, needsFullSync) => {
   await commitInboxBaseline('1');
   setUnknownConversationsLoader(async () => loaded);
-  respond = () => ({ revision: '2', conversations: [listed('chat', { metadataVersion: 7 })] });
+  respond = () => ({ revision: '2', conversations: [createEntry('chat', { metadataVersion: 7 })] });
   await runInboxSync('push');
   expect(await getLocalInboxState()).toMatchObject({ revision: '2', needsFullSync });
 });

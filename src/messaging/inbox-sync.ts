@@ -44,16 +44,16 @@ const MAX_OUTDATED_PAGES = 2;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
 /** Ingesting a chat is mostly waiting; it keeps the database busy only briefly. */
-const CHATS_AT_ONCE = 4;
-const TAILS_AT_ONCE = 3;
+const MAX_PARALLEL_CHATS = 4;
+const MAX_PARALLEL_TAILS = 3;
 /** More than a phone displays at once. */
-const CHATS_ON_TOP = 16;
-const LEFT_BEHIND_MAX = 20;
+const FIRST_BATCH_SIZE = 16;
+const MAX_INTERRUPTED_CHATS = 20;
 /**
  * After this many failures the full lists are fetched: a single page of changes that never arrives would
  * block all chats.
  */
-const STUCK_AFTER = 3;
+const STUCK_AFTER_FAILURES = 3;
 
 /**
  * "skipped": no one is signed in, or there is no full list yet. "stale": interrupted, another run continues.
@@ -127,7 +127,7 @@ export const onInboxApplied = applied.on;
 export const notifyInboxApplied = (conversationIds: string[], removedIds: string[] = []) =>
   applied.emit(conversationIds, removedIds);
 
-const maySync = () => ownUserId() !== null && !isDecoyMode();
+const canSync = () => ownUserId() !== null && !isDecoyMode();
 
 // Runs
 
@@ -139,12 +139,12 @@ const accountInbox = perAccount(() => ({
   pendingHint: null as bigint | null,
   pendingPreviews: new Map<string, PushPreview>(),
   /** Whether the sync has looked for chats whose messages were not fetched before the app last ended. */
-  hasLookedBack: false,
+  hasCheckedForGaps: false,
   /** Consecutive runs that did not finish. */
   failures: 0,
   /** Consecutive page requests that failed. */
-  lostPages: 0,
-  pagesTaken: 0,
+  failedPageRequests: 0,
+  receivedPages: 0,
 }));
 
 /**
@@ -153,15 +153,15 @@ const accountInbox = perAccount(() => ({
  */
 export function createInboxPageCheck(): () => boolean {
   const inbox = accountInbox();
-  const { pagesTaken } = inbox;
-  return () => inbox.pagesTaken !== pagesTaken;
+  const { receivedPages } = inbox;
+  return () => inbox.receivedPages !== receivedPages;
 }
 
 /**
  * Returns whether the next page of changes keeps failing: the server cannot deliver it, or it is too large
  * for the connection.
  */
-export const isInboxStuck = () => accountInbox().lostPages >= STUCK_AFTER;
+export const isInboxStuck = () => accountInbox().failedPageRequests >= STUCK_AFTER_FAILURES;
 
 const syncLater = createRetry(async () => {
   await runInboxSync('push');
@@ -181,8 +181,9 @@ export function runInboxSync(
 ): Promise<InboxSyncResult> {
   const inbox = accountInbox();
   for (const preview of previews) {
-    const held = inbox.pendingPreviews.get(preview.conversationId);
-    if (!held || preview.sentAt >= held.sentAt) inbox.pendingPreviews.set(preview.conversationId, preview);
+    const existing = inbox.pendingPreviews.get(preview.conversationId);
+    if (!existing || preview.sentAt >= existing.sentAt)
+      inbox.pendingPreviews.set(preview.conversationId, preview);
   }
   if (hint && /^\d+$/.test(hint) && (inbox.pendingHint === null || BigInt(hint) > inbox.pendingHint)) {
     inbox.pendingHint = BigInt(hint);
@@ -196,7 +197,7 @@ export function runInboxSync(
 export const runInboxSyncDebounced = debouncePerAccount(() => runInboxSync('push'));
 
 /** What the passes of a run have found, even if the last one was interrupted. */
-interface Found {
+interface SyncProgress {
   changed: number;
   revision: string | null;
   /** By id, whether the chat was removed. */
@@ -207,7 +208,7 @@ interface Found {
 
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   const isSameAccount = createAccountCheck();
-  const found: Found = { changed: 0, revision: null, chats: new Map(), tails: new Set() };
+  const progress: SyncProgress = { changed: 0, revision: null, chats: new Map(), tails: new Set() };
   let status: Status = 'skipped';
   try {
     for (let pass = 0; pass < MAX_PASSES; pass++) {
@@ -216,9 +217,9 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       inbox.pendingHint = null;
       inbox.pendingPreviews = new Map();
       await showPreviews([...pendingPreviews.values()]);
-      status = await runPass(inbox, reason, pendingHint, found);
+      status = await runPass(inbox, reason, pendingHint, progress);
       // The next user has their own run.
-      if (inbox !== accountInbox()) return { status, changed: found.changed, revision: found.revision };
+      if (inbox !== accountInbox()) return { status, changed: progress.changed, revision: progress.revision };
       if (status === 'error' || !(inbox.runAgain || status === 'stale')) break;
     }
   } finally {
@@ -229,21 +230,21 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   else inbox.failures = 0;
   // A call during the last pass knows of a change that is not here yet.
   if (inbox.runAgain && status !== 'error') void runInboxSync(reason);
-  const { chats, tails, revision } = found;
-  const changed = found.changed + tails.size;
-  const removed = await withComments([...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : [])));
+  const { chats, tails, revision } = progress;
+  const changed = progress.changed + tails.size;
+  const removed = await addCommentChats([...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : [])));
   if (inbox !== accountInbox()) return { status, changed, revision };
   // A removed chat may have been deleted from the device earlier.
   if (changed > 0 || removed.length > 0) notifyInboxApplied([...chats.keys()], removed);
   // The messages themselves come last: some chats have missed many.
-  await forEachConcurrent([...tails], TAILS_AT_ONCE, async (id) => {
+  await forEachConcurrent([...tails], MAX_PARALLEL_TAILS, async (id) => {
     if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
   });
   return { status, changed, revision };
 }
 
 /** Adds the comments in these chats, which the inbox does not list. */
-async function withComments(chatIds: string[]): Promise<string[]> {
+async function addCommentChats(chatIds: string[]): Promise<string[]> {
   if (chatIds.length === 0) return chatIds;
   try {
     return [...chatIds, ...(await listCommentChats(chatIds))];
@@ -254,7 +255,7 @@ async function withComments(chatIds: string[]): Promise<string[]> {
 }
 
 async function showPreviews(previews: PushPreview[]) {
-  if (previews.length === 0 || !maySync()) return;
+  if (previews.length === 0 || !canSync()) return;
   try {
     if ((await applyPushPreviews(previews)) === 0) return;
     notifyInboxApplied(previews.map(({ conversationId }) => conversationId));
@@ -265,29 +266,34 @@ async function showPreviews(previews: PushPreview[]) {
 
 // One pass
 
-async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found: Found): Promise<Status> {
+async function runPass(
+  inbox: Inbox,
+  reason: string,
+  hint: bigint | null,
+  progress: SyncProgress,
+): Promise<Status> {
   const isSameAccount = createAccountCheck();
   /** The latest state of every chat, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
-  const lookingBack = findLeftBehind(inbox); // queried before the first page changes the result
+  const interruptedChatsSearch = findInterruptedChats(inbox); // queried before the first page changes the result
   let status: Status;
   try {
-    status = await applyPages(inbox, hint, entries, found, isSameAccount);
+    status = await applyPages(inbox, hint, entries, progress, isSameAccount);
   } catch (error) {
     log('sync pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
     status = 'error';
   }
   // Changes applied before the pass was interrupted need their messages, too.
   const applied = [...entries.values()];
-  const leftBehind = await lookingBack;
-  await applyContent(applied, found, isSameAccount);
+  const interruptedChats = await interruptedChatsSearch;
+  await applyContent(applied, progress, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
-    for (const conversationId of leftBehind) {
-      found.chats.set(conversationId, found.chats.get(conversationId) ?? false);
-      found.tails.add(conversationId);
+    for (const conversationId of interruptedChats) {
+      progress.chats.set(conversationId, progress.chats.get(conversationId) ?? false);
+      progress.tails.add(conversationId);
     }
-  } else if (leftBehind.length > 0) {
-    inbox.hasLookedBack = false;
+  } else if (interruptedChats.length > 0) {
+    inbox.hasCheckedForGaps = false;
   }
   return status;
 }
@@ -296,11 +302,11 @@ async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found:
  * Finds chats whose messages are missing because the app ended during a sync. The revision is stored before
  * the messages, so no later page of changes mentions these chats again. Runs once per start of the app.
  */
-async function findLeftBehind(inbox: Inbox): Promise<string[]> {
-  if (inbox.hasLookedBack || !maySync()) return [];
-  inbox.hasLookedBack = true;
+async function findInterruptedChats(inbox: Inbox): Promise<string[]> {
+  if (inbox.hasCheckedForGaps || !canSync()) return [];
+  inbox.hasCheckedForGaps = true;
   try {
-    return await listChatsMissingLastMessage(LEFT_BEHIND_MAX);
+    return await listChatsMissingLastMessage(MAX_INTERRUPTED_CHATS);
   } catch (error) {
     log('looking for chats left behind failed (non-fatal)', { error: String(error) });
     return [];
@@ -311,34 +317,34 @@ async function applyPages(
   inbox: Inbox,
   hint: bigint | null,
   entries: Map<string, InboxDeltaEntry>,
-  found: Found,
+  progress: SyncProgress,
   isSameAccount: () => boolean,
 ): Promise<Status> {
-  if (!maySync()) return 'skipped';
+  if (!canSync()) return 'skipped';
   const { revision: stored } = await getLocalInboxState();
   if (stored === null) return 'skipped';
-  found.revision = stored;
+  progress.revision = stored;
   if (hint !== null && hint <= BigInt(stored)) return 'up-to-date';
 
   for (let page = 0; page < MAX_PAGES; page++) {
     const mutationsBefore = stores.countUnreadMutations();
     const isOutdated = () => page < MAX_OUTDATED_PAGES && stores.countUnreadMutations() !== mutationsBefore;
-    inbox.lostPages += 1;
-    const delta = await fetchDelta(found.revision, 'last,unread');
-    inbox.lostPages = 0;
+    inbox.failedPageRequests += 1;
+    const delta = await fetchDelta(progress.revision, 'last,unread');
+    inbox.failedPageRequests = 0;
     if (!isSameAccount()) return 'stale';
     if (isOutdated()) continue;
-    inbox.pagesTaken += 1;
+    inbox.receivedPages += 1;
     const changed = await applyPage(delta, isSameAccount);
     if (changed === null || !isSameAccount()) return 'stale';
-    found.changed += changed;
-    found.revision = delta.revision;
+    progress.changed += changed;
+    progress.revision = delta.revision;
     for (const entry of delta.conversations) {
-      found.chats.set(entry.conversationId, entry.removed === true);
+      progress.chats.set(entry.conversationId, entry.removed === true);
       if (entry.removed) entries.delete(entry.conversationId);
       else entries.set(entry.conversationId, entry);
     }
-    tellPeerReads(delta.conversations);
+    reportPeerReads(delta.conversations);
     const shown = showNewest(delta.conversations); // runs while the next page is being fetched
     if (delta.hasMore || isOutdated()) continue;
     await shown;
@@ -355,7 +361,7 @@ async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
 /** Returns the number of changes; null if the device is already ahead. */
 async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
   const first = await applyInboxDelta(delta).catch(async (error) => {
-    if (isDeviceFullError(error)) await showWithoutRoom(delta.conversations);
+    if (isDeviceFullError(error)) await showWithoutStoring(delta.conversations);
     throw error;
   });
   if (!first.applied) return null;
@@ -373,7 +379,7 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
 }
 
 /** Shows the changes in the list although the device is full. */
-async function showWithoutRoom(entries: InboxDeltaEntry[]) {
+async function showWithoutStoring(entries: InboxDeltaEntry[]) {
   const known = await listLocalConversationIds();
   const listed = entries.filter((entry) => !isRemovedFromList(entry));
   const unknown = listed.filter(({ conversationId }) => !known.has(conversationId));
@@ -381,7 +387,7 @@ async function showWithoutRoom(entries: InboxDeltaEntry[]) {
   await showNewest(listed);
 }
 
-function tellPeerReads(entries: InboxDeltaEntry[]) {
+function reportPeerReads(entries: InboxDeltaEntry[]) {
   const reads = entries.flatMap(({ conversationId, removed, peerRead }) =>
     peerRead && !removed ? [{ conversationId, ...peerRead }] : [],
   );
@@ -393,8 +399,8 @@ async function showNewest(entries: InboxDeltaEntry[]) {
   const messagesByChat = entries.flatMap(({ messages }) => (messages?.length ? [messages] : []));
   if (messagesByChat.length === 0) return;
   try {
-    const isNews = await stores.showNewest(messagesByChat);
-    if (isNews) notifyInboxApplied(entries.map(({ conversationId }) => conversationId));
+    const hasNewMessages = await stores.showNewest(messagesByChat);
+    if (hasNewMessages) notifyInboxApplied(entries.map(({ conversationId }) => conversationId));
   } catch (error) {
     log('showing the newest messages failed (non-fatal)', { error: String(error) });
   }
@@ -406,19 +412,23 @@ function newestFirst(a: InboxDeltaEntry, b: InboxDeltaEntry) {
 }
 
 /** Ingests the messages that came with the entries, and finds the chats that lack their newest ones. */
-async function applyContent(entries: InboxDeltaEntry[], found: Found, isSameAccount: () => boolean) {
+async function applyContent(
+  entries: InboxDeltaEntry[],
+  progress: SyncProgress,
+  isSameAccount: () => boolean,
+) {
   if (entries.length === 0) return;
-  await forEachConcurrent(entries.sort(newestFirst), CHATS_AT_ONCE, async (entry) => {
+  await forEachConcurrent(entries.sort(newestFirst), MAX_PARALLEL_CHATS, async (entry) => {
     if (!isSameAccount() || !entry.messages) return;
     const outcome = await ingest(entry);
-    if (outcome === 'ok') found.changed += 1;
-    else if (outcome === 'needs-tail') found.tails.add(entry.conversationId);
+    if (outcome === 'ok') progress.changed += 1;
+    else if (outcome === 'needs-tail') progress.tails.add(entry.conversationId);
   });
   if (!isSameAccount()) return;
   try {
     // A long message may not have fitted into the response.
     const behind = await listConversationsBehind(entries.filter(({ messages }) => !messages?.length));
-    for (const conversationId of behind) found.tails.add(conversationId);
+    for (const conversationId of behind) progress.tails.add(conversationId);
   } catch (error) {
     log('looking for missing messages failed (non-fatal)', { error: String(error) });
   }
@@ -438,7 +448,7 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
 
 /** Returns the newest messages of every chat from the server; null if it does not send them. */
 export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
-  if (!maySync()) return [];
+  if (!canSync()) return [];
   const isSameAccount = createAccountCheck();
   const entries: InboxDeltaEntry[] = [];
   try {
@@ -465,18 +475,18 @@ export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
 export async function ingestLatestEntries(entries: InboxDeltaEntry[]): Promise<Set<string>> {
   const ids = new Set<string>();
   const isSameAccount = createAccountCheck();
-  tellPeerReads(entries);
+  reportPeerReads(entries);
   entries.sort((a, b) => Number(b.pinned) - Number(a.pinned) || newestFirst(a, b));
-  const taken: string[] = [];
-  let enough = CHATS_ON_TOP;
-  const showTaken = () => isSameAccount() && notifyInboxApplied(taken.splice(0));
-  await forEachConcurrent(entries, CHATS_AT_ONCE, async (entry) => {
+  const processed: string[] = [];
+  let batchSize = FIRST_BATCH_SIZE;
+  const notifyProcessed = () => isSameAccount() && notifyInboxApplied(processed.splice(0));
+  await forEachConcurrent(entries, MAX_PARALLEL_CHATS, async (entry) => {
     if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
-    if (taken.push(entry.conversationId) < enough) return;
-    enough *= 2;
-    showTaken();
+    if (processed.push(entry.conversationId) < batchSize) return;
+    batchSize *= 2;
+    notifyProcessed();
   });
-  showTaken();
+  notifyProcessed();
   return ids;
 }
 

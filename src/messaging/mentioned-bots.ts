@@ -9,29 +9,29 @@ import { nonGlobalSpaceId } from '@/model/spaces';
 import { getLocalConversation, listLocalConversationMembers } from '@/storage/conversations';
 import { isOver } from '@/tools/is-over';
 
-const KNOWN_MS = 2 * 60_000;
+const CACHE_MS = 2 * 60_000;
 /** The most bots from outside the chat that one message can call. */
-const MOST_GUESTS = 3;
+const MAX_GUEST_BOTS = 3;
 
 type BotIds = ReadonlyMap<string, string>;
 
 /** Creates a cache that keeps each response for a while. */
-function createMemory<Answer>() {
-  const known = new Map<string, { at: number; answer: Answer }>();
-  return async (key: string, ask: () => Promise<Answer>): Promise<Answer> => {
-    const before = known.get(key);
-    if (before && !isOver(before.at, KNOWN_MS)) return before.answer;
-    const answer = await ask();
-    known.set(key, { at: Date.now(), answer });
-    return answer;
+function createResponseCache<Result>() {
+  const cache = new Map<string, { at: number; result: Result }>();
+  return async (key: string, load: () => Promise<Result>): Promise<Result> => {
+    const cached = cache.get(key);
+    if (cached && !isOver(cached.at, CACHE_MS)) return cached.result;
+    const result = await load();
+    cache.set(key, { at: Date.now(), result });
+    return result;
   };
 }
 
-const memories = perAccountAndMode(() => ({
+const responseCaches = perAccountAndMode(() => ({
   /** By space, the ids of its bots by user name. */
-  spaces: createMemory<BotIds>(),
+  getCachedSpaceBots: createResponseCache<BotIds>(),
   /** By user name; null for anyone but a bot that can be called from any chat. */
-  guests: createMemory<string | null>(),
+  getCachedGuest: createResponseCache<string | null>(),
 }));
 
 async function fetchSpaceBots(spaceId: string): Promise<BotIds> {
@@ -62,15 +62,15 @@ export async function invokeMentionedSpaceBots(
 ): Promise<void> {
   const { names } = findBotMentions(text);
   if (names.size === 0) return;
-  const { spaces, guests } = memories();
+  const { getCachedSpaceBots, getCachedGuest } = responseCaches();
   const guard = createAccountGuard();
   try {
     const chat = await getLocalConversation(conversationId);
     if (!chat || chat.isChannel || (chat.type !== 'group' && chat.type !== 'direct')) return;
     const spaceId = chat.type === 'group' ? nonGlobalSpaceId(chat) : null;
-    const spaceBots = spaceId ? await spaces(spaceId, () => fetchSpaceBots(spaceId)) : null;
+    const spaceBots = spaceId ? await getCachedSpaceBots(spaceId, () => fetchSpaceBots(spaceId)) : null;
     const members = await listLocalConversationMembers(conversationId).catch(() => []);
-    const present = new Set(
+    const memberNames = new Set(
       [...members.map(({ user }) => user.username), chat.participantUsername].map((name) =>
         name?.toLowerCase(),
       ),
@@ -79,8 +79,8 @@ export async function invokeMentionedSpaceBots(
     let guestCount = 0;
     for (const name of names) {
       let botUserId = spaceBots?.get(name) ?? null;
-      if (!botUserId && !present.has(name) && guestCount < MOST_GUESTS) {
-        botUserId = await guests(name, () => fetchGuest(name));
+      if (!botUserId && !memberNames.has(name) && guestCount < MAX_GUEST_BOTS) {
+        botUserId = await getCachedGuest(name, () => fetchGuest(name));
         if (botUserId) guestCount += 1;
       }
       guard();

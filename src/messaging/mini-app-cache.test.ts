@@ -20,23 +20,23 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const MEGABYTE = 1024 * 1024;
 const session = { url: 'https://a.example/', botName: 'Бот' } as MiniAppCachedSession;
 
-interface Answer {
+interface SiteFile {
   body: string | Uint8Array;
   headers?: Record<string, string>;
 }
-let site: Record<string, Answer>;
+let site: Record<string, SiteFile>;
 /** In order, each with its request headers. */
-let asked: [path: string, headers: IncomingHttpHeaders][];
-let beforeAnswer = () => {};
-const paths = () => asked.map(([path]) => path);
+let requests: [path: string, headers: IncomingHttpHeaders][];
+let beforeResponse = () => {};
+const paths = () => requests.map(([path]) => path);
 
 const server = createServer(({ url = '', headers }, response) => {
-  asked.push([url, headers]);
-  beforeAnswer();
-  const answer = site[url];
-  const etag = answer?.headers?.etag;
-  const status = !answer ? 404 : etag && headers['if-none-match'] === etag ? 304 : 200;
-  response.writeHead(status, answer?.headers).end(status === 200 ? answer?.body : undefined);
+  requests.push([url, headers]);
+  beforeResponse();
+  const file = site[url];
+  const etag = file?.headers?.etag;
+  const status = !file ? 404 : etag && headers['if-none-match'] === etag ? 304 : 200;
+  response.writeHead(status, file?.headers).end(status === 200 ? file?.body : undefined);
 });
 let origin: string;
 beforeAll(async () => {
@@ -53,8 +53,8 @@ const files = () => listFolder(documentPath('mini-app-cache'));
 beforeEach(async () => {
   setActiveAccountScope('anna');
   await clearMiniAppCache();
-  asked = [];
-  beforeAnswer = () => {};
+  requests = [];
+  beforeResponse = () => {};
   site = { '/': { body: '<p>page</p>', headers: { 'cache-control': 'max-age=0' } } };
 });
 afterEach(() => {
@@ -85,11 +85,11 @@ test('what the page and its style sheets reference is fetched once, and later on
   expect(files()).toHaveLength(6);
   const size = getMiniAppCacheSize();
 
-  asked = [];
+  requests = [];
   await refresh();
   expect(paths()).toEqual(['/', '/i.png', '/b.js?x=1&y=2']);
-  expect(asked[0]![1]).toMatchObject({ 'if-none-match': '"1"' });
-  expect(asked[1]![1]).toHaveProperty('if-modified-since');
+  expect(requests[0]![1]).toMatchObject({ 'if-none-match': '"1"' });
+  expect(requests[1]![1]).toHaveProperty('if-modified-since');
   expect([files().length, getMiniAppCacheSize()]).toEqual([6, size]);
 });
 
@@ -141,9 +141,9 @@ test('what the page fetches is stored within limits, even if it was fetched befo
   await capture('no-path', 3);
   await capture('/large.json', 3 * MEGABYTE);
   expect(getMiniAppCacheSize()).toBe(page + 6);
-  const most = Math.floor((2 * MEGABYTE) / 3) * 3;
-  for (const key of ['/1', '/2', '/3', '/4', '/5', '/6']) await capture(key, most);
-  expect(getMiniAppCacheSize()).toBe(page + 6 + 4 * most);
+  const largestSize = Math.floor((2 * MEGABYTE) / 3) * 3;
+  for (const key of ['/1', '/2', '/3', '/4', '/5', '/6']) await capture(key, largestSize);
+  expect(getMiniAppCacheSize()).toBe(page + 6 + 4 * largestSize);
   expect(files()).toHaveLength(7);
 });
 
@@ -159,17 +159,17 @@ test.each([
   ['the account changes', () => setActiveAccountScope('boris')],
   ['the user clears the cache', () => clearMiniAppCache()],
   ['the bot disallows it', () => forgetMiniAppCache('bot')],
-])('no copy is left when %s, not even one that is still being made', async (_name, end) => {
+])('no copy is left when %s, not even one that is still being made', async (_name, invalidate) => {
   await refresh();
   site['/']!.body = '<img src="/1">';
-  beforeAnswer = end;
+  beforeResponse = invalidate;
   await refresh();
   await vi.waitFor(() => expect(files()).toEqual([]));
 });
 
 test('behind the decoy PIN there is no copy and no request', async () => {
   await refresh();
-  asked = [];
+  requests = [];
   setDecoyMode(true);
   await refresh();
   expect([await getCachedMiniAppSession('bot'), paths()]).toEqual([null, []]);

@@ -6,10 +6,10 @@ import { readBytes, readText } from '@/platform/files';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import {
-  bytesOf,
   copyPath,
   deleteAllCopies,
   deleteCopy,
+  getTotalBytes,
   listCopies,
   type MiniAppCachedResource,
   readCopy,
@@ -32,30 +32,30 @@ const MINI_APP_CACHE_MAX_IDLE_DAYS = 30;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const MINI_APP_CAPTURE_MAX_BYTES = 2 * 1024 * 1024;
 const MAX_CAPTURE_LENGTH = 4 * 1024 * 1024;
-const MAX_PARKED_CAPTURES = 30;
+const MAX_PENDING_CAPTURES = 30;
 /** A page that keeps requesting new URLs would otherwise fill the device with small files. */
 const MAX_RESOURCES = 1000;
 
 type Capture = [key: string, mime: string, base64: string];
 
 /** Replaced when all copies are deleted, so that running work leaves nothing behind. */
-let memory = newMemory();
-function newMemory() {
+let cacheState = createCacheState();
+function createCacheState() {
   return {
     /** What pages fetched before they were stored themselves; null where storing is not allowed. */
-    parked: new Map<string, Capture[] | null>(),
+    pendingCaptures: new Map<string, Capture[] | null>(),
   };
 }
 
 const queue = createKeyedQueue();
 
 /** Runs one task at a time on each copy. */
-function inTurn(botUserId: string, work: () => Promise<void>): Promise<void> {
-  const begun = memory;
+function queueUpdate(botUserId: string, work: () => Promise<void>): Promise<void> {
+  const initialState = cacheState;
   return queue(sanitizeAccountScope(botUserId), async () => {
-    if (begun !== memory) return;
+    if (initialState !== cacheState) return;
     await work().catch((error) => log('updating a cached copy failed', { error: String(error) }));
-    if (begun !== memory) await deleteCopy(botUserId);
+    if (initialState !== cacheState) await deleteCopy(botUserId);
   }).catch(() => {}); // the next cleanup finds it
 }
 
@@ -68,7 +68,7 @@ export function getMiniAppCacheSize(): number {
 }
 
 export async function clearMiniAppCache(): Promise<void> {
-  memory = newMemory();
+  cacheState = createCacheState();
   await deleteAllCopies().catch((error) =>
     log('deleting the cached copies failed', { error: String(error) }),
   );
@@ -77,7 +77,7 @@ export async function clearMiniAppCache(): Promise<void> {
 /** Deletes copies that have not been opened for long, and those of other accounts. */
 export async function purgeStaleMiniAppCaches(now = Date.now()): Promise<void> {
   const purge = (name: string) =>
-    inTurn(name, async () => {
+    queueUpdate(name, async () => {
       const lastOpenedAt = readCopy(name)?.lastOpenedAt ?? Number.NEGATIVE_INFINITY;
       if (now - lastOpenedAt > MINI_APP_CACHE_MAX_IDLE_DAYS * DAY_MS) await deleteCopy(name);
     });
@@ -97,7 +97,7 @@ export const rememberMiniAppOpened = (
   botUserId: string,
   session: MiniAppCachedSession | null,
 ): Promise<void> =>
-  inTurn(botUserId, async () => {
+  queueUpdate(botUserId, async () => {
     const copy = readCopy(botUserId);
     if (!copy) return;
     await saveCopy({ ...copy, lastOpenedAt: Date.now(), session: session ?? copy.session });
@@ -109,21 +109,21 @@ export async function refreshMiniAppCache(
   session: MiniAppCachedSession,
 ): Promise<void> {
   if (isDecoyMode()) return;
-  const { parked } = memory;
-  let mayStore = true;
-  await inTurn(botUserId, async () => {
-    mayStore = await refreshCopy(botUserId, url, session);
+  const { pendingCaptures } = cacheState;
+  let canStore = true;
+  await queueUpdate(botUserId, async () => {
+    canStore = await refreshCopy(botUserId, url, session);
   });
-  const captures = parked.get(botUserId) ?? [];
-  if (mayStore) parked.delete(botUserId);
-  else parked.set(botUserId, null);
-  if (parked !== memory.parked) return;
+  const captures = pendingCaptures.get(botUserId) ?? [];
+  if (canStore) pendingCaptures.delete(botUserId);
+  else pendingCaptures.set(botUserId, null);
+  if (pendingCaptures !== cacheState.pendingCaptures) return;
   for (const capture of captures) await captureMiniAppResource(botUserId, ...capture);
 }
 
 export function forgetMiniAppCache(botUserId: string): Promise<void> {
-  memory.parked.set(botUserId, null);
-  return inTurn(botUserId, () => deleteCopy(botUserId));
+  cacheState.pendingCaptures.set(botUserId, null);
+  return queueUpdate(botUserId, () => deleteCopy(botUserId));
 }
 
 /** Runs in the page and posts what it fetches: {kpCache: "put", key, mime, b64}. */
@@ -136,14 +136,14 @@ export async function captureMiniAppResource(
   base64: string,
 ): Promise<void> {
   if (!key.startsWith('/') || base64.length >= MAX_CAPTURE_LENGTH) return;
-  await inTurn(botUserId, async () => {
+  await queueUpdate(botUserId, async () => {
     const copy = readCopy(botUserId);
     if (copy?.tooBig) return;
-    if (!copy?.html) return park(botUserId, [key, mime, base64]);
-    const { [key]: former, ...others } = copy.resources;
+    if (!copy?.html) return queueCapture(botUserId, [key, mime, base64]);
+    const { [key]: previous, ...others } = copy.resources;
     const bytes = base64ToBytes(base64);
     if (bytes.length > MINI_APP_CAPTURE_MAX_BYTES || Object.keys(others).length >= MAX_RESOURCES) return;
-    if (bytesOf(copy) - (former?.size ?? 0) + bytes.length > MINI_APP_CACHE_LIMIT_BYTES) return;
+    if (getTotalBytes(copy) - (previous?.size ?? 0) + bytes.length > MINI_APP_CACHE_LIMIT_BYTES) return;
     const resource: MiniAppCachedResource = {
       ...(await writeBody(botUserId, bytes)),
       mime: stripMimeParameters(mime),
@@ -154,10 +154,11 @@ export async function captureMiniAppResource(
   });
 }
 
-function park(botUserId: string, capture: Capture) {
-  const { parked } = memory;
-  const captures = parked.get(botUserId);
-  if (captures !== null) parked.set(botUserId, [...(captures ?? []), capture].slice(-MAX_PARKED_CAPTURES));
+function queueCapture(botUserId: string, capture: Capture) {
+  const { pendingCaptures } = cacheState;
+  const captures = pendingCaptures.get(botUserId);
+  if (captures !== null)
+    pendingCaptures.set(botUserId, [...(captures ?? []), capture].slice(-MAX_PENDING_CAPTURES));
 }
 
 export async function buildOfflinePage(botUserId: string): Promise<{ html: string; baseUrl: string } | null> {

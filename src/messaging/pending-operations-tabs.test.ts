@@ -26,24 +26,24 @@ async function openTab() {
 
 test('two tabs that changed the same message at the same time do not deadlock', async () => {
   const tabs = [await openTab(), await openTab()];
-  const noted: QueuedChange[] = [];
+  const changes: QueuedChange[] = [];
   for (const tab of tabs) {
-    noted.push(tab.queueChange(change));
-    await vi.waitFor(async () => expect(await tab.listPendingOperations()).toHaveLength(noted.length));
+    changes.push(tab.queueChange(change));
+    await vi.waitFor(async () => expect(await tab.listPendingOperations()).toHaveLength(changes.length));
   }
   // Back online: both tabs send their pending changes, and each finds the other's.
   const flushes = tabs.map((tab) => tab.flushPendingOperations());
   await vi.waitFor(async () => expect((await navigator.locks.query()).pending).toHaveLength(2));
-  await Promise.all(tabs.map((tab, index) => tab.runInChangeOrder('message', noted[index]!.arrived)));
+  await Promise.all(tabs.map((tab, index) => tab.runInChangeOrder('message', changes[index]!.arrived)));
   await Promise.all(flushes);
 });
 
 test('when the tab that is sending a change is suspended, another tab sends it', async () => {
-  const [sleeper, other] = [await openTab(), await openTab()];
-  sleeper.queueChange(change);
-  await vi.waitFor(async () => expect(await other.listPendingOperations()).toHaveLength(1));
+  const [suspendedTab, otherTab] = [await openTab(), await openTab()];
+  suspendedTab.queueChange(change);
+  await vi.waitFor(async () => expect(await otherTab.listPendingOperations()).toHaveLength(1));
   document.dispatchEvent(new Event('freeze'));
   document.dispatchEvent(new Event('resume')); // the other tab is awake
-  await other.flushPendingOperations();
-  expect(await other.listPendingOperations()).toEqual([]);
+  await otherTab.flushPendingOperations();
+  expect(await otherTab.listPendingOperations()).toEqual([]);
 });

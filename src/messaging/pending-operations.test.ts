@@ -24,16 +24,16 @@ import {
 
 /** Requests that reached the server, as "METHOD path body". */
 let sent: string[];
-let answer: (path: string) => unknown;
+let respond: (path: string) => unknown;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }); // nothing is sent again automatically
   setActiveAccountScope(`person-${Math.random()}`);
   sent = [];
-  answer = () => ({});
+  respond = () => ({});
   for (const method of ['put', 'patch', 'post', 'delete'] as const) {
     vi.spyOn(apiClient, method).mockImplementation(async (path: string, body?: unknown) => {
-      const result = answer(path);
+      const result = respond(path);
       if (result instanceof Error) throw result;
       const hasBody = method !== 'delete' && body !== undefined;
       sent.push(
@@ -86,13 +86,13 @@ test.each([503, 401])('a %i response stops the queue, a refused change does not'
   await queueMessageEdit('c', 'refused', 'x');
   await queueMessageEdit('c', 'busy', 'x');
   await queueMessageEdit('c', 'last', 'x');
-  answer = (path) => {
+  respond = (path) => {
     if (path.includes('refused')) return new ApiError(404);
     return path.includes('busy') ? new ApiError(status) : {};
   };
   await flushPendingOperations();
-  const waiting = await listPendingOperations();
-  expect(waiting.map(({ targetId, attemptCount }) => [targetId, attemptCount])).toEqual([
+  const pending = await listPendingOperations();
+  expect(pending.map(({ targetId, attemptCount }) => [targetId, attemptCount])).toEqual([
     ['busy', 1],
     ['last', 0],
   ]);
@@ -103,8 +103,8 @@ test.each([new RangeError('a bug in the app'), new ApiError(500), new ApiError(5
   'a change that always fails with "%s" delays the others by one pause only',
   async (failure) => {
     for (const id of ['broken', 'too', 'sound', 'last']) await queueMessageEdit('c', id, 'x');
-    answer = (path) => (/broken|too/.test(path) ? failure : {});
-    for (let turn = 0; turn < 3; turn++) await flushPendingOperations();
+    respond = (path) => (/broken|too/.test(path) ? failure : {});
+    for (let attempt = 0; attempt < 3; attempt++) await flushPendingOperations();
     expect(sent).toEqual([
       'patch messages/sound {"ciphertext":"x"}',
       'patch messages/last {"ciphertext":"x"}',
@@ -116,16 +116,16 @@ test.each([new RangeError('a bug in the app'), new ApiError(500), new ApiError(5
 test('changes to one message keep their order until one of them fails repeatedly', async () => {
   await queueReactionSet('c', 'm', '👍');
   await queueMessageEdit('c', 'm', 'x');
-  answer = () => new ApiError(503);
+  respond = () => new ApiError(503);
   await flushPendingOperations();
-  answer = () => ({});
+  respond = () => ({});
   await flushPendingOperations();
   expect(sent).toEqual(['put messages/m/reactions {"emoji":"👍"}', 'patch messages/m {"ciphertext":"x"}']);
 
   await queueReactionSet('c', 'm', '🔥');
   await queueMessageEdit('c', 'm', 'y');
-  answer = (path) => (path.includes('reactions') ? new ApiError(500) : {});
-  for (let turn = 0; turn < 4; turn++) await flushPendingOperations();
+  respond = (path) => (path.includes('reactions') ? new ApiError(500) : {});
+  for (let attempt = 0; attempt < 4; attempt++) await flushPendingOperations();
   expect(sent.slice(2)).toEqual(['patch messages/m {"ciphertext":"y"}']);
 });
 
@@ -139,22 +139,22 @@ test('a vote is sent before the end of its poll, however long the connection was
     }).waits();
   }
   await queueMessageEdit('c', 'm', 'x');
-  answer = (path) => (path.includes('reactions') ? new TypeError('device offline') : {});
-  for (let turn = 0; turn < 5; turn++) await flushPendingOperations();
-  answer = () => ({});
+  respond = (path) => (path.includes('reactions') ? new TypeError('device offline') : {});
+  for (let attempt = 0; attempt < 5; attempt++) await flushPendingOperations();
+  respond = () => ({});
   await flushPendingOperations();
-  const told = sent.map((request) => /poll:\w+|^patch/.exec(request)?.[0]);
-  expect(told).toEqual(['patch', 'poll:1', 'poll:closed']); // and delays no other changes to the message
+  const sentOrder = sent.map((request) => /poll:\w+|^patch/.exec(request)?.[0]);
+  expect(sentOrder).toEqual(['patch', 'poll:1', 'poll:closed']); // and delays no other changes to the message
 });
 
 test('an edit that was sent ahead of an older one is not undone by it', async () => {
   await queueMessageEdit('c', 'm', 'first');
-  answer = () => new ApiError(500);
-  for (let turn = 0; turn < 3; turn++) await flushPendingOperations();
+  respond = () => new ApiError(500);
+  for (let attempt = 0; attempt < 3; attempt++) await flushPendingOperations();
   // The app ended before it could check what the newer one replaces.
   const newer = { conversationId: 'c', targetId: 'm', payload: { ciphertext: 'second' } };
   await enqueuePendingOperation({ ...newer, kind: 'message_edit', operationId: '2', dedupeKey: '2' });
-  answer = () => ({});
+  respond = () => ({});
   await flushPendingOperations();
   expect(sent).toEqual(['patch messages/m {"ciphertext":"second"}']);
   expect(await listPendingOperations()).toEqual([]);
@@ -165,8 +165,8 @@ test('a change that always fails does not block the others on a full device eith
   await queueMessageEdit('c', 'sound', 'x');
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
-  answer = (path) => (path.includes('broken') ? new ApiError(500) : {});
-  for (let turn = 0; turn < 4; turn++) await flushPendingOperations();
+  respond = (path) => (path.includes('broken') ? new ApiError(500) : {});
+  for (let attempt = 0; attempt < 4; attempt++) await flushPendingOperations();
   expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
 });
 
@@ -177,7 +177,7 @@ test('a change that a full device cannot delete is sent only once and blocks not
   const db = await getAccountDb();
   await db.exec(`CREATE TRIGGER full BEFORE DELETE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
-  for (let connection = 0; connection < 2; connection++) await flushPendingOperations();
+  for (let attempt = 0; attempt < 2; attempt++) await flushPendingOperations();
   expect(sent).toEqual([
     'patch messages/m1 {"ciphertext":"first"}',
     'patch messages/m2 {"ciphertext":"second"}',
@@ -197,7 +197,7 @@ test('a pending setting on a full device survives a newer one that can be neithe
     await db.exec(`CREATE TRIGGER no_${verb} BEFORE ${verb} ON pending_operations
       BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   }
-  answer = () => new ApiError(503);
+  respond = () => new ApiError(503);
   await expect(saveConversationPrefs('c', { pinned: false })).rejects.toThrow('503');
   expect(await listPendingOperations()).toMatchObject([{ payload: { pinned: true } }]);
 });
@@ -207,10 +207,10 @@ test('a change that a busy server refuses on a full device is sent after a pause
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   const refuse = vi.fn(() => new ApiError(503));
-  answer = refuse;
+  respond = refuse;
   vi.advanceTimersByTime(3000);
   await vi.waitFor(() => expect(refuse).toHaveBeenCalled());
-  answer = () => ({});
+  respond = () => ({});
   await vi.waitFor(() => {
     vi.advanceTimersByTime(30_000);
     expect(sent).toEqual(['patch messages/m {"ciphertext":"x"}']);
@@ -220,7 +220,7 @@ test('a change that a busy server refuses on a full device is sent after a pause
 test('pending changes are sent behind the decoy PIN too, except those to decoy chats', async () => {
   vi.mocked(apiClient.put).mockRestore();
   vi.mocked(apiClient.patch).mockRestore();
-  const leaving = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({}));
+  const fetchSpy = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({}));
   await queueReactionSet('c', 'm1', '👍');
   await queueReactionSet('decoy-1', 'decoy-msg-1-0', '👍');
   await queueMessageEdit('c', 'm2', 'sealed');
@@ -230,7 +230,7 @@ test('pending changes are sent behind the decoy PIN too, except those to decoy c
   await flushPendingOperations();
   setDecoyMode(false);
   setOwnUserId(null);
-  const paths = leaving.mock.calls.map(([url]) => new URL(String(url)).pathname);
+  const paths = fetchSpy.mock.calls.map(([url]) => new URL(String(url)).pathname);
   expect(paths).toEqual([
     '/conversations/c/messages/m1/reactions',
     '/conversations/c/messages/m2',

@@ -45,27 +45,27 @@ export type Change = Omit<NewPendingOperation, 'operationId' | 'dedupeKey'>;
  * Returns the file of the message or option of its poll that a change is about; undefined for the message as
  * a whole.
  */
-const partOf = ({ payload }: Pick<Change, 'payload'>) =>
+const getAttachmentId = ({ payload }: Pick<Change, 'payload'>) =>
   typeof payload?.attachmentId === 'string' ? payload.attachmentId : undefined;
 
 /**
- * Returns the lock that a tab holds while it sends a change. Other tabs wait for it, and then find the change
- * done.
+ * Returns the name of the lock that a tab holds while it sends a change. Other tabs wait for it, and then
+ * find the change done.
  */
-const lockOf = (operationId: string) => `change-${operationId}`;
+const lockName = (operationId: string) => `change-${operationId}`;
 
 /**
  * Queued changes whose first request is made directly by this process; the queue skips them in the meantime.
  */
-const firstTries = perAccount(
+const firstAttempts = perAccount(
   () => new Map<string, HeldLock>(),
-  (tries) => {
-    for (const turn of tries.values()) turn.release();
+  (attempts) => {
+    for (const lock of attempts.values()) lock.release();
   },
 );
 
 /** What a newer change to the same message makes obsolete. */
-const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'][]>> = {
+const REPLACED_KINDS: Partial<Record<PendingOperation['kind'], PendingOperation['kind'][]>> = {
   message_edit: ['message_edit'],
   reaction_set: ['reaction_set', 'reaction_clear'],
   reaction_clear: ['reaction_set', 'reaction_clear'],
@@ -77,15 +77,15 @@ const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'
  * other tabs, and may have replaced it.
  */
 async function deleteReplacedChanges(change: Change, operationId: string | null): Promise<void> {
-  const tries = firstTries();
-  const waiting = await listPendingOperations();
-  const place = waiting.findIndex((other) => other.operationId === operationId);
-  const older = operationId === null ? waiting : waiting.slice(0, Math.max(place, 0));
+  const attempts = firstAttempts();
+  const pending = await listPendingOperations();
+  const index = pending.findIndex((other) => other.operationId === operationId);
+  const older = operationId === null ? pending : pending.slice(0, Math.max(index, 0));
   const isReplaced = (other: PendingOperation) =>
     other.targetId === change.targetId &&
-    !tries.has(other.operationId) &&
-    REPLACED[change.kind]?.includes(other.kind) &&
-    (change.kind === 'message_delete' || partOf(other) === partOf(change));
+    !attempts.has(other.operationId) &&
+    REPLACED_KINDS[change.kind]?.includes(other.kind) &&
+    (change.kind === 'message_delete' || getAttachmentId(other) === getAttachmentId(change));
   for (const other of older.filter(isReplaced)) await deletePendingOperation(other.operationId);
 }
 
@@ -117,11 +117,10 @@ export const DECOY_CHANGE: QueuedChange = {
   forget: async () => {},
 };
 
-/** Returns whether this change closes a poll that still has pending votes. */
-async function wouldRefuseWaiting({ targetId, ...change }: Change): Promise<boolean> {
-  if (partOf(change) !== POLL_CLOSED_KEY) return false;
+async function closesPollWithPendingVotes({ targetId, ...change }: Change): Promise<boolean> {
+  if (getAttachmentId(change) !== POLL_CLOSED_KEY) return false;
   return (await listPendingOperations()).some(
-    (other) => other.targetId === targetId && isVoteKey(partOf(other)),
+    (other) => other.targetId === targetId && isVoteKey(getAttachmentId(other)),
   );
 }
 
@@ -133,31 +132,31 @@ async function wouldRefuseWaiting({ targetId, ...change }: Change): Promise<bool
 export function queueChange(change: Change): QueuedChange {
   if (isDecoyMode() || isDecoyConversationId(change.conversationId)) return DECOY_CHANGE;
   const operationId = randomUuid();
-  const tries = firstTries();
-  const turn = acquireCrossTabLock(lockOf(operationId));
-  tries.set(operationId, turn);
-  const noted = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).then(
+  const attempts = firstAttempts();
+  const lock = acquireCrossTabLock(lockName(operationId));
+  attempts.set(operationId, lock);
+  const isStored = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).then(
     () => true,
     (error) => {
       log('queuing a change failed', { error: String(error) });
       return false;
     },
   );
-  const forgetOlder = async () => deleteReplacedChanges(change, (await noted) ? operationId : null);
-  function letGo() {
-    tries.delete(operationId);
-    turn.release();
+  const deleteOlder = async () => deleteReplacedChanges(change, (await isStored) ? operationId : null);
+  function releaseLock() {
+    attempts.delete(operationId);
+    lock.release();
   }
   async function forget() {
-    await noted;
-    await deletePendingOperation(operationId).finally(letGo);
+    await isStored;
+    await deletePendingOperation(operationId).finally(releaseLock);
   }
   async function waits() {
     try {
-      if (!(await noted)) return false;
-      await forgetOlder();
+      if (!(await isStored)) return false;
+      await deleteOlder();
     } finally {
-      letGo();
+      releaseLock();
     }
     flushLater(0);
     return true;
@@ -165,12 +164,12 @@ export function queueChange(change: Change): QueuedChange {
   return {
     forget,
     async arrived() {
-      await forgetOlder();
+      await deleteOlder();
       await forget();
     },
     waits,
     async follows() {
-      if (!(await wouldRefuseWaiting(change)) || !(await waits())) return false;
+      if (!(await closesPollWithPendingVotes(change)) || !(await waits())) return false;
       void flushPendingOperations();
       return true;
     },
@@ -215,19 +214,19 @@ export async function queueConversationPrefs(conversationId: string, prefs: Chat
   await queuePrefs(conversationId, 'muted' in prefs ? { mutedUntil: undefined, ...prefs } : prefs, true);
 }
 
-async function tellPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatPrefsChange): Promise<void> {
+async function sendPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatPrefsChange): Promise<void> {
   await updateConversationPrefs(conversationId, prefs);
   if (!hiddenAfter) return;
   // A message may have arrived before the server received the request to hide the chat.
   const { messages } = await getMessages(conversationId, { limit: 1 });
-  const isOvertaken = messages.some(({ sequence }) => BigInt(sequence) > BigInt(hiddenAfter));
-  if (isOvertaken) await updateConversationPrefs(conversationId, { hidden: false });
+  const hasNewerMessage = messages.some(({ sequence }) => BigInt(sequence) > BigInt(hiddenAfter));
+  if (hasNewerMessage) await updateConversationPrefs(conversationId, { hidden: false });
 }
 
-let savedPrefs = 0;
+let savedPrefsCount = 0;
 
 /** Returns how often settings were saved here. Lists requested before the last save are outdated. */
-export const countSavedPrefs = () => savedPrefs;
+export const countSavedPrefs = () => savedPrefsCount;
 
 /**
  * Changes a chat's settings on the server, now or as soon as it can be reached. Rejects if the server
@@ -239,64 +238,64 @@ export function saveConversationPrefs(conversationId: string, prefs: ChatPrefsCh
   return runInChangeOrder(conversationId, async () => {
     checkSignIn();
     // The app may end during the request. A full device stores no entry.
-    const noted = queueConversationPrefs(conversationId, prefs).then(
+    const storing = queueConversationPrefs(conversationId, prefs).then(
       () => true,
       () => false,
     );
-    const failure = await tellPrefs(conversationId, prefs).then(
+    const failure = await sendPrefs(conversationId, prefs).then(
       () => null,
       (error) => ({ error }),
     );
-    const isNoted = await noted;
+    const isStored = await storing;
     checkSignIn();
-    const isAnswered = failure === null || !isRetriableRequestFailure(failure.error);
-    if (isAnswered) await deletePendingPrefs(conversationId, prefs);
-    if (failure && (isAnswered || !isNoted)) throw failure.error;
-    savedPrefs += 1;
+    const hasServerDecided = failure === null || !isRetriableRequestFailure(failure.error);
+    if (hasServerDecided) await deletePendingPrefs(conversationId, prefs);
+    if (failure && (hasServerDecided || !isStored)) throw failure.error;
+    savedPrefsCount += 1;
   });
 }
 
 /** Drops pending values of these settings: there is a newer value or a response. */
 async function deletePendingPrefs(conversationId: string, newer: ChatPrefsChange): Promise<void> {
-  const waiting = (await listPendingOperations()).find(
+  const pending = (await listPendingOperations()).find(
     ({ dedupeKey }) => dedupeKey === prefsKey(conversationId),
   );
-  if (!waiting) return;
+  if (!pending) return;
   const isReplaced = (name: string) => name in newer || (name === 'mutedUntil' && 'muted' in newer);
-  const all = Object.entries(waiting.payload ?? {});
+  const all = Object.entries(pending.payload ?? {});
   const others = all.filter(([name]) => !isReplaced(name));
   if (others.length === all.length) return;
-  if (others.length === 0) await deletePendingOperation(waiting.operationId);
+  if (others.length === 0) await deletePendingOperation(pending.operationId);
   else await queuePrefs(conversationId, Object.fromEntries(others), false);
 }
 
 const accountFlush = perAccount(() => ({
   isRunning: false,
   /** By change, failures that a full device could not record. */
-  unnoted: new Map<string, number>(),
+  unrecordedFailures: new Map<string, number>(),
 }));
 
-const failuresOf = ({ operationId, attemptCount }: PendingOperation) =>
-  attemptCount + (accountFlush().unnoted.get(operationId) ?? 0);
+const countFailures = ({ operationId, attemptCount }: PendingOperation) =>
+  attemptCount + (accountFlush().unrecordedFailures.get(operationId) ?? 0);
 
 /** Returns the id of the message or chat that is changed. */
-const thingOf = ({ targetId, conversationId }: PendingOperation) => targetId ?? conversationId;
+const getItemId = ({ targetId, conversationId }: PendingOperation) => targetId ?? conversationId;
 
 /** After this many failures of a change, later changes to its message go ahead. */
-const FAILURES_WAITED_FOR = 3;
+const MAX_BLOCKING_FAILURES = 3;
 
 /**
  * Leaves out changes that wait for an older one to the same message. Changes to a poll always keep their
  * order: a closed poll accepts no more votes.
  */
-function withoutHeld(waiting: PendingOperation[]): PendingOperation[] {
-  const held = new Set<string>();
-  return waiting.filter((operation) => {
-    const thing = thingOf(operation);
-    const poll = isPollKey(partOf(operation)) && `${thing} poll`;
-    if (held.has(thing) || (poll && held.has(poll))) return false;
-    if (failuresOf(operation) < FAILURES_WAITED_FOR) held.add(thing);
-    if (poll) held.add(poll);
+function withoutBlocked(pending: PendingOperation[]): PendingOperation[] {
+  const blocked = new Set<string>();
+  return pending.filter((operation) => {
+    const itemId = getItemId(operation);
+    const poll = isPollKey(getAttachmentId(operation)) && `${itemId} poll`;
+    if (blocked.has(itemId) || (poll && blocked.has(poll))) return false;
+    if (countFailures(operation) < MAX_BLOCKING_FAILURES) blocked.add(itemId);
+    if (poll) blocked.add(poll);
     return true;
   });
 }
@@ -311,11 +310,11 @@ export async function flushPendingOperations(): Promise<void> {
   const flush = accountFlush();
   if (flush.isRunning) return;
   flush.isRunning = true;
-  const tries = firstTries();
+  const attempts = firstAttempts();
   // Read again each time: a change may have been replaced while the previous one was in flight.
   const next = async () => {
-    const waiting = (await listPendingOperations()).filter(({ operationId }) => !tries.has(operationId));
-    return withoutHeld(waiting).sort((one, other) => failuresOf(one) - failuresOf(other))[0];
+    const pending = (await listPendingOperations()).filter(({ operationId }) => !attempts.has(operationId));
+    return withoutBlocked(pending).sort((one, other) => countFailures(one) - countFailures(other))[0];
   };
   try {
     await deleteDoneOperations();
@@ -330,40 +329,40 @@ export async function flushPendingOperations(): Promise<void> {
   }
 }
 
-const refusals = createEventHub<{ refused: PendingOperation }>('pending-operations');
+const rejections = createEventHub<{ refused: PendingOperation }>('pending-operations');
 
 /** Fires when the server refuses a pending change that was already shown as done. */
-export const onQueuedChangeRejected = (hear: (operation: PendingOperation) => void) =>
-  refusals.on('refused', hear);
+export const onQueuedChangeRejected = (listener: (operation: PendingOperation) => void) =>
+  rejections.on('refused', listener);
 
 /** Returns false if the change has to be retried. */
-async function settle(waiting: PendingOperation): Promise<boolean> {
-  const { operationId } = waiting;
+async function settle(pending: PendingOperation): Promise<boolean> {
+  const { operationId } = pending;
   const sendIfWaiting = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : true;
   };
   // In this order: a tab keeps the lock on its change while the change still waits for its turn on the
   // message.
-  return withCrossTabLock(lockOf(operationId), () => runInChangeOrder(thingOf(waiting), sendIfWaiting));
+  return withCrossTabLock(lockName(operationId), () => runInChangeOrder(getItemId(pending), sendIfWaiting));
 }
 
 async function send(operation: PendingOperation): Promise<boolean> {
   const { operationId, kind } = operation;
-  const { unnoted } = accountFlush();
+  const { unrecordedFailures } = accountFlush();
   try {
     await perform(operation);
   } catch (error) {
     if (isRetriableRequestFailure(error)) {
-      flushLater(failuresOf(operation) + 1);
+      flushLater(countFailures(operation) + 1);
       await recordPendingOperationFailure(operationId, String(error)).catch(() => {
-        unnoted.set(operationId, (unnoted.get(operationId) ?? 0) + 1);
+        unrecordedFailures.set(operationId, (unrecordedFailures.get(operationId) ?? 0) + 1);
       });
       return false;
     }
     log('the server rejected a change', { kind, error: String(error) });
     await deletePendingOperation(operationId);
-    refusals.tell('refused', operation);
+    rejections.tell('refused', operation);
     return true;
   }
   await deleteReplacedChanges(operation, operationId);
@@ -377,19 +376,19 @@ async function send(operation: PendingOperation): Promise<boolean> {
  */
 let rebaseChange = async ({ payload }: PendingOperation) => payload;
 
-export function setChangeRebaser(renew: typeof rebaseChange) {
-  rebaseChange = renew;
+export function setChangeRebaser(rebase: typeof rebaseChange) {
+  rebaseChange = rebase;
 }
 
 async function perform(operation: PendingOperation): Promise<void> {
   const { kind, conversationId, targetId } = operation;
   const payload = await rebaseChange(operation);
   if (kind === 'conversation_prefs') {
-    await tellPrefs(conversationId, payload ?? {});
+    await sendPrefs(conversationId, payload ?? {});
     return;
   }
   if (!targetId) return;
-  const part = partOf(operation);
+  const part = getAttachmentId(operation);
   if (kind === 'reaction_set')
     await setMessageReaction(conversationId, targetId, String(payload?.emoji), part);
   else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId, part);

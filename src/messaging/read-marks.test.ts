@@ -9,15 +9,15 @@ test.each([new ApiError(500), new ApiError(504), new TimeoutError(20_000)])(
   async (failure) => {
     signInNewUser();
     vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing is sent again automatically
-    const told: string[] = [];
+    const sentChats: string[] = [];
     vi.spyOn(apiClient, 'post').mockImplementation(async (path: string) => {
       if (/broken|too/.test(path)) throw failure;
-      told.push(path.split('/')[2]!);
+      sentChats.push(path.split('/')[2]!);
       return {} as never;
     });
     const marks = ['broken', 'too', 'sound'].map((conversationId) => ({ conversationId, sequence: '5' }));
     await advanceOwnReadMarks(marks, { isTold: false });
-    for (let turn = 0; turn < 3; turn++) await sendReadMarks();
-    expect(told).toEqual(['sound']);
+    for (let attempt = 0; attempt < 3; attempt++) await sendReadMarks();
+    expect(sentChats).toEqual(['sound']);
   },
 );

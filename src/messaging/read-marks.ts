@@ -15,13 +15,13 @@ const log = createDevLogger('read-marks');
 export const sendReadMarksDebounced = debouncePerAccount(() => sendReadMarks());
 const sendReadMarksLater = createRetry(() => sendReadMarks());
 
-const accountTelling = perAccount(() => ({
+const accountSending = perAccount(() => ({
   running: null as Promise<void> | null,
-  isWanted: false,
+  isRequested: false,
   /** Consecutive failed attempts. */
   failures: 0,
   /** By chat, how often sending its mark has failed. */
-  failuresOf: new Map<string, number>(),
+  failuresByChat: new Map<string, number>(),
 }));
 
 /**
@@ -29,46 +29,46 @@ const accountTelling = perAccount(() => ({
  * now.
  */
 export function sendReadMarks(): Promise<void> {
-  const telling = accountTelling();
-  telling.isWanted = true;
-  telling.running ??= tellAll(telling);
-  return telling.running;
+  const sending = accountSending();
+  sending.isRequested = true;
+  sending.running ??= sendAll(sending);
+  return sending.running;
 }
 
 /**
  * Continues until the server seems to be down. The cause may still be a single chat, so the next attempt
  * starts with the chats that have failed least often, as with pending changes.
  */
-async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void> {
+async function sendAll(sending: ReturnType<typeof accountSending>): Promise<void> {
   const checkSignIn = createSignInGuard();
-  let refused: ApiError | null = null;
-  const { failuresOf } = telling;
-  const failures = ({ conversationId }: OwnReadMark) => failuresOf.get(conversationId) ?? 0;
+  let chatError: ApiError | null = null;
+  const { failuresByChat } = sending;
+  const countFailures = ({ conversationId }: OwnReadMark) => failuresByChat.get(conversationId) ?? 0;
   try {
-    while (telling.isWanted) {
-      telling.isWanted = false;
+    while (sending.isRequested) {
+      sending.isRequested = false;
       const marks = await listUnsentReadMarks();
-      for (const mark of marks.sort((one, other) => failures(one) - failures(other))) {
-        await tell(mark, checkSignIn).catch((error) => {
-          failuresOf.set(mark.conversationId, failures(mark) + 1);
+      for (const mark of marks.sort((one, other) => countFailures(one) - countFailures(other))) {
+        await sendMark(mark, checkSignIn).catch((error) => {
+          failuresByChat.set(mark.conversationId, countFailures(mark) + 1);
           // Certainly a problem of this chat: the others go ahead.
           if (!(error instanceof ApiError && error.status === 500)) throw error;
-          refused = error;
+          chatError = error;
         });
       }
     }
-    if (refused) throw refused;
-    failuresOf.clear();
-    telling.failures = 0;
+    if (chatError) throw chatError;
+    failuresByChat.clear();
+    sending.failures = 0;
   } catch (error) {
     log('sending read marks failed', { error });
-    if (telling === accountTelling()) sendReadMarksLater(telling.failures++);
+    if (sending === accountSending()) sendReadMarksLater(sending.failures++);
   } finally {
-    telling.running = null;
+    sending.running = null;
   }
 }
 
-async function tell(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
+async function sendMark(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
   checkSignIn(); // must not be sent with the next user's token
   try {
     await markConversationRead(mark.conversationId, { sequence: mark.sequence }).finally(checkSignIn);

@@ -14,7 +14,7 @@ const DOWNLOADS = {
   README: 'file',
 };
 
-async function put(name: string, size: number) {
+async function writeStoredFile(name: string, size: number) {
   const file = await openStoredFile(name);
   await file.write(0, new Uint8Array(size));
   await file.close();
@@ -22,10 +22,10 @@ async function put(name: string, size: number) {
 
 beforeEach(async () => {
   await deleteStoredFile('attachments');
-  for (const name of Object.keys(DOWNLOADS)) await put(`attachments/${name}`, 10);
-  await put('attachments/a.parts/0', 1000);
-  await put('1766480000000-report.pdf', 3);
-  await put('123456789-report.pdf', 1000);
+  for (const name of Object.keys(DOWNLOADS)) await writeStoredFile(`attachments/${name}`, 10);
+  await writeStoredFile('attachments/a.parts/0', 1000);
+  await writeStoredFile('1766480000000-report.pdf', 3);
+  await writeStoredFile('123456789-report.pdf', 1000);
   await writeText(cachePath('gif-42-1766480000000.webp'), 'gif');
   await writeText(cachePath('song-cover-1.img'), 'cover');
   await writeText(cachePath('video-posters/a.jpg'), 'poster');
@@ -46,13 +46,13 @@ test('each file is counted once, in the category that its name indicates', async
 });
 
 test('clearing deletes the chosen categories, keeps what is needed, and reports what was deleted', async () => {
-  const told: string[] = [];
-  onFilesCleared((names) => told.push(...names));
+  const cleared: string[] = [];
+  onFilesCleared((names) => cleared.push(...names));
   protectFiles(({ name }) => name === 'attachments/README');
   await clearStorage(['file', 'other']);
   expect(await getStorageUsage()).toMatchObject({ photo: 10, file: 10, gif: 13, other: 0 });
   expect(findStoredFile('attachments/a.parts/0')).not.toBeNull();
   expect(fileExists(cachePath('Edited-1.png'))).toBe(true);
-  expect(told).toEqual(expect.arrayContaining(['attachments/notes.txt', 'attachments/archive.tar.gz']));
-  expect(told).not.toContain('attachments/README');
+  expect(cleared).toEqual(expect.arrayContaining(['attachments/notes.txt', 'attachments/archive.tar.gz']));
+  expect(cleared).not.toContain('attachments/README');
 });

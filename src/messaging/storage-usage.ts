@@ -32,7 +32,7 @@ export const emptyUsage = () =>
   Object.fromEntries(STORAGE_CATEGORIES.map((category) => [category, 0])) as StorageUsage;
 
 /** The first match applies. */
-const ENDINGS: [StorageCategory, RegExp][] = [
+const CATEGORY_PATTERNS: [StorageCategory, RegExp][] = [
   ['gif', /\.gif$/i],
   ['photo', /\.(jpe?g|png|webp|hei[cf]|bmp|avif)$/i],
   ['video', /\.(mp4|mov|m4v|webm|mkv|3gp|avi)$/i],
@@ -42,52 +42,52 @@ const OTHER_FILES = /^(song-cover-|edited-|contact-photo-|\d{10,}-)/;
 const OTHER_FOLDERS = ['video-posters', 'audio-artwork', 'stickers'];
 
 /** One at a time, thousands of files would take a browser a minute. */
-const CLEARED_AT_ONCE = 16;
+const CLEAR_BATCH_SIZE = 16;
 const DAY_MS = 86_400_000;
 
-interface Found {
+interface UsageEntry {
   name: string;
   size: number;
   category: StorageCategory;
 }
 
 /** Lists complete downloads, and unfinished ones that are a single file. */
-const listDownloads = (): Found[] =>
+const listDownloads = (): UsageEntry[] =>
   listStoredFiles(DOWNLOAD_FOLDER)
     .filter(({ name }) => !name.slice(DOWNLOAD_FOLDER.length + 1).includes('/'))
     .map(({ name, size }) => ({
       name,
       size,
-      category: ENDINGS.find(([, ending]) => ending.test(name))?.[0] ?? 'file',
+      category: CATEGORY_PATTERNS.find(([, pattern]) => pattern.test(name))?.[0] ?? 'file',
     }));
 
-const listDirectly = (folder: string) =>
+const listFilesIn = (folder: string) =>
   listFolder(cachePath(folder)).flatMap((name) => {
     const size = name.includes('/') ? null : fileSize(cachePath(folder ? `${folder}/${name}` : name));
     return size === null ? [] : { name: folder ? `${folder}/${name}` : name, size };
   });
 
 /** Lists the files in the cache folder itself. Browsers store large and small files in two places. */
-function listBeside(): Found[] {
-  const loose = new Map([...listLooseFiles(), ...listDirectly('')].map((file) => [file.name, file]));
-  return [...loose.values()].flatMap(({ name, size }) => {
-    const category = name.startsWith('gif-') ? 'gif' : OTHER_FILES.test(name) ? 'other' : null;
-    return category ? { name, size, category } : [];
+function listLooseCacheFiles(): UsageEntry[] {
+  const loose = new Map([...listLooseFiles(), ...listFilesIn('')].map((file) => [file.name, file]));
+  return [...loose.values()].flatMap(({ name, size }): UsageEntry[] => {
+    if (name.startsWith('gif-')) return [{ name, size, category: 'gif' }];
+    return OTHER_FILES.test(name) ? [{ name, size, category: 'other' }] : [];
   });
 }
 
-const listFolders = (): Found[] => [
-  ...OTHER_FOLDERS.flatMap(listDirectly).map((file) => ({ ...file, category: 'other' as const })),
-  ...(IMAGE_CACHE_FOLDER ? listDirectly(IMAGE_CACHE_FOLDER) : []).map((file) => ({
+const listFolders = (): UsageEntry[] => [
+  ...OTHER_FOLDERS.flatMap(listFilesIn).map((file) => ({ ...file, category: 'other' as const })),
+  ...(IMAGE_CACHE_FOLDER ? listFilesIn(IMAGE_CACHE_FOLDER) : []).map((file) => ({
     ...file,
     category: 'avatars' as const,
   })),
 ];
 
-const listAll = () => [listDownloads, listBeside, listFolders].flatMap((list) => orNone(list));
+const listAll = () => [listDownloads, listLooseCacheFiles, listFolders].flatMap((list) => listOrEmpty(list));
 
 /** Treats an unreadable folder as empty. */
-function orNone(list: () => Found[]): Found[] {
+function listOrEmpty(list: () => UsageEntry[]): UsageEntry[] {
   try {
     return list();
   } catch {
@@ -108,26 +108,26 @@ export async function getStorageUsage(): Promise<StorageUsage> {
 export async function clearStorage(categories: readonly StorageCategory[]): Promise<void> {
   if (isDecoyMode()) return;
   await Promise.all([filesReady, storedFilesReady]);
-  const doomed = new Set(categories);
-  const files = listAll().filter(({ category }) => doomed.has(category) && category !== 'avatars');
+  const selected = new Set(categories);
+  const files = listAll().filter(({ category }) => selected.has(category) && category !== 'avatars');
   const pause = createPeriodicYield();
   const cleared: string[] = [];
-  const clear = async ({ name }: Found) => {
+  const clear = async ({ name }: UsageEntry) => {
     if (!(await deleteIfUnused(name))) return;
     await deleteFile(cachePath(name)).catch(() => {});
     cleared.push(name);
   };
-  for (let begun = 0; begun < files.length; begun += CLEARED_AT_ONCE) {
-    await Promise.all(files.slice(begun, begun + CLEARED_AT_ONCE).map(clear));
+  for (let start = 0; start < files.length; start += CLEAR_BATCH_SIZE) {
+    await Promise.all(files.slice(start, start + CLEAR_BATCH_SIZE).map(clear));
     await pause();
   }
   notifyFilesCleared(cleared);
-  if (doomed.has('miniapps')) await clearMiniAppCache();
-  if (doomed.has('avatars')) await clearImageCache().catch(() => {});
+  if (selected.has('miniapps')) await clearMiniAppCache();
+  if (selected.has('avatars')) await clearImageCache().catch(() => {});
 }
 
 /** Deletes old copies of picked, recorded or shared files, except those that an unsent message needs. */
-async function dropLeftCopies() {
+async function deleteLeftoverCopies() {
   for (const { name, changedAt } of listLeftoverCopies()) {
     // biome-ignore lint/plugin: a time in the future may belong to a new file
     if (Date.now() - changedAt > DAY_MS) await deleteIfUnused(name);
@@ -136,7 +136,7 @@ async function dropLeftCopies() {
 
 export async function applyStorageLimits(): Promise<void> {
   const purged = purgeStaleMiniAppCaches(Date.now());
-  await dropLeftCopies().catch(() => {});
+  await deleteLeftoverCopies().catch(() => {});
   await enforceDownloadCacheLimit().catch(() => {}); // the next start tries again
   await purged;
 }

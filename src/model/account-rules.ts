@@ -13,8 +13,8 @@ export const extractCode = (text: string): string => text.replace(/\D/g, '').sli
 export const checkPassword = (password: string): string | null =>
   password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null;
 
-export function checkRepeated(repeated: string, password: string, missing = 'Повторите пароль') {
-  if (!repeated) return missing;
+export function checkRepeated(repeated: string, password: string, missingText = 'Повторите пароль') {
+  if (!repeated) return missingText;
   return repeated === password ? null : 'Пароли не совпадают';
 }
 

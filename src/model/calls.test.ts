@@ -45,7 +45,10 @@ test('a call notice is worded for its reader, even if the server provides few de
     outcome: 'FAILED',
     media: 'AUDIO',
   });
-  const brokenOff = { ...payload, callOutcome: 'FAILED', callDurationSeconds: 80 };
-  expect(describeCallNotice(brokenOff, 'anna')).toMatchObject({ outcome: 'COMPLETED', text: 'Видеозвонок' });
+  const interrupted = { ...payload, callOutcome: 'FAILED', callDurationSeconds: 80 };
+  expect(describeCallNotice(interrupted, 'anna')).toMatchObject({
+    outcome: 'COMPLETED',
+    text: 'Видеозвонок',
+  });
   expect([callOutcomeFromEndReason('HANGUP'), callOutcomeFromEndReason('')]).toEqual(['COMPLETED', null]);
 });

@@ -45,8 +45,8 @@ export function formatCallNoticeText(
 ): string {
   if (isOutgoing && outcome === 'BUSY') return 'Абонент занят';
   if (isOutgoing && outcome === 'UNREACHABLE') return 'Абонент недоступен';
-  const [alone, call] = media === 'VIDEO' ? ['Видеозвонок', 'видеозвонок'] : ['Звонок', 'звонок'];
-  if (outcome === 'COMPLETED') return alone;
+  const [capitalized, call] = media === 'VIDEO' ? ['Видеозвонок', 'видеозвонок'] : ['Звонок', 'звонок'];
+  if (outcome === 'COMPLETED') return capitalized;
   const adjectives = isOutgoing ? OUTGOING : INCOMING;
   return outcome && Object.hasOwn(adjectives, outcome)
     ? `${adjectives[outcome]} ${call}`

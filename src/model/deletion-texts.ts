@@ -12,14 +12,14 @@ export function filesDeletionTitle(count: number, arePhotos: boolean): string {
   return count === 1 ? 'Удалить файл?' : `Удалить ${count} ${pluralizeFiles(count)}?`;
 }
 
-interface Deleted {
+interface DeletionScope {
   own: boolean;
   others: boolean;
   inGroup: boolean;
 }
 
 /** The user's own messages are deleted for everyone. */
-export function deletionMessage({ own, others, inGroup }: Deleted): string | undefined {
+export function deletionMessage({ own, others, inGroup }: DeletionScope): string | undefined {
   if (!others) return undefined;
   return own
     ? 'Ваши сообщения удалятся у всех, чужие — только у вас.'

@@ -27,9 +27,9 @@ test.each([
 });
 
 test('messages are forwarded oldest first and credit their first author, and empty ones are left out', () => {
-  const answer = appendQuoteRange('Да', { start: 0, length: 3 });
+  const reply = appendQuoteRange('Да', { start: 0, length: 3 });
   const rows = [
-    row('10', answer, { forwardedFromSenderId: 'boris' }),
+    row('10', reply, { forwardedFromSenderId: 'boris' }),
     row('9', 'Раз'),
     row('8', '', { renderText: null }),
   ];

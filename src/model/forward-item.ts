@@ -33,14 +33,14 @@ export function forwardItemsOf(rows: readonly MessageRow[]): ForwardItem[] {
 
 /** Parses items from a URL. Anything but a list of messages yields an empty list. */
 export function parseForwardItems(json: string): ForwardItem[] {
-  let items: unknown;
+  let parsed: unknown;
   try {
-    items = JSON.parse(json);
+    parsed = JSON.parse(json);
   } catch {
     return [];
   }
-  const picked = asList(items, Number.POSITIVE_INFINITY);
-  return picked.flatMap((value) => {
+  const items = asList(parsed, Number.POSITIVE_INFINITY);
+  return items.flatMap((value) => {
     const item = asObject(value);
     if (!item) return [];
     const attachments = asList(item.attachments).flatMap((file) => parseAttachment(file) ?? []);

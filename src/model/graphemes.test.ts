@@ -31,6 +31,6 @@ test('every emoji in the picker can be a reaction, and no words can', () => {
   ];
   expect(emoji.filter((one) => !isReaction(one))).toEqual([]);
   const words = ['Продам гараж', 'ok', '2200123456789012', '👍 да', '\u202E👍', ''];
-  const unseenOrMany = ['\u200D', '\uFE0F', '\u{E0020}', '👍👍', '👍'.repeat(8), '🇷', '👍\u200D'];
-  expect([...words, ...unseenOrMany].filter(isReaction)).toEqual([]);
+  const invisibleOrSeveral = ['\u200D', '\uFE0F', '\u{E0020}', '👍👍', '👍'.repeat(8), '🇷', '👍\u200D'];
+  expect([...words, ...invisibleOrSeveral].filter(isReaction)).toEqual([]);
 });

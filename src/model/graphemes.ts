@@ -1,35 +1,35 @@
 /** Low surrogates, accents, joiners, variation selectors, tags and skin tones continue a character. */
-const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])/u;
-const HALF_FLAG = /^\p{Regional_Indicator}$/u;
+const CONTINUATION = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])/u;
+const REGIONAL_INDICATOR = /^\p{Regional_Indicator}$/u;
 
-function isWithinFlag(text: string, place: number): boolean {
-  if (!HALF_FLAG.test(text.slice(place, place + 2))) return false;
-  let start = place;
-  while (start > 0 && HALF_FLAG.test(text.slice(start - 2, start))) start -= 2;
-  return (place - start) % 4 === 2;
+function isWithinFlag(text: string, position: number): boolean {
+  if (!REGIONAL_INDICATOR.test(text.slice(position, position + 2))) return false;
+  let start = position;
+  while (start > 0 && REGIONAL_INDICATOR.test(text.slice(start - 2, start))) start -= 2;
+  return (position - start) % 4 === 2;
 }
 
-function isWithinLetter(text: string, place: number): boolean {
+function isWithinGrapheme(text: string, position: number): boolean {
   return (
-    place > 0 &&
-    place < text.length &&
-    (CONTINUES.test(text.slice(place, place + 2)) ||
-      text[place - 1] === '\u200D' ||
-      isWithinFlag(text, place))
+    position > 0 &&
+    position < text.length &&
+    (CONTINUATION.test(text.slice(position, position + 2)) ||
+      text[position - 1] === '\u200D' ||
+      isWithinFlag(text, position))
   );
 }
 
-/** Returns the last position up to `place` at which a cut splits no character or emoji. */
-export function graphemeStart(text: string, place: number): number {
-  let start = place;
-  while (isWithinLetter(text, start)) start--;
+/** Returns the last position up to `position` at which a cut splits no character or emoji. */
+export function graphemeStart(text: string, position: number): number {
+  let start = position;
+  while (isWithinGrapheme(text, start)) start--;
   return start;
 }
 
-/** Returns the first such position from `place` on. */
-export function graphemeEnd(text: string, place: number): number {
-  let end = place;
-  while (isWithinLetter(text, end)) end++;
+/** Returns the first such position from `position` on. */
+export function graphemeEnd(text: string, position: number): number {
+  let end = position;
+  while (isWithinGrapheme(text, end)) end++;
   return end;
 }
 
@@ -51,16 +51,16 @@ export const truncateText = (text: string, length: number): string =>
 /** Returns what lists, notifications and quotes keep of a text. They show at most two lines. */
 export const previewOf = (text: string): string => truncateText(text, PREVIEW_LENGTH);
 
-const PICTURE = '\\p{Extended_Pictographic}(?:\\uFE0F|\\p{Emoji_Modifier})?';
+const PICTOGRAPH = '\\p{Extended_Pictographic}(?:\\uFE0F|\\p{Emoji_Modifier})?';
 /** A single emoji, possibly joined from several, a flag or a keycap. */
 const EMOJI = new RegExp(
-  `^(?:${PICTURE}(?:\\u200D${PICTURE})*|\\p{Regional_Indicator}{2}|🏴[\\u{E0020}-\\u{E007F}]+|[#*0-9]\\uFE0F?\\u20E3)$`,
+  `^(?:${PICTOGRAPH}(?:\\u200D${PICTOGRAPH})*|\\p{Regional_Indicator}{2}|🏴[\\u{E0020}-\\u{E007F}]+|[#*0-9]\\uFE0F?\\u20E3)$`,
   'u',
 );
-const LONGEST_EMOJI = 16;
+const MAX_EMOJI_LENGTH = 16;
 
 /** Anything else would put words below a message, even where only others may write. */
-export const isReaction = (text: string): boolean => text.length <= LONGEST_EMOJI && EMOJI.test(text);
+export const isReaction = (text: string): boolean => text.length <= MAX_EMOJI_LENGTH && EMOJI.test(text);
 
 /** Returns whether a reader would see anything of the text: some characters are invisible. */
 export const hasVisibleCharacters = (text: string): boolean =>

@@ -7,36 +7,36 @@ const bytes = (...parts: (string | number | number[])[]) =>
   Uint8Array.from(
     parts.flatMap((part) => (typeof part === 'string' ? [...Buffer.from(part, 'latin1')] : part)),
   );
-const big = (value: number, length: number) =>
+const bigEndian = (value: number, length: number) =>
   Array.from({ length }, (_, index) => Math.floor(value / 256 ** (length - 1 - index)) % 256);
-const little = (value: number, length: number) => big(value, length).reverse();
+const littleEndian = (value: number, length: number) => bigEndian(value, length).reverse();
 
 const pngPart = (name: string, ...content: number[]) =>
   bytes(
-    big(content.length * 4, 4),
+    bigEndian(content.length * 4, 4),
     name,
-    content.flatMap((value) => big(value, 4)),
+    content.flatMap((value) => bigEndian(value, 4)),
     [0, 0, 0, 0],
   );
 const png = (...parts: Uint8Array[]) => bytes('\x89PNG\r\n\x1a\n', ...parts.map((part) => [...part]));
 
 const jpegPart = (marker: number, ...content: number[]) =>
-  bytes(0xff, marker, big(content.length + 2, 2), content);
+  bytes(0xff, marker, bigEndian(content.length + 2, 2), content);
 const jpegFrame = (marker: number, width: number, height: number) =>
-  jpegPart(marker, 8, ...big(height, 2), ...big(width, 2), 1, 1, 17, 0);
+  jpegPart(marker, 8, ...bigEndian(height, 2), ...bigEndian(width, 2), 1, 1, 17, 0);
 const jpeg = (...parts: Uint8Array[]) => bytes(0xff, 0xd8, ...parts.map((part) => [...part]));
 
-const gifFrame = (...place: number[]) =>
+const gifFrame = (...sides: number[]) =>
   bytes(
     0x2c,
-    place.flatMap((side) => little(side, 2)),
+    sides.flatMap((side) => littleEndian(side, 2)),
     [0, 2, 1, 9, 0],
   );
 const gif = (width: number, height: number, ...parts: Uint8Array[]) =>
   bytes(
     'GIF89a',
-    little(width, 2),
-    little(height, 2),
+    littleEndian(width, 2),
+    littleEndian(height, 2),
     [0x80, 0, 0],
     Array(6).fill(7),
     ...parts.map((part) => [...part]),
@@ -45,16 +45,23 @@ const gif = (width: number, height: number, ...parts: Uint8Array[]) =>
 
 const webpPart = (name: string, ...content: (number[] | Uint8Array)[]) => {
   const joined = content.flatMap((piece) => [...piece]);
-  return bytes(name, little(joined.length, 4), joined, joined.length % 2 ? [0] : []);
+  return bytes(name, littleEndian(joined.length, 4), joined, joined.length % 2 ? [0] : []);
 };
 const webp = (...parts: Uint8Array[]) =>
-  bytes('RIFF', little(0, 4), 'WEBP', ...parts.map((part) => [...part]));
+  bytes('RIFF', littleEndian(0, 4), 'WEBP', ...parts.map((part) => [...part]));
 const canvas = (width: number, height: number) =>
-  webpPart('VP8X', [2, 0, 0, 0], little(width - 1, 3), little(height - 1, 3));
+  webpPart('VP8X', [2, 0, 0, 0], littleEndian(width - 1, 3), littleEndian(height - 1, 3));
 const lossy = (width: number, height: number) =>
-  webpPart('VP8 ', [0, 0, 0, 0x9d, 1, 0x2a], little(width + 0x4000, 2), little(height, 2));
-const webpFrame = (width: number, height: number, picture: Uint8Array) =>
-  webpPart('ANMF', Array(6).fill(0), little(width - 1, 3), little(height - 1, 3), Array(4).fill(0), picture);
+  webpPart('VP8 ', [0, 0, 0, 0x9d, 1, 0x2a], littleEndian(width + 0x4000, 2), littleEndian(height, 2));
+const webpFrame = (width: number, height: number, image: Uint8Array) =>
+  webpPart(
+    'ANMF',
+    Array(6).fill(0),
+    littleEndian(width - 1, 3),
+    littleEndian(height - 1, 3),
+    Array(4).fill(0),
+    image,
+  );
 
 const LONG = Array(5000).fill(0xff);
 const small = createSolidWebp(20, 10);
@@ -103,10 +110,10 @@ test.each<[string, Uint8Array, [string, number, number] | null]>([
   ['a truncated header', png(pngPart('IHDR', 300, 200, 0)).subarray(0, 20), null],
   ['an SVG drawing', bytes('<svg width="9" height="9"/>'), null],
   ['nothing', bytes(), null],
-])('the size of %s is read from bytes and from base64', (_, picture, expected) => {
+])('the size of %s is read from bytes and from base64', (_, image, expected) => {
   const sides = expected && { mime: `image/${expected[0]}`, width: expected[1], height: expected[2] };
-  expect(readImageInfo(picture)).toEqual(sides);
-  expect(readImageInfo(Buffer.from(picture).toString('base64'))).toEqual(sides);
+  expect(readImageInfo(image)).toEqual(sides);
+  expect(readImageInfo(Buffer.from(image).toString('base64'))).toEqual(sides);
 });
 
 test('an image is displayed only up to a number of pixels, and only if every decoder reads its base64 the same way', () => {

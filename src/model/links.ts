@@ -6,25 +6,25 @@ import { parseUrl } from '@/tools/parse-url';
  */
 export const LINK = '(?<![A-Za-z0-9_])(?:[Hh]ttps?:\\/\\/|[Ww]ww\\.)(?![.,!?;:…’(){}\\[\\]])[^\\s<>"\'«»“”]+';
 
-const OPENING = '([{';
-const CLOSING = ')]}';
+const OPENING_BRACKETS = '([{';
+const CLOSING_BRACKETS = ')]}';
 
 /** Excludes trailing punctuation, and a closing bracket that was opened before the address. */
 export function linkLength(link: string): number {
-  let open = 0;
+  let openBrackets = 0;
   let end = 0;
   for (; end < link.length; end += 1) {
-    if (OPENING.includes(link[end]!)) open += 1;
-    else if (CLOSING.includes(link[end]!)) {
-      if (open === 0) break;
-      open -= 1;
+    if (OPENING_BRACKETS.includes(link[end]!)) openBrackets += 1;
+    else if (CLOSING_BRACKETS.includes(link[end]!)) {
+      if (openBrackets === 0) break;
+      openBrackets -= 1;
     }
   }
   while (end > 0 && '.,!?;:…’'.includes(link[end - 1]!)) end -= 1;
   return end;
 }
 
-const hostOf = (address: string) => parseUrl(address)?.host ?? null;
+const getHost = (address: string) => parseUrl(address)?.host ?? null;
 
 /**
  * A host written only in Russian letters is displayed as it is: it cannot pass for one in another script, and
@@ -37,10 +37,10 @@ const CYRILLIC_HOST = /^[а-яё\d.-]+(?::\d+)?$/i;
  * else's host.
  */
 export function linkHost(address: string): string | null {
-  const host = hostOf(address);
-  const written = /^https?:\/\/([^/\\?#@]+)/i.exec(address)?.[1];
-  const isPlain = written && CYRILLIC_HOST.test(written) && hostOf(`https://${written}`) === host;
-  return isPlain ? written : host;
+  const host = getHost(address);
+  const typedHost = /^https?:\/\/([^/\\?#@]+)/i.exec(address)?.[1];
+  const isReadable = typedHost && CYRILLIC_HOST.test(typedHost) && getHost(`https://${typedHost}`) === host;
+  return isReadable ? typedHost : host;
 }
 
 /** Returns a web address that a user can judge, with the host and slashes as browsers interpret them. */

@@ -48,16 +48,16 @@ function asScript(value: unknown) {
 
 /** Runs in the page: it is sent as text and cannot access anything outside itself. */
 const runPage = `function (options) {
-  const isPlace = (lat, lon) => Math.abs(lat) <= 90 && Math.abs(lon) <= 180;
-  function tell(message) {
+  const isValidPosition = (lat, lon) => Math.abs(lat) <= 90 && Math.abs(lon) <= 180;
+  function send(message) {
     const text = JSON.stringify(message);
     if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(text);
     else if (window.parent !== window) window.parent.postMessage(text, '*');
   }
-  if (!window.ymaps) return tell({ type: 'error' });
+  if (!window.ymaps) return send({ type: 'error' });
 
   let map = null;
-  let ownPlace = null;
+  let ownMarker = null;
   let lookups = 0;
   async function findAddress(lat, lon) {
     const lookup = ++lookups;
@@ -67,21 +67,21 @@ const runPage = `function (options) {
       const first = found.geoObjects.get(0);
       if (first) address = first.getAddressLine();
     } catch {}
-    if (lookup === lookups) tell({ type: 'address', lat, lon, address });
+    if (lookup === lookups) send({ type: 'address', lat, lon, address });
   }
   window.__mapCommand = (text) => {
     let command = null;
     try {
       command = JSON.parse(text);
     } catch {}
-    if (!map || !command || !isPlace(command.lat, command.lon)) return;
+    if (!map || !command || !isValidPosition(command.lat, command.lon)) return;
     const { type, lat, lon, zoom } = command;
     if (type === 'center') map.setCenter([lat, lon], zoom || map.getZoom(), { duration: 300 });
     if (type === 'geocode') findAddress(lat, lon);
     if (type !== 'me') return;
-    if (ownPlace) return ownPlace.geometry.setCoordinates([lat, lon]);
-    ownPlace = new ymaps.Placemark([lat, lon], {}, { preset: 'islands#geolocationIcon' });
-    map.geoObjects.add(ownPlace);
+    if (ownMarker) return ownMarker.geometry.setCoordinates([lat, lon]);
+    ownMarker = new ymaps.Placemark([lat, lon], {}, { preset: 'islands#geolocationIcon' });
+    map.geoObjects.add(ownMarker);
   };
   window.addEventListener('message', ({ source, data }) => {
     if (source === window.parent && typeof data === 'string') window.__mapCommand(data);
@@ -90,16 +90,16 @@ const runPage = `function (options) {
   ymaps.ready(() => {
     const { latitude, longitude } = options.center;
     const mapOptions = { suppressMapOpenBlock: true, yandexMapDisablePoiInteractivity: true };
-    const shown = new ymaps.Map('map', { center: [latitude, longitude], zoom: options.zoom, controls: [] }, mapOptions);
+    const newMap = new ymaps.Map('map', { center: [latitude, longitude], zoom: options.zoom, controls: [] }, mapOptions);
     if (options.marker) {
-      shown.geoObjects.add(new ymaps.Placemark([latitude, longitude], {}, { preset: 'islands#redDotIcon' }));
+      newMap.geoObjects.add(new ymaps.Placemark([latitude, longitude], {}, { preset: 'islands#redDotIcon' }));
     } else {
-      shown.events.add('actionend', () => {
-        const [lat, lon] = shown.getCenter();
-        tell({ type: 'center', lat, lon });
+      newMap.events.add('actionend', () => {
+        const [lat, lon] = newMap.getCenter();
+        send({ type: 'center', lat, lon });
       });
     }
-    map = shown;
-    tell({ type: 'ready' });
-  }, () => tell({ type: 'error' }));
+    map = newMap;
+    send({ type: 'ready' });
+  }, () => send({ type: 'error' }));
 }`;

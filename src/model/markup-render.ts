@@ -34,15 +34,15 @@ export type CodeSplitPiece = { kind: 'text'; doc: MarkupDoc } | { kind: 'code'; 
  * is near, because a long message has thousands of them.
  */
 function createSpanWindow(spans: MarkupSpan[]): (start: number, end: number) => MarkupSpan[] {
-  const waiting = [...spans].sort((a, b) => a.start - b.start);
+  const sorted = [...spans].sort((a, b) => a.start - b.start);
   let next = 0;
-  let near: MarkupSpan[] = [];
+  let current: MarkupSpan[] = [];
   return (start, end) => {
-    near = near.filter((span) => span.end > start);
-    for (; next < waiting.length && waiting[next]!.start < end; next += 1) {
-      if (waiting[next]!.end > start) near.push(waiting[next]!);
+    current = current.filter((span) => span.end > start);
+    for (; next < sorted.length && sorted[next]!.start < end; next += 1) {
+      if (sorted[next]!.end > start) current.push(sorted[next]!);
     }
-    return near.filter((span) => span.start < end);
+    return current.filter((span) => span.start < end);
   };
 }
 
@@ -52,12 +52,12 @@ export function segmentMarkup(doc: MarkupDoc, withQuotes = false): MarkupSegment
   if (spans.length === 0) return text ? [{ text, start: 0, end: text.length, styles: new Set() }] : [];
   const cuts = [...new Set([0, text.length, ...spans.flatMap(({ start, end }) => [start, end])])];
   cuts.sort((a, b) => a - b);
-  const spansIn = createSpanWindow(spans);
+  const findSpans = createSpanWindow(spans);
   return cuts.slice(0, -1).map((start, index) => {
     const end = cuts[index + 1]!;
     const styles = new Set<InlineStyle>();
     const segment: MarkupSegment = { text: text.slice(start, end), start, end, styles };
-    for (const span of spansIn(start, end)) {
+    for (const span of findSpans(start, end)) {
       if (span.type === 'link') segment.url = span.url;
       else if (span.type === 'quote') segment.quote = true;
       else styles.add(span.type);
@@ -68,10 +68,10 @@ export function segmentMarkup(doc: MarkupDoc, withQuotes = false): MarkupSegment
 
 /** Extracts parts of a document, from left to right. */
 export function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc {
-  const spansIn = createSpanWindow(doc.spans);
+  const findSpans = createSpanWindow(doc.spans);
   return (start, end) => ({
     text: doc.text.slice(start, end),
-    spans: spansIn(start, end).map((span) => ({
+    spans: findSpans(start, end).map((span) => ({
       ...span,
       start: Math.max(span.start, start) - start,
       end: Math.min(span.end, end) - start,
@@ -159,17 +159,17 @@ const CODE_FENCE = /```([A-Za-z0-9_+#.-]{0,32})[ \t]*\n([\s\S]*?)\n?```/g;
 
 /** Converts code between triple backticks into code spans when a message is sent. */
 export function applyCodeFences(doc: MarkupDoc): MarkupDoc {
-  const spansIn = createSpanWindow(doc.spans);
+  const findSpans = createSpanWindow(doc.spans);
   const codeSpans: MarkupSpan[] = [];
-  let grown = 0;
+  let lengthChange = 0;
   const replacements = Array.from(doc.text.matchAll(CODE_FENCE)).flatMap((match) => {
     const [whole, language, body] = match as unknown as [string, string, string];
     const start = match.index;
     const end = start + whole.length;
-    if (!body.trim() || spansIn(start, end).length > 0) return [];
+    if (!body.trim() || findSpans(start, end).length > 0) return [];
     const text = (language && `${CODE_LANG_MARK}${language.toLowerCase()}\n`) + body;
-    codeSpans.push({ type: 'mono', start: start + grown, end: start + grown + text.length });
-    grown += text.length - whole.length;
+    codeSpans.push({ type: 'mono', start: start + lengthChange, end: start + lengthChange + text.length });
+    lengthChange += text.length - whole.length;
     return [{ start, end, text }];
   });
   if (replacements.length === 0) return doc;

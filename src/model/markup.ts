@@ -69,7 +69,7 @@ interface TextRange {
   end: number;
 }
 
-const NOWHERE: TextRange = { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY };
+const NOT_FOUND: TextRange = { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY };
 
 /**
  * Finds the next match from a position on. Positions must not decrease: the last match is remembered, so that
@@ -81,7 +81,7 @@ function createFinder(text: string, pattern: RegExp): (from: number) => TextRang
     if (found.start >= from) return found;
     pattern.lastIndex = from;
     const match = pattern.exec(text);
-    found = match ? { start: match.index, end: match.index + match[0].length } : NOWHERE;
+    found = match ? { start: match.index, end: match.index + match[0].length } : NOT_FOUND;
     return found;
   };
 }
@@ -111,7 +111,7 @@ function createTagFinder(text: string): (position: number) => FoundTag | null {
     if (!linkStart.test(text)) return null;
     const addressStart = linkStart.lastIndex;
     const bracket = findBracket(afterName).start;
-    if (bracket === NOWHERE.start || findLineFeed(afterName).start < bracket) return null;
+    if (bracket === NOT_FOUND.start || findLineFeed(afterName).start < bracket) return null;
     const space = findWhiteSpace(addressStart);
     // White space is allowed only at the very end.
     if (space.start < bracket && space.end < bracket) return null;
@@ -125,10 +125,10 @@ export function matchTagAt(text: string, position: number): MarkupTag | null {
   const tag = createTagFinder(text)(position);
   if (!tag) return null;
   const { closing, type } = tag;
-  return { closing, type, ...urlOf(text, tag), length: tag.end - position };
+  return { closing, type, ...getUrl(text, tag), length: tag.end - position };
 }
 
-function urlOf(text: string, tag: FoundTag): { url?: string } {
+function getUrl(text: string, tag: FoundTag): { url?: string } {
   return tag.type === 'link' && !tag.closing ? { url: text.slice(tag.urlStart, tag.urlEnd).trim() } : {};
 }
 
@@ -146,16 +146,16 @@ export function parseMarkup(markup: string | null | undefined): MarkupDoc {
   if (!markup) return EMPTY_DOC;
   if (!markup.includes('[')) return { text: markup, spans: [] };
 
-  const pieces = cutIntoPieces(markup);
-  const waiting = new Map<MarkupSpanType, TagPiece[]>(TYPE_ORDER.map((type) => [type, []]));
+  const pieces = splitIntoPieces(markup);
+  const openTags = new Map<MarkupSpanType, TagPiece[]>(TYPE_ORDER.map((type) => [type, []]));
   for (const piece of pieces) {
     if (typeof piece === 'string') continue;
-    const sameType = waiting.get(piece.tag.type)!;
+    const openTagsOfType = openTags.get(piece.tag.type)!;
     if (!piece.tag.closing) {
-      sameType.push(piece);
+      openTagsOfType.push(piece);
       continue;
     }
-    piece.partner = sameType.pop() ?? null;
+    piece.partner = openTagsOfType.pop() ?? null;
     if (piece.partner) piece.partner.partner = piece;
   }
 
@@ -178,7 +178,7 @@ export function parseMarkup(markup: string | null | undefined): MarkupDoc {
 }
 
 /** Returns texts and tags in order. Escaped tags are already texts. */
-function cutIntoPieces(markup: string): (string | TagPiece)[] {
+function splitIntoPieces(markup: string): (string | TagPiece)[] {
   const pieces: (string | TagPiece)[] = [];
   const findTag = createTagFinder(markup);
   const special = /\\+|\[/g;
@@ -197,7 +197,7 @@ function cutIntoPieces(markup: string): (string | TagPiece)[] {
     }
     pieces.push(markup.slice(textStart, bracket));
     const raw = markup.slice(bracket, tag.end);
-    pieces.push({ tag, raw, ...urlOf(markup, tag), partner: null, offset: 0 });
+    pieces.push({ tag, raw, ...getUrl(markup, tag), partner: null, offset: 0 });
     textStart = tag.end;
     special.lastIndex = tag.end;
   }
@@ -277,26 +277,26 @@ export function serializeMarkup(doc: MarkupDoc): string {
   const { text } = doc;
   const spans = normalizeSpans(doc.spans, text.length);
   const { output, tags } = writeTags(text, spans);
-  if (!output.includes('[') || readsAs(output, text, spans)) return output;
+  if (!output.includes('[') || parsesTo(output, text, spans)) return output;
   const escaped = escapeText(output, tags, false);
-  return readsAs(escaped, text, spans) ? escaped : escapeText(output, tags, true);
+  return parsesTo(escaped, text, spans) ? escaped : escapeText(output, tags, true);
 }
 
 /** For text typed where no formatting is available. */
 export const plainMarkup = (text: string): string => serializeMarkup({ text, spans: [] });
 
-function readsAs(markup: string, text: string, spans: MarkupSpan[]): boolean {
-  const read = parseMarkup(markup);
+function parsesTo(markup: string, text: string, spans: MarkupSpan[]): boolean {
+  const parsed = parseMarkup(markup);
   return (
-    read.text === text &&
-    read.spans.length === spans.length &&
-    read.spans.every((span, index) => {
-      const wanted = spans[index]!;
+    parsed.text === text &&
+    parsed.spans.length === spans.length &&
+    parsed.spans.every((span, index) => {
+      const expected = spans[index]!;
       return (
-        span.type === wanted.type &&
-        span.start === wanted.start &&
-        span.end === wanted.end &&
-        span.url === wanted.url
+        span.type === expected.type &&
+        span.start === expected.start &&
+        span.end === expected.end &&
+        span.url === expected.url
       );
     })
   );
@@ -343,10 +343,10 @@ function openingTag({ type, url = '' }: MarkupSpan): string {
 }
 
 /**
- * Makes parsers treat every "[" of the text as text. `unfinishedLinks` also guards link tags in the text that
+ * Makes parsers treat every "[" of the text as text. `escapeUnfinishedLinks` also guards link tags in the text that
  * are invalid as they are, but would become valid through a guard further on.
  */
-function escapeText(output: string, tags: TextRange[], unfinishedLinks: boolean): string {
+function escapeText(output: string, tags: TextRange[], escapeUnfinishedLinks: boolean): string {
   const findTag = createTagFinder(output);
   const findClosingBracket = createFinder(output, /\]/g);
   const isUnfinishedLink = (bracket: number, textEnd: number) =>
@@ -365,26 +365,26 @@ function escapeText(output: string, tags: TextRange[], unfinishedLinks: boolean)
 
   for (let match = special.exec(output); match; match = special.exec(output)) {
     while (tags[nextTag] && tags[nextTag]!.end <= match.index) nextTag += 1;
-    const written = tags[nextTag] ?? { start: output.length, end: output.length };
-    if (written.start <= match.index) {
-      copyTo(written.end);
+    const writtenTag = tags[nextTag] ?? { start: output.length, end: output.length };
+    if (writtenTag.start <= match.index) {
+      copyTo(writtenTag.end);
       continue;
     }
-    const isRun = match[0] !== '[';
-    const bracket = isRun ? special.lastIndex : match.index;
+    const isBackslashRun = match[0] !== '[';
+    const bracket = isBackslashRun ? special.lastIndex : match.index;
     const tag = findTag(bracket);
-    if (isRun) {
-      const isWrittenTag = bracket === written.start;
-      if (!tag || !(isWrittenTag || tag.end <= written.start)) continue;
+    if (isBackslashRun) {
+      const isWrittenTag = bracket === writtenTag.start;
+      if (!tag || !(isWrittenTag || tag.end <= writtenTag.start)) continue;
       copyTo(bracket);
       parts.push(match[0]);
       continue;
     }
-    if (tag && tag.end <= written.start) {
+    if (tag && tag.end <= writtenTag.start) {
       copyTo(bracket);
       parts.push('\\');
       copyTo(tag.end);
-    } else if (tag || (unfinishedLinks && isUnfinishedLink(bracket, written.start))) {
+    } else if (tag || (escapeUnfinishedLinks && isUnfinishedLink(bracket, writtenTag.start))) {
       copyTo(bracket + 1);
       parts.push(EMPTY_PAIR);
     }

@@ -14,15 +14,15 @@ export function mentionedNames(text: string): Set<string> {
 export const isPossibleUsername = ({ length }: string) => length >= 3 && length <= 32;
 
 /** Not after a word, as in an e-mail address, and not inside a link. */
-const CALLED =
+const BOT_MENTION =
   /(?<![0-9A-Za-z_\u0400-\u04FF&/.=%+-])@([A-Za-z0-9_-]*[A-Za-z0-9_])(?![A-Za-z0-9_]|\.[A-Za-z0-9])/g;
 
 /** Finds the mentions and commands for bots in the visible text. Addresses and links call no one. */
 export function findBotMentions(message: string): { names: Set<string>; isCommand: boolean } {
-  const written = stripMarkup(parseAttachmentMessage(message).caption) ?? '';
-  const names = Array.from(written.matchAll(CALLED), ([, name]) => name!.toLowerCase());
+  const visibleText = stripMarkup(parseAttachmentMessage(message).caption) ?? '';
+  const names = Array.from(visibleText.matchAll(BOT_MENTION), ([, name]) => name!.toLowerCase());
   return {
     names: new Set(names.filter(isPossibleUsername)),
-    isCommand: written.trimStart().startsWith('/'),
+    isCommand: visibleText.trimStart().startsWith('/'),
   };
 }

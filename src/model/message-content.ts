@@ -33,7 +33,7 @@ export type MessageKind = keyof typeof MESSAGE_KINDS;
 
 export type TaggedName = keyof typeof TAGGED_KINDS;
 const TAGGED_NAMES = Object.keys(TAGGED_KINDS) as TaggedName[];
-const kindNamed = (name: TaggedName): TaggedKind<unknown> => TAGGED_KINDS[name];
+const getKind = (name: TaggedName): TaggedKind<unknown> => TAGGED_KINDS[name];
 
 type Values = {
   [Name in TaggedName]: (typeof TAGGED_KINDS)[Name] extends TaggedKind<infer Value> ? Value : never;
@@ -64,7 +64,7 @@ export function parseTaggedContent(text: string | null | undefined): TaggedConte
   // Most messages are plain text; every tag starts with a space.
   if (!text?.startsWith(' ')) return null;
   for (const name of TAGGED_NAMES) {
-    const kind = kindNamed(name);
+    const kind = getKind(name);
     const content = kind.parse(text);
     if (content) return { name, kind, ...content };
   }
@@ -98,15 +98,15 @@ export function notificationTexts(text: string): NotificationTexts {
   return content?.kind.notification?.(content) ?? { body: content ? (content.caption ?? '') : text };
 }
 
-const isHeld = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value));
+const hasValue = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Boolean(value));
 
-const heldIn = (row: ContentFields) => TAGGED_NAMES.find((name) => isHeld(row[name]));
+const findContentName = (row: ContentFields) => TAGGED_NAMES.find((name) => hasValue(row[name]));
 
 /** Returns the text of a row to forward: the whole poll or location, or what was typed in other messages. */
 export function forwardableText(row: ContentFields): string {
-  const name = heldIn(row);
-  const whole = name && kindNamed(name).encode(row[name]);
-  return whole ?? stripQuoteRange(row.renderText ?? ''); // the quote is not forwarded
+  const name = findContentName(row);
+  const encoded = name && getKind(name).encode(row[name]);
+  return encoded ?? stripQuoteRange(row.renderText ?? ''); // the quote is not forwarded
 }
 
 /** The fields of a row that determine its kind. */
@@ -114,7 +114,7 @@ type KindOfRow = ContentFields & { systemNoticeType: string | null; pendingAttac
 
 export function messageKind(row: KindOfRow): MessageKind {
   if (row.systemNoticeType) return row.systemNoticeType === 'CALL' ? 'call' : 'notice';
-  return heldIn(row) ?? (isHeld(row.pendingAttachments) ? 'attachments' : 'text');
+  return findContentName(row) ?? (hasValue(row.pendingAttachments) ? 'attachments' : 'text');
 }
 
 export const kindAllows = (row: KindOfRow) => MESSAGE_KINDS[messageKind(row)].can;

@@ -13,30 +13,30 @@ export interface MessageMatch {
   matchLength: number;
 }
 
-const LEAD = 24;
+const CONTEXT_LENGTH = 24;
 
-/** `wanted` must come from `foldForSearch`. */
-export function matchMessage(renderText: string, wanted: string): MessageMatch | null {
+/** `query` must come from `foldForSearch`. */
+export function matchMessage(renderText: string, query: string): MessageMatch | null {
   const { caption, attachments } = parseAttachmentMessage(renderText);
-  for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(namesOf)].entries()) {
-    if (!text || !foldForSearch(text).includes(wanted)) continue;
-    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(normalizeLine(text), wanted) };
+  for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(getNames)].entries()) {
+    if (!text || !foldForSearch(text).includes(query)) continue;
+    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(normalizeLine(text), query) };
   }
   return null;
 }
 
 /** A song is displayed only by its artist and title. */
-const namesOf = ({ name, audioArtist, audioTitle }: MessageAttachment) => [
+const getNames = ({ name, audioArtist, audioTitle }: MessageAttachment) => [
   [audioArtist, audioTitle].filter(Boolean).join(' – '),
   name,
 ];
 
-function snippetAround(line: string, wanted: string) {
-  const { folded, places } = foldWithPlaces(line);
-  const at = Math.max(0, folded.indexOf(wanted));
-  const start = graphemeStart(line, places[at] ?? 0);
-  const end = graphemeEnd(line, places[at + wanted.length] ?? line.length);
-  const cut = start <= LEAD ? 0 : graphemeStart(line, start - LEAD);
+function snippetAround(line: string, query: string) {
+  const { folded, positions } = foldWithPositions(line);
+  const matchIndex = Math.max(0, folded.indexOf(query));
+  const start = graphemeStart(line, positions[matchIndex] ?? 0);
+  const end = graphemeEnd(line, positions[matchIndex + query.length] ?? line.length);
+  const cut = start <= CONTEXT_LENGTH ? 0 : graphemeStart(line, start - CONTEXT_LENGTH);
   const dots = cut > 0 ? '…' : '';
   return {
     snippet: dots + previewOf(line.slice(cut)),
@@ -45,17 +45,17 @@ function snippetAround(line: string, wanted: string) {
   };
 }
 
-/** Some letters change their length in lower case; `places` maps back to the line. */
-function foldWithPlaces(line: string) {
-  const places: number[] = [];
+/** Some letters change their length in lower case; `positions` maps back to the line. */
+function foldWithPositions(line: string) {
+  const positions: number[] = [];
   let folded = '';
-  let place = 0;
-  for (const letter of line) {
-    const lower = foldCase(letter);
-    for (let index = 0; index < lower.length; index++) places.push(place);
+  let position = 0;
+  for (const character of line) {
+    const lower = foldCase(character);
+    for (let index = 0; index < lower.length; index++) positions.push(position);
     folded += lower;
-    place += letter.length;
+    position += character.length;
   }
-  places.push(place);
-  return { folded, places };
+  positions.push(position);
+  return { folded, positions };
 }

@@ -45,32 +45,32 @@ const STYLE_PROPERTIES: [type: MarkupSpanType, property: RegExp, value: RegExp][
   ['strike', /(?:^|;)\s*text-decoration(?:-line)?\s*:([^;]*)/i, /line-through/i],
 ];
 
-function stylesOf(element: HtmlNode, name: string): Iterable<MarkupSpanType> {
+function getStyles(element: HtmlNode, name: string): Iterable<MarkupSpanType> {
   const byName = STYLE_ELEMENTS.get(name);
   const types = new Set(byName && [byName]);
-  const written = element.getAttribute?.('style') ?? '';
+  const style = element.getAttribute?.('style') ?? '';
   for (const [type, property, value] of STYLE_PROPERTIES) {
-    const given = property.exec(written)?.[1];
-    if (given === undefined) continue;
-    if (value.test(given)) types.add(type);
+    const propertyValue = property.exec(style)?.[1];
+    if (propertyValue === undefined) continue;
+    if (value.test(propertyValue)) types.add(type);
     else types.delete(type);
   }
   return types;
 }
 
 /** Browsers add this to content copied from a page that preserves white space, such as a chat. */
-const KEEPS_SPACE = /(?:^|;)\s*white-space(?:-collapse)?\s*:\s*(?:pre|break-spaces)/i;
+const PRESERVES_WHITE_SPACE = /(?:^|;)\s*white-space(?:-collapse)?\s*:\s*(?:pre|break-spaces)/i;
 
 /** Converts what other programs put on the clipboard. `plain` is the same content as plain text. */
 export function htmlToDoc(root: HtmlNode, plain = ''): MarkupDoc {
   const doc = readHtml(root, false);
   if (!plain.includes('\n') || doc.text.trim() === plain.trim()) return doc;
   // Firefox does not say that a page preserves white space, but the plain text shows it.
-  const kept = trimDoc(readHtml(root, true));
-  return kept.text === plain.trim() ? kept : doc;
+  const preserved = trimDoc(readHtml(root, true));
+  return preserved.text === plain.trim() ? preserved : doc;
 }
 
-function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
+function readHtml(root: HtmlNode, preservesWhiteSpace: boolean): MarkupDoc {
   const parts: string[] = [];
   let length = 0;
   const spans: MarkupSpan[] = [];
@@ -92,7 +92,7 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
     write(change(last));
   };
   /** The cells of a row are on one line, separated by tabs, as in plain text. */
-  const beginCell = (isFirst: boolean) => {
+  const startCell = (isFirst: boolean) => {
     if (!isFirst) {
       while (length > cellStart && /\s/.test(lastCharacter()!)) replaceLastPart((last) => last.trimEnd());
       write('\t');
@@ -102,10 +102,10 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
 
   const writeText = (text: string, isPreformatted: boolean) => {
     if (isPreformatted) return write(text.replace(/\r\n?/g, '\n'));
-    const joined = text.replace(/\s+/g, ' ');
+    const collapsed = text.replace(/\s+/g, ' ');
     const last = lastCharacter();
-    const dropsSpace = joined.startsWith(' ') && (last === undefined || /\s/.test(last));
-    write(dropsSpace ? joined.slice(1) : joined);
+    const skipsSpace = collapsed.startsWith(' ') && (last === undefined || /\s/.test(last));
+    write(skipsSpace ? collapsed.slice(1) : collapsed);
   };
 
   const writeChildren = (node: HtmlNode, isPreformatted: boolean) => {
@@ -116,7 +116,7 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
       const name = child.nodeName.toUpperCase();
       if (name === 'LI') item += 1;
       if (name === 'TD' || name === 'TH') {
-        beginCell(cells === 0);
+        startCell(cells === 0);
         cells += 1;
       }
       if (child.nodeType === TEXT) writeText(child.nodeValue ?? '', isPreformatted);
@@ -141,11 +141,11 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
       write(marker);
       cellStart = length;
     }
-    const keepsSpace = name === 'PRE' || KEEPS_SPACE.test(element.getAttribute?.('style') ?? '');
-    writeChildren(element, isPreformatted || keepsSpace);
+    const isPreserved = name === 'PRE' || PRESERVES_WHITE_SPACE.test(element.getAttribute?.('style') ?? '');
+    writeChildren(element, isPreformatted || isPreserved);
     if (name === 'TR' || name === 'LI') cellStart = outerCellStart;
     if (length > start) {
-      for (const type of stylesOf(element, name)) spans.push({ type, start, end: length });
+      for (const type of getStyles(element, name)) spans.push({ type, start, end: length });
       const url = name === 'A' ? element.getAttribute?.('href') : null;
       // A link that shows its own address needs no tag: addresses become links anyway.
       if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {
@@ -157,9 +157,9 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
     endLine();
   };
 
-  writeChildren(root, keepsSpace);
-  const written = parts.join('');
-  const text = written.slice(0, trimEndLineFeeds(written, 0, written.length));
+  writeChildren(root, preservesWhiteSpace);
+  const output = parts.join('');
+  const text = output.slice(0, trimEndLineFeeds(output, 0, output.length));
   // The line feed after code does not belong to it.
   const styles = spans.map((span) => ({ ...span, end: trimEndLineFeeds(text, span.start, span.end) }));
   return { text, spans: normalizeSpans(styles, text.length) };

@@ -24,8 +24,8 @@ export function formatContactLabel(person: PersonRecord, alias?: string | null):
 }
 
 /** Returns the line below a name: the username if there is one, then other details. */
-export const personSubtitle = ({ username }: Omit<PersonRecord, 'id'>, more?: string | null) =>
-  [username && `@${username}`, more].filter(Boolean).join(' · ');
+export const personSubtitle = ({ username }: Omit<PersonRecord, 'id'>, details?: string | null) =>
+  [username && `@${username}`, details].filter(Boolean).join(' · ');
 
 /** Returns what follows the "@" when the person is mentioned. */
 export function getMentionToken(person: Omit<PersonRecord, 'id'>): string {
@@ -82,10 +82,10 @@ export function rankPersonMatch(
   alias?: string | null,
   matches: (name: string, query: string) => boolean = matchesNameWordPrefix,
 ): number | null {
-  const wanted = foldForSearch(query);
-  if (alias && matches(foldForSearch(alias), wanted)) return 0;
-  if (matches(foldForSearch(getDisplayName(person)), wanted)) return 1;
-  if (matches(foldForSearch(getMentionToken(person)), wanted)) return 2;
+  const foldedQuery = foldForSearch(query);
+  if (alias && matches(foldForSearch(alias), foldedQuery)) return 0;
+  if (matches(foldForSearch(getDisplayName(person)), foldedQuery)) return 1;
+  if (matches(foldForSearch(getMentionToken(person)), foldedQuery)) return 2;
   return null;
 }
 

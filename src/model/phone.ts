@@ -1,5 +1,5 @@
 const RUSSIAN_NUMBER_DIGITS = 10;
-const LONGEST_NUMBER = 15;
+const MAX_NUMBER_DIGITS = 15;
 
 export function phoneDigits(text: string): string {
   return text.replace(/\D/g, '');
@@ -7,7 +7,7 @@ export function phoneDigits(text: string): string {
 
 export function isPlausiblePhone(text: string): boolean {
   const { length } = phoneDigits(text);
-  return length >= 10 && length <= LONGEST_NUMBER;
+  return length >= 10 && length <= MAX_NUMBER_DIGITS;
 }
 
 /** "8" is the prefix for calls within Russia. After a "+" it is part of the country code. */
@@ -28,7 +28,7 @@ export function normalizePhoneForMatch(text: string | null | undefined): string 
  */
 export function formatPhoneInput(text: string, previous?: string): string {
   let digits = phoneDigits(text);
-  if (!digits) return startsForeignNumber(text, previous) ? '+' : '';
+  if (!digits) return startsInternationalNumber(text, previous) ? '+' : '';
 
   let isInternational = text.trimStart().startsWith('+');
   if (previous !== undefined && isDeletion(text, previous)) {
@@ -39,15 +39,16 @@ export function formatPhoneInput(text: string, previous?: string): string {
   }
 
   if (digits.startsWith('7') || (digits.startsWith('8') && !isInternational))
-    return russianMask(digits.slice(1));
-  return isInternational ? `+${digits.slice(0, LONGEST_NUMBER)}` : russianMask(digits);
+    return formatRussianNumber(digits.slice(1));
+  return isInternational ? `+${digits.slice(0, MAX_NUMBER_DIGITS)}` : formatRussianNumber(digits);
 }
 
 /** Returns the caret position with this many digits after it: right behind a digit, ready to delete it. */
-export function caretInPhone(text: string, digitsBehind: number): number {
-  if (digitsBehind === 0) return text.length;
+export function caretInPhone(text: string, digitsAfter: number): number {
+  if (digitsAfter === 0) return text.length;
   let caret = text.length;
-  for (let left = digitsBehind; caret > 0 && left > 0; caret -= 1) if (/\d/.test(text[caret - 1]!)) left -= 1;
+  for (let remaining = digitsAfter; caret > 0 && remaining > 0; caret -= 1)
+    if (/\d/.test(text[caret - 1]!)) remaining -= 1;
   while (caret > 0 && !/\d/.test(text[caret - 1]!)) caret -= 1;
   return caret;
 }
@@ -55,23 +56,23 @@ export function caretInPhone(text: string, digitsBehind: number): number {
 /** Whether text was only removed. Pasting a number over a longer one is not a deletion. */
 function isDeletion(text: string, previous: string): boolean {
   if (text.length >= previous.length) return false;
-  let kept = 0;
-  while (kept < text.length && text[kept] === previous[kept]) kept += 1;
-  return previous.endsWith(text.slice(kept));
+  let commonLength = 0;
+  while (commonLength < text.length && text[commonLength] === previous[commonLength]) commonLength += 1;
+  return previous.endsWith(text.slice(commonLength));
 }
 
 /** Whether a "+" was typed into the empty field. Digits after it must not become a Russian number. */
-function startsForeignNumber(text: string, previous = ''): boolean {
+function startsInternationalNumber(text: string, previous = ''): boolean {
   return text.trim() === '+' && text.length > previous.length;
 }
 
-function russianMask(nationalDigits: string): string {
+function formatRussianNumber(nationalDigits: string): string {
   const digits = nationalDigits.slice(0, RUSSIAN_NUMBER_DIGITS);
-  let masked = '+7';
-  if (digits.length > 0) masked += ` (${digits.slice(0, 3)}`;
-  if (digits.length >= 3) masked += ')';
-  if (digits.length > 3) masked += ` ${digits.slice(3, 6)}`;
-  if (digits.length > 6) masked += `-${digits.slice(6, 8)}`;
-  if (digits.length > 8) masked += `-${digits.slice(8)}`;
-  return masked;
+  let formatted = '+7';
+  if (digits.length > 0) formatted += ` (${digits.slice(0, 3)}`;
+  if (digits.length >= 3) formatted += ')';
+  if (digits.length > 3) formatted += ` ${digits.slice(3, 6)}`;
+  if (digits.length > 6) formatted += `-${digits.slice(6, 8)}`;
+  if (digits.length > 8) formatted += `-${digits.slice(8)}`;
+  return formatted;
 }

@@ -13,10 +13,10 @@ const poll: Poll = {
 const reaction = (userId: string, attachmentId: string | null) => ({ userId, emoji: '✅', attachmentId });
 
 test('only reactions with the key of an option count as votes', () => {
-  const strange = ['poll:1.5', 'poll:-1', 'poll:later', 'poll:3', 'poll:', 'file', null];
+  const invalidKeys = ['poll:1.5', 'poll:-1', 'poll:later', 'poll:3', 'poll:', 'file', null];
   const reactions = [
     reaction('marina', 'poll:2'),
-    ...strange.map((key) => reaction('igor', key)),
+    ...invalidKeys.map((key) => reaction('igor', key)),
     reaction('sonya', 'poll:0'),
     reaction('marina', 'poll:0'),
   ];

@@ -49,9 +49,9 @@ export function pollPercents(counts: number[]): number[] {
   if (total <= 0) return counts.map(() => 0);
   const shares = counts.map((count) => (count / total) * 100);
   const percents = shares.map(Math.floor);
-  const missing = 100 - percents.reduce((sum, percent) => sum + percent, 0);
+  const remaining = 100 - percents.reduce((sum, percent) => sum + percent, 0);
   const lossOf = (option: number) => shares[option]! - percents[option]!;
   const byLoss = [...shares.keys()].sort((a, b) => lossOf(b) - lossOf(a));
-  for (const option of byLoss.slice(0, missing)) percents[option]! += 1;
+  for (const option of byLoss.slice(0, remaining)) percents[option]! += 1;
   return percents;
 }

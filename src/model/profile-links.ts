@@ -1,13 +1,13 @@
 import { settings } from '@/settings';
 
-const hostOf = (address: string) => new URL(address).host.replace(/^www\./, '');
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+const getHost = (address: string) => new URL(address).host.replace(/^www\./, '');
+const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** Hosts on which "/@name" is a profile, for use in a regular expression. */
 export const PROFILE_HOSTS = [
-  hostOf(settings.shortLinkSite),
-  hostOf(settings.infoSite),
+  getHost(settings.shortLinkSite),
+  getHost(settings.infoSite),
   ...settings.profileLinkHosts.filter(Boolean),
 ]
-  .map(escaped)
+  .map(escapeRegExp)
   .join('|');

@@ -22,12 +22,12 @@ test('only white space may follow the quote suffix', () => {
 });
 
 test('a quoted fragment is found again in the original message', () => {
-  const answered = '😀 Привет,  (мир)!';
-  const range = locateQuote(answered, ' Привет, (мир ');
+  const original = '😀 Привет,  (мир)!';
+  const range = locateQuote(original, ' Привет, (мир ');
   expect(range).toEqual({ start: 3, length: 13 });
-  expect(quotedFragment(appendQuoteRange('Да', range), answered)).toBe('Привет,  (мир');
-  expect(quotedFragment(appendQuoteRange('Да', { start: 3, length: 99 }), answered)).toBeNull();
-  expect(locateQuote(answered, '  ')).toBeNull();
+  expect(quotedFragment(appendQuoteRange('Да', range), original)).toBe('Привет,  (мир');
+  expect(quotedFragment(appendQuoteRange('Да', { start: 3, length: 99 }), original)).toBeNull();
+  expect(locateQuote(original, '  ')).toBeNull();
 });
 
 test('a selection from a checklist is located without its checkboxes', () => {

@@ -14,18 +14,22 @@ const ZERO = '\u200B';
 const ONE = '\u200C';
 const SUFFIX = /\u2063([\u200B\u200C]+)\u2060([\u200B\u200C]+)\u2063\s*$/;
 
-const write = (value: number) => value.toString(2).replaceAll('0', ZERO).replaceAll('1', ONE);
-const read = (digits: string) => Number.parseInt(digits.replaceAll(ZERO, '0').replaceAll(ONE, '1'), 2);
+const encodeNumber = (value: number) => value.toString(2).replaceAll('0', ZERO).replaceAll('1', ONE);
+const decodeNumber = (digits: string) =>
+  Number.parseInt(digits.replaceAll(ZERO, '0').replaceAll(ONE, '1'), 2);
 
 export function appendQuoteRange(text: string, range: QuoteRange | null | undefined): string {
   if (!range || range.length <= 0) return text;
-  return text + MARK + write(range.start) + SEPARATOR + write(range.length) + MARK;
+  return text + MARK + encodeNumber(range.start) + SEPARATOR + encodeNumber(range.length) + MARK;
 }
 
 export function splitQuoteRange(text: string): { text: string; range: QuoteRange | null } {
   const match = SUFFIX.exec(text);
   if (!match?.[1] || !match[2]) return { text, range: null };
-  return { text: text.slice(0, match.index), range: { start: read(match[1]), length: read(match[2]) } };
+  return {
+    text: text.slice(0, match.index),
+    range: { start: decodeNumber(match[1]), length: decodeNumber(match[2]) },
+  };
 }
 
 export function stripQuoteRange(text: string): string {
@@ -39,34 +43,34 @@ export function sliceQuote(plainText: string, range: QuoteRange | null): string 
 }
 
 /** Returns the part of the original message that a reply quotes. */
-export function quotedFragment(replyText: string, answeredText: string): string | null {
-  return sliceQuote(answeredText, splitQuoteRange(replyText).range);
+export function quotedFragment(replyText: string, originalText: string): string | null {
+  return sliceQuote(originalText, splitQuoteRange(replyText).range);
 }
 
 /** Locates a selection in the text. On screen, white space may differ and checkboxes are not text. */
 export function locateQuote(plainText: string, selection: string): QuoteRange | null {
-  const wanted = selection.trim();
-  if (!wanted) return null;
-  const start = plainText.indexOf(wanted);
-  if (start >= 0) return { start, length: wanted.length };
-  const squeezedStart = squeeze(plainText).indexOf(squeeze(wanted));
-  if (squeezedStart < 0) return null;
-  const foundStart = unsqueezedPlace(plainText, squeezedStart);
+  const quote = selection.trim();
+  if (!quote) return null;
+  const start = plainText.indexOf(quote);
+  if (start >= 0) return { start, length: quote.length };
+  const collapsedStart = collapseSpaces(plainText).indexOf(collapseSpaces(quote));
+  if (collapsedStart < 0) return null;
+  const originalStart = toOriginalPosition(plainText, collapsedStart);
   return {
-    start: foundStart,
-    length: unsqueezedPlace(plainText, squeezedStart + squeeze(wanted).length) - foundStart,
+    start: originalStart,
+    length: toOriginalPosition(plainText, collapsedStart + collapseSpaces(quote).length) - originalStart,
   };
 }
 
 const SPACE = /[\s☐☑]+/g;
-const squeeze = (text: string) => text.replace(SPACE, ' ');
+const collapseSpaces = (text: string) => text.replace(SPACE, ' ');
 
 /** Converts a position in the squeezed text to the original text. */
-function unsqueezedPlace(text: string, squeezedPlace: number): number {
-  let place = squeezedPlace;
+function toOriginalPosition(text: string, collapsedPosition: number): number {
+  let position = collapsedPosition;
   for (const { index, 0: space } of text.matchAll(SPACE)) {
-    if (index >= place) break;
-    place += space.length - 1;
+    if (index >= position) break;
+    position += space.length - 1;
   }
-  return place;
+  return position;
 }

@@ -71,23 +71,23 @@ export function applyReplacements(doc: MarkupDoc, replacements: Replacement[]): 
   }
   const text = parts.join('') + doc.text.slice(copied);
 
-  const lastChangeUpTo = (place: number) => {
+  const lastChangeUpTo = (position: number) => {
     let low = 0;
     let high = changes.length;
     while (low < high) {
       const middle = (low + high) >> 1;
-      if (changes[middle]!.start <= place) low = middle + 1;
+      if (changes[middle]!.start <= position) low = middle + 1;
       else high = middle;
     }
     return changes[low - 1];
   };
   const spans = doc.spans.map((span) => {
-    const atStart = lastChangeUpTo(span.start);
-    const atEnd = lastChangeUpTo(span.end);
+    const startChange = lastChangeUpTo(span.start);
+    const endChange = lastChangeUpTo(span.end);
     return {
       ...span,
-      start: atStart ? moveStart(span, atStart) + atStart.shift : span.start,
-      end: atEnd ? moveEnd(span, atEnd) + atEnd.shift : span.end,
+      start: startChange ? moveStart(span, startChange) + startChange.shift : span.start,
+      end: endChange ? moveEnd(span, endChange) + endChange.shift : span.end,
     };
   });
   return { text, spans: normalizeSpans(spans, text.length) };
@@ -109,8 +109,8 @@ function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, text }: Change): num
   const isQuote = span.type === 'quote';
   if (span.end > oldEnd) return span.end + newEnd - oldEnd;
   if (span.end > start) return start + text.search(isQuote ? /(?<!\n)\n*$/ : /(?<!\s)\s*$/);
-  const isRightBehind = oldEnd === start && span.end === start && span.start < span.end;
-  if (!isRightBehind || span.type === 'link') return span.end;
+  const isRightAfter = oldEnd === start && span.end === start && span.start < span.end;
+  if (!isRightAfter || span.type === 'link') return span.end;
   return start + text.search(isQuote ? /\n|$/ : /\s|$/);
 }
 
@@ -124,10 +124,10 @@ function cutRange(
   spans: MarkupSpan[],
   start: number,
   end: number,
-  isCut: (span: MarkupSpan) => boolean,
+  shouldCut: (span: MarkupSpan) => boolean,
 ): MarkupSpan[] {
   return spans.flatMap((span) =>
-    isCut(span) && span.start < end && span.end > start
+    shouldCut(span) && span.start < end && span.end > start
       ? [
           { ...span, end: start },
           { ...span, start: end },
@@ -137,12 +137,12 @@ function cutRange(
 }
 
 function isCovered(doc: MarkupDoc, type: MarkupSpanType, start: number, end: number): boolean {
-  let covered = start;
+  let coveredEnd = start;
   for (const span of doc.spans.filter((span) => span.type === type).sort((a, b) => a.start - b.start)) {
-    if (span.end <= covered) continue;
-    if (span.start > covered) return false;
-    covered = span.end;
-    if (covered >= end) return true;
+    if (span.end <= coveredEnd) continue;
+    if (span.start > coveredEnd) return false;
+    coveredEnd = span.end;
+    if (coveredEnd >= end) return true;
   }
   return false;
 }

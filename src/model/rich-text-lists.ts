@@ -120,13 +120,13 @@ export function toggleChecklistItem(markup: string, boxIndex: number): string | 
 
 /** Merges two edits of a text. Returns null unless one of them has only ticked or cleared boxes. */
 export const mergeChecklistEdits = (before: string, one: string, other: string): string | null =>
-  carryTicks(before, one, other) ?? carryTicks(before, other, one);
+  applyTicks(before, one, other) ?? applyTicks(before, other, one);
 
-function carryTicks(before: string, ticked: string, text: string): string | null {
-  const [bare, tickedBare] = [before, ticked].map((words) => words.replaceAll(CHECK_DONE, CHECK_OPEN));
-  if (bare !== tickedBare) return null;
+function applyTicks(before: string, ticked: string, text: string): string | null {
+  const [unticked, tickedCleared] = [before, ticked].map((words) => words.replaceAll(CHECK_DONE, CHECK_OPEN));
+  if (unticked !== tickedCleared) return null;
   const [from, to] = [before.split('\n'), ticked.split('\n')];
-  const carry = (line: string, index: number) =>
+  const tickLine = (line: string, index: number) =>
     to[from[index] === line ? index : from.indexOf(line)] ?? line;
-  return text.split('\n').map(carry).join('\n');
+  return text.split('\n').map(tickLine).join('\n');
 }

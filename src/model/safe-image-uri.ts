@@ -1,8 +1,8 @@
 import { settings } from '@/settings';
 import { isDrawable, MAX_AVATAR_PIXELS } from './image-info';
 
-const CARRIED = /^data:image\/[a-z+.-]+;base64,/;
-const OF_THIS_DEVICE = /^(?:blob:|file:|content:)/;
+const DATA_URI_PREFIX = /^data:image\/[a-z+.-]+;base64,/;
+const LOCAL_URI = /^(?:blob:|file:|content:)/;
 
 /**
  * Accepts embedded images, and those on this device or our own server. Returns null for images too large to
@@ -10,7 +10,7 @@ const OF_THIS_DEVICE = /^(?:blob:|file:|content:)/;
  */
 export function safeImageUri(uri: string | null | undefined): string | null {
   if (!uri) return null;
-  const carried = CARRIED.exec(uri)?.[0];
-  if (carried) return isDrawable(uri.slice(carried.length), MAX_AVATAR_PIXELS) ? uri : null;
-  return OF_THIS_DEVICE.test(uri) || uri.startsWith(`${settings.apiBaseUrl}/`) ? uri : null;
+  const prefix = DATA_URI_PREFIX.exec(uri)?.[0];
+  if (prefix) return isDrawable(uri.slice(prefix.length), MAX_AVATAR_PIXELS) ? uri : null;
+  return LOCAL_URI.test(uri) || uri.startsWith(`${settings.apiBaseUrl}/`) ? uri : null;
 }

@@ -23,10 +23,10 @@ export const MONTHS = [
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 const dayAndMonth = (date: Date) => `${twoDigits(date.getDate())}.${twoDigits(date.getMonth() + 1)}`;
 const shortYear = (date: Date) => twoDigits(date.getFullYear() % 100);
-const clock = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+const formatTime = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 const isThisYear = (date: Date) => date.getFullYear() === new Date(serverNow()).getFullYear();
 
-function elapsed(time: string, now = serverNow()) {
+function getElapsedTime(time: string, now = serverNow()) {
   const minutes = Math.floor((now - new Date(time).getTime()) / 60_000);
   const hours = Math.floor(minutes / 60);
   return { minutes, hours, days: Math.floor(hours / 24) };
@@ -37,18 +37,18 @@ export function isSameCalendarDay(first: string, second: string): boolean {
 }
 
 export function formatClockTime(time: string): string {
-  return clock(new Date(time));
+  return formatTime(new Date(time));
 }
 
 export function formatDateTime(time: string): string {
   const date = new Date(time);
-  return `${dayAndMonth(date)}.${date.getFullYear()}, ${clock(date)}`;
+  return `${dayAndMonth(date)}.${date.getFullYear()}, ${formatTime(date)}`;
 }
 
 /** Formats the time that precedes messages copied as text. */
 export function formatCopyTimestamp(time: string): string {
   const date = new Date(time);
-  return `[${dayAndMonth(date)}, ${clock(date)}]`;
+  return `[${dayAndMonth(date)}, ${formatTime(date)}]`;
 }
 
 export function formatDateSeparator(time: string): string {
@@ -68,13 +68,13 @@ export function formatReadTime(time: string): string {
 export function formatConversationListTime(time: string | null | undefined, today = Date.now()): string {
   if (!time) return '';
   const date = new Date(time);
-  if (date.toDateString() === new Date(today).toDateString()) return clock(date);
+  if (date.toDateString() === new Date(today).toDateString()) return formatTime(date);
   return isThisYear(date) ? dayAndMonth(date) : `${dayAndMonth(date)}.${shortYear(date)}`;
 }
 
 export function formatListTimestamp(time: string | null | undefined): string {
   if (!time) return '';
-  const { minutes, hours, days } = elapsed(time);
+  const { minutes, hours, days } = getElapsedTime(time);
   if (minutes < 1) return 'сейчас';
   if (minutes < 60) return `${minutes} мин`;
   if (hours < 24) return `${hours} ч`;
@@ -143,7 +143,7 @@ export function formatPresenceCompact(
   text: string;
 } {
   if (!lastSeenAt) return { icon: false, text: '' };
-  const { minutes, hours, days } = elapsed(lastSeenAt, now);
+  const { minutes, hours, days } = getElapsedTime(lastSeenAt, now);
   if (minutes < 1) return { icon: true, text: 'сейчас' };
   if (minutes < 60) return { icon: true, text: `${minutes}м` };
   if (hours < 24) return { icon: true, text: `${hours}ч` };

@@ -10,7 +10,7 @@ interface Countable {
   deletedAt: string | null;
 }
 
-const counted = <Message extends Countable>(
+const filterCounted = <Message extends Countable>(
   messages: Message[],
   userId: string | null,
   isNoticesChat: boolean,
@@ -27,7 +27,7 @@ export function findReadMark(
   isNoticesChat: boolean,
 ): string | null {
   if (unreadCount === 0) return newestFirst[0]?.sequence ?? null;
-  const first = counted(newestFirst, userId, isNoticesChat)[unreadCount - 1];
+  const first = filterCounted(newestFirst, userId, isNoticesChat)[unreadCount - 1];
   return first ? String(BigInt(first.sequence) - 1n) : null;
 }
 
@@ -40,5 +40,5 @@ export function countUnreadAfter(
 ): number | null {
   const isRead = (sequence: string) => BigInt(sequence) <= mark;
   if (!newest.some(({ sequence, prevSequence }) => isRead(prevSequence ?? sequence))) return null;
-  return counted(newest, userId, isNoticesChat).filter(({ sequence }) => !isRead(sequence)).length;
+  return filterCounted(newest, userId, isNoticesChat).filter(({ sequence }) => !isRead(sequence)).length;
 }

@@ -19,7 +19,7 @@ function loadContacts(): typeof import('expo-contacts') {
 }
 
 let changes = 0;
-let isWatched = false;
+let hasChangeListener = false;
 
 /** Returns a counter that changes whenever the address book does. */
 export const getAddressBookVersion = () => changes;
@@ -28,11 +28,11 @@ async function openAddressBook() {
   const contacts = loadContacts();
   const { granted } = await contacts.requestPermissionsAsync();
   if (!granted) throw new ContactsPermissionDeniedError();
-  if (!isWatched) {
+  if (!hasChangeListener) {
     contacts.addContactsChangeListener(() => {
       changes += 1;
     });
-    isWatched = true;
+    hasChangeListener = true;
   }
   return contacts;
 }
@@ -88,10 +88,12 @@ export async function readAddressBook(): Promise<AddressBookPerson[]> {
 }
 
 /** The system's form accepts three values of each kind. */
-const PLACES = ['', 'secondary_', 'tertiary_'];
+const EXTRA_PREFIXES = ['', 'secondary_', 'tertiary_'];
 
-const inPlaces = (key: string, values: string[]) =>
-  Object.fromEntries(values.slice(0, PLACES.length).map((value, index) => [PLACES[index] + key, value]));
+const toExtras = (key: string, values: string[]) =>
+  Object.fromEntries(
+    values.slice(0, EXTRA_PREFIXES.length).map((value, index) => [EXTRA_PREFIXES[index] + key, value]),
+  );
 
 /** Opens the form for a new entry, which the user saves or discards. */
 export async function openNewAddressBookEntry(entry: NewAddressBookEntry): Promise<void> {
@@ -99,8 +101,8 @@ export async function openNewAddressBookEntry(entry: NewAddressBookEntry): Promi
     data: 'content://com.android.contacts/contacts',
     extra: {
       name: entry.name,
-      ...inPlaces('phone', entry.phones),
-      ...inPlaces('email', entry.emails),
+      ...toExtras('phone', entry.phones),
+      ...toExtras('email', entry.emails),
       ...(entry.company && { company: entry.company }),
     },
   });

@@ -3,10 +3,10 @@ import { ContactsUnavailableError } from './address-book-types';
 /** Browsers have no address book. */
 export const canUsePhoneBook = false;
 
-async function refuse(): Promise<never> {
+async function throwUnavailable(): Promise<never> {
   throw new ContactsUnavailableError();
 }
 
-export const pickAddressBookEntry = refuse;
-export const readAddressBook = refuse;
+export const pickAddressBookEntry = throwUnavailable;
+export const readAddressBook = throwUnavailable;
 export const getAddressBookVersion = () => 0;

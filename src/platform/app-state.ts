@@ -3,16 +3,16 @@ import { AppState as Native } from 'react-native';
 export type AppState = 'active' | 'inactive' | 'background';
 
 export function getAppState(): AppState {
-  return named(Native.currentState);
+  return toAppState(Native.currentState);
 }
 
 export function onAppStateChange(listener: (state: AppState) => void): () => void {
-  const subscription = Native.addEventListener('change', (state) => listener(named(state)));
+  const subscription = Native.addEventListener('change', (state) => listener(toAppState(state)));
   return () => subscription.remove();
 }
 
 /** The system also reports "unknown" and "extension"; the app has no visible screen in either. */
-function named(state: string | null | undefined): AppState {
+function toAppState(state: string | null | undefined): AppState {
   return state === 'active' || state === 'inactive' ? state : 'background';
 }
 

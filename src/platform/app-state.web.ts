@@ -27,21 +27,21 @@ export function onWindowInput(listener: () => void): () => void {
   );
 }
 
-const TELL_EVERY_MS = 10_000;
-const inputs = createCrossTabChannel<number>('input');
-let usedElsewhereAt = 0;
-let toldAt = 0;
-inputs.listen((at) => {
-  usedElsewhereAt = at;
+const BROADCAST_INTERVAL_MS = 10_000;
+const inputChannel = createCrossTabChannel<number>('input');
+let lastInputInOtherTabs = 0;
+let lastBroadcastAt = 0;
+inputChannel.listen((at) => {
+  lastInputInOtherTabs = at;
 });
 onWindowInput(() => {
-  if (!isOver(toldAt, TELL_EVERY_MS)) return;
-  toldAt = Date.now();
-  inputs.send(toldAt);
+  if (!isOver(lastBroadcastAt, BROADCAST_INTERVAL_MS)) return;
+  lastBroadcastAt = Date.now();
+  inputChannel.send(lastBroadcastAt);
 });
 
 /** Returns when another tab last received input, accurate to a few seconds; 0 for never. */
-export const getLastInputInOtherTabs = (): number => usedElsewhereAt;
+export const getLastInputInOtherTabs = (): number => lastInputInOtherTabs;
 
 /** Fires at the last moment at which a page is guaranteed to run. */
 export function onPageHide(listener: () => void): () => void {

@@ -1,7 +1,7 @@
 import { type AudioMode, setAudioModeAsync } from 'expo-audio';
 
 /** Plays even if the phone is muted or another app is in front. Other apps pause their sound. */
-const BASE: Partial<AudioMode> = {
+const BASE_MODE: Partial<AudioMode> = {
   playsInSilentMode: true,
   interruptionMode: 'doNotMix',
   shouldPlayInBackground: true,
@@ -18,10 +18,10 @@ const apply = async (mode: Partial<AudioMode>) => {
   if (!isCallLive) await setAudioModeAsync(mode);
 };
 
-export const applyBaseAudioMode = (): Promise<void> => apply(BASE);
+export const applyBaseAudioMode = (): Promise<void> => apply(BASE_MODE);
 
 /** Plays through the earpiece or the loudspeaker. */
 export const applyPlaybackRouteAudioMode = (isAtEar: boolean): Promise<void> =>
-  apply({ ...BASE, shouldRouteThroughEarpiece: isAtEar });
+  apply({ ...BASE_MODE, shouldRouteThroughEarpiece: isAtEar });
 
-export const applyRecordingAudioMode = (): Promise<void> => apply({ ...BASE, allowsRecording: true });
+export const applyRecordingAudioMode = (): Promise<void> => apply({ ...BASE_MODE, allowsRecording: true });

@@ -7,19 +7,19 @@ type BrowserPlayer = ExpoPlayer & { media: HTMLAudioElement };
 const open = (uri: string | number) => openPlayer(uri) as BrowserPlayer;
 
 /** A browser that blocks playback until the user taps also reports an error, which the next tap resolves. */
-const follow = (player: BrowserPlayer, listener: AudioPlayerListener) =>
+const wrapPlayer = (player: BrowserPlayer, listener: AudioPlayerListener) =>
   wrapExpoPlayer(player, listener, () => player.media.error !== null);
 
 /** Call `release` when the player is no longer needed. */
 export const createAudioPlayer = (uri: string | number, listener: AudioPlayerListener): AudioPlayer =>
-  follow(open(uri), listener);
+  wrapPlayer(open(uri), listener);
 
 let main: { player: BrowserPlayer; commands: AudioPlayer } | null = null;
 let mainListener: AudioPlayerListener | null = null;
 
-function openMain(uri: string) {
+function openMainPlayer(uri: string) {
   const player = open(uri);
-  const commands = follow(player, {
+  const commands = wrapPlayer(player, {
     onStatus: (status) => mainListener?.onStatus(status),
     onSkip: (direction) => mainListener?.onSkip?.(direction),
   });
@@ -33,7 +33,7 @@ function openMain(uri: string) {
 export function createMainPlayer(uri: string, listener: AudioPlayerListener): AudioPlayer {
   mainListener = listener;
   const isNew = main === null;
-  main ??= openMain(uri);
+  main ??= openMainPlayer(uri);
   const { player, commands } = main;
   const replace = (next: string) => {
     player.media.src = next;

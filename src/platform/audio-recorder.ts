@@ -7,24 +7,24 @@ const { android, ios: _ios, web: _web, ...common } = RecordingPresets.HIGH_QUALI
 const OPTIONS = { ...common, ...android, isMeteringEnabled: true };
 
 /** When the screen turns off, the app goes to the background and loses the microphone. */
-const AWAKE = 'recording';
+const KEEP_AWAKE_TAG = 'recording';
 
 /** Returns null if the user denies access to the microphone. */
 export async function startRecorder(): Promise<AudioRecorder | null> {
   if (!(await requestRecordingPermissionsAsync()).granted) return null;
   await applyRecordingAudioMode();
   const recorder = new AudioModule.AudioRecorder(OPTIONS);
-  const letGo = async () => {
+  const release = async () => {
     recorder.release();
-    deactivateKeepAwake(AWAKE).catch(() => {});
+    deactivateKeepAwake(KEEP_AWAKE_TAG).catch(() => {});
     await applyBaseAudioMode().catch(() => {}); // the recording matters more than the audio mode of the next sound
   };
   try {
     await recorder.prepareToRecordAsync();
     recorder.record();
-    activateKeepAwakeAsync(AWAKE).catch(() => {}); // without it, the screen turns off unless it is touched
+    activateKeepAwakeAsync(KEEP_AWAKE_TAG).catch(() => {}); // without it, the screen turns off unless it is touched
   } catch (error) {
-    await letGo();
+    await release();
     throw error;
   }
   return {
@@ -39,7 +39,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
         await recorder.stop();
         return recorder.uri;
       } finally {
-        await letGo();
+        await release();
       }
     },
   };

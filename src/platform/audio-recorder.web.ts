@@ -11,47 +11,47 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   const stream = await openMicrophone();
   if (!stream) return null;
   // A phone takes the microphone from the page when its screen turns off.
-  const letScreenGo = acquireWakeLock();
-  const letGo = () => {
+  const releaseWakeLock = acquireWakeLock();
+  const release = () => {
     for (const track of stream.getTracks()) track.stop();
-    letScreenGo();
+    releaseWakeLock();
   };
   try {
     const mimeType = MediaRecorder.isTypeSupported(FORMAT) ? FORMAT : undefined;
     const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: 128_000 });
-    const pieces: Blob[] = [];
-    recorder.ondataavailable = ({ data }) => pieces.push(data);
+    const chunks: Blob[] = [];
+    recorder.ondataavailable = ({ data }) => chunks.push(data);
     const meter = createMeter(stream);
-    const clock = startClock();
+    const stopwatch = startStopwatch();
     // Also resolves when the microphone was disconnected.
     const ended = new Promise((resolve) => {
       recorder.onstop = resolve;
-    }).then(clock.pause);
+    }).then(stopwatch.pause);
     const hasEnded = () => recorder.state === 'inactive';
     recorder.start();
     return {
-      level: () => ({ durationMs: clock.elapsed(), db: meter.db(), hasEnded: hasEnded() }),
+      level: () => ({ durationMs: stopwatch.elapsed(), db: meter.db(), hasEnded: hasEnded() }),
       pause() {
         if (!hasEnded()) recorder.pause();
-        clock.pause();
+        stopwatch.pause();
         meter.pause();
       },
       resume() {
         recorder.resume();
-        clock.resume();
+        stopwatch.resume();
         meter.resume();
       },
       async stop() {
         if (recorder.state !== 'inactive') recorder.stop();
         await ended;
-        letGo();
+        release();
         meter.close();
-        const sound = new Blob(pieces, { type: recorder.mimeType });
+        const sound = new Blob(chunks, { type: recorder.mimeType });
         return sound.size > 0 ? createFileUrl(sound) : null;
       },
     };
   } catch (error) {
-    letGo();
+    release();
     throw error;
   }
 }
@@ -90,18 +90,18 @@ function createMeter(stream: MediaStream) {
   };
 }
 
-function startClock() {
-  let before = 0;
-  let since: number | null = performance.now();
-  const elapsed = () => before + (since === null ? 0 : performance.now() - since);
+function startStopwatch() {
+  let elapsedBefore = 0;
+  let runningSince: number | null = performance.now();
+  const elapsed = () => elapsedBefore + (runningSince === null ? 0 : performance.now() - runningSince);
   return {
     elapsed,
     pause() {
-      before = elapsed();
-      since = null;
+      elapsedBefore = elapsed();
+      runningSince = null;
     },
     resume() {
-      since ??= performance.now();
+      runningSince ??= performance.now();
     },
   };
 }

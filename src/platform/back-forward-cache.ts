@@ -1,2 +1,2 @@
 /** Only browsers have a back/forward cache. */
-export const onEnterBackForwardCache = (_letGo: () => void): void => {};
+export const onEnterBackForwardCache = (_releaseLocks: () => void): void => {};

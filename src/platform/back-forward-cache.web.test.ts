@@ -11,19 +11,19 @@ test('a page in the back/forward cache terminates its workers, and reloads when 
   const { createWorkerCalls } = await import('./worker-calls');
   const worker = { postMessage: vi.fn(), terminate: vi.fn() };
   const start = vi.fn(() => worker as unknown as Worker);
-  const ask = createWorkerCalls(start);
-  void ask({});
-  const tell = (event: string, persisted: boolean) =>
+  const callWorker = createWorkerCalls(start);
+  void callWorker({});
+  const dispatch = (event: string, persisted: boolean) =>
     page.dispatchEvent(Object.assign(new Event(event), { persisted }));
 
-  tell('pageshow', false);
-  tell('pagehide', false);
+  dispatch('pageshow', false);
+  dispatch('pagehide', false);
   expect(worker.terminate).not.toHaveBeenCalled();
-  tell('pagehide', true);
+  dispatch('pagehide', true);
   expect(worker.terminate).toHaveBeenCalled();
-  void ask({}); // like code that saves something at the last moment
+  void callWorker({}); // like code that saves something at the last moment
   expect(start).toHaveBeenCalledOnce();
   expect(reload).not.toHaveBeenCalled();
-  tell('pageshow', true);
+  dispatch('pageshow', true);
   expect(reload).toHaveBeenCalled();
 });

@@ -5,10 +5,10 @@
  * before suspending it ("freeze"), so that the page can continue afterwards, and lets no one wait for its
  * records.
  */
-const isKept = ({ persisted }: PageTransitionEvent) => persisted && !('onfreeze' in document);
+const isCached = ({ persisted }: PageTransitionEvent) => persisted && !('onfreeze' in document);
 
-export function onEnterBackForwardCache(letGo: () => void): void {
-  addEventListener('pagehide', (event) => isKept(event) && letGo());
+export function onEnterBackForwardCache(releaseLocks: () => void): void {
+  addEventListener('pagehide', (event) => isCached(event) && releaseLocks());
 }
 
-addEventListener('pageshow', (event) => isKept(event) && location.reload());
+addEventListener('pageshow', (event) => isCached(event) && location.reload());

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import { batchWrites } from './batched-writes';
 import { openMemoryFile, type SyncFile } from './memory-files';
-import { EngineDb, engineWith } from './sql-engine';
+import { createEngineLoader, EngineDb } from './sql-engine';
 
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
 vi.stubGlobal('window', {});
@@ -39,7 +39,7 @@ const folder = {
 vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder } });
 
 async function start() {
-  const { sqlite } = await engineWith(async (module) => {
+  const { sqlite } = await createEngineLoader(async (module) => {
     const files = await AccessHandlePoolVFS.create('files', module);
     batchWrites(files);
     return files;
@@ -53,7 +53,7 @@ test('a transaction takes a single write, and acknowledged data survives a crash
   const first = await start();
   await first.exec('CREATE TABLE texts (id INTEGER PRIMARY KEY, text)');
   writes = 0;
-  await first.ask([["INSERT INTO texts VALUES (1, 'a')"], ["INSERT INTO texts VALUES (2, 'b')"]], {
+  await first.runBatch([["INSERT INTO texts VALUES (1, 'a')"], ["INSERT INTO texts VALUES (2, 'b')"]], {
     transaction: true,
   });
   expect(writes).toBe(1);
@@ -65,15 +65,18 @@ test('a transaction takes a single write, and acknowledged data survives a crash
     `WITH RECURSIVE n(id) AS (SELECT 3 UNION ALL SELECT id + 1 FROM n WHERE id < 3000)
      INSERT INTO texts SELECT id, hex(randomblob(200)) FROM n`,
   ];
-  await first.ask([fill, ["UPDATE texts SET text = text || '!'"], ["UPDATE texts SET text = text || '?'"]], {
-    transaction: true,
-  });
-  await first.ask([["INSERT INTO texts VALUES (3001, 'last!?')"]]);
+  await first.runBatch(
+    [fill, ["UPDATE texts SET text = text || '!'"], ["UPDATE texts SET text = text || '?'"]],
+    {
+      transaction: true,
+    },
+  );
+  await first.runBatch([["INSERT INTO texts VALUES (3001, 'last!?')"]]);
 
   const second = await start();
-  const found = await second.ask([
+  const results = await second.runBatch([
     ["SELECT count(*) FROM texts WHERE text LIKE '%!?'"],
     ['PRAGMA integrity_check'],
   ]);
-  expect(found.map(({ rows }) => rows[0]![0])).toEqual([3001, 'ok']);
+  expect(results.map(({ rows }) => rows[0]![0])).toEqual([3001, 'ok']);
 });

@@ -3,9 +3,9 @@ import type { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-
 /** Precedes each page in the engine's write-ahead log. */
 const HEADER_BYTES = 24;
 /** Offset in the header. Not 0 if the transaction ends with this page. */
-const END_MARK = 4;
+const COMMIT_MARK_OFFSET = 4;
 /** A larger transaction is written in several pieces. */
-const MOST_BYTES = 256 * 1024;
+const MAX_BATCH_BYTES = 256 * 1024;
 
 /**
  * Joins the many small writes with which the engine logs a transaction: in a private window, each of them
@@ -13,36 +13,37 @@ const MOST_BYTES = 256 * 1024;
  */
 export function batchWrites(files: AccessHandlePoolVFS) {
   const write = files.jWrite.bind(files);
-  const joined = new Uint8Array(MOST_BYTES);
+  const buffer = new Uint8Array(MAX_BATCH_BYTES);
   let length = 0;
   /** File and end of the last write, where the log continues. */
   let [lastFile, end] = [-1, -1];
   let isLastPage = false;
 
-  function writeJoined(): number {
+  function flush(): number {
     if (length === 0) return 0;
-    const bytes = joined.subarray(0, length);
+    const bytes = buffer.subarray(0, length);
     length = 0;
     return write(lastFile, bytes, end - bytes.length);
   }
 
-  files.jWrite = (file, given, at) => {
-    const bytes = given.subarray(); // a view of the engine's memory as it is now
+  files.jWrite = (file, data, offset) => {
+    const bytes = data.subarray(); // a view of the engine's memory as it is now
     const isHeader = bytes.length === HEADER_BYTES;
-    const isJoined = file === lastFile && at === end && (isHeader || length > 0);
-    if (!isJoined || length + bytes.length > MOST_BYTES) {
-      const code = writeJoined();
+    const isContiguous = file === lastFile && offset === end && (isHeader || length > 0);
+    if (!isContiguous || length + bytes.length > MAX_BATCH_BYTES) {
+      const code = flush();
       if (code !== 0) return code;
     }
-    [lastFile, end] = [file, at + bytes.length];
-    if (!isJoined) return write(file, bytes, at);
-    joined.set(bytes, length);
+    [lastFile, end] = [file, offset + bytes.length];
+    if (!isContiguous) return write(file, bytes, offset);
+    buffer.set(bytes, length);
     length += bytes.length;
-    if (isHeader) isLastPage = new DataView(bytes.buffer, bytes.byteOffset).getUint32(END_MARK) !== 0;
-    return isLastPage && !isHeader ? writeJoined() : 0;
+    if (isHeader)
+      isLastPage = new DataView(bytes.buffer, bytes.byteOffset).getUint32(COMMIT_MARK_OFFSET) !== 0;
+    return isLastPage && !isHeader ? flush() : 0;
   };
   for (const name of ['jRead', 'jTruncate', 'jSync', 'jFileSize', 'jClose'] as const) {
     const call = files[name].bind(files) as (...args: unknown[]) => number;
-    files[name] = (...args: unknown[]) => writeJoined() || call(...args);
+    files[name] = (...args: unknown[]) => flush() || call(...args);
   }
 }

@@ -6,10 +6,10 @@ export async function isBiometricsAvailable(): Promise<boolean> {
 
 /** Returns true only if the user was verified as the owner of the device. */
 export async function authenticate(prompt: string, cancelLabel = 'Отмена'): Promise<boolean> {
-  const answer = await LocalAuthentication.authenticateAsync({
+  const result = await LocalAuthentication.authenticateAsync({
     promptMessage: prompt,
     cancelLabel,
     disableDeviceFallback: true,
   });
-  return answer.success;
+  return result.success;
 }

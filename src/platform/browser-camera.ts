@@ -1,4 +1,4 @@
-import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
+import { getLens, listCameras, openCamera, openTrack } from './browser-devices';
 import { type CameraHandle, type CameraState, CLOSED_CAMERA, type Lens } from './camera-types';
 import { createFileUrl } from './file-urls';
 import { recordFrames } from './frame-recorder';
@@ -15,7 +15,7 @@ export interface BrowserCamera extends CameraHandle {
   /** Switches to this lens, even while a video is being recorded. */
   setLens(lens: Lens): Promise<void>;
   /** Opens or releases the microphone. */
-  setMicrophoneOn(isHearing: boolean): Promise<void>;
+  setMicrophoneOn(isOn: boolean): Promise<void>;
   pause(isPaused: boolean): void;
   setTorchOn(isTorchOn: boolean): void;
   close(): void;
@@ -23,93 +23,97 @@ export interface BrowserCamera extends CameraHandle {
 
 /** Shows a camera in the video element, and takes photos and videos from there. */
 export function openBrowserCamera(
-  picture: HTMLVideoElement,
+  videoElement: HTMLVideoElement,
   takesNotes: boolean,
   onChange: (state: CameraState) => void,
 ): BrowserCamera {
   let state = CLOSED_CAMERA;
-  const tell = (change: Partial<CameraState>) => {
+  const updateState = (change: Partial<CameraState>) => {
     state = { ...state, ...change };
     onChange(state);
   };
-  picture.onloadeddata = () => tell({ isReady: true });
+  videoElement.onloadeddata = () => updateState({ isReady: true });
 
   let track: MediaStreamTrack | null = null;
   let microphone: Promise<MediaStreamTrack | null> | null = null;
   /** Counts lens changes: the camera of an earlier one may open late. */
-  let turn = 0;
+  let lensChanges = 0;
   let isPaused = false;
   let isTorchOn = false;
   let isMirrored = false;
 
-  const light = async (isOn: boolean) => {
+  const applyTorch = async (isOn: boolean) => {
     if (!state.hasFlash) return;
     const torch = { torch: isOn } as MediaTrackConstraintSet;
     await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the camera continues without it
   };
 
-  const setMicrophoneOn = async (isHearing: boolean) => {
+  const setMicrophoneOn = async (isOn: boolean) => {
     void microphone?.then((sound) => sound?.stop());
-    microphone = isHearing ? openTrack({ audio: true }).catch(() => null) : null;
+    microphone = isOn ? openTrack({ audio: true }).catch(() => null) : null;
     if (!microphone) return;
     const sound = await microphone;
     if (sound) sound.onended = () => void setMicrophoneOn(true); // a headset was disconnected: there may be another microphone
-    tell({ canUseMicrophone: sound !== null });
+    updateState({ canUseMicrophone: sound !== null });
   };
 
   /** After a lens change there is no image for a moment. */
-  const untilSeen = async () => {
-    if (picture.videoWidth > 0) return;
-    await new Promise((resolve) => picture.addEventListener('loadeddata', resolve, { once: true }));
+  const waitForImage = async () => {
+    if (videoElement.videoWidth > 0) return;
+    await new Promise((resolve) => videoElement.addEventListener('loadeddata', resolve, { once: true }));
   };
 
   /** Scales the visible image to fill the canvas. */
   const draw = (context: CanvasRenderingContext2D) => {
     const { width, height } = context.canvas;
-    const scale = Math.max(width / picture.videoWidth, height / picture.videoHeight);
-    const drawn = { width: picture.videoWidth * scale, height: picture.videoHeight * scale };
+    const scale = Math.max(width / videoElement.videoWidth, height / videoElement.videoHeight);
+    const drawn = { width: videoElement.videoWidth * scale, height: videoElement.videoHeight * scale };
     context.setTransform(isMirrored ? -1 : 1, 0, 0, 1, isMirrored ? width : 0, 0);
     const [x, y] = [(width - drawn.width) / 2, (height - drawn.height) / 2];
-    context.drawImage(picture, x, y, drawn.width, drawn.height);
+    context.drawImage(videoElement, x, y, drawn.width, drawn.height);
   };
 
   return {
     async setLens(lens) {
-      turn += 1;
-      const ownTurn = turn;
-      const before = track?.getSettings().deviceId;
+      lensChanges += 1;
+      const changeNumber = lensChanges;
+      const previousDeviceId = track?.getSettings().deviceId;
       track?.stop(); // many phones open only one camera at a time
-      const opened = await openCamera(lens, SIZE, before).catch(() => null);
-      if (turn !== ownTurn) return opened?.stop();
+      const opened = await openCamera(lens, SIZE, previousDeviceId).catch(() => null);
+      if (lensChanges !== changeNumber) return opened?.stop();
       track = opened;
-      if (!opened) return tell({ isRefused: true });
-      opened.onended = () => tell({ isRefused: true });
+      if (!opened) return updateState({ isRefused: true });
+      opened.onended = () => updateState({ isRefused: true });
       opened.enabled = !isPaused;
-      isMirrored = lensOf(opened) !== 'back';
-      picture.style.transform = isMirrored ? 'scaleX(-1)' : '';
-      picture.srcObject = new MediaStream([opened]);
+      isMirrored = getLens(opened) !== 'back';
+      videoElement.style.transform = isMirrored ? 'scaleX(-1)' : '';
+      videoElement.srcObject = new MediaStream([opened]);
       const { torch } = (opened.getCapabilities?.() ?? {}) as { torch?: boolean };
-      tell({ isRefused: false, hasFlash: torch === true, hasOtherLens: (await listCameras()).length > 1 });
-      await light(isTorchOn);
+      updateState({
+        isRefused: false,
+        hasFlash: torch === true,
+        hasOtherLens: (await listCameras()).length > 1,
+      });
+      await applyTorch(isTorchOn);
     },
     setMicrophoneOn,
-    pause(pauses) {
-      isPaused = pauses;
-      if (track) track.enabled = !pauses;
+    pause(paused) {
+      isPaused = paused;
+      if (track) track.enabled = !paused;
     },
-    setTorchOn(shines) {
-      isTorchOn = shines;
-      void light(shines);
+    setTorchOn(isOn) {
+      isTorchOn = isOn;
+      void applyTorch(isOn);
     },
     async takePhoto(withFlash) {
       if (withFlash) {
-        await light(true);
+        await applyTorch(true);
         await new Promise((resolve) => setTimeout(resolve, FLASH_MS));
       }
-      await untilSeen();
-      const context = createContext(picture.videoWidth, picture.videoHeight);
+      await waitForImage();
+      const context = createContext(videoElement.videoWidth, videoElement.videoHeight);
       draw(context);
-      if (withFlash) void light(isTorchOn);
+      if (withFlash) void applyTorch(isTorchOn);
       const { canvas } = context;
       const photo = await new Promise<Blob | null>((resolve) =>
         canvas.toBlob(resolve, 'image/jpeg', PHOTO_QUALITY),
@@ -120,16 +124,16 @@ export function openBrowserCamera(
     async startVideo(limits) {
       const sound = await microphone;
       if (!sound) return null;
-      await untilSeen();
-      const { videoWidth, videoHeight } = picture;
+      await waitForImage();
+      const { videoWidth, videoHeight } = videoElement;
       const scale = Math.min(1, LONGEST_VIDEO_SIDE / Math.max(videoWidth, videoHeight));
       const context = takesNotes
         ? createContext(NOTE_SIDE, NOTE_SIDE)
-        : createContext(even(videoWidth * scale), even(videoHeight * scale));
-      return recordFrames({ picture, context, draw, sound, limits });
+        : createContext(roundToEven(videoWidth * scale), roundToEven(videoHeight * scale));
+      return recordFrames({ videoElement, context, draw, audioTrack: sound, limits });
     },
     close() {
-      turn += 1;
+      lensChanges += 1;
       track?.stop();
       void microphone?.then((sound) => sound?.stop());
     },
@@ -144,4 +148,4 @@ function createContext(width: number, height: number): CanvasRenderingContext2D 
 }
 
 /** Encoders do not support odd sizes. */
-const even = (length: number) => 2 * Math.round(length / 2);
+const roundToEven = (length: number) => 2 * Math.round(length / 2);

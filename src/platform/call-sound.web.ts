@@ -2,15 +2,19 @@ import { onWindowInput } from './app-state.web';
 import type { HeldLock } from './cross-tab-lock';
 import { acquireCrossTabLock } from './cross-tab-lock.web';
 
-/** `round` is the length of one repetition in seconds, including the silence at its end. */
-type Tone = { round: number; notes: { at: number; seconds: number; pitches: number[] }[]; loudness: number };
+/** `loopSeconds` is the length of one repetition in seconds, including the silence at its end. */
+type Tone = {
+  loopSeconds: number;
+  notes: { at: number; seconds: number; pitches: number[] }[];
+  volume: number;
+};
 
 /** The ringback tone of the local telephone network. */
-const RINGBACK: Tone = { round: 5, notes: [{ at: 0, seconds: 1, pitches: [425] }], loudness: 0.12 };
+const RINGBACK: Tone = { loopSeconds: 5, notes: [{ at: 0, seconds: 1, pitches: [425] }], volume: 0.12 };
 
 /** Two rising sequences and a pause. */
 const RINGTONE: Tone = {
-  round: 3,
+  loopSeconds: 3,
   notes: [0, 0.8].flatMap((start) =>
     [659, 784, 988].map((pitch, index) => ({
       at: start + index * 0.16,
@@ -18,28 +22,28 @@ const RINGTONE: Tone = {
       pitches: [pitch, pitch * 2],
     })),
   ),
-  loudness: 0.15,
+  volume: 0.15,
 };
 
 /** Uses a single looping buffer, because the timers of a hidden page are too slow to start each tone. */
-function createTone({ round, notes, loudness }: Tone) {
-  let silence: (() => void) | null = null;
+function createTone({ loopSeconds, notes, volume }: Tone) {
+  let stopPlaying: (() => void) | null = null;
   return {
     /** `whenAudible` is called once the page may play sound, and can delay the tone. */
     start(whenAudible = async () => {}) {
-      if (silence) return;
+      if (stopPlaying) return;
       const context = new AudioContext();
-      const sound = context.createBuffer(1, round * context.sampleRate, context.sampleRate);
+      const sound = context.createBuffer(1, loopSeconds * context.sampleRate, context.sampleRate);
       const samples = sound.getChannelData(0);
       for (const { at, seconds, pitches } of notes) {
         const length = seconds * context.sampleRate;
         const start = Math.round(at * context.sampleRate);
         for (let index = 0; index < length; index += 1) {
           const time = index / context.sampleRate;
-          const swell = Math.min(1, time / 0.01, (seconds - time) / 0.05);
+          const envelope = Math.min(1, time / 0.01, (seconds - time) / 0.05);
           for (const pitch of pitches) {
             samples[start + index]! +=
-              (Math.sin(2 * Math.PI * pitch * time) * swell * loudness) / pitches.length;
+              (Math.sin(2 * Math.PI * pitch * time) * envelope * volume) / pitches.length;
           }
         }
       }
@@ -49,20 +53,20 @@ function createTone({ round, notes, loudness }: Tone) {
       source.connect(context.destination);
       // A page is muted until the user interacts with it, perhaps only to stop the ringing.
       const stopListening = onWindowInput(() => void context.resume().catch(() => {}));
-      silence = () => {
+      stopPlaying = () => {
         stopListening();
         void context.close();
       };
-      const begin = async () => {
+      const startPlaying = async () => {
         await context.resume();
         await whenAudible();
         if (context.state !== 'closed') source.start();
       };
-      begin().catch(() => {}); // it was closed before it became audible
+      startPlaying().catch(() => {}); // it was closed before it became audible
     },
     stop() {
-      silence?.();
-      silence = null;
+      stopPlaying?.();
+      stopPlaying = null;
     },
   };
 }
@@ -72,14 +76,14 @@ export const { start: startRingbackTone, stop: stopRingbackTone } = createTone(R
 const ringtone = createTone(RINGTONE);
 
 /** Kept until the next call: other tabs learn a moment later that this one has stopped ringing. */
-let turn: HeldLock | null = null;
+let ringingLock: HeldLock | null = null;
 
 /** An incoming call reaches every tab. One audible tab rings; if it is closed, another one takes over. */
 export function startRinging(_vibrates: boolean, callId: string) {
   ringtone.start(() => {
-    turn?.release();
-    turn = acquireCrossTabLock(`ringing-${callId}`);
-    return turn.acquired;
+    ringingLock?.release();
+    ringingLock = acquireCrossTabLock(`ringing-${callId}`);
+    return ringingLock.acquired;
   });
 }
 

@@ -1,11 +1,11 @@
 /** Phones have no tabs. */
 export function notifyTabsOfCall() {}
 
-export const onCallInOtherTab = (_act: () => void) => () => {};
+export const onCallInOtherTab = (_listener: () => void) => () => {};
 
 export function silenceTabs(_callId: string) {}
 
-export function onSilencedByTab(_act: (callId: string) => void) {}
+export function onSilencedByTab(_listener: (callId: string) => void) {}
 
 export function acquireCallLock() {}
 

@@ -26,7 +26,7 @@ export function Camera(props: CameraProps) {
   const camera = usePermission(useCameraPermission(), true);
   // One permission request after the other: Android drops the first when a second one arrives.
   const microphone = usePermission(useMicrophonePermission(), takes !== 'photo' && camera.isGranted);
-  const isMissing = useNoDevice();
+  const hasNoCamera = useHasNoCamera();
   const devices = { back: useCameraDevice('back'), front: useCameraDevice('front') };
   const device = devices[lens] ?? devices.back ?? devices.front;
   const hasOtherLens = Boolean(devices.back && devices.front);
@@ -39,18 +39,18 @@ export function Camera(props: CameraProps) {
   });
 
   const view = useRef<CameraRef>(null);
-  const [starts, setStarts] = useState(0);
-  const countStart = () => setStarts((count) => count + 1);
+  const [startCount, setStartCount] = useState(0);
+  const countStart = () => setStartCount((count) => count + 1);
   // Every start of the camera turns the light off.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     const mode = isTorchOn ? 'on' : 'off';
     if (hasFlash) view.current?.controller?.setTorchMode(mode).catch(() => {}); // the camera continues without it
-  }, [hasFlash, isTorchOn, starts]);
+  }, [hasFlash, isTorchOn, startCount]);
 
   const isOpen = camera.isGranted && (takes !== 'note' || microphone.isGranted);
-  const isReady = isOpen && starts > 0;
-  const isRefused = camera.isRefused || isMissing;
+  const isReady = isOpen && startCount > 0;
+  const isRefused = camera.isRefused || hasNoCamera;
   const canUseMicrophone = microphone.isGranted || (microphone.isRefused ? false : null);
   useEffect(
     () => onChange({ isReady, isRefused, canUseMicrophone, hasFlash, hasOtherLens }),
@@ -100,15 +100,15 @@ function usePermission({ hasPermission, requestPermission }: PermissionState, is
   return { isGranted: hasPermission, isRefused: wasRefused && !hasPermission };
 }
 
-function useNoDevice() {
-  const [isMissing, setMissing] = useState(false);
+function useHasNoCamera() {
+  const [hasNoCamera, setHasNoCamera] = useState(false);
   useEffect(() => {
     VisionCamera.createDeviceFactory().then(
-      ({ cameraDevices }) => setMissing(cameraDevices.length === 0),
-      () => setMissing(true),
+      ({ cameraDevices }) => setHasNoCamera(cameraDevices.length === 0),
+      () => setHasNoCamera(true),
     );
   }, []);
-  return isMissing;
+  return hasNoCamera;
 }
 
 async function startRecorder(output: CameraVideoOutput, limits?: VideoLimits): Promise<VideoRecorder> {

@@ -6,12 +6,12 @@ import type { CameraProps } from './camera-types';
 /** The live image of a camera. Use `ref` to take photos and videos. */
 export function Camera(props: CameraProps) {
   const { ref, style, lens, takes, isCropped = false, isPaused = false, isTorchOn = false } = props;
-  const picture = useRef<HTMLVideoElement>(null);
+  const videoElement = useRef<HTMLVideoElement>(null);
   const [camera, setCamera] = useState<BrowserCamera | null>(null);
-  const tell = useEffectEvent(props.onChange);
+  const onChange = useEffectEvent(props.onChange);
   const takesNotes = takes === 'note';
   useEffect(() => {
-    const opened = openBrowserCamera(picture.current!, takesNotes, (state) => tell(state));
+    const opened = openBrowserCamera(videoElement.current!, takesNotes, (state) => onChange(state));
     setCamera(opened);
     return opened.close;
   }, [takesNotes]);
@@ -22,7 +22,7 @@ export function Camera(props: CameraProps) {
   useImperativeHandle(ref, () => camera!, [camera]);
   return (
     <video
-      ref={picture}
+      ref={videoElement}
       muted
       autoPlay
       playsInline

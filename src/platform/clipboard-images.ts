@@ -5,7 +5,7 @@ export const canCopyImages = (): boolean =>
   typeof ClipboardItem !== 'undefined' && Boolean(navigator.clipboard?.write);
 
 /** The clipboard accepts images only as PNG. */
-async function asPng(uri: string): Promise<Blob> {
+async function convertToPng(uri: string): Promise<Blob> {
   const file = await getBlobByUrl(uri);
   if (file.type === 'image/png') return file;
   const size = await getImageSize(uri);
@@ -18,5 +18,5 @@ async function asPng(uri: string): Promise<Blob> {
 export async function copyImage(uri: string): Promise<void> {
   // Called immediately, while the browser still counts the click as a user gesture. The image may follow
   // later.
-  await navigator.clipboard.write([new ClipboardItem({ 'image/png': asPng(uri) })]);
+  await navigator.clipboard.write([new ClipboardItem({ 'image/png': convertToPng(uri) })]);
 }

@@ -6,9 +6,9 @@ export function createCrossTabChannel<Event>(name: string): CrossTabChannel<Even
   return {
     send: (event) => channel.postMessage(event),
     listen(listener) {
-      const hear = ({ data }: MessageEvent<Event>) => listener(data);
-      channel.addEventListener('message', hear);
-      return () => channel.removeEventListener('message', hear);
+      const handleMessage = ({ data }: MessageEvent<Event>) => listener(data);
+      channel.addEventListener('message', handleMessage);
+      return () => channel.removeEventListener('message', handleMessage);
     },
   };
 }

@@ -6,10 +6,10 @@ test('an event received by a frozen page does not block other tabs', async () =>
   const { withCrossTabLock } = await import('./cross-tab-lock.web');
   const task = vi.fn(async () => {});
   page.dispatchEvent(new Event('freeze'));
-  const heard = withCrossTabLock('session', task);
+  const result = withCrossTabLock('session', task);
   await navigator.locks.request('kestrup-session', async () => {});
   expect(task).not.toHaveBeenCalled();
   page.dispatchEvent(new Event('resume'));
-  await heard;
+  await result;
   expect(task).toHaveBeenCalled();
 });

@@ -4,19 +4,19 @@ import type { HeldLock } from './cross-tab-lock';
  * Set while this page is frozen; resolves when it resumes. A frozen page still receives events from other
  * tabs but finishes nothing.
  */
-let sleep: Promise<void> | null = null;
+let frozenUntil: Promise<void> | null = null;
 globalThis.document?.addEventListener('freeze', () => {
-  const hasWoken = new Promise((wake) => document.addEventListener('resume', wake, { once: true }));
-  sleep = hasWoken.then(() => {
-    sleep = null;
+  const resumed = new Promise((resolve) => document.addEventListener('resume', resolve, { once: true }));
+  frozenUntil = resumed.then(() => {
+    frozenUntil = null;
   });
 });
 
 /** Runs tasks with the same name in one tab at a time. The other tabs wait for their turn. */
 export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   if (!navigator.locks) return task();
-  const ask = () => navigator.locks.request(`kestrup-${name}`, task) as Promise<T>;
-  return sleep ? sleep.then(ask) : ask();
+  const requestLock = () => navigator.locks.request(`kestrup-${name}`, task) as Promise<T>;
+  return frozenUntil ? frozenUntil.then(requestLock) : requestLock();
 }
 
 /**
@@ -25,19 +25,19 @@ export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promi
  */
 export function acquireCrossTabLock(name: string): HeldLock {
   let release = () => {};
-  const hasEnded = new Promise<void>((resolve) => {
+  const released = new Promise<void>((resolve) => {
     release = () => {
       document.removeEventListener('freeze', release);
       resolve();
     };
   });
   document.addEventListener('freeze', release);
-  const acquired = new Promise<void>((begin) => {
+  const acquired = new Promise<void>((resolve) => {
     const task = () => {
-      begin();
-      return hasEnded;
+      resolve();
+      return released;
     };
-    withCrossTabLock(name, task).catch(() => begin());
+    withCrossTabLock(name, task).catch(() => resolve());
   });
   return { acquired, release };
 }
@@ -50,18 +50,18 @@ export async function isCrossTabLockHeld(name: string): Promise<boolean> {
 }
 
 const OPEN_PAGE = 'open-page';
-let first: Promise<boolean> | undefined;
+let isFirst: Promise<boolean> | undefined;
 
 /** Returns whether no other page of the app was open when this one started. */
 export function isFirstBrowserTab(): Promise<boolean> {
-  first ??= joinOpenPages();
-  return first;
+  isFirst ??= joinOpenPages();
+  return isFirst;
 }
 
 async function joinOpenPages(): Promise<boolean> {
   if (!navigator.locks) return true;
   const hasOthers = await isCrossTabLockHeld(OPEN_PAGE);
-  const untilTheEnd = () => new Promise(() => {});
-  navigator.locks.request(`kestrup-${OPEN_PAGE}`, { mode: 'shared' }, untilTheEnd).catch(() => {});
+  const holdForever = () => new Promise(() => {});
+  navigator.locks.request(`kestrup-${OPEN_PAGE}`, { mode: 'shared' }, holdForever).catch(() => {});
   return !hasOthers;
 }

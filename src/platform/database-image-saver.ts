@@ -4,7 +4,7 @@ import { writeDatabaseImage } from './database-images';
 
 const SAVE_DELAY_MS = 800;
 /** While a busy chat or a long history is loading, there is no such pause. */
-const LONGEST_DELAY_MS = 10_000;
+const MAX_DELAY_MS = 10_000;
 const HEADER = 'SQLite format 3\0';
 
 export function looksLikeSqliteImage(image: Uint8Array): boolean {
@@ -23,7 +23,7 @@ export function createDatabaseImageSaver(serialize: (name: string) => Promise<Ui
     const { since, timer } = unsaved.get(name) ?? { since: now };
     clearTimeout(timer);
     const saveSoon = () => save(name).catch(() => {}); // the next write tries again
-    const delay = Math.min(SAVE_DELAY_MS, since + LONGEST_DELAY_MS - now);
+    const delay = Math.min(SAVE_DELAY_MS, since + MAX_DELAY_MS - now);
     unsaved.set(name, { since, timer: setTimeout(saveSoon, delay) });
   }
 

@@ -2,12 +2,12 @@ import { deleteFile, documentPath, listFolder, moveFile, readBytes, writeBytes }
 
 const PREFIX = 'image-';
 
-let last: Promise<unknown> = Promise.resolve();
+let lastChange: Promise<unknown> = Promise.resolve();
 
 /** An older image that is still being written must not overwrite a newer one. */
-function afterLast(change: () => Promise<void>): Promise<void> {
-  const result = last.then(change);
-  last = result.catch(() => {});
+function enqueueChange(change: () => Promise<void>): Promise<void> {
+  const result = lastChange.then(change);
+  lastChange = result.catch(() => {});
   return result;
 }
 
@@ -17,15 +17,15 @@ export function readDatabaseImage(name: string): Promise<Uint8Array | null> {
 
 /** Keeps the previous image until the new one is complete, because the app may be killed while writing. */
 export function writeDatabaseImage(name: string, image: Uint8Array): Promise<void> {
-  const unfinished = documentPath('unfinished-image');
-  return afterLast(async () => {
-    await writeBytes(unfinished, image);
-    await moveFile(unfinished, documentPath(PREFIX + name));
+  const temporaryPath = documentPath('unfinished-image');
+  return enqueueChange(async () => {
+    await writeBytes(temporaryPath, image);
+    await moveFile(temporaryPath, documentPath(PREFIX + name));
   });
 }
 
 export function deleteDatabaseImage(name: string): Promise<void> {
-  return afterLast(() => deleteFile(documentPath(PREFIX + name)));
+  return enqueueChange(() => deleteFile(documentPath(PREFIX + name)));
 }
 
 export async function listDatabaseImages(): Promise<string[]> {

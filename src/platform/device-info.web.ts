@@ -20,13 +20,13 @@ const BROWSERS: [RegExp, string][] = [
   [/Safari\//, 'Safari'],
 ];
 
-function nameOf(table: [RegExp, string][]): string {
+function matchUserAgent(table: [RegExp, string][]): string {
   return table.find(([pattern]) => pattern.test(navigator.userAgent))?.[1] ?? '';
 }
 
 export const deviceManufacturer = '';
-export const deviceModel = nameOf(BROWSERS);
-export const systemName = nameOf(SYSTEMS);
+export const deviceModel = matchUserAgent(BROWSERS);
+export const systemName = matchUserAgent(SYSTEMS);
 export const systemVersion = '';
 export const appVersion: string = version;
 export const buildNumber = '';

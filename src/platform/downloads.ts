@@ -11,9 +11,9 @@ interface DownloadsSaver {
 
 const saver = requireOptionalNativeModule<DownloadsSaver>('DownloadsSaver');
 
-const COPY_AT_ONCE = 4 * 1024 * 1024;
+const COPY_CHUNK_BYTES = 4 * 1024 * 1024;
 /** For any other type, the system would append an extension of its own to the name. */
-const TYPE_WITHOUT_ENDING = 'application/octet-stream';
+const GENERIC_MIME_TYPE = 'application/octet-stream';
 
 export async function saveToDownloads(
   uri: string,
@@ -29,8 +29,8 @@ export async function saveToDownloads(
  */
 export async function askForFolder(): Promise<string | null> {
   const documents = StorageAccessFramework.getUriForDirectoryInRoot('Documents');
-  const answer = await StorageAccessFramework.requestDirectoryPermissionsAsync(documents);
-  return answer.granted ? answer.directoryUri : null;
+  const permission = await StorageAccessFramework.requestDirectoryPermissionsAsync(documents);
+  return permission.granted ? permission.directoryUri : null;
 }
 
 /** Returns the URIs of everything in such a folder. */
@@ -45,8 +45,8 @@ export async function copyIntoGrantedFolder(uri: string, folder: string, name: s
   const source = await openSource(uri);
   if (!source) throw new Error('Source file not found');
   try {
-    const copy = new File(await StorageAccessFramework.createFileAsync(folder, name, TYPE_WITHOUT_ENDING));
-    await fill(copy, source).catch((error) => {
+    const copy = new File(await StorageAccessFramework.createFileAsync(folder, name, GENERIC_MIME_TYPE));
+    await copyContent(copy, source).catch((error) => {
       copy.delete(); // a partial file would pass for a complete one
       throw error;
     });
@@ -56,11 +56,11 @@ export async function copyIntoGrantedFolder(uri: string, folder: string, name: s
 }
 
 /** The package's own copy function deletes the target first, and then has nowhere to write. */
-async function fill(copy: File, source: SourceFile) {
+async function copyContent(copy: File, source: SourceFile) {
   const target = copy.open(FileMode.WriteOnly);
   try {
-    for (let at = 0; at < source.size(); at += COPY_AT_ONCE) {
-      await target.writeBytes(await source.read(at, COPY_AT_ONCE));
+    for (let offset = 0; offset < source.size(); offset += COPY_CHUNK_BYTES) {
+      await target.writeBytes(await source.read(offset, COPY_CHUNK_BYTES));
     }
   } finally {
     target.close();

@@ -21,7 +21,7 @@ export function EditedImage({ picture, painting, width, height, fills }: EditedI
         draggable={false}
         decoding="sync" // otherwise the previous image appears briefly in the shape of this one
         style={{
-          ...OVER_ALL,
+          ...FILL_PARENT,
           objectFit: fills ? 'cover' : 'fill',
           filter: matrix && `url(#${id}colors)`,
           // In its own layer: repainting a photo with every line the user draws takes several frames.
@@ -31,7 +31,7 @@ export function EditedImage({ picture, painting, width, height, fills }: EditedI
       <svg
         viewBox={`0 0 ${picture.width} ${picture.height}`}
         preserveAspectRatio={fills ? 'xMidYMid slice' : 'none'}
-        style={OVER_ALL}
+        style={FILL_PARENT}
         aria-hidden
       >
         {revealed ? (
@@ -76,4 +76,4 @@ function Lines({ lines }: { lines: ImageStroke[] }) {
   ));
 }
 
-const OVER_ALL: CSSProperties = { position: 'absolute', inset: 0, width: '100%', height: '100%' };
+const FILL_PARENT: CSSProperties = { position: 'absolute', inset: 0, width: '100%', height: '100%' };

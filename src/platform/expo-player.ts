@@ -26,27 +26,27 @@ export function wrapExpoPlayer(
   Object.assign(player, { next: () => onSkip?.(1), previous: () => onSkip?.(-1) });
 
   return {
-    replace: (next) => quietly(() => player.replace(next)),
-    play: () => quietly(() => player.play()),
-    pause: () => quietly(() => player.pause()),
-    seekTo: (seconds) => quietly(() => player.seekTo(Math.max(0, seconds))),
+    replace: (next) => ignoreErrors(() => player.replace(next)),
+    play: () => ignoreErrors(() => player.play()),
+    pause: () => ignoreErrors(() => player.pause()),
+    seekTo: (seconds) => ignoreErrors(() => player.seekTo(Math.max(0, seconds))),
     setLoop: (isOn) =>
-      quietly(() => {
+      ignoreErrors(() => {
         player.loop = isOn;
       }),
     setRate: (rate) =>
-      quietly(() => {
+      ignoreErrors(() => {
         player.shouldCorrectPitch = true;
         player.setPlaybackRate(rate, 'high');
       }),
     showOnLockScreen: (texts, hasTracks) =>
-      quietly(() => player.setActiveForLockScreen(true, texts, hasTracks ? TRACK_CONTROLS : undefined)),
-    updateLockScreen: (texts) => quietly(() => player.updateLockScreenMetadata(texts)),
+      ignoreErrors(() => player.setActiveForLockScreen(true, texts, hasTracks ? TRACK_CONTROLS : undefined)),
+    updateLockScreen: (texts) => ignoreErrors(() => player.updateLockScreenMetadata(texts)),
     release() {
-      quietly(() => player.pause());
-      quietly(() => player.clearLockScreenControls());
-      quietly(() => player.remove());
-      quietly(() => player.release());
+      ignoreErrors(() => player.pause());
+      ignoreErrors(() => player.clearLockScreenControls());
+      ignoreErrors(() => player.remove());
+      ignoreErrors(() => player.release());
     },
   };
 }
@@ -58,8 +58,8 @@ const TRACK_CONTROLS = {
   showNextTrack: true,
 };
 
-async function quietly(step: () => unknown) {
+async function ignoreErrors(action: () => unknown) {
   try {
-    await step();
+    await action();
   } catch {} // the status reports that nothing is playing
 }

@@ -11,35 +11,33 @@ const originals = new Map<string, string>();
 
 /** Creates a URL for images, players and files to send. */
 export function createFileUrl(file: Blob, original?: string): string {
-  const address = URL.createObjectURL(file);
-  files.set(address, file);
-  if (original) originals.set(address, original);
-  return address;
+  const url = URL.createObjectURL(file);
+  files.set(url, file);
+  if (original) originals.set(url, original);
+  return url;
 }
 
 /** For URLs that were created elsewhere. */
-export const registerFileUrl = (address: string, file: Blob | undefined) => file && files.set(address, file);
+export const registerFileUrl = (url: string, file: Blob | undefined) => file && files.set(url, file);
 
-export const getBlobByUrl = async (address: string): Promise<Blob> =>
-  files.get(address) ?? (await fetch(address)).blob();
+export const getBlobByUrl = async (url: string): Promise<Blob> => files.get(url) ?? (await fetch(url)).blob();
 
 /** Returns false for a file of another tab, whose URL may become invalid at any time. */
-export const isUrlOfThisTab = (address: string): boolean =>
-  !address.startsWith('blob:') || files.has(address);
+export const isUrlOfThisTab = (url: string): boolean => !url.startsWith('blob:') || files.has(url);
 
-export function revokeFileUrl(address: string) {
-  files.delete(address);
-  originals.delete(address);
-  URL.revokeObjectURL(address);
+export function revokeFileUrl(url: string) {
+  files.delete(url);
+  originals.delete(url);
+  URL.revokeObjectURL(url);
 }
 
 /**
  * Releases the file of a message that has been delivered, and the file it was made from. Files in use are
  * kept, and so is everything made from them, because a composer may send it again. Returns false then.
  */
-export function revokeSentFileUrl(address: string): boolean {
-  const original = originals.get(address);
-  const isFree = (!original || revokeSentFileUrl(original)) && !isUrlRetained(address);
-  if (isFree && files.has(address)) revokeFileUrl(address); // other URLs refer to files on the device
-  return isFree;
+export function revokeSentFileUrl(url: string): boolean {
+  const original = originals.get(url);
+  const canRevoke = (!original || revokeSentFileUrl(original)) && !isUrlRetained(url);
+  if (canRevoke && files.has(url)) revokeFileUrl(url); // other URLs refer to files on the device
+  return canRevoke;
 }

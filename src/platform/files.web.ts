@@ -10,7 +10,7 @@ export function cachePath(name: string): string {
 }
 
 const sizes = new Map<string, number>();
-const addresses = new Map<string, string>();
+const urls = new Map<string, string>();
 
 /** Resolves when names and sizes are known, which can be read synchronously afterwards. */
 export const filesReady: Promise<void> = readRecords<Blob>('files')
@@ -41,7 +41,7 @@ export function writeBytes(path: string, bytes: Uint8Array): Promise<void> {
 
 async function write(path: string, file: Blob): Promise<void> {
   await writeRecord('files', path, file);
-  forgetAddress(path);
+  revokeUrl(path);
   sizes.set(path, file.size);
 }
 
@@ -55,7 +55,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
 
 export async function deleteFile(path: string): Promise<void> {
   await deleteRecord('files', path);
-  forgetAddress(path);
+  revokeUrl(path);
   sizes.delete(path);
 }
 
@@ -80,19 +80,19 @@ export function listFolder(path: string): string[] {
 
 /** Returns a URI that images and players can open. It stays the same as long as the file exists. */
 export async function fileUri(path: string): Promise<string | null> {
-  const known = addresses.get(path);
-  if (known) return known;
+  const cached = urls.get(path);
+  if (cached) return cached;
   const file = await readRecord<Blob>('files', path);
   if (!file) return null;
-  const address = URL.createObjectURL(file);
-  addresses.set(path, address);
-  return address;
+  const url = URL.createObjectURL(file);
+  urls.set(path, url);
+  return url;
 }
 
-export const getFileUriSync = (path: string): string | null => addresses.get(path) ?? null;
+export const getFileUriSync = (path: string): string | null => urls.get(path) ?? null;
 
-function forgetAddress(path: string) {
-  const address = addresses.get(path);
-  if (address) URL.revokeObjectURL(address);
-  addresses.delete(path);
+function revokeUrl(path: string) {
+  const url = urls.get(path);
+  if (url) URL.revokeObjectURL(url);
+  urls.delete(path);
 }

@@ -6,70 +6,70 @@ const FORMATS = ['video/mp4;codecs=avc1.42E01F,mp4a.40.2', 'video/mp4;codecs=avc
 const FRAMES_PER_SECOND = 30;
 const BITS_PER_SECOND = 2_500_000;
 /** How often the size is checked. */
-const PIECE_MS = 1000;
+const CHUNK_MS = 1000;
 
 interface Source {
-  picture: HTMLVideoElement;
+  videoElement: HTMLVideoElement;
   /** The canvas that is recorded. */
   context: CanvasRenderingContext2D;
   draw(context: CanvasRenderingContext2D): void;
-  sound: MediaStreamTrack;
+  audioTrack: MediaStreamTrack;
   limits?: VideoLimits;
 }
 
 /** Records from a canvas, because a recording of the camera itself ends when another camera replaces it. */
-export function recordFrames({ picture, context, draw, sound, limits }: Source): VideoRecorder {
+export function recordFrames({ videoElement, context, draw, audioTrack, limits }: Source): VideoRecorder {
   let nextFrame = 0;
   const drawFrames = () => {
     draw(context);
-    nextFrame = picture.requestVideoFrameCallback(drawFrames);
+    nextFrame = videoElement.requestVideoFrameCallback(drawFrames);
   };
   drawFrames();
 
   const frames = context.canvas.captureStream(FRAMES_PER_SECOND).getVideoTracks();
-  const recorder = new MediaRecorder(new MediaStream([...frames, sound]), {
+  const recorder = new MediaRecorder(new MediaStream([...frames, audioTrack]), {
     mimeType: FORMATS.find((format) => MediaRecorder.isTypeSupported(format)),
     videoBitsPerSecond: BITS_PER_SECOND,
   });
-  const end = () => {
+  const stop = () => {
     if (recorder.state !== 'inactive') recorder.stop();
   };
 
   let isCancelled = false;
   let isCutOff = false;
   // Otherwise the recorder would continue without sound.
-  sound.addEventListener('ended', () => {
+  audioTrack.addEventListener('ended', () => {
     isCutOff = recorder.state !== 'inactive';
-    end();
+    stop();
   });
   let bytes = 0;
-  const pieces: Blob[] = [];
-  const timer = limits && setTimeout(end, limits.seconds * 1000);
+  const chunks: Blob[] = [];
+  const timer = limits && setTimeout(stop, limits.seconds * 1000);
   const video = new Promise<RecordedVideo>((resolve, reject) => {
     recorder.ondataavailable = ({ data }) => {
-      pieces.push(data);
+      chunks.push(data);
       bytes += data.size;
-      if (limits && bytes >= limits.bytes) end();
+      if (limits && bytes >= limits.bytes) stop();
     };
     recorder.onerror = (event) => reject((event as ErrorEvent).error);
     recorder.onstop = () => {
       clearTimeout(timer);
-      picture.cancelVideoFrameCallback(nextFrame);
+      videoElement.cancelVideoFrameCallback(nextFrame);
       for (const track of frames) track.stop();
       if (isCancelled) return;
       const [mime = ''] = recorder.mimeType.split(';');
       if (bytes === 0) reject(new Error('Запись пуста'));
-      else resolve({ uri: createFileUrl(new Blob(pieces, { type: mime })), mime, isCutOff });
+      else resolve({ uri: createFileUrl(new Blob(chunks, { type: mime })), mime, isCutOff });
     };
   });
-  recorder.start(PIECE_MS);
+  recorder.start(CHUNK_MS);
 
   return {
     video,
-    stop: async () => end(),
+    stop: async () => stop(),
     async cancel() {
       isCancelled = true;
-      end();
+      stop();
     },
   };
 }

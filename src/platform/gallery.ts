@@ -24,8 +24,8 @@ export async function ensureGalleryPermission(): Promise<boolean> {
   const library = loadLibrary();
   if (!library) return false;
   try {
-    const known = await library.getPermissionsAsync(false, ['photo', 'video']);
-    if (known.granted || !known.canAskAgain) return known.granted;
+    const permission = await library.getPermissionsAsync(false, ['photo', 'video']);
+    if (permission.granted || !permission.canAskAgain) return permission.granted;
     return (await library.requestPermissionsAsync(false, ['photo', 'video'])).granted;
   } catch (error) {
     log('requesting the gallery permission failed', { error: String(error) });
@@ -38,8 +38,8 @@ export async function ensureGalleryPermission(): Promise<boolean> {
  * and then does not offer any others on its own.
  */
 export async function seesWholeGallery(): Promise<boolean> {
-  const known = await loadLibrary()?.getPermissionsAsync(false, ['photo', 'video']);
-  return known?.accessPrivileges !== 'limited';
+  const permission = await loadLibrary()?.getPermissionsAsync(false, ['photo', 'video']);
+  return permission?.accessPrivileges !== 'limited';
 }
 
 /** Newest first. Null stands for an item that cannot be read. */

@@ -1,13 +1,13 @@
 import type { GalleryAsset } from './gallery-types';
 
 /** Browsers have no gallery. The page that displays all controls supplies one, to show what phones show. */
-let lent: GalleryAsset[] = [];
+let demoAssets: GalleryAsset[] = [];
 
 export function setDemoGallery(assets: GalleryAsset[]) {
-  lent = assets;
+  demoAssets = assets;
 }
 
-export const isGalleryAvailable = (): boolean => lent.length > 0;
+export const isGalleryAvailable = (): boolean => demoAssets.length > 0;
 
 export const hasGalleryPage = isGalleryAvailable;
 
@@ -16,7 +16,7 @@ export const ensureGalleryPermission = async (): Promise<boolean> => isGalleryAv
 export const seesWholeGallery = async (): Promise<boolean> => true;
 
 export const readNewestAssets = async (offset: number, limit: number): Promise<(GalleryAsset | null)[]> =>
-  lent.slice(offset, offset + limit);
+  demoAssets.slice(offset, offset + limit);
 
 export async function addToGallery(_uri: string, _albumName?: string): Promise<void> {
   throw new Error('browsers have no gallery');

@@ -1,5 +1,5 @@
 /** Tests display no images. */
-export async function prefetchPictures(_addresses: string[]): Promise<void> {}
+export async function prefetchPictures(_urls: string[]): Promise<void> {}
 
 export const IMAGE_CACHE_FOLDER = 'image_manager_disk_cache';
 

@@ -1,7 +1,7 @@
 import { Image } from 'expo-image';
 
-export async function prefetchPictures(addresses: string[]): Promise<void> {
-  await Image.prefetch(addresses, 'disk');
+export async function prefetchPictures(urls: string[]): Promise<void> {
+  await Image.prefetch(urls, 'disk');
 }
 
 /** The folder in which the system's image library keeps downloaded images. */

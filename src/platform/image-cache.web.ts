@@ -1,14 +1,14 @@
-const fetched = new Set<string>();
+const prefetchedUrls = new Set<string>();
 
 /** Loads images into the browser's own cache, one after another: visible content comes first. */
-export async function prefetchPictures(addresses: string[]): Promise<void> {
-  for (const address of addresses) {
-    if (fetched.has(address)) continue;
-    fetched.add(address);
+export async function prefetchPictures(urls: string[]): Promise<void> {
+  for (const url of urls) {
+    if (prefetchedUrls.has(url)) continue;
+    prefetchedUrls.add(url);
     try {
-      await (await fetch(address, { priority: 'low' })).arrayBuffer();
+      await (await fetch(url, { priority: 'low' })).arrayBuffer();
     } catch (error) {
-      fetched.delete(address);
+      prefetchedUrls.delete(url);
       throw error;
     }
   }

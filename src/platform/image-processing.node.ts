@@ -7,22 +7,24 @@ const fail = async (): Promise<never> => {
 
 export const getImageSize: (uri: string) => Promise<ImageDimensions> = fail;
 export const openForEditing: (uri: string) => Promise<ImageFile> = fail;
-export const encodeImage: (uri: string, wish: ImageEncodeOptions) => Promise<ImageFile> = fail;
-export const encodeImageAsBase64 = async (_uri: string, _wish: ImageEncodeOptions): Promise<string | null> =>
-  null;
+export const encodeImage: (uri: string, options: ImageEncodeOptions) => Promise<ImageFile> = fail;
+export const encodeImageAsBase64 = async (
+  _uri: string,
+  _options: ImageEncodeOptions,
+): Promise<string | null> => null;
 export const encodeSquareAsBase64 = async (_uri: string, _side: number): Promise<string | null> => null;
 export const encodeAreaAsBase64: (
   uri: string,
   area: ImageArea,
-  wishes: ImageEncodeOptions[],
+  outputs: ImageEncodeOptions[],
 ) => Promise<string[]> = fail;
 export const cropImage: (uri: string, area: ImageArea) => Promise<ImageFile> = fail;
 export const rotateImage: (uri: string) => Promise<ImageFile> = fail;
 export const blurImage: (uri: string, size: ImageDimensions) => Promise<string> = fail;
 export const renderEditedImage: (
-  picture: ImageFile,
+  source: ImageFile,
   size: ImageDimensions,
-  painting: ImageLayers,
+  layers: ImageLayers,
 ) => Promise<ImageFile> = fail;
 export const saveBase64Png: (text: string) => Promise<ImageFile> = fail;
 export function deleteImage(_uri: string) {}

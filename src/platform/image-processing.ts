@@ -11,7 +11,7 @@ import { randomUuid } from './random';
 import { openSource } from './stored-files';
 
 /** Loaded on demand, because its engine is large. */
-const painter = (): typeof import('./image-renderer') => require('./image-renderer');
+const loadRenderer = (): typeof import('./image-renderer') => require('./image-renderer');
 
 /** Rejects if the file is not an image. */
 export const getImageSize = (uri: string): Promise<ImageDimensions> => Image.getSize(uri);
@@ -22,7 +22,7 @@ type Format = 'HEIF' | 'PNG' | 'GIF' | 'WEBP';
  * Detects the format by the first bytes, because other apps may name the file incorrectly. Returns null for
  * any other format, or if the file cannot be read.
  */
-async function formatOf(uri: string): Promise<Format | null> {
+async function detectFormat(uri: string): Promise<Format | null> {
   if (!/^(?:file|content):/.test(uri)) return null;
   const source = await openSource(uri).catch(() => null);
   if (!source) return null;
@@ -39,27 +39,27 @@ async function formatOf(uri: string): Promise<Format | null> {
   }
 }
 
-const mayBeTransparent = async (uri: string) => /PNG|GIF|WEBP/.test((await formatOf(uri)) ?? '');
+const mayBeTransparent = async (uri: string) => /PNG|GIF|WEBP/.test((await detectFormat(uri)) ?? '');
 
 /** Saves the image as a separate JPEG file. */
 async function saveAsJpeg(image: ImageRef, quality: number, isTransparent: boolean): Promise<ImageFile> {
   if (!isTransparent) return image.saveAsync({ compress: quality, format: SaveFormat.JPEG });
-  const picture = await image.saveAsync({ format: SaveFormat.PNG });
+  const png = await image.saveAsync({ format: SaveFormat.PNG });
   try {
-    const text = await painter().paintOnWhite(picture, quality);
-    return { ...picture, uri: await saveBase64(text, 'jpg') };
+    const text = await loadRenderer().paintOnWhite(png, quality);
+    return { ...png, uri: await saveBase64(text, 'jpg') };
   } finally {
-    deleteImage(picture.uri);
+    deleteImage(png.uri);
   }
 }
 
-async function textOf({ uri }: ImageFile): Promise<string> {
+async function moveToBase64({ uri }: ImageFile): Promise<string> {
   const text = await new File(uri).base64();
   deleteImage(uri);
   return text;
 }
 
-async function resized(
+async function resize(
   uri: string,
   { width, height }: Omit<ImageEncodeOptions, 'quality'>,
 ): Promise<ImageRef> {
@@ -70,36 +70,36 @@ async function resized(
 }
 
 /** Saves a copy of the image as a JPEG file. */
-export const encodeImage = async (uri: string, wish: ImageEncodeOptions): Promise<ImageFile> =>
-  saveAsJpeg(await resized(uri, wish), wish.quality, await mayBeTransparent(uri));
+export const encodeImage = async (uri: string, options: ImageEncodeOptions): Promise<ImageFile> =>
+  saveAsJpeg(await resize(uri, options), options.quality, await mayBeTransparent(uri));
 
 /** For small images that are embedded in a text. */
-export const encodeImageAsBase64 = async (uri: string, wish: ImageEncodeOptions): Promise<string | null> =>
-  textOf(await encodeImage(uri, wish));
+export const encodeImageAsBase64 = async (uri: string, options: ImageEncodeOptions): Promise<string | null> =>
+  moveToBase64(await encodeImage(uri, options));
 
 /** Returns the square chosen with `pickSquareImage` as a PNG in base64. */
 export const encodeSquareAsBase64 = async (uri: string, side: number): Promise<string | null> =>
-  textOf(await (await resized(uri, { width: side })).saveAsync({ format: SaveFormat.PNG }));
+  moveToBase64(await (await resize(uri, { width: side })).saveAsync({ format: SaveFormat.PNG }));
 
 /** Returns one part of the image as JPEGs in several sizes, in base64. */
-export async function encodeAreaAsBase64(uri: string, area: ImageArea, wishes: ImageEncodeOptions[]) {
+export async function encodeAreaAsBase64(uri: string, area: ImageArea, outputs: ImageEncodeOptions[]) {
   const isTransparent = await mayBeTransparent(uri);
-  const part = await ImageManipulator.manipulate(uri).crop(originOf(area)).renderAsync();
+  const part = await ImageManipulator.manipulate(uri).crop(toCropRect(area)).renderAsync();
   const texts: string[] = [];
-  for (const { width, height, quality } of wishes) {
+  for (const { width, height, quality } of outputs) {
     const image = await ImageManipulator.manipulate(part).resize({ width, height }).renderAsync();
-    texts.push(await textOf(await saveAsJpeg(image, quality, isTransparent)));
+    texts.push(await moveToBase64(await saveAsJpeg(image, quality, isTransparent)));
   }
   return texts;
 }
 
 /** Converts HEIF photos, which the painter cannot read. */
 export async function openForEditing(uri: string): Promise<ImageFile> {
-  if ((await formatOf(uri)) === 'HEIF') return saveAsJpeg(await resized(uri, {}), 0.95, false);
+  if ((await detectFormat(uri)) === 'HEIF') return saveAsJpeg(await resize(uri, {}), 0.95, false);
   return { uri, ...(await getImageSize(uri)) };
 }
 
-const originOf = ({ x, y, width, height }: ImageArea) => ({ originX: x, originY: y, width, height });
+const toCropRect = ({ x, y, width, height }: ImageArea) => ({ originX: x, originY: y, width, height });
 
 async function saveAsPng(context: ImageManipulatorContext): Promise<ImageFile> {
   const image = await context.renderAsync();
@@ -107,7 +107,7 @@ async function saveAsPng(context: ImageManipulatorContext): Promise<ImageFile> {
 }
 
 export const cropImage = (uri: string, area: ImageArea) =>
-  saveAsPng(ImageManipulator.manipulate(uri).crop(originOf(area)));
+  saveAsPng(ImageManipulator.manipulate(uri).crop(toCropRect(area)));
 
 /** Rotates the image by 90° to the left. */
 export const rotateImage = (uri: string) => saveAsPng(ImageManipulator.manipulate(uri).rotate(-90));
@@ -122,11 +122,11 @@ export async function blurImage(uri: string, { width, height }: ImageDimensions)
 
 /** Returns a PNG of the given size, with everything that is painted over the image. */
 export async function renderEditedImage(
-  picture: ImageFile,
+  source: ImageFile,
   size: ImageDimensions,
-  painting: ImageLayers,
+  layers: ImageLayers,
 ): Promise<ImageFile> {
-  return saveBase64Png(await painter().paintAsBase64(picture, size, painting));
+  return saveBase64Png(await loadRenderer().paintAsBase64(source, size, layers));
 }
 
 /** `text` is a PNG in base64, without the prefix of a data URL. */
@@ -135,8 +135,8 @@ export async function saveBase64Png(text: string): Promise<ImageFile> {
   return { uri, ...(await getImageSize(uri)) };
 }
 
-async function saveBase64(text: string, ending: string): Promise<string> {
-  const file = new File(Paths.cache, `edited-${randomUuid()}.${ending}`);
+async function saveBase64(text: string, extension: string): Promise<string> {
+  const file = new File(Paths.cache, `edited-${randomUuid()}.${extension}`);
   await file.write(text, { encoding: 'base64' });
   return file.uri;
 }

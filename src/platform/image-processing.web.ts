@@ -4,7 +4,7 @@ import type { ImageArea, ImageDimensions, ImageEncodeOptions, ImageFile, ImageLa
 import type { ImageWorkerRequest, ImageWorkerResponse } from './image-worker';
 import { createWorkerCalls } from './worker-calls';
 
-const ask = createWorkerCalls<ImageWorkerResponse>(
+const callWorker = createWorkerCalls<ImageWorkerResponse>(
   () => new Worker(new URL('./image-worker', window.location.href)),
 );
 
@@ -23,19 +23,19 @@ export const openForEditing = async (uri: string): Promise<ImageFile> => ({
   ...(await getImageSize(uri)),
 });
 
-async function encode(uri: string, wish: Omit<ImageWorkerRequest, 'source'>) {
-  return ask({ ...wish, source: await getBlobByUrl(uri) } satisfies ImageWorkerRequest);
+async function encode(uri: string, options: Omit<ImageWorkerRequest, 'source'>) {
+  return callWorker({ ...options, source: await getBlobByUrl(uri) } satisfies ImageWorkerRequest);
 }
 
 /** Saves a copy of the image as a JPEG file. */
-export async function encodeImage(uri: string, wish: ImageEncodeOptions): Promise<ImageFile> {
-  const { blob, width = 0, height = 0 } = await encode(uri, wish);
+export async function encodeImage(uri: string, options: ImageEncodeOptions): Promise<ImageFile> {
+  const { blob, width = 0, height = 0 } = await encode(uri, options);
   return { uri: createFileUrl(blob!, uri), width, height };
 }
 
 /** For small images that are embedded in a text. */
-export async function encodeImageAsBase64(uri: string, wish: ImageEncodeOptions): Promise<string | null> {
-  return (await encode(uri, { ...wish, asText: true })).text ?? null;
+export async function encodeImageAsBase64(uri: string, options: ImageEncodeOptions): Promise<string | null> {
+  return (await encode(uri, { ...options, asText: true })).text ?? null;
 }
 
 /** Returns the centre of the image as a PNG in base64. */
@@ -47,52 +47,57 @@ export async function encodeSquareAsBase64(uri: string, side: number): Promise<s
 const keys = new WeakMap<Blob, number>();
 let lastKey = 0;
 
-function keyOf(file: Blob) {
+function getKey(file: Blob) {
   const key = keys.get(file) ?? ++lastKey;
   keys.set(file, key);
   return key;
 }
 
-async function take(uri: string, step: ImageEditStep) {
+async function runStep(uri: string, step: ImageEditStep) {
   const source = await getBlobByUrl(uri);
   const resultKey = ++lastKey;
-  const answer = await ask({ source, sourceKey: keyOf(source), resultKey, step } satisfies StepRequest);
-  if (answer.blob) keys.set(answer.blob, resultKey);
-  return answer;
+  const response = await callWorker({
+    source,
+    sourceKey: getKey(source),
+    resultKey,
+    step,
+  } satisfies StepRequest);
+  if (response.blob) keys.set(response.blob, resultKey);
+  return response;
 }
 
-async function takeForPicture(uri: string, step: ImageEditStep): Promise<ImageFile> {
-  const { blob, width = 0, height = 0 } = await take(uri, step);
-  const made = createFileUrl(blob!);
+async function runImageStep(uri: string, step: ImageEditStep): Promise<ImageFile> {
+  const { blob, width = 0, height = 0 } = await runStep(uri, step);
+  const url = createFileUrl(blob!);
   // It is displayed next, and no frame should have to wait for it.
   const image = new Image();
-  image.src = made;
+  image.src = url;
   await image.decode().catch(() => {}); // if that fails, the frame has to wait
-  return { uri: made, width, height };
+  return { uri: url, width, height };
 }
 
-export const cropImage = (uri: string, area: ImageArea) => takeForPicture(uri, { to: 'cut', area });
+export const cropImage = (uri: string, area: ImageArea) => runImageStep(uri, { type: 'crop', area });
 
 /** Rotates the image by 90° to the left. */
-export const rotateImage = (uri: string) => takeForPicture(uri, { to: 'turn' });
+export const rotateImage = (uri: string) => runImageStep(uri, { type: 'rotate' });
 
 /** Returns a strongly blurred copy with a longer side of 640 pixels. */
 export const blurImage = async (uri: string, _size: ImageDimensions) =>
-  createFileUrl((await take(uri, { to: 'blur' })).blob!);
+  createFileUrl((await runStep(uri, { type: 'blur' })).blob!);
 
 /** Returns a PNG of the given size, with everything that is painted over the image. */
 export async function renderEditedImage(
   { uri, width, height }: ImageFile,
   size: ImageDimensions,
-  painting: ImageLayers,
+  layers: ImageLayers,
 ): Promise<ImageFile> {
-  const revealed = painting.revealed && (await getBlobByUrl(painting.revealed.uri));
-  return takeForPicture(uri, { to: 'paint', from: { width, height }, size, painting, revealed });
+  const revealed = layers.revealed && (await getBlobByUrl(layers.revealed.uri));
+  return runImageStep(uri, { type: 'paint', sourceSize: { width, height }, size, layers, revealed });
 }
 
 /** Returns one part of the image as JPEGs in several sizes, in base64. */
-export const encodeAreaAsBase64 = async (uri: string, area: ImageArea, wishes: ImageEncodeOptions[]) =>
-  (await take(uri, { to: 'encode', area, wishes })).texts!;
+export const encodeAreaAsBase64 = async (uri: string, area: ImageArea, outputs: ImageEncodeOptions[]) =>
+  (await runStep(uri, { type: 'encode', area, outputs })).texts!;
 
 /** `text` is a PNG in base64, without the prefix of a data URL. */
 export async function saveBase64Png(text: string): Promise<ImageFile> {

@@ -20,9 +20,9 @@ async function decode(uri: string): Promise<SkImage> {
 }
 
 function drawStretched(canvas: SkCanvas, image: SkImage, { width, height }: ImageDimensions, paint: SkPaint) {
-  const whole = Skia.XYWHRect(0, 0, image.width(), image.height());
-  const place = Skia.XYWHRect(0, 0, width, height);
-  canvas.drawImageRectOptions(image, whole, place, FilterMode.Linear, MipmapMode.Linear, paint);
+  const source = Skia.XYWHRect(0, 0, image.width(), image.height());
+  const target = Skia.XYWHRect(0, 0, width, height);
+  canvas.drawImageRectOptions(image, source, target, FilterMode.Linear, MipmapMode.Linear, paint);
 }
 
 function drawLines(canvas: SkCanvas, lines: ImageStroke[]) {
@@ -39,29 +39,29 @@ function drawLines(canvas: SkCanvas, lines: ImageStroke[]) {
   }
 }
 
-interface Decoded {
+interface DecodedImages {
   image: SkImage;
   /** The image that becomes visible along the lines. */
-  below?: SkImage | null;
+  revealedImage?: SkImage | null;
 }
 
 /** Uses pixels of the image as units. */
 export function paintOn(
   canvas: SkCanvas,
-  { image, below }: Decoded,
+  { image, revealedImage }: DecodedImages,
   size: ImageDimensions,
-  painting: ImageLayers,
+  layers: ImageLayers,
 ) {
-  const { matrix, revealed, lines = [] } = painting;
-  const colors = Skia.Paint();
-  if (matrix) colors.setColorFilter(Skia.ColorFilter.MakeMatrix([...matrix]));
-  drawStretched(canvas, image, size, colors);
-  if (revealed && below) {
+  const { matrix, revealed, lines = [] } = layers;
+  const colorPaint = Skia.Paint();
+  if (matrix) colorPaint.setColorFilter(Skia.ColorFilter.MakeMatrix([...matrix]));
+  drawStretched(canvas, image, size, colorPaint);
+  if (revealed && revealedImage) {
     canvas.saveLayer();
     drawLines(canvas, revealed.lines);
-    const inside = Skia.Paint();
-    inside.setBlendMode(BlendMode.SrcIn);
-    drawStretched(canvas, below, size, inside);
+    const maskPaint = Skia.Paint();
+    maskPaint.setBlendMode(BlendMode.SrcIn);
+    drawStretched(canvas, revealedImage, size, maskPaint);
     canvas.restore();
   }
   drawLines(canvas, lines);
@@ -69,7 +69,7 @@ export function paintOn(
 
 /** Returns a JPEG in base64. JPEG has no transparency: transparent areas would turn black otherwise. */
 export async function paintOnWhite({ uri, width, height }: ImageFile, quality: number): Promise<string> {
-  const surface = surfaceOf({ width, height });
+  const surface = createSurface({ width, height });
   const canvas = surface.getCanvas();
   canvas.drawColor(Skia.Color('#FFFFFF'));
   canvas.drawImage(await decode(uri), 0, 0);
@@ -77,20 +77,20 @@ export async function paintOnWhite({ uri, width, height }: ImageFile, quality: n
   return surface.makeImageSnapshot().encodeToBase64(ImageFormat.JPEG, Math.round(quality * 100));
 }
 
-function surfaceOf({ width, height }: ImageDimensions) {
+function createSurface({ width, height }: ImageDimensions) {
   const surface = Skia.Surface.Make(width, height);
   if (!surface) throw new Error('not enough memory for the image');
   return surface;
 }
 
 /** Returns a PNG in base64. */
-export async function paintAsBase64(picture: ImageFile, size: ImageDimensions, painting: ImageLayers) {
-  const image = await decode(picture.uri);
-  const below = painting.revealed && (await decode(painting.revealed.uri));
-  const surface = surfaceOf(size);
+export async function paintAsBase64(source: ImageFile, size: ImageDimensions, layers: ImageLayers) {
+  const image = await decode(source.uri);
+  const revealedImage = layers.revealed && (await decode(layers.revealed.uri));
+  const surface = createSurface(size);
   const canvas = surface.getCanvas();
-  canvas.scale(size.width / picture.width, size.height / picture.height);
-  paintOn(canvas, { image, below }, picture, painting);
+  canvas.scale(size.width / source.width, size.height / source.height);
+  paintOn(canvas, { image, revealedImage }, source, layers);
   surface.flush();
   return surface.makeImageSnapshot().encodeToBase64(ImageFormat.PNG, 100);
 }

@@ -1,8 +1,8 @@
 import { createListeners } from '@/tools/listeners';
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 
-const ear = createListeners<[isNear: boolean]>();
-const devices = createListeners<[names: AudioDeviceNames]>();
+const proximityListeners = createListeners<[isNear: boolean]>();
+const deviceListeners = createListeners<[names: AudioDeviceNames]>();
 
 /** The state of the phone in a test. */
 export const earpiece = {
@@ -15,10 +15,10 @@ export const earpiece = {
 };
 
 /** For tests: simulates the proximity sensor. */
-export const holdToEarForTest = ear.emit;
+export const holdToEarForTest = proximityListeners.emit;
 
 /** For tests: simulates connecting and disconnecting headsets. */
-export const changeAudioDevicesForTest = devices.emit;
+export const changeAudioDevicesForTest = deviceListeners.emit;
 
 export async function requestBluetoothPermission(): Promise<void> {}
 
@@ -45,7 +45,7 @@ export function chooseHeadset(name: Headset) {
   Object.assign(earpiece, { speaker: false, headset: name });
 }
 
-export const onAudioDevicesChange = devices.on;
+export const onAudioDevicesChange = deviceListeners.on;
 
 export function keepScreenOn(isOn: boolean) {
   earpiece.screenStaysOn = isOn;
@@ -60,4 +60,4 @@ export function darkenScreen(isDark: boolean) {
   earpiece.isDark = isDark;
 }
 
-export const onProximityChange = ear.on;
+export const onProximityChange = proximityListeners.on;

@@ -4,7 +4,7 @@ import InCallManager from 'react-native-incall-manager';
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 
 /** Older systems do not have this permission. */
-const FIRST_TO_ASK = 31;
+const MIN_PERMISSION_API_LEVEL = 31;
 
 let hasAsked = false;
 
@@ -14,31 +14,31 @@ let hasAsked = false;
  * background, even one that the system answers itself.
  */
 export async function requestBluetoothPermission(): Promise<void> {
-  if (hasAsked || Number(Platform.Version) < FIRST_TO_ASK) return;
+  if (hasAsked || Number(Platform.Version) < MIN_PERMISSION_API_LEVEL) return;
   hasAsked = true;
-  await quietly(() => PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.BLUETOOTH_CONNECT!));
+  await ignoreErrors(() => PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.BLUETOOTH_CONNECT!));
 }
 
 /** Starts call audio as for a phone at the ear. Does nothing on devices without an earpiece. */
 export function startInCallAudio(media: 'audio' | 'video' = 'audio') {
-  quietly(() => InCallManager.start({ media, auto: false }));
+  ignoreErrors(() => InCallManager.start({ media, auto: false }));
   // By default, the package lists no devices and then rejects all of them.
-  quietly(() => InCallManager.setForceSpeakerphoneOn(null as unknown as boolean));
+  ignoreErrors(() => InCallManager.setForceSpeakerphoneOn(null as unknown as boolean));
 }
 
 /** Also stops the proximity sensor and lets the screen turn off again. */
 export function stopInCallAudio() {
-  quietly(() => InCallManager.stop());
+  ignoreErrors(() => InCallManager.stop());
 }
 
 export function forceSpeaker(isOn: boolean) {
-  quietly(() => InCallManager.setForceSpeakerphoneOn(isOn));
-  quietly(() => InCallManager.setSpeakerphoneOn(isOn));
+  ignoreErrors(() => InCallManager.setForceSpeakerphoneOn(isOn));
+  ignoreErrors(() => InCallManager.setSpeakerphoneOn(isOn));
 }
 
 export function chooseHeadset(name: Headset) {
-  quietly(() => InCallManager.setForceSpeakerphoneOn(false));
-  quietly(() => InCallManager.chooseAudioRoute(name));
+  ignoreErrors(() => InCallManager.setForceSpeakerphoneOn(false));
+  ignoreErrors(() => InCallManager.chooseAudioRoute(name));
 }
 
 export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void): () => void {
@@ -51,7 +51,7 @@ export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void
     // The package reports when a wired headset is connected or disconnected, but updates its list only when a
     // device is chosen.
     DeviceEventEmitter.addListener('WiredHeadset', () =>
-      quietly(() => InCallManager.chooseAudioRoute(selected)),
+      ignoreErrors(() => InCallManager.chooseAudioRoute(selected)),
     ),
   ];
   return () => {
@@ -60,17 +60,17 @@ export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void
 }
 
 export function keepScreenOn(isOn: boolean) {
-  quietly(() => InCallManager.setKeepScreenOn(isOn));
+  ignoreErrors(() => InCallManager.setKeepScreenOn(isOn));
 }
 
 export function setProximitySensorEnabled(isOn: boolean) {
-  quietly(() => (isOn ? InCallManager.startProximitySensor() : InCallManager.stopProximitySensor()));
+  ignoreErrors(() => (isOn ? InCallManager.startProximitySensor() : InCallManager.stopProximitySensor()));
   if (!isOn) darkenScreen(false);
 }
 
 /** Prevents accidental taps by the cheek. */
 export function darkenScreen(isDark: boolean) {
-  quietly(() => (isDark ? InCallManager.turnScreenOff() : InCallManager.turnScreenOn()));
+  ignoreErrors(() => (isDark ? InCallManager.turnScreenOff() : InCallManager.turnScreenOn()));
 }
 
 /** Reports whether the phone is held to the ear, while `setProximitySensorEnabled` is on. */
@@ -81,8 +81,8 @@ export function onProximityChange(listener: (isNear: boolean) => void): () => vo
   return () => subscription.remove();
 }
 
-async function quietly(step: () => unknown) {
+async function ignoreErrors(action: () => unknown) {
   try {
-    await step();
+    await action();
   } catch {} // the audio output stays the same
 }

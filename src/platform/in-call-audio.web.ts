@@ -16,11 +16,11 @@ export function onAudioDevicesChange(_listener: (names: AudioDeviceNames) => voi
   return () => {};
 }
 
-let letScreenGo = () => {};
+let releaseWakeLock = () => {};
 
 export function keepScreenOn(isOn: boolean) {
-  letScreenGo();
-  letScreenGo = isOn ? acquireWakeLock() : () => {};
+  releaseWakeLock();
+  releaseWakeLock = isOn ? acquireWakeLock() : () => {};
 }
 
 export function setProximitySensorEnabled(_isOn: boolean) {}

@@ -4,8 +4,8 @@ const records = new Map<string, unknown>();
 
 let leavePage = () => {};
 vi.mock('./back-forward-cache', () => ({
-  onEnterBackForwardCache(letGo: () => void) {
-    leavePage = letGo;
+  onEnterBackForwardCache(releaseLocks: () => void) {
+    leavePage = releaseLocks;
   },
 }));
 
@@ -15,16 +15,16 @@ class Connection {
   onclose: (() => void) | null = null;
   transaction() {
     if (this.isClosed) throw new DOMException('The database connection is closing.', 'InvalidStateError');
-    let hasBegun = false;
+    let hasStarted = false;
     const transaction = {
       error: null as Error | null,
       oncomplete() {},
       onabort(_event: object) {},
       commit() {
-        if (!hasBegun) throw new Error('a worker that stops now blocks these records forever');
+        if (!hasStarted) throw new Error('a worker that stops now blocks these records forever');
       },
       abort() {
-        clearTimeout(ending);
+        clearTimeout(completion);
         transaction.error = new Error('aborted');
         transaction.onabort({ target: transaction });
       },
@@ -34,9 +34,9 @@ class Connection {
         put: (value: unknown, name: string) => ({ result: records.set(name, value) && name }),
         count() {
           const request = { onsuccess() {} };
-          clearTimeout(ending); // it completes after its last response
-          ending = setTimeout(() => {
-            hasBegun = true;
+          clearTimeout(completion); // it completes after its last response
+          completion = setTimeout(() => {
+            hasStarted = true;
             request.onsuccess();
             transaction.oncomplete();
           });
@@ -44,7 +44,7 @@ class Connection {
         },
       }),
     };
-    let ending = setTimeout(() => transaction.oncomplete());
+    let completion = setTimeout(() => transaction.oncomplete());
     return transaction;
   }
 }
@@ -68,11 +68,11 @@ afterEach(() => {
 test.each([
   ['without an event', () => {}],
   ['and reported it', (connection: Connection) => connection.onclose?.()],
-])('secrets can be read and written after the browser has closed the connection %s', async (_, tell) => {
+])('secrets can be read and written after the browser has closed the connection %s', async (_, report) => {
   const { readRecord, writeRecord } = await import('./indexed-db');
   await writeRecord('secrets', 'token', 'first');
   connections[0]!.isClosed = true;
-  tell(connections[0]!);
+  report(connections[0]!);
   expect(await Promise.all([readRecord('secrets', 'token'), readRecord('secrets', 'token')])).toEqual([
     'first',
     'first',

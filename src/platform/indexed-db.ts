@@ -4,11 +4,11 @@ import { onEnterBackForwardCache } from './back-forward-cache';
 const STORES = ['secrets', 'keys', 'files', 'database-images', 'stored-files'] as const;
 type StoreName = (typeof STORES)[number];
 
-let opened: Promise<IDBDatabase> | null = null;
+let currentConnection: Promise<IDBDatabase> | null = null;
 
-const begun = new Set<IDBTransaction>();
+const openTransactions = new Set<IDBTransaction>();
 onEnterBackForwardCache(() => {
-  for (const transaction of begun) {
+  for (const transaction of openTransactions) {
     try {
       transaction.abort();
     } catch {
@@ -17,8 +17,8 @@ onEnterBackForwardCache(() => {
   }
 });
 
-function openRecords(): Promise<IDBDatabase> {
-  opened ??= new Promise<IDBDatabase>((resolve, reject) => {
+function openConnection(): Promise<IDBDatabase> {
+  currentConnection ??= new Promise<IDBDatabase>((resolve, reject) => {
     const request = indexedDB.open('kestrup', 2);
     request.onupgradeneeded = () => {
       const { objectStoreNames } = request.result;
@@ -30,31 +30,31 @@ function openRecords(): Promise<IDBDatabase> {
       const db = request.result;
       // Browsers close the connection of a page that was in the background for a long time.
       db.onclose = () => {
-        opened = null;
+        currentConnection = null;
       };
       // A later version of the app in another tab must be able to change the object stores.
       db.onversionchange = () => {
         db.close();
-        opened = null;
+        currentConnection = null;
       };
       resolve(db);
     };
     request.onerror = () => reject(request.error);
   }).catch((error) => {
-    opened = null;
+    currentConnection = null;
     throw error;
   });
-  return opened;
+  return currentConnection;
 }
 
-/** `ask` returns a function that reads the result once the transaction has completed. */
+/** `run` returns a function that reads the result once the transaction has completed. */
 async function transact<T>(
   store: StoreName,
   mode: IDBTransactionMode,
-  ask: (records: IDBObjectStore) => () => T,
+  run: (records: IDBObjectStore) => () => T,
   isSecondTry = false,
 ): Promise<T> {
-  const connection = openRecords();
+  const connection = openConnection();
   const db = await connection;
   let transaction: IDBTransaction;
   try {
@@ -62,30 +62,30 @@ async function transact<T>(
   } catch (error) {
     if (isSecondTry || (error as DOMException).name !== 'InvalidStateError') throw error;
     // The browser has closed the connection without an event. Another call may already have opened a new one.
-    if (opened === connection) opened = null;
-    return transact(store, mode, ask, true);
+    if (currentConnection === connection) currentConnection = null;
+    return transact(store, mode, run, true);
   }
-  begun.add(transaction);
+  openTransactions.add(transaction);
   return new Promise<T>((resolve, reject) => {
-    const read = ask(transaction.objectStore(store));
+    const read = run(transaction.objectStore(store));
     const fail = ({ target }: Event) => reject((target as IDBTransaction | IDBRequest).error);
     transaction.oncomplete = () => resolve(read());
     transaction.onerror = fail;
     transaction.onabort = fail;
-  }).finally(() => begun.delete(transaction));
+  }).finally(() => openTransactions.delete(transaction));
 }
 
-const resultOf =
-  <T>(asked: IDBRequest<T>) =>
+const readResult =
+  <T>(request: IDBRequest<T>) =>
   () =>
-    asked.result;
+    request.result;
 
 const isWorker = typeof document === 'undefined';
 
-const change = (store: StoreName, ask: (records: IDBObjectStore) => void): Promise<void> =>
+const change = (store: StoreName, edit: (records: IDBObjectStore) => void): Promise<void> =>
   transact(store, 'readwrite', (records) => {
     const write = () => {
-      ask(records);
+      edit(records);
       // Commit explicitly, because a page that is being closed cannot do it later. Reads must not do this: a
       // large record, which browsers deliver as a file, would never arrive.
       records.transaction.commit?.();
@@ -99,7 +99,7 @@ const change = (store: StoreName, ask: (records: IDBObjectStore) => void): Promi
   });
 
 export const readRecord = <T>(store: StoreName, name: string): Promise<T | undefined> =>
-  transact(store, 'readonly', (records) => resultOf<T | undefined>(records.get(name)));
+  transact(store, 'readonly', (records) => readResult<T | undefined>(records.get(name)));
 
 export const writeRecord = (store: StoreName, name: string, value: unknown): Promise<void> =>
   change(store, (records) => records.put(value, name));
@@ -116,16 +116,16 @@ export const readRecords = <T>(store: StoreName): Promise<[string, T][]> =>
   });
 
 export const listRecordNames = (store: StoreName): Promise<IDBValidKey[]> =>
-  transact(store, 'readonly', (records) => resultOf(records.getAllKeys()));
+  transact(store, 'readonly', (records) => readResult(records.getAllKeys()));
 
 /** Writes a value only if there is none yet, and returns the stored one. */
 export const writeRecordIfAbsent = <T>(store: StoreName, name: string, value: T): Promise<T> =>
   transact(store, 'readwrite', (records) => {
-    const asked = records.get(name);
-    let kept = value;
-    asked.onsuccess = () => {
-      if (asked.result === undefined) records.put(value, name);
-      else kept = asked.result;
+    const request = records.get(name);
+    let stored = value;
+    request.onsuccess = () => {
+      if (request.result === undefined) records.put(value, name);
+      else stored = request.result;
     };
-    return () => kept;
+    return () => stored;
   });

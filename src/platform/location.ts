@@ -5,25 +5,28 @@ import { type DeviceFix, type DeviceLocationResult, MAX_FIX_AGE_MS } from './loc
 const GOOD_ENOUGH_METRES = 200;
 
 /** Null in a build without the module. */
-const loadFacility = () => import('expo-location').catch(() => null);
+const loadLocationModule = () => import('expo-location').catch(() => null);
 
-const fixOf = ({ coords: { latitude, longitude, accuracy } }: LocationObject): DeviceFix => ({
+const toFix = ({ coords: { latitude, longitude, accuracy } }: LocationObject): DeviceFix => ({
   point: { latitude, longitude },
   accuracy,
 });
 
 /** Asks for the permission, and to turn on location services, if necessary. */
 export async function getDeviceLocation(): Promise<DeviceLocationResult> {
-  const facility = await loadFacility();
-  if (!facility) return { status: 'unavailable' };
+  const locationModule = await loadLocationModule();
+  if (!locationModule) return { status: 'unavailable' };
   try {
-    const { granted } = await facility.requestForegroundPermissionsAsync();
+    const { granted } = await locationModule.requestForegroundPermissionsAsync();
     if (!granted) return { status: 'denied' };
-    if (!(await facility.hasServicesEnabledAsync())) await facility.enableNetworkProviderAsync();
-    const wish = { maxAge: MAX_FIX_AGE_MS, requiredAccuracy: GOOD_ENOUGH_METRES };
-    const known = await facility.getLastKnownPositionAsync(wish);
-    const accuracy = facility.Accuracy.High;
-    return { status: 'ok', ...fixOf(known ?? (await facility.getCurrentPositionAsync({ accuracy }))) };
+    if (!(await locationModule.hasServicesEnabledAsync())) await locationModule.enableNetworkProviderAsync();
+    const options = { maxAge: MAX_FIX_AGE_MS, requiredAccuracy: GOOD_ENOUGH_METRES };
+    const lastKnown = await locationModule.getLastKnownPositionAsync(options);
+    const accuracy = locationModule.Accuracy.High;
+    return {
+      status: 'ok',
+      ...toFix(lastKnown ?? (await locationModule.getCurrentPositionAsync({ accuracy }))),
+    };
   } catch {
     return { status: 'off' };
   }
@@ -32,8 +35,8 @@ export async function getDeviceLocation(): Promise<DeviceLocationResult> {
 /** Determines a new, precise position. */
 export async function refineDeviceLocation(): Promise<DeviceFix | null> {
   try {
-    const facility = await import('expo-location');
-    return fixOf(await facility.getCurrentPositionAsync({ accuracy: facility.Accuracy.High }));
+    const locationModule = await import('expo-location');
+    return toFix(await locationModule.getCurrentPositionAsync({ accuracy: locationModule.Accuracy.High }));
   } catch {
     return null;
   }
@@ -41,8 +44,8 @@ export async function refineDeviceLocation(): Promise<DeviceFix | null> {
 
 export async function reverseGeocodeOnDevice(point: DeviceFix['point']): Promise<string | null> {
   try {
-    const facility = await import('expo-location');
-    const [first] = await facility.reverseGeocodeAsync(point);
+    const locationModule = await import('expo-location');
+    const [first] = await locationModule.reverseGeocodeAsync(point);
     return first ? addressLine(first) : null;
   } catch {
     return null;

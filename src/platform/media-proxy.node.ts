@@ -4,21 +4,21 @@ import type { MediaProxyRequest } from './media-proxy-types';
 import { parseRange } from './media-range';
 
 /** Does what the native module of the phone app does, so that a test can send requests like a player. */
-const answers = new Map<string, ServerResponse>();
+const responses = new Map<string, ServerResponse>();
 const requestListeners: ((request: MediaProxyRequest) => void)[] = [];
 const closeListeners: ((requestId: string) => void)[] = [];
-let lastNumber = 0;
+let lastRequestId = 0;
 let started: Promise<string> | null = null;
 
 const server = createServer((request, response) => {
-  const requestId = String(++lastNumber);
-  answers.set(requestId, response);
+  const requestId = String(++lastRequestId);
+  responses.set(requestId, response);
   response.on('close', () => {
-    if (answers.delete(requestId)) for (const listener of closeListeners) listener(requestId);
+    if (responses.delete(requestId)) for (const listener of closeListeners) listener(requestId);
   });
   const { url: path = '/', method = 'GET', headers } = request;
-  const asked = { requestId, path, method, ...parseRange(headers.range) };
-  for (const listener of requestListeners) listener(asked);
+  const proxyRequest = { requestId, path, method, ...parseRange(headers.range) };
+  for (const listener of requestListeners) listener(proxyRequest);
 });
 
 export const isMediaProxyAvailable = (): boolean => true;
@@ -46,18 +46,18 @@ export async function respondMediaProxy(
   headers: Record<string, string>,
 ): Promise<boolean> {
   // Makes an aborted response end immediately, too.
-  return answers.get(requestId)?.writeHead(status, { ...headers, Connection: 'close' }) !== undefined;
+  return responses.get(requestId)?.writeHead(status, { ...headers, Connection: 'close' }) !== undefined;
 }
 
 export async function writeMediaProxy(requestId: string, bytes: Uint8Array): Promise<boolean> {
-  const response = answers.get(requestId);
+  const response = responses.get(requestId);
   if (!response) return false;
   await new Promise((resolve) => response.write(bytes, resolve));
-  return answers.has(requestId);
+  return responses.has(requestId);
 }
 
 export async function endMediaProxy(requestId: string): Promise<void> {
-  const response = answers.get(requestId);
-  answers.delete(requestId);
+  const response = responses.get(requestId);
+  responses.delete(requestId);
   response?.end();
 }

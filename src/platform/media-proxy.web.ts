@@ -8,11 +8,11 @@ import { parseRange } from './media-range';
  * worker.
  */
 
-interface Answer {
+interface PendingResponse {
   port: MessagePort;
   /** Resolves with true when the player takes the next piece, or with false when it is gone. */
-  turn: Promise<boolean>;
-  take(isThere: boolean): void;
+  canWrite: Promise<boolean>;
+  resolveCanWrite(isConnected: boolean): void;
 }
 
 interface PlayerRequest {
@@ -20,10 +20,10 @@ interface PlayerRequest {
   range: string | null;
 }
 
-const answers = new Map<string, Answer>();
-const requests = createListeners<[request: MediaProxyRequest]>();
-const closings = createListeners<[requestId: string]>();
-let lastNumber = 0;
+const responses = new Map<string, PendingResponse>();
+const requestListeners = createListeners<[request: MediaProxyRequest]>();
+const closeListeners = createListeners<[requestId: string]>();
+let lastRequestId = 0;
 
 /** On a user's first visit there is no service worker until it has loaded the app. */
 export const isMediaProxyAvailable = (): boolean => Boolean(navigator.serviceWorker?.controller);
@@ -36,34 +36,34 @@ export async function startMediaProxy(): Promise<string> {
 
 function receive({ data, ports: [port] }: MessageEvent<PlayerRequest>) {
   if (!port || typeof data?.play !== 'string') return;
-  const requestId = String(++lastNumber);
-  const answer: Answer = { port, turn: Promise.resolve(false), take() {} };
-  awaitTurn(answer);
-  answers.set(requestId, answer);
+  const requestId = String(++lastRequestId);
+  const response: PendingResponse = { port, canWrite: Promise.resolve(false), resolveCanWrite() {} };
+  waitUntilWritable(response);
+  responses.set(requestId, response);
   const close = () => {
-    if (!answers.delete(requestId)) return;
-    answer.take(false);
-    closings.emit(requestId);
+    if (!responses.delete(requestId)) return;
+    response.resolveCanWrite(false);
+    closeListeners.emit(requestId);
   };
   port.onmessage = (message: MessageEvent<'more' | 'closed'>) => {
-    if (message.data === 'more') answer.take(true);
+    if (message.data === 'more') response.resolveCanWrite(true);
     else close();
   };
   port.addEventListener('close', close); // the browser has stopped the service worker
   const request = { requestId, path: data.play, method: 'GET', ...parseRange(data.range) };
-  requests.emit(request);
+  requestListeners.emit(request);
 }
 
-function awaitTurn(answer: Answer) {
-  answer.turn = new Promise((resolve) => {
-    answer.take = resolve;
+function waitUntilWritable(response: PendingResponse) {
+  response.canWrite = new Promise((resolve) => {
+    response.resolveCanWrite = resolve;
   });
 }
 
-export const onMediaProxyRequest = requests.on;
+export const onMediaProxyRequest = requestListeners.on;
 
 /** Fires when the player is gone or wants other bytes. */
-export const onMediaProxyClose = closings.on;
+export const onMediaProxyClose = closeListeners.on;
 
 /** Returns false if no one is waiting for the response any more, as does `writeMediaProxy`. */
 export async function respondMediaProxy(
@@ -71,22 +71,22 @@ export async function respondMediaProxy(
   status: number,
   headers: Record<string, string>,
 ): Promise<boolean> {
-  const answer = answers.get(requestId);
-  answer?.port.postMessage({ status, headers });
-  return answer !== undefined;
+  const response = responses.get(requestId);
+  response?.port.postMessage({ status, headers });
+  return response !== undefined;
 }
 
 /** Resolves when the next piece can be sent. */
 export async function writeMediaProxy(requestId: string, bytes: Uint8Array): Promise<boolean> {
-  const answer = answers.get(requestId);
-  if (!answer || !(await answer.turn)) return false;
-  awaitTurn(answer);
-  const piece = bytes.slice(); // others may still read these bytes
-  answer.port.postMessage(piece, [piece.buffer]);
+  const response = responses.get(requestId);
+  if (!response || !(await response.canWrite)) return false;
+  waitUntilWritable(response);
+  const chunk = bytes.slice(); // others may still read these bytes
+  response.port.postMessage(chunk, [chunk.buffer]);
   return true;
 }
 
 export async function endMediaProxy(requestId: string): Promise<void> {
-  answers.get(requestId)?.port.postMessage(null);
-  answers.delete(requestId);
+  responses.get(requestId)?.port.postMessage(null);
+  responses.delete(requestId);
 }

@@ -1,7 +1,7 @@
 /** An open file with the interface that browsers provide in workers. */
 export interface SyncFile {
-  read(bytes: Uint8Array, at: { at: number }): number;
-  write(bytes: Uint8Array, at: { at: number }): number;
+  read(bytes: Uint8Array, options: { at: number }): number;
+  write(bytes: Uint8Array, options: { at: number }): number;
   getSize(): number;
   truncate(size: number): void;
   flush(): void;
@@ -14,39 +14,39 @@ export interface SyncFile {
  */
 const NO_SPACE_ERROR = 2 ** 32 - 8;
 
-export const isStorageFull = (written: number, wanted: number): boolean =>
-  written < wanted || written === NO_SPACE_ERROR;
+export const isStorageFull = (written: number, requested: number): boolean =>
+  written < requested || written === NO_SPACE_ERROR;
 
 /** The most that a file may grow beyond what it needs. */
-const MOST_SPARE_BYTES = 8 * 1024 * 1024;
+const MAX_SPARE_BYTES = 8 * 1024 * 1024;
 
 /** Files for browsers that do not store any. They exist as long as their worker. */
 export const memoryFiles = new Map<string, Blob>();
 
 /** Others see what was written once the file is closed. */
 export async function openMemoryFile(name: string): Promise<SyncFile> {
-  const before = await memoryFiles.get(name)?.arrayBuffer();
-  let bytes = new Uint8Array(before ?? new ArrayBuffer());
+  const content = await memoryFiles.get(name)?.arrayBuffer();
+  let bytes = new Uint8Array(content ?? new ArrayBuffer());
   let size = bytes.length;
-  const resize = (to: number) => {
-    if (to > bytes.length) {
-      const larger = new Uint8Array(Math.max(to, Math.min(size * 2, size + MOST_SPARE_BYTES)));
+  const resize = (newSize: number) => {
+    if (newSize > bytes.length) {
+      const larger = new Uint8Array(Math.max(newSize, Math.min(size * 2, size + MAX_SPARE_BYTES)));
       larger.set(bytes.subarray(0, size));
       bytes = larger;
     }
-    if (to < size) bytes.fill(0, to, size); // it may grow again
-    size = to;
+    if (newSize < size) bytes.fill(0, newSize, size); // it may grow again
+    size = newSize;
   };
   return {
-    read(into, { at }) {
-      const piece = bytes.subarray(Math.min(at, size), Math.min(at + into.length, size));
-      into.set(piece);
-      return piece.length;
+    read(target, { at: offset }) {
+      const chunk = bytes.subarray(Math.min(offset, size), Math.min(offset + target.length, size));
+      target.set(chunk);
+      return chunk.length;
     },
-    write(from, { at }) {
-      if (at + from.length > size) resize(at + from.length);
-      bytes.set(from, at);
-      return from.length;
+    write(source, { at: offset }) {
+      if (offset + source.length > size) resize(offset + source.length);
+      bytes.set(source, offset);
+      return source.length;
     },
     getSize: () => size,
     truncate: resize,

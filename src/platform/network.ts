@@ -9,7 +9,7 @@ import { createListeners } from '@/tools/listeners';
 let online = true;
 const changes = createListeners<[online: boolean]>();
 
-function hear(state: NetworkState) {
+function update(state: NetworkState) {
   // Unknown counts as connected: a wrong "offline" would hold back work that could succeed. Whether Android
   // reaches its own test page says nothing about our server, because many networks block that page.
   const next = state.isConnected !== false || state.type === NetworkStateType.UNKNOWN;
@@ -18,8 +18,8 @@ function hear(state: NetworkState) {
   changes.emit(online);
 }
 
-getNetworkStateAsync().then(hear, () => {});
-addNetworkStateListener(hear);
+getNetworkStateAsync().then(update, () => {});
+addNetworkStateListener(update);
 
 export function isOnline(): boolean {
   return online;

@@ -50,7 +50,9 @@ export function onNotificationReceived(_listener: (data: NotificationData) => vo
   return () => {};
 }
 
-export function onNotificationInteraction(_listener: (answer: NotificationInteraction) => void): () => void {
+export function onNotificationInteraction(
+  _listener: (interaction: NotificationInteraction) => void,
+): () => void {
   return () => {};
 }
 

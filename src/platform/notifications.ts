@@ -96,7 +96,7 @@ export function onNotificationReceived(listener: (data: NotificationData) => voi
 
 export function onNotificationInteraction(listener: (answer: NotificationInteraction) => void): () => void {
   const subscription = Notifications.addNotificationResponseReceivedListener((response) =>
-    listener(toAnswer(response)),
+    listener(toInteraction(response)),
   );
   return () => subscription.remove();
 }
@@ -106,7 +106,7 @@ export async function consumeInitialInteraction(): Promise<NotificationInteracti
   const response = await Notifications.getLastNotificationResponseAsync();
   if (!response) return null;
   await Notifications.clearLastNotificationResponseAsync().catch(() => {}); // the tap still has to be handled
-  return toAnswer(response);
+  return toInteraction(response);
 }
 
 /** Returns the action tapped while the app was closed, from the task's data. Null for other events. */
@@ -115,10 +115,10 @@ export function parseTaskInteraction(task: Record<string, unknown>): Notificatio
   const response = task as unknown as Notifications.NotificationResponse;
   const { dataString } = response.notification.request.content as { dataString?: string };
   const data = parseJson(dataString) as NotificationData | null;
-  return { ...toAnswer(response), ...(data && { data }) };
+  return { ...toInteraction(response), ...(data && { data }) };
 }
 
-function toAnswer(response: Notifications.NotificationResponse): NotificationInteraction {
+function toInteraction(response: Notifications.NotificationResponse): NotificationInteraction {
   const { request } = response.notification;
   const tapped = response.actionIdentifier === Notifications.DEFAULT_ACTION_IDENTIFIER;
   return {

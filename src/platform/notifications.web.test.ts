@@ -54,14 +54,14 @@ test('a page in front that displays no messages does not suppress their notifica
 });
 
 test('notifications that only a service worker may show are found and closed by the next page', async () => {
-  const left = new Map<string, object>();
+  const workerNotifications = new Map<string, object>();
   const registration = {
     showNotification: async (_title: string, { tag, data }: { tag: string; data: object }) =>
-      void left.set(tag, data),
-    getNotifications: async ({ tag: wanted }: { tag?: string } = {}) =>
-      [...left]
-        .filter(([tag]) => !wanted || tag === wanted)
-        .map(([tag, data]) => ({ tag, data, close: () => left.delete(tag) })),
+      void workerNotifications.set(tag, data),
+    getNotifications: async ({ tag: requestedTag }: { tag?: string } = {}) =>
+      [...workerNotifications]
+        .filter(([tag]) => !requestedTag || tag === requestedTag)
+        .map(([tag, data]) => ({ tag, data, close: () => workerNotifications.delete(tag) })),
   };
   const serviceWorker = Object.assign(new EventTarget(), { getRegistration: async () => registration });
   vi.stubGlobal('window', new EventTarget());
@@ -78,10 +78,10 @@ test('notifications that only a service worker may show are found and closed by 
 
   const next = await openPage({ inFront: true });
   expect(await next.listShownNotifications()).toEqual([{ id: 'm', data }]);
-  const answers: unknown[] = [];
-  next.onNotificationInteraction((answer) => answers.push(answer));
+  const interactions: unknown[] = [];
+  next.onNotificationInteraction((interaction) => interactions.push(interaction));
   serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: { id: 'm', data } } }));
-  expect(answers).toMatchObject([{ notificationId: 'm', data }]);
+  expect(interactions).toMatchObject([{ notificationId: 'm', data }]);
   await next.dismissNotification('m');
   expect(await next.listShownNotifications()).toEqual([]);
 });

@@ -20,50 +20,50 @@ export type * from './notification-types';
 /** Browsers let a page ask for the permission only after a click. */
 export const REQUESTS_PERMISSION_AT_SIGN_IN = false;
 
-const presented = new Map<string, { shown: Notification; data: NotificationData }>();
-const answers = createListeners<[answer: NotificationInteraction]>();
+const presented = new Map<string, { notification: Notification; data: NotificationData }>();
+const interactions = createListeners<[interaction: NotificationInteraction]>();
 
 /** The lock held by the page that the user is looking at. */
-const IN_FRONT = 'kestrup-page-in-front';
-let leaveFront: (() => void) | null = null;
-let ownHold: Promise<unknown> = Promise.resolve();
+const FOREGROUND_LOCK = 'kestrup-page-in-front';
+let releaseForegroundLock: (() => void) | null = null;
+let foregroundLock: Promise<unknown> = Promise.resolve();
 let showsMessages = true;
 
-function noteFront() {
-  const isInFront = showsMessages && document.visibilityState === 'visible' && document.hasFocus();
-  if (!navigator.locks || isInFront === (leaveFront !== null)) return;
-  if (leaveFront) {
-    leaveFront();
-    leaveFront = null;
+function updateForegroundLock() {
+  const isInForeground = showsMessages && document.visibilityState === 'visible' && document.hasFocus();
+  if (!navigator.locks || isInForeground === (releaseForegroundLock !== null)) return;
+  if (releaseForegroundLock) {
+    releaseForegroundLock();
+    releaseForegroundLock = null;
   } else {
-    const left = new Promise<void>((resolve) => {
-      leaveFront = resolve;
+    const released = new Promise<void>((resolve) => {
+      releaseForegroundLock = resolve;
     });
-    ownHold = navigator.locks.request(IN_FRONT, { mode: 'shared' }, () => left);
+    foregroundLock = navigator.locks.request(FOREGROUND_LOCK, { mode: 'shared' }, () => released);
   }
 }
 
-noteFront();
-for (const event of ['focus', 'blur']) window.addEventListener(event, noteFront);
-document.addEventListener('visibilitychange', noteFront);
+updateForegroundLock();
+for (const event of ['focus', 'blur']) window.addEventListener(event, updateForegroundLock);
+document.addEventListener('visibilitychange', updateForegroundLock);
 
 /** For a page that displays no messages: other pages notify of them even while this one is in front. */
 export function letOtherTabsNotify() {
   showsMessages = false;
-  noteFront();
+  updateForegroundLock();
 }
 
-async function isAnotherPageInFront(): Promise<boolean> {
-  noteFront();
-  if (!navigator.locks || leaveFront) return false;
-  await ownHold; // this page may have lost the focus just now
+async function isOtherPageInForeground(): Promise<boolean> {
+  updateForegroundLock();
+  if (!navigator.locks || releaseForegroundLock) return false;
+  await foregroundLock; // this page may have lost the focus just now
   const { held } = await navigator.locks.query();
-  return held?.some(({ name }) => name === IN_FRONT) ?? false;
+  return held?.some(({ name }) => name === FOREGROUND_LOCK) ?? false;
 }
 
 // A later page could not close these notifications, neither when their chat is read nor behind the decoy PIN.
 window.addEventListener('pagehide', () => {
-  for (const { shown } of presented.values()) shown.close();
+  for (const { notification } of presented.values()) notification.close();
 });
 
 /** Only for pushes shown by the system. A page shows every notification itself and decides beforehand. */
@@ -86,24 +86,24 @@ export async function registerReplyCategory(_category: ReplyCategory): Promise<v
 
 export async function showNotification(content: NotificationContent, _channelId?: string): Promise<void> {
   if ((await getNotificationPermission()) !== 'granted') return;
-  if (await isAnotherPageInFront()) return; // that page shows the message or notifies of it
+  if (await isOtherPageInForeground()) return; // that page shows the message or notifies of it
   const data = content.data ?? {};
   // Several hidden pages notify of the same message or call: the browser shows one notification per tag.
   const id = [data.messageId, data.callId].find((value) => typeof value === 'string') ?? randomUuid();
   const options = { body: content.body, tag: id, icon: '/icons/icon-192.png' };
-  const shown = showByPage(content.title, options);
-  if (!shown) return showByWorker(content.title, { ...options, data });
-  presented.set(id, { shown, data });
-  shown.onclose = () => presented.delete(id);
-  shown.onclick = () => {
+  const notification = createPageNotification(content.title, options);
+  if (!notification) return showByWorker(content.title, { ...options, data });
+  presented.set(id, { notification, data });
+  notification.onclose = () => presented.delete(id);
+  notification.onclick = () => {
     window.focus();
-    shown.close();
-    tellPress({ id, data });
+    notification.close();
+    emitTap({ id, data });
   };
 }
 
 /** Returns null if only a service worker may show notifications. */
-function showByPage(title: string, options: NotificationOptions): Notification | null {
+function createPageNotification(title: string, options: NotificationOptions): Notification | null {
   try {
     return new Notification(title, options);
   } catch {
@@ -111,17 +111,17 @@ function showByPage(title: string, options: NotificationOptions): Notification |
   }
 }
 
-function tellPress({ id: notificationId, data }: { id: string; data: NotificationData }) {
-  answers.emit({ notificationId, action: null, text: null, data });
+function emitTap({ id: notificationId, data }: { id: string; data: NotificationData }) {
+  interactions.emit({ notificationId, action: null, text: null, data });
 }
-onWorkerNotificationPress(tellPress);
+onWorkerNotificationPress(emitTap);
 
 export async function listShownNotifications(): Promise<{ id: string; data: NotificationData }[]> {
   return [...[...presented].map(([id, { data }]) => ({ id, data })), ...(await listShownByWorker())];
 }
 
 export async function dismissNotification(id: string): Promise<void> {
-  presented.get(id)?.shown.close();
+  presented.get(id)?.notification.close();
   presented.delete(id);
   await closeShownByWorker(id);
 }
@@ -137,7 +137,7 @@ export function onNotificationReceived(_listener: (data: NotificationData) => vo
   return () => {};
 }
 
-export const onNotificationInteraction = answers.on;
+export const onNotificationInteraction = interactions.on;
 
 export async function consumeInitialInteraction(): Promise<NotificationInteraction | null> {
   return null;

@@ -14,7 +14,7 @@ const ID = 'ongoing-call';
 const ICON = 'notification_icon';
 
 const log = createDevLogger('ongoing-call');
-const inTurn = createKeyedQueue();
+const runInQueue = createKeyedQueue();
 
 interface Call {
   name: string;
@@ -23,12 +23,12 @@ interface Call {
 
 let call: Call | null = null;
 /** Set while the service is running; lets it end. */
-let end: (() => void) | null = null;
-let tellPress = () => {};
+let endService: (() => void) | null = null;
+let onPress = () => {};
 
 /** Sets what happens when the user taps the notification to return to the call. */
 export function onOngoingCallPress(listener: () => void) {
-  tellPress = listener;
+  onPress = listener;
 }
 
 /** Also updates a notification that is already displayed. */
@@ -44,26 +44,26 @@ export function hideOngoingCall() {
 }
 
 const update = () =>
-  void inTurn(ID, () => (call ? show(call) : hide())).catch((error) =>
+  void runInQueue(ID, () => (call ? show(call) : hide())).catch((error) =>
     log('showing or hiding the call notification failed', { error: String(error) }),
   );
 
 AppState.addEventListener('change', (state) => {
-  if (state === 'active' && call && !end) update();
+  if (state === 'active' && call && !endService) update();
 });
 
-let loaded: typeof import('react-native-notify-kit') | null = null;
+let notifyKit: typeof import('react-native-notify-kit') | null = null;
 
 /** Loaded with the first call, so that a build without the module lacks only this notification. */
-function notifyKit() {
-  if (loaded) return loaded;
+function loadNotifyKit() {
+  if (notifyKit) return notifyKit;
   const kit: typeof import('react-native-notify-kit') = require('react-native-notify-kit');
-  const hear = async ({ type, detail }: Event) => {
-    if (type === kit.EventType.PRESS && detail.notification?.id === ID) tellPress();
+  const handleEvent = async ({ type, detail }: Event) => {
+    if (type === kit.EventType.PRESS && detail.notification?.id === ID) onPress();
   };
-  kit.default.onForegroundEvent(hear);
-  kit.default.onBackgroundEvent(hear);
-  loaded = kit;
+  kit.default.onForegroundEvent(handleEvent);
+  kit.default.onBackgroundEvent(handleEvent);
+  notifyKit = kit;
   return kit;
 }
 
@@ -71,14 +71,14 @@ async function show({ name, isVideo }: Call) {
   // The system would kill the whole app if the service started without these two conditions.
   if (AppState.currentState !== 'active') return;
   if (!(await PermissionsAndroid.check(PermissionsAndroid.PERMISSIONS.RECORD_AUDIO!))) return;
-  const { default: notifications, AndroidImportance } = notifyKit();
+  const { default: notifications, AndroidImportance } = loadNotifyKit();
   await notifications.createChannel({ id: ID, name: 'Текущий звонок', importance: AndroidImportance.LOW });
-  let letEnd = end;
-  if (!letEnd) {
-    const isOver = new Promise<void>((resolve) => {
-      letEnd = resolve;
+  let stopService = endService;
+  if (!stopService) {
+    const serviceEnd = new Promise<void>((resolve) => {
+      stopService = resolve;
     });
-    notifications.registerForegroundService(() => isOver); // the service runs until this promise resolves
+    notifications.registerForegroundService(() => serviceEnd); // the service runs until this promise resolves
   }
   await notifications.displayNotification({
     id: ID,
@@ -86,12 +86,12 @@ async function show({ name, isVideo }: Call) {
     body: isVideo ? 'Видеозвонок' : 'Звонок',
     android: { channelId: ID, smallIcon: ICON, asForegroundService: true, ongoing: true, autoCancel: false },
   });
-  end = letEnd;
+  endService = stopService;
 }
 
 async function hide() {
-  if (!end) return;
-  end();
-  end = null;
-  await notifyKit().default.stopForegroundService();
+  if (!endService) return;
+  endService();
+  endService = null;
+  await loadNotifyKit().default.stopForegroundService();
 }

@@ -21,17 +21,17 @@ export async function pickSound(): Promise<PickedFile | null> {
   return sound ? { uri: sound.uri, mime: sound.mimeType, name: sound.name, size: sound.size } : null;
 }
 
-export const pickImages = (atMost: number) => pickFromLibrary(['images'], atMost);
+export const pickImages = (maxCount: number) => pickFromLibrary(['images'], maxCount);
 
 /** Videos always have a MIME type. */
-export const pickImagesAndVideos = (atMost: number) => pickFromLibrary(['images', 'videos'], atMost);
+export const pickImagesAndVideos = (maxCount: number) => pickFromLibrary(['images', 'videos'], maxCount);
 
 /** Returns the original files: any other quality would re-encode them, and GIFs would lose their motion. */
-async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: number) {
+async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], maxCount: number) {
   const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes,
-    allowsMultipleSelection: atMost > 1,
-    selectionLimit: atMost,
+    allowsMultipleSelection: maxCount > 1,
+    selectionLimit: maxCount,
     quality: 1,
   });
   return (assets ?? []).map(toPickedFile);

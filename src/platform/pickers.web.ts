@@ -20,16 +20,16 @@ export const pickDocuments = () => pick('*/*', true);
 export const pickSound = async (): Promise<PickedFile | null> => (await pick('audio/*', false))[0] ?? null;
 
 /** Files that are not images have a size of 0 × 0, like images that cannot be drawn. */
-export async function pickImages(atMost: number): Promise<PickedFile[]> {
-  const files = await pick('image/*', atMost > 1);
-  return Promise.all(files.map(withPictureSize));
+export async function pickImages(maxCount: number): Promise<PickedFile[]> {
+  const files = await pick('image/*', maxCount > 1);
+  return Promise.all(files.map(withImageSize));
 }
 
-export async function pickImagesAndVideos(atMost: number): Promise<PickedFile[]> {
-  const files = await pick(['image/*', 'video/*'], atMost > 1);
+export async function pickImagesAndVideos(maxCount: number): Promise<PickedFile[]> {
+  const files = await pick(['image/*', 'video/*'], maxCount > 1);
   return Promise.all(
     files.map(async (file) =>
-      file.mime?.startsWith('video/') ? { ...file, ...(await videoSize(file.uri)) } : withPictureSize(file),
+      file.mime?.startsWith('video/') ? { ...file, ...(await videoSize(file.uri)) } : withImageSize(file),
     ),
   );
 }
@@ -39,9 +39,9 @@ export const pickSquareImage = async (): Promise<PickedFile | null> => (await pi
 
 const NOT_DRAWABLE: ImageDimensions = { width: 0, height: 0 };
 
-async function withPictureSize(file: PickedFile): Promise<PickedFile> {
-  const mayBePicture = !file.mime || file.mime.startsWith('image/'); // some browsers also draw documents and videos
-  const size = mayBePicture ? await getImageSize(file.uri).catch(() => NOT_DRAWABLE) : NOT_DRAWABLE;
+async function withImageSize(file: PickedFile): Promise<PickedFile> {
+  const mayBeImage = !file.mime || file.mime.startsWith('image/'); // some browsers also draw documents and videos
+  const size = mayBeImage ? await getImageSize(file.uri).catch(() => NOT_DRAWABLE) : NOT_DRAWABLE;
   return { ...file, ...size };
 }
 

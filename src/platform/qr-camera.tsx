@@ -9,11 +9,11 @@ export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
   const isKnown = permission !== null;
 
   useEffect(() => onAccess(granted), [granted, onAccess]);
-  const ask = useEffectEvent(() => {
+  const requestAccess = useEffectEvent(() => {
     if (!granted) void request();
   });
   useEffect(() => {
-    if (isKnown) ask(); // only once: after a second refusal, the system no longer asks
+    if (isKnown) requestAccess(); // only once: after a second refusal, the system no longer asks
   }, [isKnown]);
 
   if (!granted) return null;

@@ -2,16 +2,16 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { StyleSheet } from 'react-native';
 import type { QrCameraProps } from './qr-camera-props';
 
-const LOOK_EVERY_MS = 200;
+const SCAN_INTERVAL_MS = 200;
 /** Wide enough to read codes. Larger images take longer. */
-const READ_WIDTH = 640;
+const SCAN_WIDTH = 640;
 const DARK_ON_LIGHT = { inversionAttempts: 'dontInvert' } as const;
 
 /** Displays the back camera and reports the text of every QR code in view. */
 export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
   const video = useRef<HTMLVideoElement>(null);
-  const tellAccess = useEffectEvent(onAccess);
-  const tellRead = useEffectEvent(onRead);
+  const reportAccess = useEffectEvent(onAccess);
+  const reportText = useEffectEvent(onRead);
 
   useEffect(() => {
     let stream: MediaStream | null = null;
@@ -22,23 +22,23 @@ export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
       try {
         stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
       } catch {
-        return tellAccess(false);
+        return reportAccess(false);
       }
       if (closed || !video.current) return stop(stream);
       video.current.srcObject = stream;
       await video.current.play().catch(() => {});
-      tellAccess(true);
+      reportAccess(true);
     };
-    const look = async () => {
+    const scan = async () => {
       // Large, and not needed before the camera is running.
       const { default: jsQR } = await import('jsqr');
       if (closed || !video.current) return;
-      const picture = takePicture(video.current, canvas);
-      const text = picture && jsQR(picture.data, picture.width, picture.height, DARK_ON_LIGHT)?.data;
-      if (text) tellRead(text);
+      const frame = captureFrame(video.current, canvas);
+      const text = frame && jsQR(frame.data, frame.width, frame.height, DARK_ON_LIGHT)?.data;
+      if (text) reportText(text);
     };
     void open();
-    const timer = setInterval(() => void look().catch(() => {}), LOOK_EVERY_MS); // the next attempt follows soon
+    const timer = setInterval(() => void scan().catch(() => {}), SCAN_INTERVAL_MS); // the next attempt follows soon
     return () => {
       closed = true;
       clearInterval(timer);
@@ -65,9 +65,9 @@ function stop(stream: MediaStream | null) {
   for (const track of stream?.getTracks() ?? []) track.stop();
 }
 
-function takePicture(video: HTMLVideoElement, canvas: HTMLCanvasElement): ImageData | null {
+function captureFrame(video: HTMLVideoElement, canvas: HTMLCanvasElement): ImageData | null {
   if (!video.videoWidth) return null;
-  canvas.width = Math.min(READ_WIDTH, video.videoWidth);
+  canvas.width = Math.min(SCAN_WIDTH, video.videoWidth);
   canvas.height = Math.round((canvas.width * video.videoHeight) / video.videoWidth);
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) return null;

@@ -1,9 +1,9 @@
-const MOST_AT_ONCE = 65_536;
+const MAX_CHUNK_BYTES = 65_536;
 
 export function randomBytes(length: number): Uint8Array {
   const bytes = new Uint8Array(length);
-  for (let start = 0; start < length; start += MOST_AT_ONCE) {
-    crypto.getRandomValues(bytes.subarray(start, start + MOST_AT_ONCE));
+  for (let start = 0; start < length; start += MAX_CHUNK_BYTES) {
+    crypto.getRandomValues(bytes.subarray(start, start + MAX_CHUNK_BYTES));
   }
   return bytes;
 }

@@ -12,17 +12,17 @@ import { randomUuid } from './random';
 import type { SharedMediaItem, ShareIntentModule } from './share-intent-types';
 
 /** The URL with which the package opens the app for every share. */
-const ADDRESS = 'kestrup://expo-sharing';
+const SHARE_URL = 'kestrup://expo-sharing';
 
 /** Content shared by other apps, for builds without the native module. It is returned again until cleared. */
 export const receivedShares: ShareIntentModule = {
-  getInitialSharedText: async () => takeText(),
-  getInitialSharedMedia: takeFiles,
+  getInitialSharedText: async () => consumeText(),
+  getInitialSharedMedia: consumeFiles,
   addListener(event: string, listener: (share: { text: string } & { items: SharedMediaItem[] }) => void) {
     return Linking.addEventListener('url', async ({ url }) => {
-      if (!url.startsWith(ADDRESS)) return;
-      const text = event === 'onShareText' ? takeText() : null;
-      const items = event === 'onShareMedia' ? await takeFiles() : [];
+      if (!url.startsWith(SHARE_URL)) return;
+      const text = event === 'onShareText' ? consumeText() : null;
+      const items = event === 'onShareMedia' ? await consumeFiles() : [];
       if (text || items.length > 0) listener({ text: text ?? '', items });
     });
   },
@@ -31,7 +31,7 @@ export const receivedShares: ShareIntentModule = {
 /**
  * Returns the text unchanged. The package's other method would request the site of a link, and fail offline.
  */
-function takeText(): string | null {
+function consumeText(): string | null {
   const text = getSharedPayloads().find(isText);
   if (!text) return null;
   clearSharedPayloads();
@@ -40,12 +40,12 @@ function takeText(): string | null {
 
 const isText = ({ shareType }: SharePayload) => shareType === 'text' || shareType === 'url';
 
-async function takeFiles(): Promise<SharedMediaItem[]> {
+async function consumeFiles(): Promise<SharedMediaItem[]> {
   const shares = getSharedPayloads();
   if (shares.length === 0 || shares.some(isText)) return [];
   const items: SharedMediaItem[] = [];
   for (const share of await getResolvedSharedPayloadsAsync()) {
-    const item = isForeign(share) && (await keepCopy(share));
+    const item = isFromOtherApp(share) && (await storeCopy(share));
     if (item) items.push(item);
   }
   // Whatever was shared in the meantime still has to be read.
@@ -57,16 +57,16 @@ async function takeFiles(): Promise<SharedMediaItem[]> {
  * The package reads any file that another app names, even our own data, and its copy does not show where it
  * came from.
  */
-const isForeign = ({ value }: ResolvedSharePayload) =>
+const isFromOtherApp = ({ value }: ResolvedSharePayload) =>
   value.startsWith('content://') && !value.startsWith(`content://${applicationId}.`);
 
 /** Clearing deletes the package's copy, so it is moved. Null for a file that could not be read. */
-async function keepCopy(share: ResolvedSharePayload): Promise<SharedMediaItem | null> {
+async function storeCopy(share: ResolvedSharePayload): Promise<SharedMediaItem | null> {
   const copy = share.contentUri?.replace(/^file:\/+/, 'file:///');
   if (!copy || !fileExists(copy)) return null;
   const name = share.originalName || 'file';
-  const [ending = ''] = /\.\w{1,8}$/.exec(name) ?? [];
-  const uri = cachePath(`shared-${randomUuid()}${ending}`);
+  const [extension = ''] = /\.\w{1,8}$/.exec(name) ?? [];
+  const uri = cachePath(`shared-${randomUuid()}${extension}`);
   await moveFile(copy, uri);
   return { uri, mimeType: share.mimeType ?? 'application/octet-stream', name };
 }

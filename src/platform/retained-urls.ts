@@ -1,17 +1,17 @@
 /** Number of current uses per address. */
-const held = new Map<string, number>();
+const referenceCounts = new Map<string, number>();
 
 /**
  * Marks an address as displayed or playing, which keeps it and its file until the returned function is
  * called.
  */
-export function retainUrl(address: string): () => void {
-  held.set(address, (held.get(address) ?? 0) + 1);
+export function retainUrl(url: string): () => void {
+  referenceCounts.set(url, (referenceCounts.get(url) ?? 0) + 1);
   return () => {
-    const uses = held.get(address)! - 1;
-    if (uses > 0) held.set(address, uses);
-    else held.delete(address);
+    const count = referenceCounts.get(url)! - 1;
+    if (count > 0) referenceCounts.set(url, count);
+    else referenceCounts.delete(url);
   };
 }
 
-export const isUrlRetained = (address: string): boolean => held.has(address);
+export const isUrlRetained = (url: string): boolean => referenceCounts.has(url);

@@ -2,25 +2,25 @@
  * Runs a script in a worker, for checks that only workers can make, and returns the message it responds with.
  * Returns null if it fails or exceeds `limitMs`.
  */
-export function runInWorker<Answer>(script: string, limitMs: number): Promise<Answer | null> {
+export function runInWorker<Result>(script: string, limitMs: number): Promise<Result | null> {
   return new Promise((resolve) => {
-    let address: string | null = null;
+    let url: string | null = null;
     let worker: Worker | null = null;
-    const end = (answer: Answer | null) => {
+    const finish = (result: Result | null) => {
       clearTimeout(timer);
       worker?.terminate();
-      if (address) URL.revokeObjectURL(address);
-      resolve(answer);
+      if (url) URL.revokeObjectURL(url);
+      resolve(result);
     };
-    const timer = setTimeout(() => end(null), limitMs);
+    const timer = setTimeout(() => finish(null), limitMs);
     try {
-      address = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }));
-      worker = new Worker(address);
-      worker.onmessage = ({ data }: MessageEvent<Answer | null>) => end(data);
-      worker.onerror = () => end(null);
+      url = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }));
+      worker = new Worker(url);
+      worker.onmessage = ({ data }: MessageEvent<Result | null>) => finish(data);
+      worker.onerror = () => finish(null);
       worker.postMessage(null);
     } catch {
-      end(null);
+      finish(null);
     }
   });
 }

@@ -64,13 +64,13 @@ test('a tab is notified of a token that another tab has stored in a full browser
   const [tab, other] = [await openTab(), await openTab()];
   await tab.setItem('access_token', 'first');
   expect(await tab.getItem('access_token')).toBe('first');
-  const hear = vi.fn();
+  const listener = vi.fn();
   vi.stubGlobal('window', tab.window);
-  tab.onSecureItemChange(hear);
+  tab.onSecureItemChange(listener);
   browser.isFull = true;
   await other.setItem('access_token', 'second');
   const [key] = Object.keys(texts);
   tab.window.dispatchEvent(Object.assign(new Event('storage'), { key }));
-  expect(hear).toHaveBeenCalledWith('access_token');
+  expect(listener).toHaveBeenCalledWith('access_token');
   expect(await tab.getItem('access_token')).toBe('second');
 });

@@ -19,12 +19,12 @@ export async function reloadLatestVersion(): Promise<boolean> {
   const registration = await navigator.serviceWorker?.getRegistration();
   await registration?.update().catch(() => {}); // offline: the cached page has to do
   const worker = registration?.installing;
-  if (worker) await activated(worker);
+  if (worker) await waitForActivation(worker);
   location.reload();
   return true;
 }
 
-function activated(worker: ServiceWorker): Promise<void> {
+function waitForActivation(worker: ServiceWorker): Promise<void> {
   return new Promise((resolve) => {
     setTimeout(resolve, ACTIVATION_MS);
     worker.addEventListener('statechange', () => worker.state === 'activated' && resolve());

@@ -4,26 +4,26 @@ import { documentPath, readTextSync, writeText } from './files';
 
 /** Kept in a file, because the system may kill an app in the background, as a browser discards a page. */
 const PATH = documentPath('notes.json');
-const inTurn = createKeyedQueue();
+const runInQueue = createKeyedQueue();
 
-let notes: Record<string, string> | null = null;
+let entries: Record<string, string> | null = null;
 
-function allNotes() {
+function loadEntries() {
   try {
-    notes ??= parseJson(readTextSync(PATH)) as Record<string, string> | null;
+    entries ??= parseJson(readTextSync(PATH)) as Record<string, string> | null;
   } catch {
-    // Notes are read while the app starts, which must work without them.
+    // Entries are read while the app starts, which must work without them.
   }
-  notes ??= {};
-  return notes;
+  entries ??= {};
+  return entries;
 }
 
-export const readSessionStorage = (name: string): string | null => allNotes()[name] ?? null;
+export const readSessionStorage = (name: string): string | null => loadEntries()[name] ?? null;
 
 export function writeSessionStorage(name: string, text: string | null): boolean {
-  const { [name]: former = null, ...others } = allNotes();
-  if (former === text) return true;
-  notes = text === null ? others : { ...others, [name]: text };
-  void inTurn(PATH, () => writeText(PATH, JSON.stringify(notes))).catch(() => {}); // the next note tries again
+  const { [name]: previous = null, ...others } = loadEntries();
+  if (previous === text) return true;
+  entries = text === null ? others : { ...others, [name]: text };
+  void runInQueue(PATH, () => writeText(PATH, JSON.stringify(entries))).catch(() => {}); // the next write tries again
   return true;
 }

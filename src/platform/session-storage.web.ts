@@ -1,6 +1,6 @@
 const keyOf = (name: string) => `brantlow:${name}`;
 
-/** Notes last as long as the browser tab. Without session storage, nothing is remembered. */
+/** Entries last as long as the browser tab. Without session storage, nothing is remembered. */
 export function readSessionStorage(name: string): string | null {
   try {
     return sessionStorage.getItem(keyOf(name));
@@ -9,7 +9,7 @@ export function readSessionStorage(name: string): string | null {
   }
 }
 
-/** Null deletes the note. Returns false if it could not be written. */
+/** Null deletes the entry. Returns false if it could not be written. */
 export function writeSessionStorage(name: string, text: string | null): boolean {
   try {
     if (text === null) sessionStorage.removeItem(keyOf(name));

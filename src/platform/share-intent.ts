@@ -7,7 +7,7 @@ import type {
   ShareTarget,
 } from './share-intent-types';
 
-const SILENT: ShareSubscription = { remove() {} };
+const NO_SUBSCRIPTION: ShareSubscription = { remove() {} };
 
 /**
  * Gives access to content shared by other apps, and to the chats that the system suggests to them. Without
@@ -15,7 +15,7 @@ const SILENT: ShareSubscription = { remove() {} };
  */
 export function createShareIntent(module: ShareIntentModule | null) {
   /** For calls whose result does not matter. */
-  const tell = async (call: () => unknown) => {
+  const ignoreErrors = async (call: () => unknown) => {
     try {
       await call();
     } catch {
@@ -24,15 +24,17 @@ export function createShareIntent(module: ShareIntentModule | null) {
   };
   return {
     consumeInitialSharedText: async () => (await module?.getInitialSharedText()) || null,
-    consumeInitialSharedMedia: async () => ((await module?.getInitialSharedMedia()) ?? []).filter(isForeign),
+    consumeInitialSharedMedia: async () =>
+      ((await module?.getInitialSharedMedia()) ?? []).filter(isFromOtherApp),
     addShareTextListener: (listener: (text: string) => void) =>
-      module?.addListener('onShareText', ({ text }) => listener(text)) ?? SILENT,
+      module?.addListener('onShareText', ({ text }) => listener(text)) ?? NO_SUBSCRIPTION,
     addShareMediaListener: (listener: (items: SharedMediaItem[]) => void) =>
-      module?.addListener('onShareMedia', ({ items }) => listener(items.filter(isForeign))) ?? SILENT,
-    moveAppToBack: () => tell(() => module?.moveToBack?.()),
+      module?.addListener('onShareMedia', ({ items }) => listener(items.filter(isFromOtherApp))) ??
+      NO_SUBSCRIPTION,
+    moveAppToBack: () => ignoreErrors(() => module?.moveToBack?.()),
     takesShareTargets: Boolean(module?.setShareTargets),
-    setShareTargets: (targets: ShareTarget[]) => tell(() => module?.setShareTargets?.(targets)),
-    clearShareTargets: () => tell(() => module?.clearShareTargets?.()),
+    setShareTargets: (targets: ShareTarget[]) => ignoreErrors(() => module?.setShareTargets?.(targets)),
+    clearShareTargets: () => ignoreErrors(() => module?.clearShareTargets?.()),
     async consumeShareTarget(): Promise<string | null> {
       try {
         return (await module?.consumeShareTarget?.()) || null;
@@ -44,7 +46,7 @@ export function createShareIntent(module: ShareIntentModule | null) {
 }
 
 /** Another app may name any path, even to our own data. Accepts only content URIs and files copied for us. */
-function isForeign({ uri }: SharedMediaItem): boolean {
+function isFromOtherApp({ uri }: SharedMediaItem): boolean {
   if (uri.startsWith('content:')) return true;
   const isPlain = !/(^|\/)(\.|%2e){2}(\/|%2f|$)/i.test(uri);
   return isPlain && uri.startsWith(cachePath(''));

@@ -1,7 +1,7 @@
 import { startActivityAsync } from 'expo-intent-launcher';
 
 /** Apps that send text messages, the most basic one last. */
-const PROGRAMS = [
+const SMS_APPS = [
   'com.google.android.apps.messaging',
   'com.samsung.android.messaging',
   'com.android.mms',
@@ -10,7 +10,7 @@ const PROGRAMS = [
 
 /** Opens a new text message, which the user sends or discards. False if no app can write one. */
 export async function writeSms(phone: string, text: string): Promise<boolean> {
-  for (const packageName of PROGRAMS) {
+  for (const packageName of SMS_APPS) {
     try {
       await startActivityAsync('android.intent.action.SENDTO', {
         data: `smsto:${phone}`,

@@ -26,14 +26,14 @@ export const loadEngine = startOnce(async () => {
   const module = await loadModule({ locateFile: () => engineFile });
   const sqlite = SQLite.Factory(module);
   const open = sqlite.open_v2;
-  const inTurn = createKeyedQueue();
+  const runInQueue = createKeyedQueue();
   // If two databases were opened at the same time, it would return one of them for both.
-  sqlite.open_v2 = (name) => inTurn('open', () => open(name));
+  sqlite.open_v2 = (name) => runInQueue('open', () => open(name));
   return { module, sqlite };
 });
 
 /** Creates the engine with the files in which it looks for databases. */
-export const engineWith = <Files extends object>(createFiles: (module: object) => Promise<Files>) =>
+export const createEngineLoader = <Files extends object>(createFiles: (module: object) => Promise<Files>) =>
   startOnce(async () => {
     const { module, sqlite } = await loadEngine();
     const files = await createFiles(module);
@@ -43,7 +43,7 @@ export const engineWith = <Files extends object>(createFiles: (module: object) =
 
 const MAIN_SCHEMA = new TextEncoder().encode('main\0');
 /** The engine frees the image when the database is closed, and enlarges it when the database grows. */
-const FREED_AND_RESIZED = 3;
+const DESERIALIZE_FLAGS = 3;
 
 /**
  * Loads the image into an open in-memory database. The package's own `deserialize` passes each size as one
@@ -51,17 +51,17 @@ const FREED_AND_RESIZED = 3;
  */
 export async function restoreDatabaseImage(database: number, image: Uint8Array): Promise<void> {
   const { module } = await loadEngine();
-  const place = (bytes: Uint8Array) => {
+  const allocate = (bytes: Uint8Array) => {
     const pointer = module._sqlite3_malloc(bytes.length);
     if (!pointer) throw new Error('not enough memory for the database');
     module.HEAPU8.set(bytes, pointer);
     return pointer;
   };
   const size = image.length;
-  const schema = place(MAIN_SCHEMA);
+  const schema = allocate(MAIN_SCHEMA);
   try {
     const sizes = [size, 0, size, 0] as const;
-    const code = module._sqlite3_deserialize(database, schema, place(image), ...sizes, FREED_AND_RESIZED);
+    const code = module._sqlite3_deserialize(database, schema, allocate(image), ...sizes, DESERIALIZE_FLAGS);
     if (code !== 0) throw new Error(`the database image was rejected, error code ${code}`);
   } finally {
     module._sqlite3_free(schema);
@@ -71,7 +71,7 @@ export async function restoreDatabaseImage(database: number, image: Uint8Array):
 export class EngineDb implements BatchEngine {
   readonly pointer: number;
   private readonly sqlite: SQLite.Engine;
-  private readonly idle = new StatementCache<number>();
+  private readonly idleStatements = new StatementCache<number>();
 
   constructor(sqlite: SQLite.Engine, pointer: number) {
     this.sqlite = sqlite;
@@ -82,23 +82,22 @@ export class EngineDb implements BatchEngine {
     await this.sqlite.exec(this.pointer, sql);
   }
 
-  /** `note` returns what is written in the same transaction, based on the results of the steps. */
-  async ask(
+  /** `getExtraSteps` returns what is written in the same transaction, based on the results of the steps. */
+  async runBatch(
     steps: SqlStep[],
     { transaction, preconditions = [] }: BatchOptions = {},
-    note?: (found: StatementResult[]) => SqlStep[],
+    getExtraSteps?: (results: StatementResult[]) => SqlStep[],
   ): Promise<StatementResult[]> {
-    const isWhole = steps.length + preconditions.length === 1 && !note; // a single statement is atomic
-    if (!transaction || isWhole) return this.askEach(steps);
-    await this.ask([['BEGIN']]);
+    const isAtomic = steps.length + preconditions.length === 1 && !getExtraSteps; // a single statement is atomic
+    if (!transaction || isAtomic) return this.runEach(steps);
+    await this.runBatch([['BEGIN']]);
     try {
-      for (const [question, values] of preconditions)
-        checkPrecondition((await this.run(...question)).rows, values);
-      const found = await this.askEach(steps);
-      await this.ask([...(note?.(found) ?? []), ['COMMIT']]);
-      return found;
+      for (const [query, values] of preconditions) checkPrecondition((await this.run(...query)).rows, values);
+      const results = await this.runEach(steps);
+      await this.runBatch([...(getExtraSteps?.(results) ?? []), ['COMMIT']]);
+      return results;
     } catch (error) {
-      await this.ask([['ROLLBACK']]).catch(() => {}); // after some errors, the engine has already done it
+      await this.runBatch([['ROLLBACK']]).catch(() => {}); // after some errors, the engine has already done it
       throw error;
     }
   }
@@ -110,31 +109,31 @@ export class EngineDb implements BatchEngine {
   }
 
   async close() {
-    for (const statement of this.idle.takeAll()) await this.sqlite.finalize(statement);
+    for (const statement of this.idleStatements.takeAll()) await this.sqlite.finalize(statement);
     await this.sqlite.close(this.pointer);
   }
 
-  private async askEach(steps: SqlStep[]): Promise<StatementResult[]> {
-    const found: StatementResult[] = [];
-    for (const step of steps) found.push(await this.run(...step));
-    return found;
+  private async runEach(steps: SqlStep[]): Promise<StatementResult[]> {
+    const results: StatementResult[] = [];
+    for (const step of steps) results.push(await this.run(...step));
+    return results;
   }
 
   private async run(sql: string, params: SqlValue[] = []): Promise<StatementResult> {
     const { sqlite } = this;
-    const statement = this.idle.take(sql) ?? (await this.prepare(sql));
+    const statement = this.idleStatements.take(sql) ?? (await this.prepare(sql));
     try {
       for (const [index, value] of params.entries()) {
         const isLong = typeof value === 'number' && Number.isInteger(value) && Math.abs(value) > MAX_INT32;
         sqlite.bind(statement, index + 1, isLong ? BigInt(value) : value);
       }
       const rows: SqlValue[][] = [];
-      while ((await sqlite.step(statement)) === SQLite.SQLITE_ROW) rows.push(this.read(statement));
+      while ((await sqlite.step(statement)) === SQLite.SQLITE_ROW) rows.push(this.readRow(statement));
       const columns = rows.length > 0 ? sqlite.column_names(statement) : [];
       const changes = sqlite.changes(this.pointer);
       await sqlite.reset(statement);
       sqlite.clear_bindings(statement);
-      const dropped = this.idle.putBack(sql, statement);
+      const dropped = this.idleStatements.putBack(sql, statement);
       if (dropped) await sqlite.finalize(dropped);
       return { columns, rows, changes };
     } catch (error) {
@@ -149,13 +148,13 @@ export class EngineDb implements BatchEngine {
     throw new Error('the SQL contains no statement');
   }
 
-  private read(statement: number): SqlValue[] {
+  private readRow(statement: number): SqlValue[] {
     return Array.from({ length: this.sqlite.column_count(statement) }, (_, column) =>
-      this.value(statement, column),
+      this.readValue(statement, column),
     );
   }
 
-  private value(statement: number, column: number): SqlValue {
+  private readValue(statement: number, column: number): SqlValue {
     const { sqlite } = this;
     switch (sqlite.column_type(statement, column)) {
       case SQLite.SQLITE_INTEGER:

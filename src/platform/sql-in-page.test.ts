@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { isDatabaseCorruptError } from '@/storage/db-errors';
 import { initializeSchema } from '@/storage/schema';
 import { openMemoryDatabase } from './sql.node';
-import { openInPage } from './sql-in-page';
+import { openDatabaseInPage } from './sql-in-page';
 
 // The browser's own engine, which only has to believe that this is a page.
 const ENGINE = 'node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
@@ -15,7 +15,7 @@ vi.stubGlobal(
 );
 
 test('values are returned unchanged, even from an image', async () => {
-  const db = await openInPage();
+  const db = await openDatabaseInPage();
   await db.exec('CREATE TABLE things (number, fraction, text, missing, bytes)');
   const thing = {
     number: 2 ** 40,
@@ -26,22 +26,22 @@ test('values are returned unchanged, even from an image', async () => {
   };
   const written = await db.run('INSERT INTO things VALUES (?, ?, ?, ?, ?)', Object.values(thing));
   expect(written).toEqual({ changes: 1 });
-  const copy = await openInPage(await db.serialize());
+  const copy = await openDatabaseInPage(await db.serialize());
   await copy.run('DELETE FROM things WHERE text = ?', ['other']); // an image is writable
   expect(await copy.getAll('SELECT * FROM things')).toEqual([thing]);
   expect(await copy.getFirst('SELECT * FROM things WHERE number < 0')).toBeNull();
 });
 
 test('databases opened at the same time are not mixed up', async () => {
-  const [one, other] = await Promise.all([openInPage(), openInPage()]);
+  const [one, other] = await Promise.all([openDatabaseInPage(), openDatabaseInPage()]);
   await one.exec('CREATE TABLE things (id)');
   await other.exec('CREATE TABLE things (id)');
 });
 
 test('a database from an image can grow', async () => {
-  const db = await openInPage();
+  const db = await openDatabaseInPage();
   await db.exec('CREATE TABLE texts (text)');
-  const copy = await openInPage(await db.serialize());
+  const copy = await openDatabaseInPage(await db.serialize());
   const text = 'длинный '.repeat(10_000);
   for (let row = 0; row < 30; row += 1) await copy.run('INSERT INTO texts VALUES (?)', [text]);
   expect(await copy.getFirst('SELECT count(*) AS rows, min(text) AS text FROM texts')).toEqual({
@@ -51,18 +51,21 @@ test('a database from an image can grow', async () => {
 });
 
 test('a query that ran before also finds columns that were added since', async () => {
-  const db = await openInPage();
+  const db = await openDatabaseInPage();
   await db.exec('CREATE TABLE things (id PRIMARY KEY); INSERT INTO things VALUES (1)');
-  const ask = () => db.getAll('SELECT * FROM things');
-  expect(await ask()).toEqual([{ id: 1 }]);
+  const readThings = () => db.getAll('SELECT * FROM things');
+  expect(await readThings()).toEqual([{ id: 1 }]);
   for (let number = 0; number < 200; number += 1) await db.getFirst(`SELECT ${number}`); // more than are cached
-  expect(await ask()).toEqual([{ id: 1 }]);
+  expect(await readThings()).toEqual([{ id: 1 }]);
   await db.exec("ALTER TABLE things ADD COLUMN name DEFAULT 'a'");
-  expect(await Promise.all([ask(), ask()])).toEqual([[{ id: 1, name: 'a' }], [{ id: 1, name: 'a' }]]);
+  expect(await Promise.all([readThings(), readThings()])).toEqual([
+    [{ id: 1, name: 'a' }],
+    [{ id: 1, name: 'a' }],
+  ]);
 });
 
 test('a transaction that the engine has already rolled back fails with the original error', async () => {
-  const db = await openInPage();
+  const db = await openDatabaseInPage();
   await db.exec('CREATE TABLE things (id PRIMARY KEY)');
   const insert = 'INSERT OR ROLLBACK INTO things VALUES (?)';
   const twice = db.batch(
@@ -78,7 +81,7 @@ test('a transaction that the engine has already rolled back fails with the origi
 });
 
 test.each([
-  ['in the page', openInPage],
+  ['in the page', openDatabaseInPage],
   ['used in tests', openMemoryDatabase],
 ])('the engine %s returns every result of a batch, or rolls back all of it', async (_, open) => {
   const db = await open();
@@ -106,11 +109,11 @@ test.each([
 });
 
 test('a damaged image is recognised by the engine’s error message', async () => {
-  const db = await openInPage();
+  const db = await openDatabaseInPage();
   await initializeSchema(db);
   const image = await db.serialize();
   image.fill(7, 100, 4096); // the list of tables
-  const broken = await openInPage(image);
+  const broken = await openDatabaseInPage(image);
   const error = await initializeSchema(broken).catch((reason) => reason);
   expect(isDatabaseCorruptError(error), String(error)).toBe(true);
 });

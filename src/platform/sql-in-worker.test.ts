@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 class FakeWorker extends EventTarget {
   isEnded = false;
-  onmessage = (_answer: { data: object }) => {};
+  onmessage = (_response: { data: object }) => {};
   onerror = () => {};
   constructor() {
     super();

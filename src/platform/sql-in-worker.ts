@@ -15,7 +15,7 @@ declare global {
   }
 }
 
-const ask = createWorkerCalls<SqlWorkerResponse>(() => {
+const callWorker = createWorkerCalls<SqlWorkerResponse>(() => {
   const worker = window.sqlWorker ?? new Worker(new URL('./sql-worker', window.location.href));
   window.sqlWorker = null; // after a crash, the next one is started here
   // A worker that is frozen with its page would block the databases for all tabs. The next request starts
@@ -25,20 +25,26 @@ const ask = createWorkerCalls<SqlWorkerResponse>(() => {
 });
 
 const call = <Name extends keyof SqlCalls>(name: Name, ...args: Parameters<SqlCalls[Name]>) =>
-  ask({ call: name, args } satisfies SqlRequest).then(({ result }) => result) as ReturnType<SqlCalls[Name]>;
+  callWorker({ call: name, args } satisfies SqlRequest).then(({ result }) => result) as ReturnType<
+    SqlCalls[Name]
+  >;
 
 /** What a page has written, reported to the other tabs. */
-interface Written {
+interface WriteNotice {
   name: string;
   tables: string[];
 }
 
-const writes = createCrossTabChannel<Written>('database-written');
+const writes = createCrossTabChannel<WriteNotice>('database-written');
 
 const WRITE = /^\s*(?:INSERT|REPLACE|UPDATE|DELETE)\b(?: OR \w+)?(?: INTO| FROM)? (\w+)/i;
 
-async function telling<Answer>(name: string, sql: string[], answer: Promise<Answer>): Promise<Answer> {
-  const result = await answer;
+async function notifyOfWrites<Result>(
+  name: string,
+  sql: string[],
+  request: Promise<Result>,
+): Promise<Result> {
+  const result = await request;
   const tables = sql.flatMap((statement) => WRITE.exec(statement)?.[1] ?? []);
   if (tables.length > 0) writes.send({ name, tables: [...new Set(tables)] });
   return result;
@@ -54,12 +60,12 @@ releasedFilesChannel.listen(reloadPage);
 const names = new WeakMap<RawDb, string>();
 
 /** The database stays open for other tabs, so closing it does nothing. */
-function openedAs(name: string): RawDb {
+function createSharedDb(name: string): RawDb {
   const db: RawDb = {
     ...createRawDb({
-      exec: (sql) => telling(name, [sql], call('exec', name, sql)),
-      ask: (steps, options) =>
-        telling(
+      exec: (sql) => notifyOfWrites(name, [sql], call('exec', name, sql)),
+      runBatch: (steps, options) =>
+        notifyOfWrites(
           name,
           steps.map(([sql]) => sql),
           call('ask', name, steps, options),
@@ -75,28 +81,28 @@ function openedAs(name: string): RawDb {
 }
 
 /** The built page passes it to the worker that it starts. */
-const LAST_OPENED = 'kestrup:database';
+const LAST_DATABASE_KEY = 'kestrup:database';
 
 /** Returns whether this browser has opened a database file before. */
 export function hasOpenedFile(): boolean {
   try {
-    return localStorage.getItem(LAST_OPENED) !== null;
+    return localStorage.getItem(LAST_DATABASE_KEY) !== null;
   } catch {
     return false;
   }
 }
 
-const openings = new Map<string, string>();
+const openingIds = new Map<string, string>();
 
 export async function openShared(name: string): Promise<RawDb> {
-  openings.set(name, await call('open', name));
-  return openedAs(name);
+  openingIds.set(name, await call('open', name));
+  return createSharedDb(name);
 }
 
 export async function openFile(name: string): Promise<RawDb> {
   const db = await openShared(name);
   try {
-    localStorage.setItem(LAST_OPENED, name);
+    localStorage.setItem(LAST_DATABASE_KEY, name);
   } catch {
     // The next start is only slower without it.
   }
@@ -106,4 +112,4 @@ export async function openFile(name: string): Promise<RawDb> {
 /** Replaces the whole content. */
 export const restoreShared = (db: RawDb, image: Uint8Array) => call('restore', names.get(db)!, image);
 
-export const deleteShared = (name: string) => call('remove', name, openings.get(name));
+export const deleteShared = (name: string) => call('remove', name, openingIds.get(name));

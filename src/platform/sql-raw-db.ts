@@ -10,7 +10,7 @@ export interface StatementResult {
 /** An engine that accepts several statements at once. */
 export interface BatchEngine {
   exec(sql: string): Promise<void>;
-  ask(steps: SqlStep[], options?: BatchOptions): Promise<StatementResult[]>;
+  runBatch(steps: SqlStep[], options?: BatchOptions): Promise<StatementResult[]>;
   serialize(): Promise<Uint8Array>;
   close(): Promise<void>;
 }
@@ -18,22 +18,25 @@ export interface BatchEngine {
 const toRecords = <Row>({ columns, rows }: StatementResult) =>
   rows.map((values) => {
     const record: Record<string, SqlValue> = {};
-    for (const [place, name] of columns.entries()) record[name] = values[place]!;
+    for (const [index, name] of columns.entries()) record[name] = values[index]!;
     return record as Row;
   });
 
 /** Wraps an engine's database in the interface that the rest of the app uses. */
 export function createRawDb(engine: BatchEngine): RawDb {
-  const askOne = async (sql: string, params?: SqlValue[]) => (await engine.ask([[sql, params]]))[0]!;
-  const getAll = async <Row>(sql: string, params?: SqlValue[]) => toRecords<Row>(await askOne(sql, params));
+  const runOne = async (sql: string, params?: SqlValue[]) => (await engine.runBatch([[sql, params]]))[0]!;
+  const getAll = async <Row>(sql: string, params?: SqlValue[]) => toRecords<Row>(await runOne(sql, params));
   return {
     exec: (sql) => engine.exec(sql),
-    run: async (sql, params) => ({ changes: (await askOne(sql, params)).changes }),
+    run: async (sql, params) => ({ changes: (await runOne(sql, params)).changes }),
     getFirst: async <Row>(sql: string, params?: SqlValue[]) => (await getAll<Row>(sql, params))[0] ?? null,
     getAll,
     async batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
-      const found = await engine.ask(steps, options);
-      return found.map((part) => ({ rows: toRecords(part), changes: part.changes })) as SqlResults<Rows>;
+      const results = await engine.runBatch(steps, options);
+      return results.map((result) => ({
+        rows: toRecords(result),
+        changes: result.changes,
+      })) as SqlResults<Rows>;
     },
     serialize: () => engine.serialize(),
     close: () => engine.close(),

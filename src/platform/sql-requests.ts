@@ -31,16 +31,16 @@ export interface RequestingTab {
   isRepeated: boolean;
 }
 
-const DONE = 'writes_of_tabs';
+const RESULTS_TABLE = 'writes_of_tabs';
 /** Results are kept for tabs that repeat a request. Those from before yesterday are from closed tabs. */
-const PREPARE = `CREATE TABLE IF NOT EXISTS ${DONE}
+const CREATE_RESULTS_TABLE = `CREATE TABLE IF NOT EXISTS ${RESULTS_TABLE}
     (tab TEXT, number INTEGER, answer TEXT, day INTEGER DEFAULT (unixepoch() / 86400), PRIMARY KEY (tab, number));
-  DELETE FROM ${DONE} WHERE day < unixepoch() / 86400 - 1`;
+  DELETE FROM ${RESULTS_TABLE} WHERE day < unixepoch() / 86400 - 1`;
 
-const isReading = ([sql]: SqlStep) => /^\s*(?:SELECT|PRAGMA)\b/i.test(sql);
+const isReadStep = ([sql]: SqlStep) => /^\s*(?:SELECT|PRAGMA)\b/i.test(sql);
 
 export const isWriteRequest = ({ call, args }: SqlRequest) =>
-  call === 'exec' || (call === 'ask' && !(args[1] as SqlStep[]).every(isReading));
+  call === 'exec' || (call === 'ask' && !(args[1] as SqlStep[]).every(isReadStep));
 
 type Databases = Pick<SqlCalls, 'open' | 'serialize' | 'restore' | 'remove'> & {
   get(name: string): Promise<EngineDb>;
@@ -52,28 +52,47 @@ type Databases = Pick<SqlCalls, 'open' | 'serialize' | 'restore' | 'remove'> & {
  * was done.
  */
 export function createSqlRequestHandler(databases: Databases) {
-  let last: Promise<unknown> = Promise.resolve();
+  let lastRequest: Promise<unknown> = Promise.resolve();
   const prepared = new WeakSet<EngineDb>();
 
-  async function readDone(db: EngineDb, { tab, number }: RequestingTab): Promise<StatementResult[] | null> {
-    const [done] = await db.ask([[`SELECT answer FROM ${DONE} WHERE tab = ? AND number = ?`, [tab, number]]]);
-    return done?.rows[0] ? JSON.parse(String(done.rows[0][0])) : null;
+  async function readStoredResults(
+    db: EngineDb,
+    { tab, number }: RequestingTab,
+  ): Promise<StatementResult[] | null> {
+    const [stored] = await db.runBatch([
+      [`SELECT answer FROM ${RESULTS_TABLE} WHERE tab = ? AND number = ?`, [tab, number]],
+    ]);
+    return stored?.rows[0] ? JSON.parse(String(stored.rows[0][0])) : null;
   }
 
-  const noteOf = ({ tab, number, oldest }: RequestingTab, found: StatementResult[]): SqlStep[] => [
-    [`DELETE FROM ${DONE} WHERE tab = ? AND number < ?`, [tab, oldest]],
-    [`INSERT INTO ${DONE} (tab, number, answer) VALUES (?, ?, ?)`, [tab, number, JSON.stringify(found)]],
+  const createStoreSteps = (
+    { tab, number, oldest }: RequestingTab,
+    results: StatementResult[],
+  ): SqlStep[] => [
+    [`DELETE FROM ${RESULTS_TABLE} WHERE tab = ? AND number < ?`, [tab, oldest]],
+    [
+      `INSERT INTO ${RESULTS_TABLE} (tab, number, answer) VALUES (?, ?, ?)`,
+      [tab, number, JSON.stringify(results)],
+    ],
   ];
 
-  async function ask(db: EngineDb, asker: RequestingTab | null, steps: SqlStep[], options?: BatchOptions) {
-    if (!asker || steps.every(isReading)) return db.ask(steps, options);
-    if (!prepared.has(db)) await db.exec(PREPARE);
+  async function runBatch(
+    db: EngineDb,
+    requester: RequestingTab | null,
+    steps: SqlStep[],
+    options?: BatchOptions,
+  ) {
+    if (!requester || steps.every(isReadStep)) return db.runBatch(steps, options);
+    if (!prepared.has(db)) await db.exec(CREATE_RESULTS_TABLE);
     prepared.add(db);
-    const done = asker.isRepeated ? await readDone(db, asker) : null;
-    return done ?? db.ask(steps, { ...options, transaction: true }, (found) => noteOf(asker, found));
+    const stored = requester.isRepeated ? await readStoredResults(db, requester) : null;
+    return (
+      stored ??
+      db.runBatch(steps, { ...options, transaction: true }, (results) => createStoreSteps(requester, results))
+    );
   }
 
-  async function perform({ call, args }: SqlRequest, asker: RequestingTab | null): Promise<unknown> {
+  async function execute({ call, args }: SqlRequest, requester: RequestingTab | null): Promise<unknown> {
     const [name, ...others] = args as [string, ...unknown[]];
     if (call === 'open' || call === 'serialize') return databases[call](name);
     if (call === 'restore') return databases.restore(name, others[0] as Uint8Array);
@@ -81,12 +100,12 @@ export function createSqlRequestHandler(databases: Databases) {
     if (call === 'save') return; // a file always contains everything
     const db = await databases.get(name);
     if (call === 'exec') return db.exec(others[0] as string);
-    return ask(db, asker, ...(others as [SqlStep[], BatchOptions?]));
+    return runBatch(db, requester, ...(others as [SqlStep[], BatchOptions?]));
   }
 
-  return (question: SqlRequest, asker: RequestingTab | null): Promise<unknown> => {
-    const answer = last.then(() => perform(question, asker));
-    last = answer.catch(() => {});
-    return answer;
+  return (request: SqlRequest, requester: RequestingTab | null): Promise<unknown> => {
+    const result = lastRequest.then(() => execute(request, requester));
+    lastRequest = result.catch(() => {});
+    return result;
   };
 }

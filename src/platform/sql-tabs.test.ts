@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
-import { EngineDb, engineWith } from './sql-engine';
+import { createEngineLoader, EngineDb } from './sql-engine';
 import type { StatementResult } from './sql-raw-db';
 import { createSqlRequestHandler } from './sql-requests';
 import { shareAmongTabs } from './sql-tabs';
@@ -36,49 +36,49 @@ vi.stubGlobal(
 let file: EngineDb;
 
 beforeAll(async () => {
-  const { sqlite } = await engineWith((module) => MemoryVFS.create('memory', module))();
+  const { sqlite } = await createEngineLoader((module) => MemoryVFS.create('memory', module))();
   file = new EngineDb(sqlite, await sqlite.open_v2(':memory:'));
   await file.exec('CREATE TABLE texts (text)');
 });
 
-const forever = () => new Promise<never>(() => {});
+const never = () => new Promise<never>(() => {});
 
 /** A tab that can be closed completely at any moment. */
 function openTab() {
   let isClosed = false;
   let closesNext = false;
-  const own: BroadcastChannel[] = [];
-  channels = own;
+  const ownChannels: BroadcastChannel[] = [];
+  channels = ownChannels;
   const { promise: hasFile, resolve: takeFile } = Promise.withResolvers<void>();
-  const answer = createSqlRequestHandler({ get: async () => file } as unknown as Parameters<
+  const handleRequest = createSqlRequestHandler({ get: async () => file } as unknown as Parameters<
     typeof createSqlRequestHandler
   >[0]);
 
   async function close() {
     closesNext = false;
     isClosed = true;
-    for (const channel of own) channel.close();
+    for (const channel of ownChannels) channel.close();
     const { held = [] } = await navigator.locks.query();
     const lock = held.find(({ name }) => name === 'kestrup-databases');
     if (lock) await navigator.locks.request(lock.name!, { steal: true }, async () => {});
   }
-  const ask = shareAmongTabs(async (...asked) => {
-    if (isClosed) return forever();
-    const result = await answer(...asked);
+  const sendRequest = shareAmongTabs(async (...args) => {
+    if (isClosed) return never();
+    const result = await handleRequest(...args);
     if (closesNext) await close();
-    return isClosed ? forever() : result;
+    return isClosed ? never() : result;
   }, takeFile);
   return {
-    ask: (sql: string) => ask({ call: 'ask', args: ['file', [[sql]]] }) as Promise<StatementResult[]>,
+    ask: (sql: string) => sendRequest({ call: 'ask', args: ['file', [[sql]]] }) as Promise<StatementResult[]>,
     hasFile,
     /** Closes the tab after it has executed its next request, but before it responds. */
-    closeBeforeAnswer() {
+    closeBeforeResponse() {
       closesNext = true;
     },
   };
 }
 
-const texts = async () => (await file.ask([['SELECT text FROM texts ORDER BY rowid']]))[0]!.rows.flat();
+const texts = async () => (await file.runBatch([['SELECT text FROM texts ORDER BY rowid']]))[0]!.rows.flat();
 
 test('a tab’s request is executed exactly once, even if the tab with the files closes before it can respond', async () => {
   const first = openTab();
@@ -87,10 +87,10 @@ test('a tab’s request is executed exactly once, even if the tab with the files
   const insert = (text: string) => `INSERT INTO texts VALUES ('${text}')`;
   expect(await second.ask(insert('a'))).toMatchObject([{ changes: 1 }]);
 
-  first.closeBeforeAnswer();
-  const answers = await Promise.all([second.ask(insert('b')), second.ask(insert('c'))]);
-  expect(answers).toMatchObject([[{ changes: 1 }], [{ changes: 1 }]]);
-  second.closeBeforeAnswer();
+  first.closeBeforeResponse();
+  const results = await Promise.all([second.ask(insert('b')), second.ask(insert('c'))]);
+  expect(results).toMatchObject([[{ changes: 1 }], [{ changes: 1 }]]);
+  second.closeBeforeResponse();
   expect(await third.ask(insert('d'))).toMatchObject([{ changes: 1 }]);
   expect(await texts()).toEqual(['a', 'b', 'c', 'd']);
 });

@@ -16,126 +16,129 @@ const lockOf = (tab: string) => `database-tab-${tab}`;
 const channelOf = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);
 
 /** `asker` is null for a request that ends with this worker, because no one would repeat it. */
-export type Answer = (question: SqlRequest, asker: RequestingTab | null) => Promise<unknown>;
+export type RequestHandler = (question: SqlRequest, asker: RequestingTab | null) => Promise<unknown>;
 
-interface Asked {
+interface RequestMessage {
   question: SqlRequest;
   asker: RequestingTab;
 }
 
-interface Answered {
+interface ResponseMessage {
   number: number;
   result?: unknown;
   error?: { name: string; message: string };
 }
 
 /** A new worker asks for the keeper, and the keeper announces its tab. */
-type Told = { keeper: string | null };
+type KeeperMessage = { keeper: string | null };
 
-interface Unanswered {
-  question: SqlRequest;
+interface PendingRequest {
+  request: SqlRequest;
   /** A keeper has received the request and may have executed it. */
-  isAsked: boolean;
+  wasSent: boolean;
   resolve(result: unknown): void;
   reject(error: Error): void;
 }
 
-const forever = () => new Promise<never>(() => {});
+const holdForever = () => new Promise<never>(() => {});
 
 /** Handles the requests of this worker's page. `onKeeper` is called when it takes over the databases. */
-export function shareAmongTabs(answer: Answer, onKeeper: () => void) {
+export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => void) {
   const tab: string = crypto.randomUUID();
-  const unanswered = new Map<number, Unanswered>();
+  const pendingRequests = new Map<number, PendingRequest>();
   let lastNumber = 0;
   let keeperTab: string | null = null;
-  let toKeeper: BroadcastChannel | null = null;
-  const hall = new BroadcastChannel('kestrup-database');
-  const own = channelOf(tab);
+  let keeperChannel: BroadcastChannel | null = null;
+  const announcements = new BroadcastChannel('kestrup-database');
+  const ownChannel = channelOf(tab);
 
-  function askerOf(number: number): RequestingTab {
-    const { isAsked } = unanswered.get(number)!;
-    const [oldest = number] = unanswered.keys();
-    return { tab, number, oldest, isRepeated: isAsked };
+  function toRequestingTab(number: number): RequestingTab {
+    const { wasSent } = pendingRequests.get(number)!;
+    const [oldest = number] = pendingRequests.keys();
+    return { tab, number, oldest, isRepeated: wasSent };
   }
 
-  function post(number: number, waiting: Unanswered) {
-    if (!toKeeper) return;
-    toKeeper.postMessage({ question: waiting.question, asker: askerOf(number) } satisfies Asked);
-    waiting.isAsked = true;
+  function sendToKeeper(number: number, pending: PendingRequest) {
+    if (!keeperChannel) return;
+    keeperChannel.postMessage({
+      question: pending.request,
+      asker: toRequestingTab(number),
+    } satisfies RequestMessage);
+    pending.wasSent = true;
   }
 
-  function follow(other: string) {
-    if (!isHere || other === keeperTab || keeperTab === tab) return;
+  function setKeeper(other: string) {
+    if (!hasTabLock || other === keeperTab || keeperTab === tab) return;
     keeperTab = other;
-    toKeeper?.close();
-    toKeeper = channelOf(other);
-    for (const [number, waiting] of unanswered) post(number, waiting);
+    keeperChannel?.close();
+    keeperChannel = channelOf(other);
+    for (const [number, pending] of pendingRequests) sendToKeeper(number, pending);
   }
 
-  hall.onmessage = ({ data }: MessageEvent<Told>) => {
-    if (data.keeper) follow(data.keeper);
-    else if (keeperTab === tab) hall.postMessage({ keeper: tab } satisfies Told);
+  announcements.onmessage = ({ data }: MessageEvent<KeeperMessage>) => {
+    if (data.keeper) setKeeper(data.keeper);
+    else if (keeperTab === tab) announcements.postMessage({ keeper: tab } satisfies KeeperMessage);
   };
 
-  own.onmessage = ({ data }: MessageEvent<Asked | Answered>) => {
-    if ('question' in data) void answerOther(data);
+  ownChannel.onmessage = ({ data }: MessageEvent<RequestMessage | ResponseMessage>) => {
+    if ('question' in data) void serveOtherTab(data);
     else settle(data);
   };
 
-  function settle({ number, result, error }: Answered) {
-    const waiting = unanswered.get(number);
-    unanswered.delete(number);
-    if (error) waiting?.reject(Object.assign(new Error(error.message), { name: error.name }));
-    else waiting?.resolve(result);
+  function settle({ number, result, error }: ResponseMessage) {
+    const pending = pendingRequests.get(number);
+    pendingRequests.delete(number);
+    if (error) pending?.reject(Object.assign(new Error(error.message), { name: error.name }));
+    else pending?.resolve(result);
   }
 
-  const others = new Map<string, BroadcastChannel>();
+  const otherTabs = new Map<string, BroadcastChannel>();
 
-  async function answerOther({ question, asker }: Asked) {
+  async function serveOtherTab({ question, asker }: RequestMessage) {
     const { tab: other, number } = asker;
-    if (!others.has(other)) greet(other);
-    const answered: Answered = await answer(question, asker).then(
+    if (!otherTabs.has(other)) connectToTab(other);
+    const response: ResponseMessage = await handleRequest(question, asker).then(
       (result) => ({ number, result }),
       ({ name, message }: Error) => ({ number, error: { name, message } }),
     );
-    others.get(other)?.postMessage(answered);
+    otherTabs.get(other)?.postMessage(response);
   }
 
-  function greet(other: string) {
-    others.set(other, channelOf(other));
+  function connectToTab(other: string) {
+    otherTabs.set(other, channelOf(other));
     void withCrossTabLock(lockOf(other), async () => {
-      others.get(other)?.close();
-      others.delete(other);
+      otherTabs.get(other)?.close();
+      otherTabs.delete(other);
       closedTabChannel.send(null);
     });
   }
 
-  let isHere = false;
+  let hasTabLock = false;
   void withCrossTabLock(lockOf(tab), () => {
-    isHere = true;
-    hall.postMessage({ keeper: null } satisfies Told);
-    return forever();
+    hasTabLock = true;
+    announcements.postMessage({ keeper: null } satisfies KeeperMessage);
+    return holdForever();
   });
 
   void withCrossTabLock(KEEPER_LOCK, () => {
     keeperTab = tab;
     onKeeper();
-    for (const [number, { question, resolve, reject }] of unanswered) {
-      answer(question, askerOf(number)).then(resolve, reject);
+    for (const [number, { request, resolve, reject }] of pendingRequests) {
+      handleRequest(request, toRequestingTab(number)).then(resolve, reject);
     }
-    unanswered.clear();
-    hall.postMessage({ keeper: tab } satisfies Told);
+    pendingRequests.clear();
+    announcements.postMessage({ keeper: tab } satisfies KeeperMessage);
     closedTabChannel.send(null);
-    return forever();
+    return holdForever();
   });
 
-  return (question: SqlRequest): Promise<unknown> => {
-    if (keeperTab === tab) return answer(question, null);
+  return (request: SqlRequest): Promise<unknown> => {
+    if (keeperTab === tab) return handleRequest(request, null);
     return new Promise((resolve, reject) => {
       const number = ++lastNumber;
-      const waiting = { question, isAsked: false, resolve, reject };
-      unanswered.set(number, waiting);
-      post(number, waiting);
+      const pending = { request, wasSent: false, resolve, reject };
+      pendingRequests.set(number, pending);
+      sendToKeeper(number, pending);
     });
   };
 }

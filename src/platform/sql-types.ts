@@ -10,7 +10,7 @@ export interface SqlResult<Row = unknown> {
 }
 
 /** The results of a batch, such as `batch<[Chat, Message]>([…, …])` for two queries. */
-export type SqlResults<Rows extends unknown[]> = { [Place in keyof Rows]: SqlResult<Rows[Place]> };
+export type SqlResults<Rows extends unknown[]> = { [Index in keyof Rows]: SqlResult<Rows[Index]> };
 
 export interface BatchOptions {
   /** All steps take effect, or none. Required for steps that write. */

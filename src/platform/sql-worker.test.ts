@@ -21,7 +21,7 @@ vi.stubGlobal('fetch', async () => {
 
 /** What the browser returns for a write of this many bytes. */
 let countWritten = (bytes: number) => bytes;
-let looks = 0;
+let folderReads = 0;
 
 /** The engine also passes arrays of 4-byte numbers. */
 const bytesOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
@@ -34,8 +34,9 @@ class Entry {
     const file = await openMemoryFile(this.name);
     return {
       ...file,
-      read: (bytes: Uint8Array, place: { at: number }) => file.read(bytesOf(bytes), place),
-      write: (bytes: Uint8Array, place: { at: number }) => countWritten(file.write(bytesOf(bytes), place)),
+      read: (bytes: Uint8Array, options: { at: number }) => file.read(bytesOf(bytes), options),
+      write: (bytes: Uint8Array, options: { at: number }) =>
+        countWritten(file.write(bytesOf(bytes), options)),
     };
   }
   async getFile() {
@@ -54,7 +55,7 @@ const folder = {
     for (const [, entry] of entries()) yield entry;
   },
   async *keys() {
-    looks += 1;
+    folderReads += 1;
     yield* memoryFiles.keys();
   },
 };
@@ -62,20 +63,20 @@ const folder = {
 const worker = {
   name: 'opened last.db',
   FileSystemFileHandle: Entry,
-  postMessage: (_answer: SqlWorkerResponse & { id: number }) => {},
-  onmessage: (_question: { data: SqlRequest & { id: number } }) => {},
+  postMessage: (_response: SqlWorkerResponse & { id: number }) => {},
+  onmessage: (_request: { data: SqlRequest & { id: number } }) => {},
 };
 
 let lastId = 0;
-function askOf(name: string, call: SqlRequest['call'], ...args: unknown[]): Promise<SqlWorkerResponse> {
+function sendTo(name: string, call: SqlRequest['call'], ...args: unknown[]): Promise<SqlWorkerResponse> {
   lastId += 1;
   const id = lastId;
   return new Promise((resolve) => {
-    worker.postMessage = (answer) => void (answer.id === id && resolve(answer));
+    worker.postMessage = (response) => void (response.id === id && resolve(response));
     worker.onmessage({ data: { id, call, args: [name, ...args] } });
   });
 }
-const ask = (call: SqlRequest['call'], ...args: unknown[]) => askOf('chats.db', call, ...args);
+const send = (call: SqlRequest['call'], ...args: unknown[]) => sendTo('chats.db', call, ...args);
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
@@ -83,12 +84,12 @@ beforeAll(async () => {
   vi.stubGlobal('FileSystemFileHandle', Entry);
   vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder }, locks: navigator.locks });
   await import('./sql-worker');
-  await ask('open');
-  expect(await ask('exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
+  await send('open');
+  expect(await send('exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
 });
 
 test('a database that is opened while another one is being prepared is not mixed up with it', async () => {
-  expect(await askOf('opened last.db', 'exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
+  expect(await sendTo('opened last.db', 'exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
 });
 
 test.each([
@@ -97,16 +98,16 @@ test.each([
   ['the error code of a missing file', () => 4_294_967_292, 'disk I/O error'],
 ])('a write that returns %s fails, and the next one succeeds', async (_what, count, reason) => {
   countWritten = count;
-  const { error } = await ask('exec', "INSERT INTO texts VALUES ('a')");
+  const { error } = await send('exec', "INSERT INTO texts VALUES ('a')");
   countWritten = (bytes) => bytes;
   expect(error?.message).toContain(reason);
-  expect(await ask('exec', "INSERT INTO texts VALUES ('b')")).not.toHaveProperty('error');
+  expect(await send('exec', "INSERT INTO texts VALUES ('b')")).not.toHaveProperty('error');
 });
 
 test('a database opens even if there is no space for spare files', async () => {
   const { getFileHandle } = folder;
   folder.getFileHandle = () => Promise.reject(new DOMException('no room', 'QuotaExceededError'));
-  const opened = await askOf('other chats.db', 'open');
+  const opened = await sendTo('other chats.db', 'open');
   folder.getFileHandle = getFileHandle;
   expect(opened).not.toHaveProperty('error');
 });
@@ -131,18 +132,18 @@ test('a full device finds its databases even though it could not finish a spare 
 
 test('an idle window keeps looking up its files, so that the browser does not lose them', async () => {
   await vi.advanceTimersByTimeAsync(9 * 60_000);
-  expect(looks).toBeGreaterThan(1);
+  expect(folderReads).toBeGreaterThan(1);
 });
 
 test('without files, pages are notified if the tab with their database closed before its first image was saved', async () => {
   const toPages = new BroadcastChannel('kestrup-lost-database');
-  const hear = vi.fn();
-  toPages.onmessage = hear;
+  const listener = vi.fn();
+  toPages.onmessage = listener;
   const reading = [['SELECT 1']];
-  await askOf(toMemoryDatabaseName('opened here'), 'open');
-  await askOf(toMemoryDatabaseName('opened here'), 'ask', reading);
-  await askOf(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
-  await askOf(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
-  await vi.waitFor(() => expect(hear).toHaveBeenCalledOnce());
+  await sendTo(toMemoryDatabaseName('opened here'), 'open');
+  await sendTo(toMemoryDatabaseName('opened here'), 'ask', reading);
+  await sendTo(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
+  await sendTo(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
+  await vi.waitFor(() => expect(listener).toHaveBeenCalledOnce());
   toPages.close();
 });

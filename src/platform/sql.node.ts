@@ -49,13 +49,13 @@ class NodeDb implements RawDb {
   }
 
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
-    const ask = async (sql: string, params: SqlValue[] = []) => {
+    const runStatement = async (sql: string, params: SqlValue[] = []) => {
       const statement = this.statement(sql);
       if (statement.columns().length > 0) return { rows: statement.all(...params), changes: 0 };
       return { rows: [], changes: Number(statement.run(...params).changes) };
     };
     const withTransaction = (body: () => Promise<void>) => this.withTransaction(body);
-    return runSteps<SqlResults<Rows>>({ ask, withTransaction }, steps, options);
+    return runSteps<SqlResults<Rows>>({ runStatement, withTransaction }, steps, options);
   }
 
   private async withTransaction(body: () => Promise<void>) {
@@ -108,8 +108,8 @@ export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
 }
 
 export async function deleteDatabase(name: string): Promise<void> {
-  for (const ending of ['', '-wal', '-shm'])
-    rmSync(path.join(databaseFolder, name + ending), { force: true });
+  for (const suffix of ['', '-wal', '-shm'])
+    rmSync(path.join(databaseFolder, name + suffix), { force: true });
 }
 
 /** Only browsers have tabs that share databases. */

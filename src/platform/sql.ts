@@ -16,7 +16,7 @@ export * from './sql-types';
 
 class ExpoDb implements RawDb {
   readonly handle: SQLiteDatabase;
-  private readonly idle = new StatementCache<SQLiteStatement>();
+  private readonly idleStatements = new StatementCache<SQLiteStatement>();
 
   constructor(handle: SQLiteDatabase) {
     this.handle = handle;
@@ -40,26 +40,26 @@ class ExpoDb implements RawDb {
   }
 
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
-    const ask = (sql: string, params?: SqlValue[]) =>
+    const runStatement = (sql: string, params?: SqlValue[]) =>
       this.execute(sql, params, async (result) => ({
         rows: await result.getAllAsync(),
         changes: result.changes,
       }));
     const withTransaction = (body: () => Promise<void>) => this.handle.withTransactionAsync(body);
-    return runSteps<SqlResults<Rows>>({ ask, withTransaction }, steps, options);
+    return runSteps<SqlResults<Rows>>({ runStatement, withTransaction }, steps, options);
   }
 
   /** Reuses prepared statements: preparing and finalizing one each cost as much as running it. */
-  private async execute<T, Answer>(
+  private async execute<T, Result>(
     sql: string,
     params: SqlValue[] = [],
-    read: (result: SQLiteExecuteAsyncResult<T>) => Promise<Answer>,
-  ): Promise<Answer> {
-    const statement = this.idle.take(sql) ?? (await this.handle.prepareAsync(sql));
+    readResult: (result: SQLiteExecuteAsyncResult<T>) => Promise<Result>,
+  ): Promise<Result> {
+    const statement = this.idleStatements.take(sql) ?? (await this.handle.prepareAsync(sql));
     try {
-      const answer = await read(await statement.executeAsync<T>(params));
-      await this.idle.putBack(sql, statement)?.finalizeAsync();
-      return answer;
+      const value = await readResult(await statement.executeAsync<T>(params));
+      await this.idleStatements.putBack(sql, statement)?.finalizeAsync();
+      return value;
     } catch (error) {
       await statement.finalizeAsync().catch(() => {}); // it repeats the error of the execution
       throw error;

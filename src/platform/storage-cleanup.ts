@@ -1,21 +1,21 @@
-type MakeRoom = (error: unknown) => Promise<boolean>;
+type StorageCleaner = (error: unknown) => Promise<boolean>;
 
-let make: MakeRoom = async () => false;
-let making: Promise<boolean> | null = null;
+let cleaner: StorageCleaner = async () => false;
+let cleanup: Promise<boolean> | null = null;
 
-/** `maker` deletes what a full device can do without, and returns whether another attempt is worthwhile. */
-export function setStorageCleaner(maker: MakeRoom) {
-  make = maker;
+/** `newCleaner` deletes what a full device can do without, and returns whether another attempt is worthwhile. */
+export function setStorageCleaner(newCleaner: StorageCleaner) {
+  cleaner = newCleaner;
 }
 
 /** On a full device, many writes fail at the same time. Space is freed once for all of them. */
-function makeRoom(error: unknown): Promise<boolean> {
-  making ??= make(error)
+function freeSpace(error: unknown): Promise<boolean> {
+  cleanup ??= cleaner(error)
     .catch(() => false)
     .finally(() => {
-      making = null;
+      cleanup = null;
     });
-  return making;
+  return cleanup;
 }
 
 /** For writes that must not be lost: if one fails, frees space and tries again. */
@@ -23,7 +23,7 @@ export async function retryAfterStorageCleanup(write: () => Promise<unknown>): P
   try {
     await write();
   } catch (error) {
-    if (!(await makeRoom(error))) throw error;
+    if (!(await freeSpace(error))) throw error;
     await write();
   }
 }

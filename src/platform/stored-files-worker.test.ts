@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test, vi } from 'vitest';
-import type { FilePlace, FileRequest, FileResponse } from './stored-files-worker';
+import type { FileRequest, FileResponse, StorageMode } from './stored-files-worker';
 
 setFlagsFromString('--expose-gc');
 const collectGarbage = runInNewContext('gc') as () => void;
@@ -26,14 +26,14 @@ async function openLater(entry: WeakRef<ForgetfulEntry>) {
 
 const folder = { getDirectoryHandle: async () => folder, getFileHandle: async () => new ForgetfulEntry() };
 
-const answers: FileResponse[] = [];
-const worker = { postMessage: (answer: FileResponse) => answers.push(answer) } as unknown as Worker;
+const responses: FileResponse[] = [];
+const worker = { postMessage: (response: FileResponse) => responses.push(response) } as unknown as Worker;
 
-async function ask(request: FileRequest): Promise<FileResponse> {
-  const question: FileRequest & FilePlace & { id: number } = { id: 1, ...request, isInMemory: false };
-  worker.onmessage!({ data: question } as MessageEvent);
-  await vi.waitFor(() => expect(answers).toHaveLength(1));
-  return answers.pop()!;
+async function sendRequest(request: FileRequest): Promise<FileResponse> {
+  const message: FileRequest & StorageMode & { id: number } = { id: 1, ...request, isInMemory: false };
+  worker.onmessage!({ data: message } as MessageEvent);
+  await vi.waitFor(() => expect(responses).toHaveLength(1));
+  return responses.pop()!;
 }
 
 beforeAll(async () => {
@@ -43,7 +43,7 @@ beforeAll(async () => {
 });
 
 test('a file opens even if garbage is collected meanwhile', async () => {
-  expect(await ask({ op: 'open', name: 'attachments/photo' })).toEqual({ id: 1, size: 7 });
+  expect(await sendRequest({ op: 'open', name: 'attachments/photo' })).toEqual({ id: 1, size: 7 });
 });
 
 test.each([
@@ -52,7 +52,7 @@ test.each([
   ['the error code of a missing file', 4_294_967_292, 'NotFoundError'],
 ])('what the browser returns for a write is checked: %s', async (_what, count, name) => {
   written = count;
-  const { error } = await ask({
+  const { error } = await sendRequest({
     op: 'write',
     name: 'attachments/photo',
     offset: 0,

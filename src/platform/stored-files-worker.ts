@@ -14,29 +14,29 @@ interface FileEntry extends FileSystemFileHandle {
 }
 
 export type FileRequest =
-  | { op: 'open' | 'close' | 'delete' | 'lookUp'; name: string }
-  | { op: 'read' | 'readPiece'; name: string; offset: number; length: number }
+  | { op: 'open' | 'close' | 'delete' | 'getFile'; name: string }
+  | { op: 'read' | 'readSlice'; name: string; offset: number; length: number }
   | { op: 'write'; name: string; offset: number; bytes: Uint8Array }
   | { op: 'move'; name: string; to: string }
-  | { op: 'keep'; name: string; blob: Blob }
-  | { op: 'lend'; source: number; blob: Blob }
+  | { op: 'import'; name: string; blob: Blob }
+  | { op: 'addSource'; source: number; blob: Blob }
   | { op: 'readSource'; source: number; offset: number; length: number }
-  | { op: 'giveBack'; source: number }
-  | (TransferRequest & TransferTerms)
+  | { op: 'removeSource'; source: number }
+  | (TransferRequest & TransferParams)
   | { op: 'abort'; transfer: number };
 
 export type TransferRequest = FetchRequest | SendRequest;
 type FetchRequest = { op: 'fetch'; name: string; offset: number; url: string };
 type SendRequest = { op: 'send'; name: string; start: number; end: number; url: string };
 
-interface TransferTerms {
+interface TransferParams {
   headers: Record<string, string>;
   /** The number with which the page can abort the transfer. */
   transfer: number;
 }
 
 /** Sent with every request: whether files are kept in memory, because the browser stores none. */
-export interface FilePlace {
+export interface StorageMode {
   isInMemory: boolean;
 }
 
@@ -50,155 +50,155 @@ export interface FileResponse extends WorkerResponse {
 type Result = Omit<FileResponse, keyof WorkerResponse>;
 
 const ROOT = 'kestrup-files';
-const opened = new Map<string, { file: Promise<SyncFile>; uses: number }>();
+const openFiles = new Map<string, { file: Promise<SyncFile>; uses: number }>();
 /** Files that the user has picked, and finished files of the app. */
 const sources = new Map<number, Blob>();
 const transfers = new Map<number, AbortController>();
 let isInMemory = false;
 
-async function folderOf(name: string, create: boolean): Promise<[FileSystemDirectoryHandle, string]> {
-  const steps = [ROOT, ...name.split('/')];
-  const last = steps.pop()!;
+async function resolvePath(name: string, create: boolean): Promise<[FileSystemDirectoryHandle, string]> {
+  const folders = [ROOT, ...name.split('/')];
+  const fileName = folders.pop()!;
   let folder = await navigator.storage.getDirectory();
-  for (const step of steps) folder = await folder.getDirectoryHandle(step, { create });
-  return [folder, last];
+  for (const folderName of folders) folder = await folder.getDirectoryHandle(folderName, { create });
+  return [folder, fileName];
 }
 
 /**
  * Keeps handles referenced while they are opened: browsers never respond for a file handle that is
  * garbage-collected, and a local variable does not always prevent that.
  */
-const opening = new Set<FileEntry>();
+const openingHandles = new Set<FileEntry>();
 
 async function openEntry(entry: FileEntry): Promise<SyncFile> {
-  opening.add(entry);
+  openingHandles.add(entry);
   try {
     return await entry.createSyncAccessHandle();
   } finally {
-    opening.delete(entry);
+    openingHandles.delete(entry);
   }
 }
 
-async function take(name: string): Promise<SyncFile> {
-  const known = opened.get(name);
-  if (known) {
-    known.uses += 1;
-    return known.file;
+async function acquire(name: string): Promise<SyncFile> {
+  const openFile = openFiles.get(name);
+  if (openFile) {
+    openFile.uses += 1;
+    return openFile.file;
   }
   const file = (async () => {
     if (isInMemory) return openMemoryFile(name);
-    const [folder, last] = await folderOf(name, true);
-    return openEntry((await folder.getFileHandle(last, { create: true })) as FileEntry);
+    const [folder, fileName] = await resolvePath(name, true);
+    return openEntry((await folder.getFileHandle(fileName, { create: true })) as FileEntry);
   })();
-  opened.set(name, { file, uses: 1 });
-  file.catch(() => opened.delete(name));
+  openFiles.set(name, { file, uses: 1 });
+  file.catch(() => openFiles.delete(name));
   return file;
 }
 
 async function release(name: string) {
-  const known = opened.get(name);
-  if (!known) return;
-  known.uses -= 1;
-  if (known.uses > 0) return;
-  opened.delete(name);
-  const file = await known.file;
+  const openFile = openFiles.get(name);
+  if (!openFile) return;
+  openFile.uses -= 1;
+  if (openFile.uses > 0) return;
+  openFiles.delete(name);
+  const file = await openFile.file;
   file.flush();
   file.close();
 }
 
-async function using<T>(name: string, work: (file: SyncFile) => T | Promise<T>): Promise<T> {
-  const file = await take(name);
+async function withFile<T>(name: string, callback: (file: SyncFile) => T | Promise<T>): Promise<T> {
+  const file = await acquire(name);
   try {
-    return await work(file);
+    return await callback(file);
   } finally {
     await release(name);
   }
 }
 
-function put(file: SyncFile, bytes: Uint8Array, at: number): number {
-  const written = file.write(bytes, { at });
+function writeAt(file: SyncFile, bytes: Uint8Array, offset: number): number {
+  const written = file.write(bytes, { at: offset });
   if (isStorageFull(written, bytes.length)) throw new DOMException('no room left', 'QuotaExceededError');
   if (written > bytes.length) throw new DOMException('the browser has lost the file', 'NotFoundError');
   return written;
 }
 
 const read = (name: string, offset: number, length: number): Promise<Uint8Array> =>
-  using(name, (file) => {
+  withFile(name, (file) => {
     const bytes = new Uint8Array(Math.max(0, Math.min(length, file.getSize() - offset)));
     file.read(bytes, { at: offset });
     return bytes;
   });
 
 /** Does not open finished files, because open files cannot be moved or deleted. */
-async function readPiece(name: string, offset: number, length: number): Promise<Uint8Array> {
-  if (opened.has(name)) return read(name, offset, length);
-  return new Uint8Array(await (await pieceOf(name, offset, offset + length)).arrayBuffer());
+async function readSlice(name: string, offset: number, length: number): Promise<Uint8Array> {
+  if (openFiles.has(name)) return read(name, offset, length);
+  return new Uint8Array(await (await getSlice(name, offset, offset + length)).arrayBuffer());
 }
 
-const isOrHolds = (name: string, other: string) => other === name || other.startsWith(`${name}/`);
+const isSameOrInside = (name: string, other: string) => other === name || other.startsWith(`${name}/`);
 
 /** Throws if a file is open, as browsers do. */
-function refuseOpen(name: string) {
-  if ([...opened.keys()].some((other) => isOrHolds(name, other)))
+function assertNotOpen(name: string) {
+  if ([...openFiles.keys()].some((other) => isSameOrInside(name, other)))
     throw new DOMException('the file is open', 'NoModificationAllowedError');
 }
 
-function lookUp(name: string): Blob {
+function getMemoryFile(name: string): Blob {
   const file = memoryFiles.get(name);
   if (!file) throw new DOMException('no such file', 'NotFoundError');
   return file;
 }
 
 function removeFromMemory(name: string) {
-  refuseOpen(name);
-  for (const other of [...memoryFiles.keys()]) if (isOrHolds(name, other)) memoryFiles.delete(other);
+  assertNotOpen(name);
+  for (const other of [...memoryFiles.keys()]) if (isSameOrInside(name, other)) memoryFiles.delete(other);
 }
 
 function moveInMemory(name: string, to: string) {
-  refuseOpen(name);
-  memoryFiles.set(to, lookUp(name));
+  assertNotOpen(name);
+  memoryFiles.set(to, getMemoryFile(name));
   memoryFiles.delete(name);
 }
 
 async function remove(name: string) {
   if (isInMemory) return removeFromMemory(name);
-  const [folder, last] = await folderOf(name, false);
-  await folder.removeEntry(last, { recursive: true });
+  const [folder, fileName] = await resolvePath(name, false);
+  await folder.removeEntry(fileName, { recursive: true });
 }
 
 async function move(name: string, to: string) {
   if (isInMemory) return moveInMemory(name, to);
-  const [from, last] = await folderOf(name, false);
-  const [folder, target] = await folderOf(to, true);
+  const [from, fileName] = await resolvePath(name, false);
+  const [folder, target] = await resolvePath(to, true);
   await folder.removeEntry(target).catch(() => {}); // usually there is nothing yet
-  const entry = (await from.getFileHandle(last)) as FileEntry;
+  const entry = (await from.getFileHandle(fileName)) as FileEntry;
   if (entry.move) return entry.move(folder, target);
-  await using(to, async (copy) => {
+  await withFile(to, async (copy) => {
     const file = await entry.getFile();
     const reader = file.stream().getReader();
-    let at = 0;
+    let offset = 0;
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
-      at += put(copy, value, at);
+      offset += writeAt(copy, value, offset);
     }
   });
-  await from.removeEntry(last);
+  await from.removeEntry(fileName);
 }
 
 /** Large pieces, because every read of a picked file is expensive. */
-const KEPT_AT_ONCE = 8 * 1024 * 1024;
+const IMPORT_CHUNK_BYTES = 8 * 1024 * 1024;
 
-async function keep(name: string, blob: Blob): Promise<Result> {
+async function importBlob(name: string, blob: Blob): Promise<Result> {
   if (isInMemory) {
     memoryFiles.set(name, blob); // it exists as long as the page does
     return { size: blob.size };
   }
-  return using(name, async (file) => {
+  return withFile(name, async (file) => {
     file.truncate(0);
-    for (let at = 0; at < blob.size; at += KEPT_AT_ONCE) {
-      const piece = await blob.slice(at, at + KEPT_AT_ONCE).arrayBuffer();
-      put(file, new Uint8Array(piece), at);
+    for (let offset = 0; offset < blob.size; offset += IMPORT_CHUNK_BYTES) {
+      const chunk = await blob.slice(offset, offset + IMPORT_CHUNK_BYTES).arrayBuffer();
+      writeAt(file, new Uint8Array(chunk), offset);
     }
     return { size: file.getSize() };
   });
@@ -206,24 +206,24 @@ async function keep(name: string, blob: Blob): Promise<Result> {
 
 async function fetchInto(
   id: number,
-  { url, headers, name, offset }: FetchRequest & TransferTerms,
+  { url, headers, name, offset }: FetchRequest & TransferParams,
   signal: AbortSignal,
 ): Promise<Result> {
   const response = await fetch(url, { headers, signal });
   if (!response.ok || !response.body) return { status: response.status };
-  return using(name, async (file) => {
+  return withFile(name, async (file) => {
     // A server may send the whole file although a range was requested.
     let at = response.status === 206 ? offset : 0;
-    const begun = at;
+    const start = at;
     file.truncate(at);
     const reader = response.body!.getReader();
-    const pause = createPeriodicYield(); // otherwise a fast network would block all other file access
+    const yieldPeriodically = createPeriodicYield(); // otherwise a fast network would block all other file access
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
-      at += put(file, value, at);
-      await pause();
-      answer({ id, progress: at - begun });
+      at += writeAt(file, value, at);
+      await yieldPeriodically();
+      respond({ id, progress: at - start });
     }
     return { status: response.status, size: file.getSize() };
   });
@@ -233,13 +233,13 @@ async function fetchInto(
 let scratch = new Uint8Array(0);
 
 /** Does not copy a finished file. One that is still being written has to be read through its open handle. */
-async function pieceOf(name: string, start: number, end: number): Promise<Blob> {
-  if (!opened.has(name)) {
-    if (isInMemory) return lookUp(name).slice(start, end);
-    const [folder, last] = await folderOf(name, false);
-    return (await (await folder.getFileHandle(last)).getFile()).slice(start, end);
+async function getSlice(name: string, start: number, end: number): Promise<Blob> {
+  if (!openFiles.has(name)) {
+    if (isInMemory) return getMemoryFile(name).slice(start, end);
+    const [folder, fileName] = await resolvePath(name, false);
+    return (await (await folder.getFileHandle(fileName)).getFile()).slice(start, end);
   }
-  return using(name, (file) => {
+  return withFile(name, (file) => {
     if (scratch.length < end - start) scratch = new Uint8Array(end - start);
     const bytes = scratch.subarray(0, end - start);
     return new Blob([bytes.subarray(0, file.read(bytes, { at: start }))]);
@@ -248,90 +248,90 @@ async function pieceOf(name: string, start: number, end: number): Promise<Blob> 
 
 async function send(
   id: number,
-  { url, headers, name, start, end }: SendRequest & TransferTerms,
+  { url, headers, name, start, end }: SendRequest & TransferParams,
   signal: AbortSignal,
 ): Promise<Result> {
-  const piece = await pieceOf(name, start, end);
+  const chunk = await getSlice(name, start, end);
   signal.throwIfAborted();
   return new Promise((resolve, reject) => {
     // Only this older API reports upload progress.
     const request = new XMLHttpRequest();
     request.open('PUT', url);
     for (const [header, value] of Object.entries(headers)) request.setRequestHeader(header, value);
-    request.upload.onprogress = ({ loaded }) => answer({ id, progress: loaded });
+    request.upload.onprogress = ({ loaded }) => respond({ id, progress: loaded });
     request.onload = () => resolve({ status: request.status });
     request.onerror = () => reject(new TypeError('Network request failed'));
     request.onabort = () => reject(signal.reason);
     signal.addEventListener('abort', () => request.abort());
-    request.send(piece);
+    request.send(chunk);
   });
 }
 
-async function transferring<T>(number: number, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
-  const abort = new AbortController();
-  transfers.set(number, abort);
+async function withAbortSignal<T>(number: number, callback: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  const controller = new AbortController();
+  transfers.set(number, controller);
   try {
-    return await work(abort.signal);
+    return await callback(controller.signal);
   } finally {
     transfers.delete(number);
   }
 }
 
-async function serve(id: number, request: FileRequest): Promise<Result> {
+async function handleRequest(id: number, request: FileRequest): Promise<Result> {
   switch (request.op) {
     case 'open':
-      return { size: (await take(request.name)).getSize() };
+      return { size: (await acquire(request.name)).getSize() };
     case 'close':
       await release(request.name);
       return {};
     case 'read':
       return { bytes: await read(request.name, request.offset, request.length) };
-    case 'readPiece':
-      return { bytes: await readPiece(request.name, request.offset, request.length) };
+    case 'readSlice':
+      return { bytes: await readSlice(request.name, request.offset, request.length) };
     case 'write':
-      return using(request.name, (file) => {
-        put(file, request.bytes, request.offset);
+      return withFile(request.name, (file) => {
+        writeAt(file, request.bytes, request.offset);
         return { size: file.getSize() };
       });
     case 'delete':
       await remove(request.name);
       return {};
-    case 'lookUp':
-      return { file: lookUp(request.name) };
+    case 'getFile':
+      return { file: getMemoryFile(request.name) };
     case 'move':
       await move(request.name, request.to);
       return {};
-    case 'keep':
-      return keep(request.name, request.blob);
-    case 'lend':
+    case 'import':
+      return importBlob(request.name, request.blob);
+    case 'addSource':
       sources.set(request.source, request.blob);
       return {};
     case 'readSource': {
       const { source, offset, length } = request;
-      const piece = sources.get(source)!.slice(offset, offset + length);
-      return { bytes: new Uint8Array(await piece.arrayBuffer()) };
+      const chunk = sources.get(source)!.slice(offset, offset + length);
+      return { bytes: new Uint8Array(await chunk.arrayBuffer()) };
     }
-    case 'giveBack':
+    case 'removeSource':
       sources.delete(request.source);
       return {};
     case 'fetch':
-      return transferring(request.transfer, (signal) => fetchInto(id, request, signal));
+      return withAbortSignal(request.transfer, (signal) => fetchInto(id, request, signal));
     case 'send':
-      return transferring(request.transfer, (signal) => send(id, request, signal));
+      return withAbortSignal(request.transfer, (signal) => send(id, request, signal));
     case 'abort':
       transfers.get(request.transfer)?.abort();
       return {};
   }
 }
 
-function answer(message: FileResponse) {
+function respond(message: FileResponse) {
   (self as unknown as Worker).postMessage(message, message.bytes ? [message.bytes.buffer] : []);
 }
 
-self.onmessage = ({ data }: MessageEvent<FileRequest & FilePlace & { id: number }>) => {
+self.onmessage = ({ data }: MessageEvent<FileRequest & StorageMode & { id: number }>) => {
   ({ isInMemory } = data);
-  serve(data.id, data).then(
-    (result) => answer({ id: data.id, ...result }),
-    ({ name, message }: Error) => answer({ id: data.id, error: { name, message } }),
+  handleRequest(data.id, data).then(
+    (result) => respond({ id: data.id, ...result }),
+    ({ name, message }: Error) => respond({ id: data.id, error: { name, message } }),
   );
 };

@@ -35,9 +35,9 @@ export async function openStoredFile(name: string): Promise<OpenFile> {
     size: () => bytes().length,
     read: async (offset, length) => bytes().slice(offset, offset + length),
     async write(offset, added) {
-      const before = bytes();
-      const grown = new Uint8Array(Math.max(before.length, offset + added.length));
-      grown.set(before);
+      const current = bytes();
+      const grown = new Uint8Array(Math.max(current.length, offset + added.length));
+      grown.set(current);
       grown.set(added, offset);
       put(name, grown);
     },
@@ -103,13 +103,13 @@ export async function fetchInto(
   const response = await fetch(url, { headers, signal });
   if (!response.ok || !response.body) return response.status;
   const file = await openStoredFile(name);
-  let at = response.status === 206 ? offset : 0;
-  const begun = at;
-  put(name, (files.get(name)?.bytes ?? new Uint8Array()).slice(0, at));
+  let position = response.status === 206 ? offset : 0;
+  const start = position;
+  put(name, (files.get(name)?.bytes ?? new Uint8Array()).slice(0, position));
   for await (const bytes of response.body as unknown as AsyncIterable<Uint8Array>) {
-    await file.write(at, bytes);
-    at += bytes.length;
-    onProgress?.(at - begun);
+    await file.write(position, bytes);
+    position += bytes.length;
+    onProgress?.(position - start);
   }
   return response.status;
 }

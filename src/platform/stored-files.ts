@@ -9,24 +9,24 @@ import {
 } from 'expo-file-system';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
 
-const COPY_AT_ONCE = 4 * 1024 * 1024;
+const COPY_CHUNK_BYTES = 4 * 1024 * 1024;
 
-const fileOf = (name: string) => new File(Paths.cache, ...name.split('/'));
+const getFile = (name: string) => new File(Paths.cache, ...name.split('/'));
 
 export const storedFilesReady: Promise<void> = Promise.resolve();
 
 /** Only browsers may be unable to store files. */
 export const areFilesInMemory = () => false;
 
-const described = (name: string, file: File): StoredFile => ({
+const toStoredFile = (name: string, file: File): StoredFile => ({
   name,
   size: file.size ?? 0,
   changedAt: file.modificationTime ?? 0,
 });
 
 export function findStoredFile(name: string): StoredFile | null {
-  const file = fileOf(name);
-  return file.exists ? described(name, file) : null;
+  const file = getFile(name);
+  return file.exists ? toStoredFile(name, file) : null;
 }
 
 /** Lists the files in a folder and its subfolders. */
@@ -35,7 +35,7 @@ export function listStoredFiles(folder: string): StoredFile[] {
   if (!directory.exists) return [];
   return directory.list().flatMap((entry) => {
     const name = `${folder}/${entry.name}`;
-    return entry instanceof File ? described(name, entry) : listStoredFiles(name);
+    return entry instanceof File ? toStoredFile(name, entry) : listStoredFiles(name);
   });
 }
 
@@ -43,33 +43,33 @@ export function listStoredFiles(folder: string): StoredFile[] {
 export const listLooseFiles = (): StoredFile[] =>
   new Directory(Paths.cache)
     .list()
-    .flatMap((entry) => (entry instanceof File ? described(entry.name, entry) : []));
+    .flatMap((entry) => (entry instanceof File ? toStoredFile(entry.name, entry) : []));
 
 /** Copies of picked, captured, recorded or shared files. No one deletes them, as other apps may read them. */
-const LEFT_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-over'];
-const LEFT_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
+const LEFTOVER_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-over'];
+const LEFTOVER_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 
 export function isLeftoverCopy(uri: string): boolean {
   const cache = getPersistentFileUri('-').slice(0, -1);
   if (!uri.startsWith(cache)) return false;
   const name = uri.slice(cache.length);
-  return LEFT_FILE.test(name) || LEFT_FOLDERS.some((folder) => name.startsWith(`${folder}/`));
+  return LEFTOVER_FILE.test(name) || LEFTOVER_FOLDERS.some((folder) => name.startsWith(`${folder}/`));
 }
 
 export const listLeftoverCopies = (): StoredFile[] => [
-  ...listLooseFiles().filter(({ name }) => LEFT_FILE.test(name)),
-  ...LEFT_FOLDERS.flatMap(listStoredFiles),
+  ...listLooseFiles().filter(({ name }) => LEFTOVER_FILE.test(name)),
+  ...LEFTOVER_FOLDERS.flatMap(listStoredFiles),
 ];
 
 export async function openStoredFile(name: string): Promise<OpenFile> {
-  const file = fileOf(name);
+  const file = getFile(name);
   if (!file.exists) file.create({ intermediates: true });
-  return handleOf(file, FileMode.ReadWrite);
+  return openHandle(file, FileMode.ReadWrite);
 }
 
 /** Reads a piece of an existing file, even while the file grows. Returns fewer bytes at its end. */
 export async function readStoredFile(name: string, offset: number, length: number): Promise<Uint8Array> {
-  const file = handleOf(fileOf(name), FileMode.ReadOnly);
+  const file = openHandle(getFile(name), FileMode.ReadOnly);
   try {
     return await file.read(offset, length);
   } finally {
@@ -77,35 +77,35 @@ export async function readStoredFile(name: string, offset: number, length: numbe
   }
 }
 
-function handleOf(file: File, mode: FileMode): OpenFile {
+function openHandle(file: File, mode: FileMode): OpenFile {
   const handle = file.open(mode);
   // Setting the offset and the operation belong together: another operation must not move the offset in
   // between.
-  let last: Promise<unknown> = Promise.resolve();
-  const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
-    const run = last.then(work);
-    last = run.catch(() => {});
+  let lastOperation: Promise<unknown> = Promise.resolve();
+  const enqueue = <T>(operation: () => Promise<T>): Promise<T> => {
+    const run = lastOperation.then(operation);
+    lastOperation = run.catch(() => {});
     return run;
   };
   return {
     size: () => handle.size ?? 0,
     read: (offset, length) =>
-      inTurn(() => {
+      enqueue(() => {
         handle.offset = offset;
         return handle.readBytes(length);
       }),
     write: (offset, bytes) =>
-      inTurn(() => {
+      enqueue(() => {
         handle.offset = offset;
         return handle.writeBytes(bytes);
       }),
-    close: () => inTurn(async () => handle.close()),
+    close: () => enqueue(async () => handle.close()),
   };
 }
 
 /** Deletes a file or a whole folder, if it exists. */
 export async function deleteStoredFile(name: string): Promise<void> {
-  const file = fileOf(name);
+  const file = getFile(name);
   if (file.exists) return file.delete();
   const directory = new Directory(Paths.cache, ...name.split('/'));
   if (directory.exists) directory.delete();
@@ -113,14 +113,14 @@ export async function deleteStoredFile(name: string): Promise<void> {
 
 /** Replaces an existing file. */
 export async function moveStoredFile(name: string, to: string): Promise<void> {
-  const target = fileOf(to);
+  const target = getFile(to);
   if (!target.parentDirectory.exists) target.parentDirectory.create({ intermediates: true });
-  await fileOf(name).move(target, { overwrite: true });
+  await getFile(name).move(target, { overwrite: true });
 }
 
 /** Returns the URI synchronously. */
 export function getStoredFileUriSync(name: string): string | null {
-  const file = fileOf(name);
+  const file = getFile(name);
   return file.exists ? file.uri : null;
 }
 
@@ -128,28 +128,28 @@ export function getStoredFileUriSync(name: string): string | null {
 export const getStoredFileUri = async (name: string): Promise<string | null> => getStoredFileUriSync(name);
 
 /** Returns a URI for `openSource` that is valid as long as the file exists. */
-export const getPersistentFileUri = (name: string): string => fileOf(name).uri;
+export const getPersistentFileUri = (name: string): string => getFile(name).uri;
 
 /** Opens a picked or recorded file. Returns null if its URI is no longer valid. */
 export async function openSource(uri: string): Promise<SourceFile | null> {
   const file = new File(uri);
-  return file.exists ? handleOf(file, FileMode.ReadOnly) : null;
+  return file.exists ? openHandle(file, FileMode.ReadOnly) : null;
 }
 
 /** Stores a picked file on the device. */
 export async function importFile(uri: string, name: string): Promise<void> {
   const source = new File(uri);
   if (!source.exists) throw new Error('Source file not found');
-  const target = fileOf(name);
+  const target = getFile(name);
   if (!target.parentDirectory.exists) target.parentDirectory.create({ intermediates: true });
   await source.copy(target, { overwrite: true });
 }
 
-async function copyPiece(from: string, [start, end]: [number, number], to: string, offset: number) {
+async function copyRange(from: string, [start, end]: [number, number], to: string, offset: number) {
   const [source, target] = await Promise.all([openStoredFile(from), openStoredFile(to)]);
   try {
-    for (let at = start; at < end; at += COPY_AT_ONCE) {
-      const bytes = await source.read(at, Math.min(COPY_AT_ONCE, end - at));
+    for (let at = start; at < end; at += COPY_CHUNK_BYTES) {
+      const bytes = await source.read(at, Math.min(COPY_CHUNK_BYTES, end - at));
       await target.write(offset + at - start, bytes);
     }
   } finally {
@@ -158,14 +158,14 @@ async function copyPiece(from: string, [start, end]: [number, number], to: strin
 }
 
 /** The package does not always report that an aborted transfer has ended. */
-async function untilStopped<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
+async function rejectOnAbort<T>(transfer: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
   let stop = () => {};
   const stopped = new Promise<never>((_, reject) => {
     stop = () => reject(new Error('the transfer was stopped'));
   });
   signal?.addEventListener('abort', stop);
   try {
-    return await Promise.race([work, stopped]);
+    return await Promise.race([transfer, stopped]);
   } finally {
     signal?.removeEventListener('abort', stop);
   }
@@ -180,9 +180,9 @@ export async function fetchInto(
   url: string,
   name: string,
   offset: number,
-  { headers: { Range: _ofThePackage, ...headers } = {}, onProgress, signal }: TransferOptions = {},
+  { headers: { Range: _range, ...headers } = {}, onProgress, signal }: TransferOptions = {},
 ): Promise<number> {
-  const file = fileOf(name);
+  const file = getFile(name);
   if (!file.parentDirectory.exists) file.parentDirectory.create({ intermediates: true });
   const options: DownloadTaskOptions = {
     headers,
@@ -191,13 +191,13 @@ export async function fetchInto(
     onProgress: ({ bytesWritten }) => onProgress?.(bytesWritten - offset),
   };
   // The package requests the rest on its own, and starts over if it receives the whole file instead.
-  const rest = { url, fileUri: file.uri, isDirectory: false, resumeData: String(offset) };
+  const resumeState = { url, fileUri: file.uri, isDirectory: false, resumeData: String(offset) };
   const download =
     offset > 0
-      ? DownloadTask.fromSavable(rest, options).resumeAsync()
+      ? DownloadTask.fromSavable(resumeState, options).resumeAsync()
       : new DownloadTask(url, file, options).downloadAsync();
   try {
-    if (!(await untilStopped(download, signal))) throw new Error('stream download paused');
+    if (!(await rejectOnAbort(download, signal))) throw new Error('stream download paused');
     return offset > 0 ? 206 : 200;
   } catch (error) {
     const [, status] = /HTTP (\d{3})/.exec(String(error)) ?? [];
@@ -214,23 +214,23 @@ export async function uploadStoredFile(
   { headers, onProgress, signal }: TransferOptions = {},
 ): Promise<number> {
   const isWhole = start === 0 && end === findStoredFile(name)?.size;
-  const piece = isWhole ? name : `${name}.${start}.slice`;
+  const sliceName = isWhole ? name : `${name}.${start}.slice`;
   try {
     if (!isWhole) {
-      await deleteStoredFile(piece);
-      await copyPiece(name, [start, end], piece, 0);
+      await deleteStoredFile(sliceName);
+      await copyRange(name, [start, end], sliceName, 0);
     }
-    const task = new UploadTask(fileOf(piece), url, {
+    const task = new UploadTask(getFile(sliceName), url, {
       httpMethod: 'PUT',
       headers,
       signal,
       sessionType: 'foreground',
       onProgress: ({ bytesSent }) => onProgress?.(bytesSent),
     });
-    return (await untilStopped(task.uploadAsync(), signal)).status;
+    return (await rejectOnAbort(task.uploadAsync(), signal)).status;
   } catch (error) {
     throw asTransferError(error);
   } finally {
-    if (!isWhole) await deleteStoredFile(piece);
+    if (!isWhole) await deleteStoredFile(sliceName);
   }
 }

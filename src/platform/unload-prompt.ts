@@ -1,2 +1,2 @@
 /** Only browsers ask before closing a page. */
-export function setUnloadPrompt(_asks: boolean) {}
+export function setUnloadPrompt(_isEnabled: boolean) {}

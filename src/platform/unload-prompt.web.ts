@@ -1,7 +1,7 @@
-const ask = (event: Event) => event.preventDefault();
+const preventUnload = (event: Event) => event.preventDefault();
 
 /** Sets whether the browser asks before it closes or reloads the page. */
-export function setUnloadPrompt(asks: boolean) {
-  if (asks) window.addEventListener('beforeunload', ask);
-  else window.removeEventListener('beforeunload', ask);
+export function setUnloadPrompt(isEnabled: boolean) {
+  if (isEnabled) window.addEventListener('beforeunload', preventUnload);
+  else window.removeEventListener('beforeunload', preventUnload);
 }

@@ -4,11 +4,11 @@ import { useEffect, useState } from 'react';
 export function useHasInteracted(): boolean {
   const [isUsed, setUsed] = useState(false);
   useEffect(() => {
-    const ended = new AbortController();
+    const controller = new AbortController();
     for (const event of ['focusin', 'input']) {
-      addEventListener(event, () => setUsed(true), { once: true, signal: ended.signal }); // autofill only triggers `input`
+      addEventListener(event, () => setUsed(true), { once: true, signal: controller.signal }); // autofill only triggers `input`
     }
-    return () => ended.abort();
+    return () => controller.abort();
   }, []);
   return isUsed;
 }

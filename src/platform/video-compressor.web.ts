@@ -1,7 +1,7 @@
 /** Browsers send videos unchanged. */
 export async function compressVideo(
   _uri: string,
-  _onProgress: (part: number) => void,
+  _onProgress: (fraction: number) => void,
 ): Promise<string | null> {
   return null;
 }

@@ -3,7 +3,7 @@ import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameOptions } from 
 type CapturableVideo = HTMLVideoElement & { captureStream?(): MediaStream };
 
 /** Returns null if the video has no image there. Rejects if it cannot be played, or not in time. */
-export async function takeVideoFrame(uri: string, wish: VideoFrameOptions): Promise<VideoFrame | null> {
+export async function takeVideoFrame(uri: string, options: VideoFrameOptions): Promise<VideoFrame | null> {
   const video: CapturableVideo = document.createElement('video');
   video.muted = true;
   video.playsInline = true;
@@ -11,14 +11,14 @@ export async function takeVideoFrame(uri: string, wish: VideoFrameOptions): Prom
   video.src = uri;
   const signal = AbortSignal.timeout(VIDEO_FRAME_TIMEOUT_MS);
   try {
-    await heard(video, 'loadeddata', signal);
+    await waitForEvent(video, 'loadeddata', signal);
     const durationSeconds = Number.isFinite(video.duration) ? video.duration : 0;
-    const moment = Math.min(wish.atSeconds, durationSeconds / 2);
-    if (moment > 0) {
-      video.currentTime = moment;
-      await heard(video, 'seeked', signal);
+    const time = Math.min(options.atSeconds, durationSeconds / 2);
+    if (time > 0) {
+      video.currentTime = time;
+      await waitForEvent(video, 'seeked', signal);
     }
-    const frame = draw(video, wish);
+    const frame = draw(video, options);
     return frame && { ...frame, durationSeconds, hasSound: hasSound(video) };
   } finally {
     video.removeAttribute('src');
@@ -26,7 +26,11 @@ export async function takeVideoFrame(uri: string, wish: VideoFrameOptions): Prom
   }
 }
 
-function heard(video: HTMLVideoElement, event: 'loadeddata' | 'seeked', signal: AbortSignal): Promise<void> {
+function waitForEvent(
+  video: HTMLVideoElement,
+  event: 'loadeddata' | 'seeked',
+  signal: AbortSignal,
+): Promise<void> {
   return new Promise((resolve, reject) => {
     video.addEventListener(event, () => resolve(), { once: true });
     video.addEventListener('error', () => reject(new Error(video.error?.message || 'no video')), {

@@ -54,7 +54,7 @@ export class FakeStream {
   }
 
   removeTrack(track: FakeTrack) {
-    this.tracks = this.tracks.filter((own) => own !== track);
+    this.tracks = this.tracks.filter((other) => other !== track);
   }
 }
 
@@ -211,7 +211,7 @@ export async function switchCameraLens(track: MediaStreamTrack): Promise<Switche
   const lens = (track as unknown as FakeTrack).lens === 'front' ? 'back' : 'front';
   track.stop();
   await devices.whenAsked();
-  const turned = new FakeTrack('video', lens);
-  devices.tracks.push(turned);
-  return { track: turned as unknown as MediaStreamTrack, lens };
+  const newTrack = new FakeTrack('video', lens);
+  devices.tracks.push(newTrack);
+  return { track: newTrack as unknown as MediaStreamTrack, lens };
 }

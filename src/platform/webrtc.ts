@@ -28,10 +28,10 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
 /** Asks the user for permission first. In a browser without a camera, the stream contains only sound. */
 export async function capture({ audio, video }: CaptureOptions): Promise<CaptureResult> {
   const { RECORD_AUDIO, CAMERA } = PermissionsAndroid.PERMISSIONS;
-  const wanted: Permission[] = [...(audio ? [RECORD_AUDIO] : []), ...(video ? [CAMERA] : [])];
-  const answers = await PermissionsAndroid.requestMultiple(wanted);
-  if (audio && answers[RECORD_AUDIO] !== 'granted') return { refused: 'microphone' };
-  if (video && answers[CAMERA] !== 'granted') return { refused: 'camera' };
+  const permissions: Permission[] = [...(audio ? [RECORD_AUDIO] : []), ...(video ? [CAMERA] : [])];
+  const results = await PermissionsAndroid.requestMultiple(permissions);
+  if (audio && results[RECORD_AUDIO] !== 'granted') return { refused: 'microphone' };
+  if (video && results[CAMERA] !== 'granted') return { refused: 'camera' };
   const stream = await webrtc().mediaDevices.getUserMedia({ audio, video } as object);
   return { stream: stream as unknown as MediaStream };
 }

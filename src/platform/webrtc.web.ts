@@ -1,4 +1,4 @@
-import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
+import { getLens, listCameras, openCamera, openTrack } from './browser-devices';
 import type { CaptureOptions, CaptureResult, SwitchedCamera } from './webrtc-types';
 
 /** Some browsers do not support calls, or have them disabled. */
@@ -22,9 +22,9 @@ export async function capture({ audio, video }: CaptureOptions): Promise<Capture
       throw error;
     }
     // Browsers do not report which of the two failed.
-    const heard = await capture({ audio });
-    if (!isRefused || 'refused' in heard) return heard;
-    releaseStream(heard.stream);
+    const audioResult = await capture({ audio });
+    if (!isRefused || 'refused' in audioResult) return audioResult;
+    releaseStream(audioResult.stream);
     return { refused: 'camera' };
   }
 }
@@ -52,11 +52,11 @@ export async function switchCameraLens(
   video: MediaTrackConstraints,
 ): Promise<SwitchedCamera | null> {
   if (!(await hasOtherCamera())) return null;
-  const before = track.getSettings().deviceId;
-  const lens = lensOf(track) === 'back' ? 'front' : 'back';
+  const previousDeviceId = track.getSettings().deviceId;
+  const lens = getLens(track) === 'back' ? 'front' : 'back';
   track.stop(); // many phones open only one camera at a time
-  const turned = await openCamera(lens, video, before).catch(() =>
-    openTrack({ video: { ...video, deviceId: before } }),
+  const newTrack = await openCamera(lens, video, previousDeviceId).catch(() =>
+    openTrack({ video: { ...video, deviceId: previousDeviceId } }),
   );
-  return { track: turned, lens: lensOf(turned) };
+  return { track: newTrack, lens: getLens(newTrack) };
 }

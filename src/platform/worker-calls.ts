@@ -15,9 +15,9 @@ interface CallOptions {
   onProgress?(progress: number): void;
 }
 
-interface Caller<Answer> extends CallOptions {
-  asked: object;
-  resolve(answer: Answer): void;
+interface PendingCall<Response> extends CallOptions {
+  message: object;
+  resolve(response: Response): void;
   reject(error: Error): void;
 }
 
@@ -26,8 +26,8 @@ interface Caller<Answer> extends CallOptions {
  * version takes over. Chromium then loses that worker without an error. If there is no response within this
  * time, another worker is started, which gets twice the time.
  */
-const FIRST_SIGN_MS = 10_000;
-const LAST_SIGN_MS = 40_000;
+const FIRST_RESPONSE_TIMEOUT_MS = 10_000;
+const MAX_RESPONSE_TIMEOUT_MS = 40_000;
 const STEPS = 10;
 
 /**
@@ -37,61 +37,61 @@ const rebuildError = ({ name, message }: { name: string; message: string }): Err
   name === 'TypeError' ? new TypeError(message) : Object.assign(new Error(message), { name });
 
 /** Sends requests to a worker, which is started with the first request, and again after a crash. */
-export function createWorkerCalls<Answer extends WorkerResponse>(start: () => Worker) {
+export function createWorkerCalls<Response extends WorkerResponse>(start: () => Worker) {
   let worker: Worker | null = null;
-  let hasBegun = false;
+  let hasResponded = false;
   let lastId = 0;
-  const waiting = new Map<number, Caller<Answer>>();
+  const pendingCalls = new Map<number, PendingCall<Response>>();
   onEnterBackForwardCache(() => worker?.terminate()); // it stays set, so that no other worker is started: the page will reload
 
-  function begin(limitMs = FIRST_SIGN_MS): Worker {
-    const started = start();
-    hasBegun = false;
-    const startAnother = () => {
-      clearInterval(limit);
+  function startWorker(limitMs = FIRST_RESPONSE_TIMEOUT_MS): Worker {
+    const newWorker = start();
+    hasResponded = false;
+    const restart = () => {
+      clearInterval(timeout);
       if (!navigator.serviceWorker?.controller) return; // a slow connection may take its time
-      if (limitMs === LAST_SIGN_MS) return void started.dispatchEvent(new Event('error'));
-      started.terminate();
-      worker = begin(limitMs * 2);
-      for (const { asked } of waiting.values()) worker.postMessage(asked);
+      if (limitMs === MAX_RESPONSE_TIMEOUT_MS) return void newWorker.dispatchEvent(new Event('error'));
+      newWorker.terminate();
+      worker = startWorker(limitMs * 2);
+      for (const { message } of pendingCalls.values()) worker.postMessage(message);
     };
     // In steps: after the device has slept, only one of them ends immediately, and pending responses arrive
     // during the others.
     let steps = 0;
-    const limit = setInterval(() => {
+    const timeout = setInterval(() => {
       steps += 1;
-      if (steps === STEPS) startAnother();
+      if (steps === STEPS) restart();
     }, limitMs / STEPS);
-    started.onmessage = ({ data }: MessageEvent<Answer>) => {
-      hasBegun = true;
-      clearInterval(limit);
-      const caller = waiting.get(data.id);
+    newWorker.onmessage = ({ data }: MessageEvent<Response>) => {
+      hasResponded = true;
+      clearInterval(timeout);
+      const caller = pendingCalls.get(data.id);
       if (data.progress !== undefined) return caller?.onProgress?.(data.progress);
-      waiting.delete(data.id);
+      pendingCalls.delete(data.id);
       if (data.error) caller?.reject(rebuildError(data.error));
       else caller?.resolve(data);
     };
-    started.onerror = () => {
-      clearInterval(limit);
-      if (!hasBegun) reportScriptFailure(false); // every request tries again, even one for an image that has just appeared
-      started.terminate(); // releases what it holds for the next one
+    newWorker.onerror = () => {
+      clearInterval(timeout);
+      if (!hasResponded) reportScriptFailure(false); // every request tries again, even one for an image that has just appeared
+      newWorker.terminate(); // releases what it holds for the next one
       worker = null;
-      for (const { reject } of waiting.values()) reject(new Error('the worker has crashed'));
-      waiting.clear();
+      for (const { reject } of pendingCalls.values()) reject(new Error('the worker has crashed'));
+      pendingCalls.clear();
     };
-    started.postMessage({ id: 0 }); // an empty request: every worker responds immediately, if only with an error
-    return started;
+    newWorker.postMessage({ id: 0 }); // an empty request: every worker responds immediately, if only with an error
+    return newWorker;
   }
 
-  return (question: object, { given = [], onProgress }: CallOptions = {}): Promise<Answer> => {
-    worker ??= begin();
+  return (request: object, { given: transfer = [], onProgress }: CallOptions = {}): Promise<Response> => {
+    worker ??= startWorker();
     const id = ++lastId;
-    const asked = { ...question, id };
-    const answer = new Promise<Answer>((resolve, reject) =>
-      waiting.set(id, { asked, resolve, reject, onProgress }),
+    const message = { ...request, id };
+    const response = new Promise<Response>((resolve, reject) =>
+      pendingCalls.set(id, { message, resolve, reject, onProgress }),
     );
-    worker.postMessage(asked, hasBegun ? given : []); // another worker may have to receive the same request
-    return answer;
+    worker.postMessage(message, hasResponded ? transfer : []); // another worker may have to receive the same request
+    return response;
   };
 }
 

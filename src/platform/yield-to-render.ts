@@ -4,12 +4,12 @@ import { getAppState, onAppStateChange } from './app-state';
 export function yieldToRender(ms: number): Promise<void> {
   if (getAppState() !== 'active') return Promise.resolve();
   return new Promise((resolve) => {
-    const end = () => {
+    const finish = () => {
       clearTimeout(timer);
       stopListening();
       resolve();
     };
-    const timer = setTimeout(end, ms);
-    const stopListening = onAppStateChange(end);
+    const timer = setTimeout(finish, ms);
+    const stopListening = onAppStateChange(finish);
   });
 }

@@ -17,17 +17,17 @@ import {
 } from './api-client';
 import { setAccessToken } from './secure-vault';
 
-type Answer = { status: number; body?: string; date?: Date; delayMs?: number };
-type Seen = { method?: string; token?: string; body: string };
+type TestResponse = { status: number; body?: string; date?: Date; delayMs?: number };
+type ReceivedRequest = { method?: string; token?: string; body: string };
 
-let answer: (request: IncomingMessage, body: string) => Answer;
-let seen: Seen[] = [];
+let respond: (request: IncomingMessage, body: string) => TestResponse;
+let received: ReceivedRequest[] = [];
 
 const server = createServer(async (request, response) => {
   let body = '';
   for await (const chunk of request) body += chunk;
-  seen.push({ method: request.method, token: request.headers.authorization, body });
-  const { status, body: text, date = new Date(), delayMs = 0 } = answer(request, body);
+  received.push({ method: request.method, token: request.headers.authorization, body });
+  const { status, body: text, date = new Date(), delayMs = 0 } = respond(request, body);
   setTimeout(() => response.writeHead(status, { date: date.toUTCString() }).end(text), delayMs);
 });
 
@@ -37,8 +37,8 @@ beforeAll(async () => {
 });
 afterAll(() => void server.close());
 beforeEach(() => {
-  seen = [];
-  answer = () => ({ status: 200, body: '{}' });
+  received = [];
+  respond = () => ({ status: 200, body: '{}' });
   setActiveAccountScope(null);
 });
 afterEach(() => {
@@ -53,13 +53,13 @@ function makeToken(name: string, lifeSeconds: number) {
   return `head.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.sign`;
 }
 
-const LONG = 3600;
+const LONG_LIFE_SECONDS = 3600;
 
 test.each([
   [200, '{"a":1}', { a: 1 }],
   [204, undefined, undefined],
 ])('a response with status %i returns its body', async (status, body, result) => {
-  answer = () => ({ status, body });
+  respond = () => ({ status, body });
   expect(await apiClient.get('/x')).toEqual(result);
 });
 
@@ -70,16 +70,16 @@ test.each([
   [undefined, ''],
 ])('posting %j sends the text %j', async (body, text) => {
   await apiClient.post('/x', body);
-  expect(seen[0]).toMatchObject({ method: 'POST', body: text });
+  expect(received[0]).toMatchObject({ method: 'POST', body: text });
 });
 
 test('parallel 401 responses cause one refresh, and each request is repeated once with the new token', async () => {
-  await setAccessToken(makeToken('old', LONG));
-  const fresh = makeToken('fresh', LONG);
+  await setAccessToken(makeToken('old', LONG_LIFE_SECONDS));
+  const fresh = makeToken('fresh', LONG_LIFE_SECONDS);
   const renewal = Promise.withResolvers<boolean>();
   const refresh = vi.fn(() => renewal.promise);
   setUnauthorizedHandler(refresh);
-  answer = ({ headers }) =>
+  respond = ({ headers }) =>
     headers.authorization === `Bearer ${fresh}` ? { status: 204 } : { status: 401, body: '{}' };
   const read = vi.spyOn(Response.prototype, 'json');
   const requests = ['/a', '/b', '/c'].map((path) => apiClient.get(path, { auth: true }));
@@ -91,11 +91,11 @@ test('parallel 401 responses cause one refresh, and each request is repeated onc
   renewal.resolve(true);
   await Promise.all(requests);
   expect(refresh).toHaveBeenCalledTimes(1);
-  expect(seen).toHaveLength(6);
+  expect(received).toHaveLength(6);
 });
 
 test.each([
-  ['repeated', LONG],
+  ['repeated', LONG_LIFE_SECONDS],
   ['sent', 10], // so short that the token is refreshed first
 ])('a request is not %s with the token of a user who signed in meanwhile', async (_how, lifeSeconds) => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60_000 }); // long before the refreshes of other tests
@@ -104,18 +104,18 @@ test.each([
   setActiveAccountScope('first');
   setUnauthorizedHandler(async () => {
     setActiveAccountScope('second');
-    await setAccessToken(makeToken('second', LONG));
+    await setAccessToken(makeToken('second', LONG_LIFE_SECONDS));
     return true;
   });
-  answer = () => ({ status: 401 });
+  respond = () => ({ status: 401 });
   await expect(apiClient.post('/x', { text: 'hi' }, { auth: true })).rejects.toThrow(AccountChangedError);
-  expect(seen.map(({ token }) => token)).toEqual([`Bearer ${first}`]);
+  expect(received.map(({ token }) => token)).toEqual([`Bearer ${first}`]);
 });
 
 test('without auth, a 401 does not start a refresh', async () => {
   const refresh = vi.fn(async () => true);
   setUnauthorizedHandler(refresh);
-  answer = () => ({ status: 401, body: 'no json' });
+  respond = () => ({ status: 401, body: 'no json' });
   await expect(apiClient.get('/x')).rejects.toMatchObject({ status: 401, body: null });
   expect(refresh).not.toHaveBeenCalled();
 });
@@ -126,32 +126,32 @@ test('a token is refreshed shortly before it expires by the server’s clock, at
     return true;
   });
   setUnauthorizedHandler(refresh);
-  const ask = () => apiClient.get('/x', { auth: true });
+  const sendRequest = () => apiClient.get('/x', { auth: true });
 
   await setAccessToken(makeToken('enough', 40));
-  await ask();
+  await sendRequest();
   expect(refresh).not.toHaveBeenCalled();
 
-  answer = () => ({ status: 200, body: '{}', date: new Date(Date.now() + 30_000) });
+  respond = () => ({ status: 200, body: '{}', date: new Date(Date.now() + 30_000) });
   await apiClient.get('/clock'); // the server's clock is ahead: 10 s are left
-  await ask();
-  await ask();
+  await sendRequest();
+  await sendRequest();
   expect(refresh).toHaveBeenCalledTimes(1);
 });
 
 test('a forced update is reported, and the request still fails', async () => {
   const onUpdate = vi.fn();
   setUpdateRequiredHandler(onUpdate);
-  answer = () => ({ status: 426, body: '{"errorCode":"APP_UPDATE_REQUIRED","reason":"old"}' });
+  respond = () => ({ status: 426, body: '{"errorCode":"APP_UPDATE_REQUIRED","reason":"old"}' });
   await expect(apiClient.get('/x')).rejects.toBeInstanceOf(ApiError);
   expect(onUpdate).toHaveBeenCalledExactlyOnceWith(null, { reason: 'old' });
-  answer = () => ({ status: 426, body: '{}' });
+  respond = () => ({ status: 426, body: '{}' });
   await expect(apiClient.get('/x')).rejects.toMatchObject({ status: 426 });
   expect(onUpdate).toHaveBeenCalledTimes(1);
 });
 
 test('a slow server causes a timeout', async () => {
-  answer = () => ({ status: 204, delayMs: 500 });
+  respond = () => ({ status: 204, delayMs: 500 });
   const error = await apiClient.get('/x', { timeoutMs: 50 }).catch((reason: TimeoutError) => reason);
   expect(error).toBeInstanceOf(TimeoutError);
   expect(error).toMatchObject({ timeoutMs: 50 });
@@ -182,14 +182,14 @@ test.each<[string, string | null, RequestOptions, string]>([
     () => 'sent',
     (error) => (isTransientNetworkError(error) ? 'refused' : 'given up'),
   );
-  expect([result, seen.length]).toEqual([outcome, outcome === 'sent' ? 1 : 0]);
+  expect([result, received.length]).toEqual([outcome, outcome === 'sent' ? 1 : 0]);
 });
 
 test('requests about decoy chats never reach the server and are not retried', async () => {
-  const asked = [
+  const requests = [
     apiClient.post('/conversations/decoy-1/read', {}, AUTH_IN_DECOY_MODE),
     apiClient.post('/attachments/a/forward', { targetConversationId: 'decoy-1' }, AUTH_IN_DECOY_MODE),
   ];
-  for (const request of asked) await expect(request).rejects.toMatchObject({ status: 404 });
-  expect(seen).toEqual([]);
+  for (const request of requests) await expect(request).rejects.toMatchObject({ status: 404 });
+  expect(received).toEqual([]);
 });

@@ -84,7 +84,7 @@ let updateRequiredHandler: UpdateRequiredHandler | null = null;
 let refreshInFlight: Promise<boolean> | null = null;
 let lastRefreshAt = 0;
 /** Such a server recognises a repeated request by its id. Others do not, so not every request is repeated. */
-let doesServerKeepAnswers = false;
+let doesServerDeduplicate = false;
 
 export function setUnauthorizedHandler(handler: UnauthorizedHandler) {
   unauthorizedHandler = handler;
@@ -128,7 +128,7 @@ function isAccessTokenExpiring(token: string): boolean {
 }
 
 async function getFreshAccessToken(): Promise<string | null> {
-  const isSamePerson = personWatch();
+  const isSameAccount = createSameAccountCheck();
   const token = await getAccessToken();
   const refreshDue =
     token &&
@@ -136,24 +136,24 @@ async function getFreshAccessToken(): Promise<string | null> {
     isOver(lastRefreshAt, MIN_PROACTIVE_REFRESH_INTERVAL_MS) &&
     isAccessTokenExpiring(token);
   const renewed = refreshDue && (await refreshAccessTokenNow());
-  return renewed && isSamePerson() ? getAccessToken() : token;
+  return renewed && isSameAccount() ? getAccessToken() : token;
 }
 
 /**
  * Returns a check that the account is still the same. A request is never sent with the token of the next
  * account, but one from before the sign-in may be.
  */
-function personWatch(): () => boolean {
+function createSameAccountCheck(): () => boolean {
   return getActiveAccountScope() === null ? () => true : createSignInCheck();
 }
 
 function learnFromHeaders({ headers }: Response) {
   const serverTime = Date.parse(headers.get('date') ?? '');
   if (!Number.isNaN(serverTime)) learnServerTime(serverTime);
-  doesServerKeepAnswers = headers.has('x-answers-kept');
+  doesServerDeduplicate = headers.has('x-answers-kept');
 }
 
-interface Answer {
+interface ParsedResponse {
   status: number;
   ok: boolean;
   /** Null for an error without a body, undefined for 204. */
@@ -161,12 +161,12 @@ interface Answer {
   body: any;
 }
 
-async function send(path: string, options: RequestOptions, token: string | null): Promise<Answer> {
+async function send(path: string, options: RequestOptions, token: string | null): Promise<ParsedResponse> {
   const {
     auth: _auth,
-    isAllowedInDecoyMode: _behindDecoy,
-    isIdempotent: _isRepeatable,
-    idempotencyKey: _wish,
+    isAllowedInDecoyMode: _isAllowedInDecoyMode,
+    isIdempotent: _isIdempotent,
+    idempotencyKey: _idempotencyKey,
     timeoutMs = DEFAULT_TIMEOUT_MS,
     headers,
     signal,
@@ -177,11 +177,11 @@ async function send(path: string, options: RequestOptions, token: string | null)
   if (signal?.aborted) abort();
   signal?.addEventListener('abort', abort);
   let timedOut = false;
-  const giveUp = () => {
+  const handleTimeout = () => {
     timedOut = true;
     abort();
   };
-  let timer = setTimeout(giveUp, timeoutMs);
+  let timer = setTimeout(handleTimeout, timeoutMs);
   try {
     const response = await fetch(settings.apiBaseUrl + path, {
       ...init,
@@ -195,7 +195,7 @@ async function send(path: string, options: RequestOptions, token: string | null)
     });
     learnFromHeaders(response);
     clearTimeout(timer);
-    timer = setTimeout(giveUp, Math.max(timeoutMs, BODY_TIMEOUT_MS));
+    timer = setTimeout(handleTimeout, Math.max(timeoutMs, BODY_TIMEOUT_MS));
     const { status, ok } = response;
     if (status === 204) return { status, ok, body: undefined };
     return { status, ok, body: await (ok ? response.json() : response.json().catch(() => null)) };
@@ -224,20 +224,20 @@ function guardAccount(path: string, { auth, isAllowedInDecoyMode, body }: Reques
 
 /** Rejects if another account or the decoy chats are active when the response arrives. */
 function request<T>(path: string, options: RequestOptions): Promise<T> {
-  const isForShown = options.auth && !options.isAllowedInDecoyMode && getActiveAccountScope() !== null;
-  const answer = ask<T>(path, options);
-  return isForShown ? answer.finally(createAccountGuard()) : answer;
+  const isTiedToAccount = options.auth && !options.isAllowedInDecoyMode && getActiveAccountScope() !== null;
+  const response = sendWithRefresh<T>(path, options);
+  return isTiedToAccount ? response.finally(createAccountGuard()) : response;
 }
 
-async function ask<T>(path: string, options: RequestOptions): Promise<T> {
+async function sendWithRefresh<T>(path: string, options: RequestOptions): Promise<T> {
   guardAccount(path, options);
-  const isSamePerson = personWatch();
+  const isSameAccount = createSameAccountCheck();
   const token = options.auth ? await getFreshAccessToken() : null;
   let response = await send(path, options, token);
 
   if (response.status === 401 && options.auth && unauthorizedHandler) {
     const renewed = await joinRefresh(unauthorizedHandler, token);
-    if (renewed && isSamePerson()) response = await send(path, options, await getAccessToken());
+    if (renewed && isSameAccount()) response = await send(path, options, await getAccessToken());
   }
 
   if (!response.ok) {
@@ -258,15 +258,15 @@ function withBody(method: 'POST' | 'PUT' | 'PATCH') {
   const isPost = method === 'POST';
   return <T = unknown>(path: string, body?: unknown, options: RequestOptions = {}): Promise<T> => {
     const text = body ? JSON.stringify(body) : undefined;
-    const ask = (query = '') => request<T>(path + query, { method, body: text, ...options });
-    if (options.isAllowedInDecoyMode) return ask();
-    if (options.isIdempotent ?? !isPost) return retryRequest(ask);
+    const sendRequest = (query = '') => request<T>(path + query, { method, body: text, ...options });
+    if (options.isAllowedInDecoyMode) return sendRequest();
+    if (options.isIdempotent ?? !isPost) return retryRequest(sendRequest);
     // PUT and PATCH set values that may have changed since, so the same body is a new request.
     const { idempotencyKey = isPost ? text : randomUuid() } = options;
     return sendIdempotent(`${path} ${idempotencyKey}`, (id) =>
       retryRequest(
-        () => ask(`?once=${id}`),
-        () => doesServerKeepAnswers,
+        () => sendRequest(`?once=${id}`),
+        () => doesServerDeduplicate,
       ),
     );
   };

@@ -41,8 +41,8 @@ export const ignoreCall = (callId: string) => void endedCalls.add(callId);
 
 function receiveIncomingCall(event: IncomingCallEvent) {
   if (endedCalls.has(event.call.id)) return;
-  const isInFront = !isBackgroundConnection() && getAppState() === 'active' && isScreenOn();
-  if (!isInFront && showNativeCallScreen(event)) nativelyPresentedCalls.add(event.call.id);
+  const isInForeground = !isBackgroundConnection() && getAppState() === 'active' && isScreenOn();
+  if (!isInForeground && showNativeCallScreen(event)) nativelyPresentedCalls.add(event.call.id);
   else handlers.onIncoming?.(event);
 }
 

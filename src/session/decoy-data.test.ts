@@ -4,12 +4,12 @@ import { getDecoyScenarioIds, SecureVaultKeys, secureVault, setDecoyScenarioIds 
 
 beforeEach(decoy.clearDecoySelection);
 
-const chosen = () => decoy.getDecoyConversationRecords().map(({ conversationId }) => conversationId);
+const listChatIds = () => decoy.getDecoyConversationRecords().map(({ conversationId }) => conversationId);
 
 test('a device shows the decoy chats it chose before', async () => {
   await setDecoyScenarioIds(['3', '1', 'gone']);
   await decoy.ensureDecoyScenariosSelected();
-  expect(chosen()).toEqual(['decoy-1', 'decoy-3']);
+  expect(listChatIds()).toEqual(['decoy-1', 'decoy-3']);
 });
 
 test.each(['[]', '["gone"]', '{}', 'no json'])(
@@ -17,8 +17,8 @@ test.each(['[]', '["gone"]', '{}', 'no json'])(
   async (text) => {
     await secureVault.setItem(SecureVaultKeys.decoyScenarioIds, text);
     await decoy.ensureDecoyScenariosSelected();
-    expect(chosen().length).toBeGreaterThan(0);
-    expect((await getDecoyScenarioIds())?.map((id) => `decoy-${id}`)).toEqual(chosen());
+    expect(listChatIds().length).toBeGreaterThan(0);
+    expect((await getDecoyScenarioIds())?.map((id) => `decoy-${id}`)).toEqual(listChatIds());
   },
 );
 

@@ -36,7 +36,7 @@ interface DecoyMessage {
   minutesAgo: number;
 }
 
-const NAMED = new RegExp(`[/="]${DECOY_ID_PREFIX}`);
+const DECOY_ID_IN_REQUEST = new RegExp(`[/="]${DECOY_ID_PREFIX}`);
 const NEWEST_MESSAGE_AGE_MINUTES = 2;
 
 /** Creates the messages of a chat. The other person writes first, and the two take turns. */
@@ -130,7 +130,7 @@ export function isDecoyConversationId(id: unknown): boolean {
 }
 
 /** Returns whether the path or the body of a request refers to decoy chats or people. */
-export const hasDecoyId = (request: string): boolean => NAMED.test(request);
+export const hasDecoyId = (request: string): boolean => DECOY_ID_IN_REQUEST.test(request);
 
 function findScenario(conversationId: string): DecoyScenario | undefined {
   const id = conversationId.slice(DECOY_ID_PREFIX.length);
@@ -142,12 +142,12 @@ function decoyUserId(scenario: DecoyScenario) {
 }
 
 /** Messages keep their time, however long the user looks at a chat. */
-const worldBegun = perAccountAndMode(() => ({ at: Date.now() }));
+const decoyModeStart = perAccountAndMode(() => ({ at: Date.now() }));
 
 function sentAt(scenario: DecoyScenario, message: DecoyMessage): string {
   const newest = Math.min(...scenario.messages.map(({ minutesAgo }) => minutesAgo));
   const minutes = message.minutesAgo - newest + NEWEST_MESSAGE_AGE_MINUTES;
-  return new Date(worldBegun().at - minutes * 60_000).toISOString();
+  return new Date(decoyModeStart().at - minutes * 60_000).toISOString();
 }
 
 export function getDecoyConversationRecords(): LocalConversationRecord[] {

@@ -1,4 +1,4 @@
-type Remover = () => void;
+type Unsubscribe = () => void;
 
 /** A request from a mini app to the main window. The mini apps define the actions. */
 export interface MiniAppDelegateRequest {
@@ -12,9 +12,9 @@ export interface MiniAppDelegateRequest {
 export interface DesktopShell {
   appVersion: string;
   /** Called when the user asks the desktop app to check for updates. */
-  onCheckForUpdate?(callback: () => void): Remover | undefined;
+  onCheckForUpdate?(callback: () => void): Unsubscribe | undefined;
   /** Reports the progress in percent. */
-  onUpdateProgress(callback: (percent: number) => void): Remover;
+  onUpdateProgress(callback: (percent: number) => void): Unsubscribe;
   installUpdate(url: string): Promise<boolean>;
   isWindowHidden(): boolean;
   hasFile(attachmentId: string): Promise<boolean>;
@@ -29,7 +29,7 @@ export interface DesktopShell {
     close(): void;
     delegate(action: string, payload?: unknown): Promise<unknown>;
   };
-  onMiniAppDelegate?(handler: (request: MiniAppDelegateRequest) => void): Remover | undefined;
+  onMiniAppDelegate?(handler: (request: MiniAppDelegateRequest) => void): Unsubscribe | undefined;
   answerMiniAppDelegate?(callId: string, result: unknown): void;
 }
 

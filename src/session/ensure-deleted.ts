@@ -2,7 +2,7 @@ import { ApiError, apiClient, type RequestOptions } from './api-client';
 import { retryRequest } from './retries';
 
 /** A server that does not know the path has not deleted anything. */
-const saysGone = (error: unknown) =>
+const isAlreadyDeleted = (error: unknown) =>
   error instanceof ApiError && error.status === 404 && !/^Cannot /.test(error.body?.message);
 
 /**
@@ -13,6 +13,6 @@ export async function ensureDeleted(path: string, options: RequestOptions): Prom
   try {
     await retryRequest(() => apiClient.delete(path, options));
   } catch (error) {
-    if (!saysGone(error)) throw error;
+    if (!isAlreadyDeleted(error)) throw error;
   }
 }

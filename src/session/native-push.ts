@@ -76,44 +76,45 @@ export interface BackgroundConnectionSettings {
   running: boolean;
 }
 
-const SILENT: Subscription = { remove() {} };
+const NO_SUBSCRIPTION: Subscription = { remove() {} };
 
 /** Methods that show real chats outside the app. Behind the decoy PIN they do nothing. */
-const TELLING = ['presentLocal', 'revealMessage', 'replyFailed', 'presentIncomingCall'];
+const BLOCKED_IN_DECOY_MODE = ['presentLocal', 'revealMessage', 'replyFailed', 'presentIncomingCall'];
 
 /** Every method of the native module, with a harmless default if the module or the method is missing. */
 export function createNativePush(module: NativePushModule | null) {
-  const offers = (operation: string) =>
-    typeof module?.[operation] === 'function' && !(isDecoyMode() && TELLING.includes(operation));
-  const ask = <T>(operation: string, absent: T, ...values: unknown[]): T =>
-    offers(operation) ? (module![operation]!(...values) ?? absent) : absent;
-  const tell = (operation: string, ...values: unknown[]): void => {
-    ask(operation, undefined, ...values);
+  const isSupported = (operation: string) =>
+    typeof module?.[operation] === 'function' &&
+    !(isDecoyMode() && BLOCKED_IN_DECOY_MODE.includes(operation));
+  const invoke = <T>(operation: string, fallback: T, ...values: unknown[]): T =>
+    isSupported(operation) ? (module![operation]!(...values) ?? fallback) : fallback;
+  const invokeVoid = (operation: string, ...values: unknown[]): void => {
+    invoke(operation, undefined, ...values);
   };
-  const request = async <T>(operation: string, absent: T, ...values: unknown[]): Promise<T> =>
-    offers(operation) ? ((await module![operation]!(...values)) ?? absent) : absent;
-  const listen = <T>(event: string, listener: (event: T) => void): Subscription =>
-    module ? module.addListener(event, listener) : SILENT;
-  const orElse = <T>(absent: T, attempt: () => T): T => {
+  const invokeAsync = async <T>(operation: string, fallback: T, ...values: unknown[]): Promise<T> =>
+    isSupported(operation) ? ((await module![operation]!(...values)) ?? fallback) : fallback;
+  const subscribe = <T>(event: string, listener: (event: T) => void): Subscription =>
+    module ? module.addListener(event, listener) : NO_SUBSCRIPTION;
+  const withFallback = <T>(fallback: T, attempt: () => T): T => {
     try {
       return attempt();
     } catch {
-      return absent;
+      return fallback;
     }
   };
 
   return {
     isNativeMessagePushAvailable: module !== null,
     isCallSessionAvailable: module !== null,
-    isNotificationSettingsAvailable: offers('getBackgroundConnectionSettings'),
+    isNotificationSettingsAvailable: isSupported('getBackgroundConnectionSettings'),
     /** This platform has no system call kit. The methods for it return nothing. */
     isVoipCallsAvailable: false,
 
     // Messages, pushes and app state
     presentLocalMessage(values: Record<string, string | number | null | undefined>): Promise<void> {
-      const given = Object.entries(values).filter(([, value]) => value !== null && value !== undefined);
-      const texts = Object.fromEntries(given.map(([key, value]) => [key, String(value)]));
-      return request('presentLocal', undefined, texts);
+      const entries = Object.entries(values).filter(([, value]) => value !== null && value !== undefined);
+      const texts = Object.fromEntries(entries.map(([key, value]) => [key, String(value)]));
+      return invokeAsync('presentLocal', undefined, texts);
     },
     async revealMessage(
       conversationId: string,
@@ -122,100 +123,104 @@ export function createNativePush(module: NativePushModule | null) {
       { senderName, groupTitle }: { senderName?: string | null; groupTitle?: string | null },
     ): Promise<boolean> {
       const values = [conversationId, messageId, text, senderName ?? null, groupTitle ?? null];
-      return request('revealMessage', false, ...values).catch(() => false);
+      return invokeAsync('revealMessage', false, ...values).catch(() => false);
     },
     hasPresentedMessage: (conversationId: string, messageId: string): boolean =>
-      ask('hasPresentedMessage', false, conversationId, messageId),
-    dismissConversation: (conversationId: string) => tell('dismissConversation', conversationId),
-    setActiveConversation: (conversationId: string | null) => tell('setActiveConversation', conversationId),
+      invoke('hasPresentedMessage', false, conversationId, messageId),
+    dismissConversation: (conversationId: string) => invokeVoid('dismissConversation', conversationId),
+    setActiveConversation: (conversationId: string | null) =>
+      invokeVoid('setActiveConversation', conversationId),
     /** Returns true if the module accepted the value. */
-    setAppForeground: (active: boolean): boolean => ask('setAppForeground', true, active),
-    isScreenOn: (): boolean => ask('isScreenOn', true),
+    setAppForeground: (active: boolean): boolean => invoke('setAppForeground', true, active),
+    isScreenOn: (): boolean => invoke('isScreenOn', true),
     addScreenStateListener: (listener: (on: boolean, unlocked: boolean) => void) =>
-      listen<{ on: boolean; unlocked: boolean }>('onScreenState', ({ on, unlocked }) =>
+      subscribe<{ on: boolean; unlocked: boolean }>('onScreenState', ({ on, unlocked }) =>
         listener(on, unlocked),
       ),
-    addMessagePushListener: (listener: () => void) => listen('onMessagePush', () => listener()),
-    setAppBadge: (count: number) => tell('setAppBadge', count),
+    addMessagePushListener: (listener: () => void) => subscribe('onMessagePush', () => listener()),
+    setAppBadge: (count: number) => invokeVoid('setAppBadge', count),
     prefetchAvatar: async (url: string | null) => {
-      if (url) await request('prefetchAvatar', undefined, url);
+      if (url) await invokeAsync('prefetchAvatar', undefined, url);
     },
     cacheContactPhoto: (userId: string, uri: string | null): Promise<void> =>
-      request('cacheContactPhoto', undefined, userId, uri),
-    vibrateIncoming: () => tell('vibrateIncoming'),
-    getPushPayloadKey: (): string | null => orElse(null, () => ask<string | null>('getPushPayloadKey', null)),
-    getHmsPushToken: (): Promise<string | null> => request<string | null>('getHmsPushTokenAsync', null),
+      invokeAsync('cacheContactPhoto', undefined, userId, uri),
+    vibrateIncoming: () => invokeVoid('vibrateIncoming'),
+    getPushPayloadKey: (): string | null =>
+      withFallback(null, () => invoke<string | null>('getPushPayloadKey', null)),
+    getHmsPushToken: (): Promise<string | null> => invokeAsync<string | null>('getHmsPushTokenAsync', null),
 
     // Headless tasks, and what the module kept while none could run
-    registerReplyTask: (task: string): Promise<void> => request('registerReplyTaskAsync', undefined, task),
-    replyFinished: (replyId: string) => tell('replyFinished', replyId),
+    registerReplyTask: (task: string): Promise<void> =>
+      invokeAsync('registerReplyTaskAsync', undefined, task),
+    replyFinished: (replyId: string) => invokeVoid('replyFinished', replyId),
     replyFailed: (replyId: string, conversationId: string, text: string) =>
-      tell('replyFailed', replyId, conversationId, text),
-    consumePendingReplies: (): ReplyTaskData[] => ask('consumePendingReplies', []),
-    registerReadTask: (task: string): Promise<void> => request('registerReadTaskAsync', undefined, task),
-    readFinished: (readId: string) => tell('readFinished', readId),
-    consumePendingReads: (): ReadTaskData[] => ask('consumePendingReads', []),
+      invokeVoid('replyFailed', replyId, conversationId, text),
+    consumePendingReplies: (): ReplyTaskData[] => invoke('consumePendingReplies', []),
+    registerReadTask: (task: string): Promise<void> => invokeAsync('registerReadTaskAsync', undefined, task),
+    readFinished: (readId: string) => invokeVoid('readFinished', readId),
+    consumePendingReads: (): ReadTaskData[] => invoke('consumePendingReads', []),
     registerInboxSyncTask: (task: string): Promise<void> =>
-      request('registerInboxSyncTaskAsync', undefined, task),
-    inboxSyncFinished: (syncId: string) => tell('inboxSyncFinished', syncId),
+      invokeAsync('registerInboxSyncTaskAsync', undefined, task),
+    inboxSyncFinished: (syncId: string) => invokeVoid('inboxSyncFinished', syncId),
     registerBackgroundConnectionTask: (task: string): Promise<void> =>
-      request('registerBackgroundConnectionTaskAsync', undefined, task),
+      invokeAsync('registerBackgroundConnectionTaskAsync', undefined, task),
 
     // Background connection and battery
     getBackgroundConnectionSettings: (): BackgroundConnectionSettings =>
-      ask('getBackgroundConnectionSettings', { enabled: false, restartOnClose: true, running: false }),
+      invoke('getBackgroundConnectionSettings', { enabled: false, restartOnClose: true, running: false }),
     setBackgroundConnectionEnabled: (enabled: boolean): boolean =>
-      ask('setBackgroundConnectionEnabled', false, enabled),
-    setRestartOnCloseEnabled: (enabled: boolean) => tell('setRestartOnCloseEnabled', enabled),
-    acquireBackgroundKeepAlive: (): boolean => ask('acquireBackgroundKeepAlive', false),
+      invoke('setBackgroundConnectionEnabled', false, enabled),
+    setRestartOnCloseEnabled: (enabled: boolean) => invokeVoid('setRestartOnCloseEnabled', enabled),
+    acquireBackgroundKeepAlive: (): boolean => invoke('acquireBackgroundKeepAlive', false),
     isIgnoringBatteryOptimizations: (): boolean =>
-      orElse(true, () => ask('isIgnoringBatteryOptimizations', true)),
-    openBatteryOptimizationSettings: (): boolean => ask('openBatteryOptimizationSettings', false),
+      withFallback(true, () => invoke('isIgnoringBatteryOptimizations', true)),
+    openBatteryOptimizationSettings: (): boolean => invoke('openBatteryOptimizationSettings', false),
 
     // Calls
     /** Returns true if the call is displayed. The user's choice then arrives as a call action. */
     presentIncomingCall: (call: IncomingCallPresentation): boolean =>
-      ask('presentIncomingCall', false, {
+      invoke('presentIncomingCall', false, {
         ...call,
         callerAvatarUrl: call.callerAvatarUrl ?? '',
         expiresAt: new Date(call.expiresAt).toISOString(),
       }),
-    cancelIncomingCall: (callId: string) => tell('cancelIncomingCall', callId),
-    dismissIncomingCall: () => tell('dismissIncomingCall'),
+    cancelIncomingCall: (callId: string) => invokeVoid('cancelIncomingCall', callId),
+    dismissIncomingCall: () => invokeVoid('dismissIncomingCall'),
     addIncomingCallListener: (listener: (call: NativeIncomingCall) => void) =>
-      listen('onIncomingCall', listener),
-    addCallActionListener: (listener: (action: NativeCallAction) => void) => listen('onCallAction', listener),
+      subscribe('onIncomingCall', listener),
+    addCallActionListener: (listener: (action: NativeCallAction) => void) =>
+      subscribe('onCallAction', listener),
     consumePendingCall: (): PendingNativeCall | null =>
-      ask<PendingNativeCall | null>('consumePendingCall', null),
-    setCallHandledInApp: (callId: string | null) => tell('setCallHandledInApp', callId),
+      invoke<PendingNativeCall | null>('consumePendingCall', null),
+    setCallHandledInApp: (callId: string | null) => invokeVoid('setCallHandledInApp', callId),
     startOngoingCall: (callerName: string, isVideo: boolean) =>
-      module ? tell('startOngoingCall', callerName, isVideo) : showOngoingCall(callerName, isVideo),
-    stopOngoingCall: () => (module ? tell('stopOngoingCall') : hideOngoingCall()),
-    consumeReturnToCall: (): boolean => ask('consumeReturnToCall', false),
-    canUseFullScreenIntent: (): boolean => ask('canUseFullScreenIntent', false),
-    openFullScreenIntentSettings: (): boolean => ask('openFullScreenIntentSettings', false),
-    startCallRingtone: () => (module ? tell('startCallRingtone') : playRingtone()),
-    stopCallRingtone: () => (module ? tell('stopCallRingtone') : endRingtone()),
-    shouldVibrateForIncomingCall: (): boolean => ask('shouldVibrateForIncomingCall', true),
+      module ? invokeVoid('startOngoingCall', callerName, isVideo) : showOngoingCall(callerName, isVideo),
+    stopOngoingCall: () => (module ? invokeVoid('stopOngoingCall') : hideOngoingCall()),
+    consumeReturnToCall: (): boolean => invoke('consumeReturnToCall', false),
+    canUseFullScreenIntent: (): boolean => invoke('canUseFullScreenIntent', false),
+    openFullScreenIntentSettings: (): boolean => invoke('openFullScreenIntentSettings', false),
+    startCallRingtone: () => (module ? invokeVoid('startCallRingtone') : playRingtone()),
+    stopCallRingtone: () => (module ? invokeVoid('stopCallRingtone') : endRingtone()),
+    shouldVibrateForIncomingCall: (): boolean => invoke('shouldVibrateForIncomingCall', true),
     /** Returns false if the app has to play the tone itself. */
-    startCallRingback: (): boolean => ask('startCallRingback', false),
-    stopCallRingback: () => tell('stopCallRingback'),
-    setCallAudioRoute: (route: CallAudioRoute): boolean => ask('setCallAudioRoute', false, route),
-    setCallAudioDevice: (deviceId: string): boolean => ask('setCallAudioDevice', false, deviceId),
-    clearCallAudioRoute: () => tell('clearCallAudioRoute'),
+    startCallRingback: (): boolean => invoke('startCallRingback', false),
+    stopCallRingback: () => invokeVoid('stopCallRingback'),
+    setCallAudioRoute: (route: CallAudioRoute): boolean => invoke('setCallAudioRoute', false, route),
+    setCallAudioDevice: (deviceId: string): boolean => invoke('setCallAudioDevice', false, deviceId),
+    clearCallAudioRoute: () => invokeVoid('clearCallAudioRoute'),
     watchCallAudioRoutes(listener: (routes: CallAudioRoutes) => void): Subscription | null {
-      if (!offers('startCallAudioRouteWatch') || !offers('getCallAudioRoutes')) return null;
-      const subscription = listen('onCallAudioRoutes', listener);
-      if (ask<boolean | undefined>('startCallAudioRouteWatch', undefined) === false) {
+      if (!isSupported('startCallAudioRouteWatch') || !isSupported('getCallAudioRoutes')) return null;
+      const subscription = subscribe('onCallAudioRoutes', listener);
+      if (invoke<boolean | undefined>('startCallAudioRouteWatch', undefined) === false) {
         subscription.remove();
         return null;
       }
-      const routes = ask<CallAudioRoutes | null>('getCallAudioRoutes', null);
+      const routes = invoke<CallAudioRoutes | null>('getCallAudioRoutes', null);
       if (routes) listener(routes);
       return {
         remove() {
           subscription.remove();
-          tell('stopCallAudioRouteWatch');
+          invokeVoid('stopCallAudioRouteWatch');
         },
       };
     },
@@ -224,33 +229,33 @@ export function createNativePush(module: NativePushModule | null) {
       // Older modules reject arguments they do not know.
       for (let count = values.length; count > 0; count--) {
         try {
-          tell('setCallPictureInPicture', ...values.slice(0, count));
+          invokeVoid('setCallPictureInPicture', ...values.slice(0, count));
           return;
         } catch {}
       }
     },
     /** "hangup" or "camera"; any other value means the microphone. */
     addPipActionListener: (listener: (action: string) => void) =>
-      listen<{ action: string }>('onPipAction', ({ action }) => listener(action)),
-    isInPictureInPicture: (): boolean => ask('isInPictureInPicture', false),
-    exitPictureInPicture: () => orElse(undefined, () => tell('exitPictureInPicture')),
+      subscribe<{ action: string }>('onPipAction', ({ action }) => listener(action)),
+    isInPictureInPicture: (): boolean => invoke('isInPictureInPicture', false),
+    exitPictureInPicture: () => withFallback(undefined, () => invokeVoid('exitPictureInPicture')),
 
     // Ringtones
-    getCallRingtones: (): CallRingtones => ask('getCallRingtones', { selected: 'brand', custom: [] }),
-    selectCallRingtone: (ringtone: string) => tell('selectCallRingtone', ringtone),
-    previewCallRingtone: (ringtone: string | null) => tell('previewCallRingtone', ringtone),
+    getCallRingtones: (): CallRingtones => invoke('getCallRingtones', { selected: 'brand', custom: [] }),
+    selectCallRingtone: (ringtone: string) => invokeVoid('selectCallRingtone', ringtone),
+    previewCallRingtone: (ringtone: string | null) => invokeVoid('previewCallRingtone', ringtone),
     /** Rejects with a `code`: "TOO_LARGE", "TOO_LONG", "NOT_AUDIO" or "UNREADABLE". */
     async importCallRingtone(uri: string, name: string | null): Promise<{ id: string }> {
-      if (!offers('importCallRingtone')) {
+      if (!isSupported('importCallRingtone')) {
         throw Object.assign(new Error('Not supported'), { code: 'UNREADABLE' });
       }
       return module!.importCallRingtone!(uri, name);
     },
-    deleteCallRingtone: (id: string) => tell('deleteCallRingtone', id),
+    deleteCallRingtone: (id: string) => invokeVoid('deleteCallRingtone', id),
 
     // A system call kit, which this platform does not have
     getVoipPushToken: (): string | null => null,
-    addVoipTokenListener: (_listener: (token: string) => void) => SILENT,
+    addVoipTokenListener: (_listener: (token: string) => void) => NO_SUBSCRIPTION,
     answerVoipCall: (_callId: string) => {},
     isVoipCallShown: (_callId: string) => false,
     getRingingVoipCall: (): { callId: string } | null => null,

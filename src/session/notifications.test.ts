@@ -47,14 +47,18 @@ test('a message that the native module cannot show still gets a notification wit
   answers.presentLocal = fail;
   await notifications.notifyNewMessage(message);
   await notifications.notifyNewMessage({ title: 'Новое уведомление', body: 'Откройте приложение' });
-  const [ofChat, ofNobody] = [...drawer.values()];
-  expect(ofChat).toMatchObject({ body: 'Привет', category: 'new_message', data: { conversationId: 'c' } });
-  expect(ofNobody).toEqual({ title: 'Новое уведомление', body: 'Откройте приложение' });
+  const [chatNotification, generalNotification] = [...drawer.values()];
+  expect(chatNotification).toMatchObject({
+    body: 'Привет',
+    category: 'new_message',
+    data: { conversationId: 'c' },
+  });
+  expect(generalNotification).toEqual({ title: 'Новое уведомление', body: 'Откройте приложение' });
   expect(await notifications.hasPresentedNotificationForMessage('c', 'm')).toBe(true);
   expect(await notifications.hasPresentedNotificationForMessage('c', 'next')).toBe(false);
 
   await notifications.dismissNotificationsForConversation('c');
-  expect([...drawer.values()]).toEqual([ofNobody]);
+  expect([...drawer.values()]).toEqual([generalNotification]);
 });
 
 test('behind the decoy PIN nothing reveals real chats, not even a notification already in progress', async () => {
@@ -62,9 +66,9 @@ test('behind the decoy PIN nothing reveals real chats, not even a notification a
   answers.presentLocal = fail;
   await notifications.notifyNewMessage(message);
   await notifications.syncBadgeCount(3);
-  const onItsWay = notifications.notifyNewMessage({ ...message, messageId: 'n' });
+  const pendingNotification = notifications.notifyNewMessage({ ...message, messageId: 'n' });
   setDecoyMode(true);
-  await onItsWay;
+  await pendingNotification;
   expect([drawer.size, badge]).toEqual([0, 0]);
 
   const showing = vi.spyOn(drawer, 'set'); // even a notification that is removed immediately would have been seen
@@ -96,8 +100,8 @@ test('the module is notified up to three more times that the app is in the foreg
 });
 
 test('the server receives the push token and the payload key, even if the connection fails once', async () => {
-  const lost = new TypeError('Network request failed');
-  const post = vi.spyOn(apiClient, 'post').mockRejectedValueOnce(lost).mockResolvedValue(undefined);
+  const networkError = new TypeError('Network request failed');
+  const post = vi.spyOn(apiClient, 'post').mockRejectedValueOnce(networkError).mockResolvedValue(undefined);
   answers.getHmsPushTokenAsync = 't';
   answers.getPushPayloadKey = 'k';
   await notifications.registerPushToken('d/1');

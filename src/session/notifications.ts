@@ -210,11 +210,11 @@ async function showMessage(notification: NewMessageNotification): Promise<void> 
   }
   await ensureChannel();
   await ensureMessageCategory();
-  const ofChat = conversationId && {
+  const chatOptions = conversationId && {
     data: { type: DATA_TYPE, conversationId, messageId, ...(avatarUrl ? { avatarUrl } : {}) },
     category: MESSAGE_CATEGORY_ID,
   };
-  await showNotification({ title, body, ...ofChat }, CHANNEL_ID);
+  await showNotification({ title, body, ...chatOptions }, CHANNEL_ID);
 }
 
 export const notifyQuickReplyFailed = (conversationId: string, text: string): Promise<void> =>
@@ -249,8 +249,8 @@ export async function dismissNotificationsForConversation(conversationId: string
   try {
     nativePush.dismissConversation(conversationId);
     const presented = await listShownNotifications();
-    const ofChat = presented.filter(({ data }) => data.conversationId === conversationId);
-    await Promise.all(ofChat.map(({ id }) => dismissNotification(id)));
+    const chatNotifications = presented.filter(({ data }) => data.conversationId === conversationId);
+    await Promise.all(chatNotifications.map(({ id }) => dismissNotification(id)));
   } catch (error) {
     log('removing notifications failed', { error: String(error) });
   }
@@ -259,16 +259,16 @@ export async function dismissNotificationsForConversation(conversationId: string
 /** Does not dismiss notifications shown by the native module, which go only with their whole chat. */
 export async function dismissNotificationsForMessages(messageIds: string[]): Promise<void> {
   const presented = await listShownNotifications().catch(() => []);
-  const ofMessages = presented.filter(({ data }) => messageIds.includes(data.messageId as string));
-  await Promise.all(ofMessages.map(({ id }) => dismissNotification(id)));
+  const messageNotifications = presented.filter(({ data }) => messageIds.includes(data.messageId as string));
+  await Promise.all(messageNotifications.map(({ id }) => dismissNotification(id)));
 }
 
 /** Dismisses notifications of messages that match, according to what this device has stored. */
-export async function dismissNotificationsWhere(isOver: (message: StoredMessage) => boolean): Promise<void> {
+export async function dismissNotificationsWhere(matches: (message: StoredMessage) => boolean): Promise<void> {
   const presented = await listShownNotifications().catch(() => []);
   const ids = presented.flatMap(({ data }) => (typeof data.messageId === 'string' ? data.messageId : []));
-  const over = [...(await readStoredMessages(ids)).values()].filter(isOver);
-  if (over.length > 0) await dismissNotificationsForMessages(over.map(({ messageId }) => messageId));
+  const matching = [...(await readStoredMessages(ids)).values()].filter(matches);
+  if (matching.length > 0) await dismissNotificationsForMessages(matching.map(({ messageId }) => messageId));
 }
 
 /** Also clears the badge. `pushedChats` may be new chats that are known only from a push. */
@@ -306,9 +306,9 @@ export function setActiveConversation(conversationId: string | null) {
 
 function reportForeground(retries = 0) {
   const active = getAppState() === 'active';
-  const taken = nativePush.setAppForeground(active);
+  const accepted = nativePush.setAppForeground(active);
   if (!active) return;
-  if (taken) {
+  if (accepted) {
     if (activeConversationId) void dismissNotificationsForConversation(activeConversationId);
   } else if (retries < FOREGROUND_RETRIES) {
     setTimeout(() => reportForeground(retries + 1), FOREGROUND_RETRY_MS * (retries + 1));
@@ -341,19 +341,19 @@ export function addNotificationReceivedListener(listener: (data: NotificationDat
 export function addNotificationResponseListener(
   listener: (response: NotificationResponse) => void,
 ): Subscription {
-  return { remove: onNotificationInteraction((answer) => listener(toResponse(answer))) };
+  return { remove: onNotificationInteraction((interaction) => listener(toResponse(interaction))) };
 }
 
 /** Returns the tap or action that launched the app, only once. */
 export async function consumeInitialNotificationResponse(): Promise<NotificationResponse | null> {
-  const answer = await consumeInitialInteraction();
-  return answer && toResponse(answer);
+  const interaction = await consumeInitialInteraction();
+  return interaction && toResponse(interaction);
 }
 
 /** Returns what the user did with a notification while the app was closed. Null for any other task. */
 export function parseTaskResponse(task: Record<string, unknown>): NotificationResponse | null {
-  const answer = parseTaskInteraction(task);
-  return answer && toResponse(answer);
+  const interaction = parseTaskInteraction(task);
+  return interaction && toResponse(interaction);
 }
 
 const claimedResponses = new Set<string>();
@@ -408,8 +408,8 @@ export async function applyBadgeTotal(
 
 export async function syncBadgeCount(total: unknown, reason: BadgeReason = 'inbox_loaded'): Promise<void> {
   // Behind the decoy PIN, the number would reveal messages that are not visible anywhere.
-  const shown = isDecoyMode() ? 0 : total;
-  await applyBadgeTotal({ setters: [nativePush.setAppBadge, setBadge] }, shown, reason);
+  const visibleTotal = isDecoyMode() ? 0 : total;
+  await applyBadgeTotal({ setters: [nativePush.setAppBadge, setBadge] }, visibleTotal, reason);
 }
 
 /** Sets the badge to the server's number, never to one counted here. */

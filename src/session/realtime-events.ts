@@ -3,28 +3,28 @@ import type { ListenerTurn } from '@/tools/event-hub';
 import { combineCleanups } from '@/tools/listeners';
 import { onChannelEvent, onServerEvent } from './server-events';
 
-type Hear<Name extends keyof ServerEvents> = (event: ServerEvents[Name]) => void;
+type Listener<Name extends keyof ServerEvents> = (event: ServerEvents[Name]) => void;
 
 export interface MessageEventHandlers {
-  onNew?: Hear<'message.new'>;
-  onEdited?: Hear<'message.edited'>;
-  onDeleted?: Hear<'message.deleted'>;
-  onAck?: Hear<'message.ack'>;
-  onReactionChanged?: Hear<'message.reaction_changed'>;
-  onDiscussionChanged?: Hear<'message.discussion_changed'>;
-  onUnreadCountChanged?: Hear<'unread_count_changed'>;
-  onConversationReadUpdated?: Hear<'conversation_read_updated'>;
+  onNew?: Listener<'message.new'>;
+  onEdited?: Listener<'message.edited'>;
+  onDeleted?: Listener<'message.deleted'>;
+  onAck?: Listener<'message.ack'>;
+  onReactionChanged?: Listener<'message.reaction_changed'>;
+  onDiscussionChanged?: Listener<'message.discussion_changed'>;
+  onUnreadCountChanged?: Listener<'unread_count_changed'>;
+  onConversationReadUpdated?: Listener<'conversation_read_updated'>;
   /** Called after every successful connection, including the first one. */
   onReconnect?(): void;
 }
 
 export interface FeedEventHandlers {
-  onNew?: Hear<'message.new'>;
-  onEdited?: Hear<'message.edited'>;
-  onDeleted?: Hear<'message.deleted'>;
-  onReactionChanged?: Hear<'message.reaction_changed'>;
-  onDiscussionChanged?: Hear<'message.discussion_changed'>;
-  onFeedChanged?: Hear<'message.feed_changed'>;
+  onNew?: Listener<'message.new'>;
+  onEdited?: Listener<'message.edited'>;
+  onDeleted?: Listener<'message.deleted'>;
+  onReactionChanged?: Listener<'message.reaction_changed'>;
+  onDiscussionChanged?: Listener<'message.discussion_changed'>;
+  onFeedChanged?: Listener<'message.feed_changed'>;
 }
 
 export interface SpaceEventHandlers {
@@ -33,22 +33,24 @@ export interface SpaceEventHandlers {
 }
 
 /** Creates a setter for the handlers of a group of events. New handlers replace the previous ones. */
-function createOwnership<Handlers extends object>(
-  eventOf: { [Key in Exclude<keyof Handlers, 'onReconnect'>]-?: keyof ServerEvents },
-  turn: ListenerTurn,
+function createHandlerSetter<Handlers extends object>(
+  eventNames: { [Key in Exclude<keyof Handlers, 'onReconnect'>]-?: keyof ServerEvents },
+  order: ListenerTurn,
 ): (handlers: Handlers & { onReconnect?(): void }) => void {
-  let stops: (() => void)[] = [];
+  let unsubscribers: (() => void)[] = [];
   return (handlers) => {
-    for (const stop of stops) stop();
-    stops = (Object.entries(eventOf) as [keyof Handlers, keyof ServerEvents][]).flatMap(([key, name]) => {
-      const hear = handlers[key] as ((event: object) => void) | undefined;
-      return hear ? [onServerEvent(name, hear, turn)] : [];
-    });
-    if (handlers.onReconnect) stops.push(onChannelEvent('connected', handlers.onReconnect, turn));
+    for (const unsubscribe of unsubscribers) unsubscribe();
+    unsubscribers = (Object.entries(eventNames) as [keyof Handlers, keyof ServerEvents][]).flatMap(
+      ([key, name]) => {
+        const handler = handlers[key] as ((event: object) => void) | undefined;
+        return handler ? [onServerEvent(name, handler, order)] : [];
+      },
+    );
+    if (handlers.onReconnect) unsubscribers.push(onChannelEvent('connected', handlers.onReconnect, order));
   };
 }
 
-export const setMessageEventHandlers = createOwnership<MessageEventHandlers>(
+export const setMessageEventHandlers = createHandlerSetter<MessageEventHandlers>(
   {
     onNew: 'message.new',
     onEdited: 'message.edited',
@@ -62,7 +64,7 @@ export const setMessageEventHandlers = createOwnership<MessageEventHandlers>(
   'messages',
 );
 
-export const setFeedEventHandlers = createOwnership<FeedEventHandlers>(
+export const setFeedEventHandlers = createHandlerSetter<FeedEventHandlers>(
   {
     onNew: 'message.new',
     onEdited: 'message.edited',
@@ -74,14 +76,14 @@ export const setFeedEventHandlers = createOwnership<FeedEventHandlers>(
   'feed',
 );
 
-export const setSpaceEventHandlers = createOwnership<SpaceEventHandlers>(
+export const setSpaceEventHandlers = createHandlerSetter<SpaceEventHandlers>(
   { onSpaceAdded: 'space.added', onSpaceChanged: 'space.changed' },
   'others',
 );
 
 const subscriber =
   <Name extends keyof ServerEvents>(name: Name) =>
-  (listener: Hear<Name>) =>
+  (listener: Listener<Name>) =>
     onServerEvent(name, listener);
 
 export const subscribeJoinRequestsChanged = subscriber('conversation.join_request');

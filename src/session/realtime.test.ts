@@ -29,14 +29,14 @@ server.use((socket, next) => {
 server.on('connection', (socket) => void connections.push(socket));
 
 const isConnected = () => usePresenceStore.getState().isSocketConnected;
-const newest = () => connections.at(-1)!;
+const latestConnection = () => connections.at(-1)!;
 const waitForConnections = (count: number) =>
   vi.waitFor(() => {
     expect(connections).toHaveLength(count);
     expect(isConnected()).toBe(true);
   });
 /** Waits long enough for another connection attempt, however busy the machine is. */
-async function otherTriesWouldBeHere() {
+async function waitForFurtherAttempts() {
   for (let times = 0; times < 30; times++) {
     await (await fetch(`${settings.apiBaseUrl}/ws/?EIO=4&transport=polling`)).text();
   }
@@ -62,8 +62,8 @@ test('there is only one connection, however often it is requested', async () => 
   realtime.connectPresenceSocket();
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  expect(newest().handshake.auth).toEqual({ token: 'good', deviceId: '' });
-  await otherTriesWouldBeHere();
+  expect(latestConnection().handshake.auth).toEqual({ token: 'good', deviceId: '' });
+  await waitForFurtherAttempts();
   expect(connections).toHaveLength(1);
 });
 
@@ -71,23 +71,23 @@ test('the channel reports every sign of life from the server', async () => {
   const { opts } = server.engine;
   const { pingInterval } = opts;
   opts.pingInterval = 20;
-  const hear = vi.fn();
-  const stop = onChannelEvent('alive', hear);
+  const listener = vi.fn();
+  const unsubscribe = onChannelEvent('alive', listener);
   realtime.connectPresenceSocket();
-  await vi.waitFor(() => expect(hear.mock.calls.length).toBeGreaterThan(1));
-  stop();
+  await vi.waitFor(() => expect(listener.mock.calls.length).toBeGreaterThan(1));
+  unsubscribe();
   opts.pingInterval = pingInterval;
 });
 
 test('the channel falls back to polling if WebSockets are blocked', async () => {
-  const address = settings.apiBaseUrl;
+  const originalUrl = settings.apiBaseUrl;
   const { opts } = server.engine;
   settings.apiBaseUrl += '/api';
   opts.transports = ['polling'];
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  expect(newest().conn.transport.name).toBe('polling');
-  settings.apiBaseUrl = address;
+  expect(latestConnection().conn.transport.name).toBe('polling');
+  settings.apiBaseUrl = originalUrl;
   opts.transports = ['polling', 'websocket'];
 });
 
@@ -101,7 +101,7 @@ test('a rejected token is refreshed once, and the channel reconnects with the ne
   setUnauthorizedHandler(refresh);
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  await otherTriesWouldBeHere();
+  await waitForFurtherAttempts();
   expect([refresh.mock.calls.length, refusals, connections.length]).toEqual([1, 1, 1]);
 });
 
@@ -111,7 +111,7 @@ test('a token that cannot be refreshed is not tried over and over', async () => 
   setUnauthorizedHandler(refresh);
   realtime.connectPresenceSocket();
   await vi.waitFor(() => expect(refresh).toHaveBeenCalled());
-  await otherTriesWouldBeHere();
+  await waitForFurtherAttempts();
   expect([refresh.mock.calls.length, refusals]).toEqual([1, 1]);
   expect(await realtime.ensureSocketConnected(100)).toBe(false);
 });
@@ -125,7 +125,7 @@ test('a server that rejects every token does not cause endless refreshes', async
   setUnauthorizedHandler(refresh);
   realtime.connectPresenceSocket();
   await vi.waitFor(() => expect(refusals).toBe(2));
-  await otherTriesWouldBeHere();
+  await waitForFurtherAttempts();
   expect([refresh.mock.calls.length, refusals]).toEqual([1, 2]);
 });
 
@@ -135,7 +135,7 @@ test('a token that could not be refreshed is tried again with the next heartbeat
   setUnauthorizedHandler(async () => false);
   realtime.connectPresenceSocket();
   await vi.waitFor(() => expect(refusals).toBe(1));
-  await otherTriesWouldBeHere();
+  await waitForFurtherAttempts();
   setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
   vi.advanceTimersByTime(20_000);
   await waitForConnections(1);
@@ -146,8 +146,8 @@ test('the channel reconnects as soon as the network is back', async () => {
   const { opts } = server.engine;
   setUnauthorizedHandler(async () => false);
   await new Promise<void>((resolve) => {
-    opts.allowRequest = ({ url }, answer) => {
-      answer('no way through', false);
+    opts.allowRequest = ({ url }, respond) => {
+      respond('no way through', false);
       if (url?.includes('polling')) resolve(); // its second and last attempt
     };
     realtime.connectPresenceSocket();
@@ -170,9 +170,9 @@ test('after some time offline, an expired token is refreshed immediately', async
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { opts } = server.engine;
   let failures = 0;
-  opts.allowRequest = (_request, answer) => {
+  opts.allowRequest = (_request, respond) => {
     failures++;
-    answer('no way through', false);
+    respond('no way through', false);
   };
   await setAccessToken('old');
   setUnauthorizedHandler(async () => false);
@@ -212,15 +212,15 @@ test('a background connection is announced in its handshake, until the app retur
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   realtime.setBackgroundConnectionWanted(true); // has no effect yet in the foreground
-  await otherTriesWouldBeHere();
+  await waitForFurtherAttempts();
   expect(connections).toHaveLength(1);
   setAppStateForTest('background');
   realtime.setBackgroundConnectionWanted(true);
   await waitForConnections(2);
-  expect(newest().handshake.auth.background).toBe(true);
+  expect(latestConnection().handshake.auth.background).toBe(true);
   setAppStateForTest('active');
   await waitForConnections(3);
-  expect(newest().handshake.auth).not.toHaveProperty('background');
+  expect(latestConnection().handshake.auth).not.toHaveProperty('background');
   setAppStateForTest('background');
   realtime.setBackgroundConnectionWanted(false);
 });
@@ -230,12 +230,12 @@ test('after sign-out, nothing is sent and no connection is opened', async () => 
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   const heartbeat = vi.fn();
-  newest().on('presence.heartbeat', heartbeat);
+  latestConnection().on('presence.heartbeat', heartbeat);
   vi.advanceTimersByTime(20_000);
   await vi.waitFor(() => expect(heartbeat).toHaveBeenCalledOnce());
   realtime.disconnectPresenceSocket();
   vi.advanceTimersByTime(60_000);
-  await otherTriesWouldBeHere();
+  await waitForFurtherAttempts();
   expect(connections).toHaveLength(1);
   expect(heartbeat).toHaveBeenCalledOnce();
 });
@@ -244,7 +244,7 @@ test('a call event is acknowledged, or given up for good', async () => {
   expect(await realtime.emitCall('call.invite', {})).toBeNull();
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  newest().on('call.invite', (_payload, answer) => answer({ ok: true }));
+  latestConnection().on('call.invite', (_payload, respond) => respond({ ok: true }));
   expect(await realtime.emitCall('call.invite', { callId: '1' })).toEqual({ ok: true });
   expect(await realtime.emitCall('call.hangup', { callId: '1' }, 50)).toBeNull();
   await waitForConnections(2); // the first connection may be dead
@@ -253,8 +253,8 @@ test('a call event is acknowledged, or given up for good', async () => {
 test('typing is reported at most every 3 seconds, and again after a stop', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  const heard: string[] = [];
-  newest().onAny((event) => heard.push(event));
+  const receivedEvents: string[] = [];
+  latestConnection().onAny((event) => receivedEvents.push(event));
   for (const notify of [
     realtime.notifyTypingStart,
     realtime.notifyTypingStart,
@@ -263,7 +263,7 @@ test('typing is reported at most every 3 seconds, and again after a stop', async
   ]) {
     notify('chat');
   }
-  await vi.waitFor(() => expect(heard).toEqual(['typing.start', 'typing.stop', 'typing.start']));
+  await vi.waitFor(() => expect(receivedEvents).toEqual(['typing.start', 'typing.stop', 'typing.start']));
 });
 
 test('a message ends its sender’s typing status, after its handlers have seen it', async () => {
@@ -273,13 +273,16 @@ test('a message ends its sender’s typing status, after its handlers have seen 
   const typing = () => useTypingStore.getState().typingByConversation.chat;
   events.setMessageEventHandlers({ onNew: () => void typingWhenSeen.push(typing()) });
   const draft = { conversationId: 'chat', senderId: 'bot', text: 'a' };
-  newest().emit('typing.update', { conversationId: 'chat', userId: 'bot', isTyping: true });
-  newest().emit('message.draft', draft); // ignored, because it has no id
-  newest().emit('message.draft', { ...draft, draftId: '1' });
+  latestConnection().emit('typing.update', { conversationId: 'chat', userId: 'bot', isTyping: true });
+  latestConnection().emit('message.draft', draft); // ignored, because it has no id
+  latestConnection().emit('message.draft', { ...draft, draftId: '1' });
   await vi.waitFor(() => expect(useBotDraftStore.getState().draftsByConversation.chat).toHaveLength(1));
-  newest().emit('message.new', { conversationId: 'chat' }); // invalid and ignored
+  latestConnection().emit('message.new', { conversationId: 'chat' }); // invalid and ignored
   const message = { id: 'm', conversationId: 'chat', sequence: '1', clientMessageId: 'c', createdAt: '2030' };
-  newest().emit('message.new', { conversationId: 'chat', message: { ...message, senderId: 'bot' } });
+  latestConnection().emit('message.new', {
+    conversationId: 'chat',
+    message: { ...message, senderId: 'bot' },
+  });
   await vi.waitFor(() => expect(typing()).toEqual([]));
   expect(typingWhenSeen.at(-1)).toEqual(['bot']);
   // The message takes the place of the draft.
@@ -292,13 +295,16 @@ test('listeners receive changes until they unsubscribe', async () => {
   await waitForConnections(1);
   const onVisibility = vi.fn();
   const onIncoming = vi.fn();
-  const stop = events.onSpaceVisibilityChanged(onVisibility);
+  const unsubscribe = events.onSpaceVisibilityChanged(onVisibility);
   setCallEventHandlers({ onIncoming });
-  newest().emit('spaces.visibility_changed', { deviceIds: 'all' });
-  newest().emit('call.incoming', { call: { id: '1', conversationId: 'chat' }, caller: { id: 'anna' } });
+  latestConnection().emit('spaces.visibility_changed', { deviceIds: 'all' });
+  latestConnection().emit('call.incoming', {
+    call: { id: '1', conversationId: 'chat' },
+    caller: { id: 'anna' },
+  });
   await vi.waitFor(() => expect(onIncoming).toHaveBeenCalledOnce());
   expect(onVisibility).toHaveBeenCalledExactlyOnceWith({ deviceIds: [] });
-  stop();
+  unsubscribe();
   setCallEventHandlers({});
 });
 
@@ -313,8 +319,8 @@ test('a background connection is kept if the server confirms it, and otherwise n
   realtime.setBackgroundConnectionWanted(true);
   leaveScreen();
   await waitForConnections(2);
-  newest().emit('connection.background');
-  newest().emit('presence.snapshot', { onlineUserIds: ['anna'] }); // once this has arrived, the other event has, too
+  latestConnection().emit('connection.background');
+  latestConnection().emit('presence.snapshot', { onlineUserIds: ['anna'] }); // once this has arrived, the other event has, too
   await vi.waitFor(() => expect(usePresenceStore.getState().statusByUserId).toHaveProperty('anna'));
   vi.advanceTimersByTime(15_000);
   expect(isConnected()).toBe(true);
@@ -330,6 +336,6 @@ test('a background connection is kept if the server confirms it, and otherwise n
   leaveScreen();
   expect(isConnected()).toBe(false);
   vi.useRealTimers();
-  await otherTriesWouldBeHere();
+  await waitForFurtherAttempts();
   expect(connections).toHaveLength(5);
 });

@@ -31,31 +31,31 @@ let backgroundWanted = false;
 /** Detected once and true until the process ends. */
 let backgroundUnsupported = false;
 /** The channel was opened before the server knew this device, so it receives no calls. */
-let isNameless = false;
+let lacksDeviceId = false;
 /**
  * Why the token was last refreshed while connection attempts keep failing: once after a lost connection and
  * once after a rejection. The first refresh may have been attempted offline and failed as well.
  */
-let renewedAfter: 'failure' | 'refusal' | null = null;
+let lastRefreshCause: 'failure' | 'refusal' | null = null;
 let heartbeatTimer: Timer | undefined;
 let confirmationTimer: Timer | undefined;
 let pauseTimer: Timer | undefined;
 /** Reasons to stay connected while the app is in the background. */
-const holds = new Set<string>();
+const keepAliveReasons = new Set<string>();
 const typingSentAt = new Map<string, number>();
 
 // --- Connection
 
 async function readDeviceId(): Promise<string> {
   let timer: Timer | undefined;
-  const tooLate = new Promise<null>((resolve) => {
+  const timeout = new Promise<null>((resolve) => {
     timer = setTimeout(() => resolve(null), DEVICE_ID_WAIT_MS);
   });
-  const known = getLocalDeviceState().then((device) => {
-    isNameless = device === null;
+  const deviceState = getLocalDeviceState().then((device) => {
+    lacksDeviceId = device === null;
     return device;
   });
-  const state = await Promise.race([known, tooLate]).catch(() => null);
+  const state = await Promise.race([deviceState, timeout]).catch(() => null);
   clearTimeout(timer);
   return state?.deviceId ?? '';
 }
@@ -78,7 +78,7 @@ function openSocket() {
     auth: (send) => void buildHandshake().then(send),
   });
   socket = created;
-  renewedAfter = null;
+  lastRefreshCause = null;
   created.on('connect', handleConnect);
   created.on('disconnect', (reason) => {
     log('disconnected', { reason });
@@ -96,7 +96,7 @@ function openSocket() {
   heartbeatTimer = setInterval(() => {
     if (!created.active) {
       // Rejected while the token could not be refreshed: the client library has given up.
-      renewedAfter = null;
+      lastRefreshCause = null;
       created.connect();
     } else if (!backgroundMode) {
       emitNow('presence.heartbeat');
@@ -116,7 +116,7 @@ function closeSocket() {
 
 /** Reconnects the same socket with a new handshake. */
 function reopenSocket() {
-  isNameless = false; // the handshake determines it again
+  lacksDeviceId = false; // the handshake determines it again
   socket?.disconnect().connect();
 }
 
@@ -131,10 +131,10 @@ function wakeSocket() {
 }
 
 function handleConnect() {
-  renewedAfter = null;
+  lastRefreshCause = null;
   if (backgroundMode) {
     clearTimeout(confirmationTimer);
-    confirmationTimer = setTimeout(giveUpBackground, BACKGROUND_CONFIRMATION_MS);
+    confirmationTimer = setTimeout(disableBackgroundMode, BACKGROUND_CONFIRMATION_MS);
   }
   emitChannelEvent('connected', undefined);
 }
@@ -142,12 +142,12 @@ function handleConnect() {
 function handleConnectError(error: Error) {
   log('connection failed', { error: error.message });
   emitChannelEvent('interrupted', undefined);
-  const trouble = socket?.active ? 'failure' : 'refusal'; // after a failure, the client library keeps trying
-  if (renewedAfter === 'refusal' || renewedAfter === trouble) return;
-  renewedAfter = trouble;
+  const cause = socket?.active ? 'failure' : 'refusal'; // after a failure, the client library keeps trying
+  if (lastRefreshCause === 'refusal' || lastRefreshCause === cause) return;
+  lastRefreshCause = cause;
   void refreshAccessTokenNow().then((renewed) => {
     // The session has already reopened the channel: if that failed, too, the token was not the reason.
-    if (!socket?.connected) renewedAfter = trouble;
+    if (!socket?.connected) lastRefreshCause = cause;
     if (renewed) wakeSocket();
   });
 }
@@ -166,13 +166,13 @@ export function disconnectPresenceSocket() {
 /** Called after the token has changed. */
 export function reconnectPresenceSocket() {
   if (!connectionWanted || !socket) return;
-  renewedAfter = null;
+  lastRefreshCause = null;
   reopenSocket();
 }
 
 /** The server knows this device now, maybe through another tab. Reopens a channel that lacks its id. */
 export function reconnectWithDeviceId() {
-  if (isNameless) reconnectPresenceSocket();
+  if (lacksDeviceId) reconnectPresenceSocket();
 }
 
 // Events received behind the decoy PIN were dropped. A new connection reports who is online and which call is
@@ -190,28 +190,28 @@ export async function ensureSocketConnected(timeoutMs = 6000): Promise<boolean> 
   } else {
     openSocket();
   }
-  const awaited = socket;
-  if (!awaited) return false; // signed out meanwhile
-  if (awaited.connected) return true;
+  const currentSocket = socket;
+  if (!currentSocket) return false; // signed out meanwhile
+  if (currentSocket.connected) return true;
   return new Promise((resolve) => {
     const finish = (connected: boolean) => {
       clearTimeout(timer);
-      awaited.off('connect', succeed);
+      currentSocket.off('connect', handleConnected);
       resolve(connected);
     };
-    const succeed = () => finish(true);
+    const handleConnected = () => finish(true);
     const timer = setTimeout(() => finish(false), timeoutMs);
-    awaited.on('connect', succeed);
+    currentSocket.on('connect', handleConnected);
   });
 }
 
 // --- Foreground and background
 
-function isInFront() {
+function isInForeground() {
   return getAppState() === 'active' && isScreenOn();
 }
 
-function returnToFront() {
+function returnToForeground() {
   if (!socket) {
     openSocket();
   } else if (backgroundMode) {
@@ -228,7 +228,7 @@ function switchToBackground() {
 }
 
 function pauseForBackground(reason: string) {
-  if (!socket || holds.size > 0) return;
+  if (!socket || keepAliveReasons.size > 0) return;
   if (backgroundWanted && !backgroundUnsupported) {
     switchToBackground();
     return;
@@ -247,7 +247,7 @@ onServerEventAlways('connection.background', () => clearTimeout(confirmationTime
 /** Returns whether the connection only serves messages and calls, while the app is not in use. */
 export const isBackgroundConnection = () => backgroundMode;
 
-function giveUpBackground() {
+function disableBackgroundMode() {
   if (!backgroundMode) return;
   log('the server does not confirm background connections');
   backgroundUnsupported = true;
@@ -258,9 +258,9 @@ onAppStateChange((state) => {
   if (!connectionWanted) return;
   if (state === 'active') {
     cancelPause();
-    returnToFront();
-  } else if (socket && holds.size > 0) {
-    log('staying connected in the background', { holds: [...holds] });
+    returnToForeground();
+  } else if (socket && keepAliveReasons.size > 0) {
+    log('staying connected in the background', { holds: [...keepAliveReasons] });
   } else if (!runsTimersInBackground) {
     pauseForBackground('pausing (app put away)');
   } else if (socket) {
@@ -274,14 +274,14 @@ onAppStateChange((state) => {
 addScreenStateListener((on) => {
   if (!connectionWanted) return;
   if (!on) pauseForBackground('pausing (screen off)');
-  else if (getAppState() === 'active') returnToFront();
+  else if (getAppState() === 'active') returnToForeground();
 });
 
 /** Sets whether to stay connected while the app is in the background. `connect` also opens the channel. */
 export function setBackgroundConnectionWanted(wanted: boolean, { connect = false } = {}) {
   backgroundWanted = wanted;
   if (connect) connectionWanted = true;
-  if (!connectionWanted || isInFront()) return; // in the foreground, it takes effect when the app is left
+  if (!connectionWanted || isInForeground()) return; // in the foreground, it takes effect when the app is left
   if (!wanted) {
     if (!backgroundMode) return;
     log('background connection turned off');
@@ -291,18 +291,18 @@ export function setBackgroundConnectionWanted(wanted: boolean, { connect = false
   } else if (!socket) {
     backgroundMode = true;
     openSocket();
-  } else if (holds.size === 0) {
+  } else if (keepAliveReasons.size === 0) {
     switchToBackground();
   }
 }
 
 export function holdSocketAlive(reason: string) {
-  holds.add(reason);
+  keepAliveReasons.add(reason);
 }
 
 /** Takes effect when the state of the app or the screen next changes. */
 export function releaseSocketAlive(reason: string) {
-  holds.delete(reason);
+  keepAliveReasons.delete(reason);
 }
 
 // --- Sending
@@ -315,22 +315,22 @@ function emitNow(event: string, payload?: object) {
 }
 
 /** Resolves with the server's acknowledgement, or with null if none arrived in time. */
-export async function emitCall<Answer = unknown>(
+export async function emitCall<Result = unknown>(
   event: string,
   payload: object,
   timeoutMs = 10_000,
-): Promise<Answer | null> {
+): Promise<Result | null> {
   if (!socket) return null;
   wakeSocket();
-  const asked = socket;
-  const { id } = asked;
+  const currentSocket = socket;
+  const { id } = currentSocket;
   // After the timeout, an event that is still waiting for the connection is no longer sent.
-  return asked
+  return currentSocket
     .timeout(timeoutMs)
     .emitWithAck(event, payload)
     .catch(() => {
       // Dead since the device switched networks. The client library takes most of a minute to notice.
-      if (asked.connected && asked.id === id) reconnectPresenceSocket();
+      if (currentSocket.connected && currentSocket.id === id) reconnectPresenceSocket();
       return null;
     });
 }

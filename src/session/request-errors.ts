@@ -37,16 +37,16 @@ export function isRetriableRequestFailure(error: unknown): boolean {
   return isTransientNetworkError(error) || (error as ApiError).status === 401;
 }
 
-/** Returns `instead` if the server rejects the request. Connection errors are still thrown. */
-export async function fallbackIfRefused<Answer, Instead>(
-  request: Promise<Answer>,
-  instead: Instead,
-): Promise<Answer | Instead> {
+/** Returns `fallback` if the server rejects the request. Connection errors are still thrown. */
+export async function fallbackIfRefused<Result, Fallback>(
+  request: Promise<Result>,
+  fallback: Fallback,
+): Promise<Result | Fallback> {
   try {
     return await request;
   } catch (error) {
     if (isRetriableRequestFailure(error)) throw error;
-    return instead;
+    return fallback;
   }
 }
 

@@ -10,9 +10,9 @@ test('a response that stalls in its body times out', async () => {
   settings.apiBaseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const { setTimeout: wait } = globalThis;
   vi.stubGlobal('setTimeout', (task: () => void, ms: number) => wait(task, ms / 100)); // a minute takes 0.6 s
-  const answer = apiClient.get('/');
-  const late = new Promise((resolve) => wait(() => resolve('still waiting'), 3000));
-  await expect(Promise.race([answer, late])).rejects.toBeInstanceOf(TimeoutError);
+  const response = apiClient.get('/');
+  const timeout = new Promise((resolve) => wait(() => resolve('still waiting'), 3000));
+  await expect(Promise.race([response, timeout])).rejects.toBeInstanceOf(TimeoutError);
   server.closeAllConnections();
   server.close();
 });

@@ -5,16 +5,16 @@ import { reasonInBrackets } from './request-errors';
 afterEach(() => vi.unstubAllGlobals());
 
 /** Responds to one request, and loses all responses from then on. */
-async function loseLine(keepsAnswers: boolean) {
-  const headers = keepsAnswers ? { 'x-answers-kept': '600' } : undefined;
+async function loseConnection(serverDeduplicates: boolean) {
+  const headers = serverDeduplicates ? { 'x-answers-kept': '600' } : undefined;
   vi.stubGlobal('fetch', async () => Response.json({}, { headers }));
   await apiClient.get('/');
-  const asked: string[] = [];
+  const requestQueries: string[] = [];
   vi.stubGlobal('fetch', async (url: string) => {
-    asked.push(new URL(url).search);
+    requestQueries.push(new URL(url).search);
     throw new TypeError('Failed to fetch');
   });
-  return asked;
+  return requestQueries;
 }
 
 type Verb = 'post' | 'put' | 'patch';
@@ -28,22 +28,22 @@ test.each<[string, Verb, RequestOptions, boolean, number]>([
   ['setting a value', 'patch', AUTH, false, 2],
   ['saving a new version', 'patch', NEW_VERSION, false, 1],
   ['a queued request', 'post', AUTH_IN_DECOY_MODE, true, 1],
-])('%s (%s %j, remembered: %s) is sent %i times', async (_what, verb, options, keepsAnswers, times) => {
-  const asked = await loseLine(keepsAnswers);
+])('%s (%s %j, remembered: %s) is sent %i times', async (_what, verb, options, serverDeduplicates, times) => {
+  const requestQueries = await loseConnection(serverDeduplicates);
   await expect(apiClient[verb](`/${crypto.randomUUID()}`, {}, options)).rejects.toThrow();
-  expect(asked).toHaveLength(times);
-  expect(new Set(asked).size).toBe(1);
+  expect(requestQueries).toHaveLength(times);
+  expect(new Set(requestQueries).size).toBe(1);
 });
 
 test('the next attempt reuses the request whose response was lost, a different request does not', async () => {
-  const asked = await loseLine(false);
-  const make = (title: string) => apiClient.post('/packs', { title }, AUTH).catch(() => {});
-  await make('Пожар');
-  await make('Море');
-  await Promise.all([make('Пожар'), make('Пожар')]);
-  const [fire, sea, again, besides] = asked;
+  const requestQueries = await loseConnection(false);
+  const createPack = (title: string) => apiClient.post('/packs', { title }, AUTH).catch(() => {});
+  await createPack('Пожар');
+  await createPack('Море');
+  await Promise.all([createPack('Пожар'), createPack('Пожар')]);
+  const [fire, sea, again, parallel] = requestQueries;
   expect(again).toBe(fire);
-  expect(new Set([fire, sea, besides]).size).toBe(3);
+  expect(new Set([fire, sea, parallel]).size).toBe(3);
 });
 
 test.each([

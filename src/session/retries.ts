@@ -12,42 +12,43 @@ import { isRetriableRequestFailure } from './request-errors';
 /**
  * A broken connection needs a moment. Also, requests that fail because the page closes are not sent again.
  */
-const PAUSE_MS = 200;
+const RETRY_DELAY_MS = 200;
 
 /** Repeats a request that may be sent twice. */
-export async function retryRequest<T>(ask: () => Promise<T>, mayBeRepeated = () => true): Promise<T> {
+export async function retryRequest<T>(send: () => Promise<T>, canRepeat = () => true): Promise<T> {
   const checkSignIn = createSignInGuard();
   try {
-    return await ask();
+    return await send();
   } catch (error) {
     // Any other error is a response from the server, or a timeout.
-    if (!(error instanceof TypeError) || !mayBeRepeated()) throw error;
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    if (!(error instanceof TypeError) || !canRepeat()) throw error;
+    await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
     checkSignIn();
-    return ask();
+    return send();
   }
 }
 
 /** How long an identical request counts as a repetition. The server keeps its responses for the same time. */
-const SAME_MS = 10 * 60_000;
+const IDEMPOTENCY_WINDOW_MS = 10 * 60_000;
 
 /** Requests whose response was lost, by path and content. */
-const unanswered = perAccount(() => new Map<string, { id: string; askedAt: number }>());
+const accountLostRequests = perAccount(() => new Map<string, { id: string; sentAt: number }>());
 
 /**
  * Sends a request that may take effect only once. If the response is lost, the next identical request reuses
  * the id, and a server that knows the id returns the original response.
  */
-export async function sendIdempotent<T>(what: string, ask: (id: string) => Promise<T>): Promise<T> {
-  const lost = unanswered();
+export async function sendIdempotent<T>(requestKey: string, send: (id: string) => Promise<T>): Promise<T> {
+  const lostRequests = accountLostRequests();
   const now = Date.now();
-  for (const [name, { askedAt }] of lost) if (now - askedAt >= SAME_MS) lost.delete(name);
-  const request = lost.get(what) ?? { id: randomUuid(), askedAt: now };
-  lost.delete(what); // of two simultaneous requests, only one can reuse it
+  for (const [key, { sentAt }] of lostRequests)
+    if (now - sentAt >= IDEMPOTENCY_WINDOW_MS) lostRequests.delete(key);
+  const request = lostRequests.get(requestKey) ?? { id: randomUuid(), sentAt: now };
+  lostRequests.delete(requestKey); // of two simultaneous requests, only one can reuse it
   try {
-    return await ask(request.id);
+    return await send(request.id);
   } catch (error) {
-    if (isRetriableRequestFailure(error)) lost.set(what, request);
+    if (isRetriableRequestFailure(error)) lostRequests.set(requestKey, request);
     throw error;
   }
 }

@@ -27,11 +27,11 @@ test('an installation keeps its id', async () => {
 
 test('waiting for an account continues after a change to none', async () => {
   const listener = vi.fn();
-  const stop = onAccountScopeChange(listener);
-  const waiting = waitForAccountScope();
+  const unsubscribe = onAccountScopeChange(listener);
+  const nextScope = waitForAccountScope();
   for (const scope of [null, 'a', 'a', null, 'b']) setActiveAccountScope(scope);
-  expect(await waiting).toBe('a');
+  expect(await nextScope).toBe('a');
   expect(listener.mock.calls).toEqual([['a'], [null], ['b']]);
-  stop();
+  unsubscribe();
   expect(sanitizeAccountScope('a.b@c d_e-1')).toBe('a_b_c_d_e-1');
 });

@@ -6,7 +6,7 @@ import { createEventHub } from '@/tools/event-hub';
 import { combineCleanups } from '@/tools/listeners';
 
 const events = createEventHub<ServerEvents>('server-events');
-const unseen = createEventHub<ServerEvents>('server-events');
+const unfilteredEvents = createEventHub<ServerEvents>('server-events');
 
 /**
  * Subscribes to a server event and returns a function that unsubscribes. All events are about the real chats,
@@ -14,13 +14,13 @@ const unseen = createEventHub<ServerEvents>('server-events');
  */
 export const onServerEvent = events.on;
 /** For events that are also handled behind the decoy PIN, unnoticed, such as those for keys. */
-export const onServerEventAlways = unseen.on;
+export const onServerEventAlways = unfilteredEvents.on;
 
 /** Called by the channel for every event it receives. */
 export function emitServerEvent(name: string, payload: unknown) {
   const event = parseServerEvent(name as keyof ServerEvents, payload);
   if (!event) return;
-  unseen.tell(name as keyof ServerEvents, event);
+  unfilteredEvents.tell(name as keyof ServerEvents, event);
   if (!isDecoyMode()) events.tell(name as keyof ServerEvents, event);
 }
 
@@ -43,23 +43,23 @@ export const emitChannelEvent = channel.tell;
  * For retrying what failed offline. Listens to both events: the channel does not notice short interruptions,
  * and does not reconnect once closed.
  */
-export const onBackOnline = (act: () => unknown): (() => void) =>
+export const onBackOnline = (retry: () => unknown): (() => void) =>
   combineCleanups(
-    onChannelEvent('connected', () => void act()),
-    onNetworkChange((isOnline) => void (isOnline && act())),
+    onChannelEvent('connected', () => void retry()),
+    onNetworkChange((isOnline) => void (isOnline && retry())),
   );
 
 /**
- * For data that depends on an event. Calls `read` after every event that concerns it, and whenever the
+ * For data that depends on an event. Calls `reload` after every event that concerns it, and whenever the
  * connection is back, because events are lost while the channel is disconnected.
  */
 export function onEventOrReconnect<Name extends keyof ServerEvents>(
   name: Name,
-  read: () => unknown,
-  concerns: (event: ServerEvents[Name]) => boolean = () => true,
+  reload: () => unknown,
+  isRelevant: (event: ServerEvents[Name]) => boolean = () => true,
 ): () => void {
   return combineCleanups(
-    onServerEvent(name, (event) => void (concerns(event) && read())),
-    onBackOnline(read),
+    onServerEvent(name, (event) => void (isRelevant(event) && reload())),
+    onBackOnline(reload),
   );
 }

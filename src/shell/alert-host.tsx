@@ -14,27 +14,27 @@ export function AppAlertHost() {
 }
 
 /** Time for a user who is tapping on a page to notice that something else is under their finger. */
-const TAPPING_MS = 700;
+const TAP_GUARD_MS = 700;
 
-function useIsSeen({ options }: AppAlertRequest): boolean {
-  const [isSeen, setSeen] = useState(!options?.isFromMiniApp);
+function useIsTappable({ options }: AppAlertRequest): boolean {
+  const [isTappable, setTappable] = useState(!options?.isFromMiniApp);
   useEffect(() => {
-    const timer = setTimeout(() => setSeen(true), TAPPING_MS);
+    const timer = setTimeout(() => setTappable(true), TAP_GUARD_MS);
     return () => clearTimeout(timer);
   }, []);
-  return isSeen;
+  return isTappable;
 }
 
 function AlertDialog({ request }: { request: AppAlertRequest }) {
   const styles = useStyles();
-  const [ticked, setTicked] = useState(request.options?.checkbox?.initial ?? false);
+  const [isChecked, setChecked] = useState(request.options?.checkbox?.initial ?? false);
   const rules = alertRules(request);
   const { checkbox } = request.options ?? {};
 
   // The alert leaves the queue first, so that one raised by a handler waits behind the others.
   const finish = (button: AppAlertButton | undefined) => {
     useAppAlertStore.getState().shift();
-    if (button) button.onPress?.(undefined, checkbox ? ticked : undefined);
+    if (button) button.onPress?.(undefined, checkbox ? isChecked : undefined);
     else request.options?.onDismiss?.();
   };
 
@@ -64,7 +64,11 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
             ) : null}
           </ScrollView>
           {checkbox ? (
-            <TickRow label={checkbox.label} ticked={ticked} onPress={() => setTicked(!ticked)} />
+            <CheckboxRow
+              label={checkbox.label}
+              isChecked={isChecked}
+              onPress={() => setChecked(!isChecked)}
+            />
           ) : null}
           <AlertButtons request={request} onPress={finish} />
         </Pressable>
@@ -73,15 +77,20 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
   );
 }
 
-function TickRow({ label, ticked, onPress }: { label: string; ticked: boolean; onPress(): void }) {
+function CheckboxRow({ label, isChecked, onPress }: { label: string; isChecked: boolean; onPress(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Pressable style={styles.tickRow} accessibilityRole="checkbox" aria-checked={ticked} onPress={onPress}>
-      <View style={[styles.tickBox, ticked && styles.tickBoxOn]}>
-        {ticked ? <Feather name="check" size={16} color={colors.onAccent} /> : null}
+    <Pressable
+      style={styles.checkboxRow}
+      accessibilityRole="checkbox"
+      aria-checked={isChecked}
+      onPress={onPress}
+    >
+      <View style={[styles.checkbox, isChecked && styles.checkboxChecked]}>
+        {isChecked ? <Feather name="check" size={16} color={colors.onAccent} /> : null}
       </View>
-      <Text style={styles.tickLabel}>{label}</Text>
+      <Text style={styles.checkboxLabel}>{label}</Text>
     </Pressable>
   );
 }
@@ -95,13 +104,13 @@ function AlertButtons({
 }) {
   const styles = useStyles();
   const { split, stacked, cancelButton } = alertRules(request);
-  const isSeen = useIsSeen(request);
-  const draw = (button: AppAlertButton, look?: 'cell' | 'line') => (
+  const isTappable = useIsTappable(request);
+  const renderButton = (button: AppAlertButton, layout?: 'cell' | 'line') => (
     <AlertButton
       key={request.buttons.indexOf(button)}
       button={button}
-      look={look}
-      disabled={!isSeen && button !== cancelButton}
+      layout={layout}
+      disabled={!isTappable && button !== cancelButton}
       onPress={() => onPress(button)}
     />
   );
@@ -109,25 +118,29 @@ function AlertButtons({
     return (
       <View style={styles.buttonColumn}>
         <View style={styles.cells}>
-          {request.buttons.filter((button) => button !== cancelButton).map((button) => draw(button, 'cell'))}
+          {request.buttons
+            .filter((button) => button !== cancelButton)
+            .map((button) => renderButton(button, 'cell'))}
         </View>
-        <View style={styles.cancelBelow}>{draw(cancelButton)}</View>
+        <View style={styles.cancelBelow}>{renderButton(cancelButton)}</View>
       </View>
     );
   }
   if (stacked)
-    return <View style={styles.buttonColumn}>{request.buttons.map((button) => draw(button, 'line'))}</View>;
-  return <View style={styles.buttonRow}>{request.buttons.map((button) => draw(button))}</View>;
+    return (
+      <View style={styles.buttonColumn}>{request.buttons.map((button) => renderButton(button, 'line'))}</View>
+    );
+  return <View style={styles.buttonRow}>{request.buttons.map((button) => renderButton(button))}</View>;
 }
 
 function AlertButton({
   button,
-  look,
+  layout,
   disabled,
   onPress,
 }: {
   button: AppAlertButton;
-  look?: 'cell' | 'line';
+  layout?: 'cell' | 'line';
   disabled: boolean;
   onPress(): void;
 }) {
@@ -145,7 +158,7 @@ function AlertButton({
       disabled={disabled}
       style={({ pressed }) => [
         styles.button,
-        look === 'cell' && styles.cell,
+        layout === 'cell' && styles.cell,
         pressed && styles.buttonPressed,
       ]}
       onPress={onPress}
@@ -154,11 +167,11 @@ function AlertButton({
         style={[
           styles.buttonText,
           { color },
-          look === 'cell' && styles.cellText,
-          look === 'line' && styles.lineText,
+          layout === 'cell' && styles.cellText,
+          layout === 'line' && styles.lineText,
         ]}
-        numberOfLines={look === 'cell' ? 1 : undefined}
-        adjustsFontSizeToFit={look === 'cell'}
+        numberOfLines={layout === 'cell' ? 1 : undefined}
+        adjustsFontSizeToFit={layout === 'cell'}
         minimumFontScale={0.8}
       >
         {button.text ?? 'ОК'}
@@ -189,8 +202,8 @@ const useStyles = makeStyles((colors) => ({
   text: { flexGrow: 0, flexShrink: 1 },
   message: { marginTop: 8, color: colors.textSecondary, fontSize: 15, lineHeight: 21 },
   messageAlone: { color: colors.text, fontSize: 15, lineHeight: 21 },
-  tickRow: { flexDirection: 'row', alignItems: 'center', gap: 12, marginTop: 14, paddingVertical: 4 },
-  tickBox: {
+  checkboxRow: { flexDirection: 'row', alignItems: 'center', gap: 12, marginTop: 14, paddingVertical: 4 },
+  checkbox: {
     width: 22,
     height: 22,
     alignItems: 'center',
@@ -199,8 +212,8 @@ const useStyles = makeStyles((colors) => ({
     borderWidth: 1.5,
     borderColor: colors.textSecondary,
   },
-  tickBoxOn: { borderColor: colors.accent, backgroundColor: colors.accent },
-  tickLabel: { flex: 1, color: colors.text, fontSize: 15 },
+  checkboxChecked: { borderColor: colors.accent, backgroundColor: colors.accent },
+  checkboxLabel: { flex: 1, color: colors.text, fontSize: 15 },
   buttonRow: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 4, marginTop: 16 },
   buttonColumn: { marginTop: 16 },
   cells: { flexDirection: 'row', gap: 4 },

@@ -24,7 +24,7 @@ const WRONG_PIN_MS = 250;
 export function AppLockScreen() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
-  const question = useConfirm();
+  const confirm = useConfirm();
   const { isLow, isTight } = usePinLayout();
   const [digits, setDigits] = useState('');
   const [wrong, setWrong] = useState(false);
@@ -34,22 +34,22 @@ export function AppLockScreen() {
   const unlockByBiometrics = async () => {
     if (await useAppLockStore.getState().authenticateWithBiometrics()) await openRealChats();
   };
-  const tryBiometricsAtOnce = useEffectEvent(() => {
+  const tryBiometrics = useEffectEvent(() => {
     if (biometrics) void unlockByBiometrics();
   });
   useEffect(() => {
-    tryBiometricsAtOnce();
+    tryBiometrics();
     prepareDecoyChats().catch(() => {}); // on failure it is opened when needed
   }, []);
 
   const check = async (pin: string) => {
     setChecking(true);
-    const answer = await useAppLockStore
+    const result = await useAppLockStore
       .getState()
       .checkPin(pin)
       .catch(() => 'invalid' as const);
-    if (answer === 'real') return openRealChats();
-    if (answer === 'decoy') return openDecoyChats();
+    if (result === 'real') return openRealChats();
+    if (result === 'decoy') return openDecoyChats();
     setWrong(true);
     setChecking(false);
     setTimeout(() => setDigits(''), WRONG_PIN_MS);
@@ -78,11 +78,11 @@ export function AppLockScreen() {
         <NumericKeypad
           onPressDigit={pressDigit}
           disabled={checking}
-          leftSlot={<LogoutKeySlot onPress={() => question.ask(SIGN_OUT_QUESTION)} />}
+          leftSlot={<LogoutKeySlot onPress={() => confirm.ask(SIGN_OUT_QUESTION)} />}
           rightSlot={biometrics ? <BiometricKeySlot onPress={unlockByBiometrics} /> : null}
         />
       </View>
-      {question.element}
+      {confirm.element}
     </ModalWindow>
   );
 }

@@ -4,7 +4,7 @@ import { useCallStore } from '@/store/call-store';
 import { lazyComponent } from '@/ui/lazy-component';
 
 /** The first chats have loaded by then. */
-const QUIET_AFTER_MS = 3000;
+const IDLE_AFTER_MS = 3000;
 
 const LiveCallLayer = lazyComponent(() =>
   import('@/features/calls/screen/live-call-layer').then((file) => file.LiveCallLayer),
@@ -14,11 +14,11 @@ const LiveCallLayer = lazyComponent(() =>
 export function CallLayer() {
   const isSignedIn = useAuthStore((state) => state.status === 'authenticated');
   const isCalling = useCallStore((state) => state.phase !== 'idle');
-  const [isQuiet, setQuiet] = useState(false);
+  const [isIdle, setIdle] = useState(false);
   useEffect(() => {
     if (!isSignedIn) return;
-    const timer = setTimeout(() => setQuiet(true), QUIET_AFTER_MS);
+    const timer = setTimeout(() => setIdle(true), IDLE_AFTER_MS);
     return () => clearTimeout(timer);
   }, [isSignedIn]);
-  return isCalling || isQuiet ? <LiveCallLayer /> : null;
+  return isCalling || isIdle ? <LiveCallLayer /> : null;
 }

@@ -5,7 +5,7 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 interface HiddenChatGuardProps {
   chatId: string;
   /** Rendered until the chat list has been read, which says which chats are hidden. */
-  Meanwhile: ComponentType;
+  Placeholder: ComponentType;
   children?: ReactNode;
 }
 
@@ -13,10 +13,10 @@ interface HiddenChatGuardProps {
  * Wraps every page of a chat. A browser may open a hidden chat by its URL: the page stays empty until the
  * hidden chats are revealed.
  */
-export function HiddenChatGuard({ chatId, Meanwhile, children }: HiddenChatGuardProps) {
+export function HiddenChatGuard({ chatId, Placeholder, children }: HiddenChatGuardProps) {
   const isRevealed = useHiddenChatsStore(({ revealed }) => revealed);
   const isHidden = useConversationListStore(({ secretIds }) => secretIds.has(chatId));
   const isKnown = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
-  if (!isKnown) return <Meanwhile />;
+  if (!isKnown) return <Placeholder />;
   return isRevealed || !isHidden ? children : null;
 }

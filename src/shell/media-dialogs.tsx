@@ -20,7 +20,7 @@ const AvatarCropModal = lazyComponent(() =>
 
 /** Full-window image and video viewers: above every screen, below the lock, still open after unlocking. */
 export function MediaDialogs() {
-  const showsPictures = useImageViewerStore(
+  const showsImages = useImageViewerStore(
     ({ attachments }) => attachments !== null && attachments.length > 0,
   );
   const showsVideo = useVideoViewerStore(({ attachment }) => attachment !== null);
@@ -45,7 +45,7 @@ export function MediaDialogs() {
   return (
     <View style={styles.layer} ref={lockedRef(isLocked)}>
       {cropsAvatar ? <AvatarCropModal /> : null}
-      {showsPictures ? <ImageViewerModal /> : null}
+      {showsImages ? <ImageViewerModal /> : null}
       {showsVideo ? <VideoViewerModal /> : null}
     </View>
   );

@@ -39,11 +39,11 @@ export function MiniAppBarInset({ children }: { children: ReactNode }) {
   const isLocked = useContext(LockedContext);
   const isForwarding = usePathname() === '/forward'; // the bar is hidden there
   const { height: keyboard } = useKeyboardAnimation();
-  const room = useAnimatedStyle(() => ({
+  const insetStyle = useAnimatedStyle(() => ({
     paddingBottom: isForwarding ? 0 : Math.max(0, offset + keyboard.get()),
   }));
   return (
-    <Animated.View style={[styles.fill, room]}>
+    <Animated.View style={[styles.fill, insetStyle]}>
       <View style={styles.fill} ref={lockedRef(isLocked)}>
         <View style={styles.fill} ref={inertRef(isCovered)}>
           {children}

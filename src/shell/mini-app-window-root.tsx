@@ -19,7 +19,7 @@ import { releaseSplash } from './splash';
 /** Root of a desktop window that shows one mini app. */
 export function MiniAppWindowRoot() {
   const { colors } = useTheme();
-  useEffect(() => void fillWindow(), []);
+  useEffect(() => void openSession(), []);
   return (
     <GestureRoot style={{ flex: 1, backgroundColor: colors.background }}>
       <KeyboardRoot>
@@ -32,7 +32,7 @@ export function MiniAppWindowRoot() {
   );
 }
 
-async function fillWindow() {
+async function openSession() {
   releaseSplash();
   letOtherTabsNotify();
   // If two windows refreshed the same tokens, each would invalidate the other's.

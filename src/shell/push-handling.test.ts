@@ -46,20 +46,20 @@ test.each<[string, PendingInvite | null, NotificationInteraction | null, string 
   ['a notification without a chat does not replace the link', null, tap({ data: {} }), 'from-link'],
   ['a link alone opens its chat', null, null, 'from-link'],
   ['a typed reply opens nothing', null, REPLY, null],
-])('%s', async (_name, invite, answer, chat) => {
+])('%s', async (_name, invite, interaction, chat) => {
   const { stashPendingInvite } = await import('@/features/navigation/pending-invite');
   const { stashPushOpen } = await import('@/features/navigation/push-open');
   const { startPushHandling } = await import('./push-handling');
   if (invite) stashPendingInvite(invite);
   stashPushOpen({ conversationId: 'from-link' });
-  consumeInitialInteraction.mockResolvedValueOnce(answer).mockResolvedValue(null);
+  consumeInitialInteraction.mockResolvedValueOnce(interaction).mockResolvedValue(null);
 
   const stop = startPushHandling();
   await settle();
 
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(chat ? [chat] : []);
   expect(push.mock.calls.map(([{ pathname }]) => pathname)).toEqual(invite ? ['/space-invite'] : []);
-  expect(handleQuickReply).toHaveBeenCalledTimes(answer === REPLY ? 1 : 0);
+  expect(handleQuickReply).toHaveBeenCalledTimes(interaction === REPLY ? 1 : 0);
 
   // A link that arrives while signed out opens right after the next sign-in.
   stop();

@@ -34,7 +34,7 @@ import { releaseSplash, releaseSplashWhenListReady } from './splash';
 /** Opens chats for links and notifications, and handles what was queued while the app was closed. */
 export function startPushHandling(): () => void {
   // On every start: an app running without screens, as for music, may get new ones for a notification.
-  void openWhatLaunchedTheApp(consumePendingPushOpen(), openPendingInvite());
+  void openLaunchTarget(consumePendingPushOpen(), openPendingInvite());
 
   const subscriptions = [
     addNotificationResponseListener(openFromNotification),
@@ -72,7 +72,7 @@ function openPendingInvite(): boolean {
 /**
  * Opens at most one target: an invite takes precedence over a notification, and a notification over a link.
  */
-async function openWhatLaunchedTheApp(target: PushOpenTarget | null, isInvited: boolean) {
+async function openLaunchTarget(target: PushOpenTarget | null, isInvited: boolean) {
   let response: NotificationResponse | null;
   try {
     response = await consumeInitialNotificationResponse();
@@ -80,8 +80,8 @@ async function openWhatLaunchedTheApp(target: PushOpenTarget | null, isInvited: 
     releaseSplash();
     return;
   }
-  const repliesOnly = response !== null && isQuickReplyResponse(response);
-  if (response && repliesOnly) void handleQuickReply(response);
+  const isReply = response !== null && isQuickReplyResponse(response);
+  if (response && isReply) void handleQuickReply(response);
   else if (!isInvited && response && openFromNotification(response)) return;
   else if (!isInvited && target) {
     openPushTarget(target);

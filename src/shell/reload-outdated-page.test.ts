@@ -6,54 +6,54 @@ import { useMiniAppStore } from '@/store/mini-app-store';
 import './reload-outdated-page.web';
 
 const page = vi.hoisted(() => ({
-  handleOld: (_build: string, _isAskedAnew = true) => {},
-  begin: vi.fn(() => new Promise<void>(() => {})),
+  handleOutdatedBuild: (_build: string, _isNewRequest = true) => {},
+  reload: vi.fn(() => new Promise<void>(() => {})),
 }));
 vi.mock('@/platform/outdated-build.web', () => ({
-  onOutdatedBuild: (handle: typeof page.handleOld) => {
-    page.handleOld = handle;
+  onOutdatedBuild: (handle: typeof page.handleOutdatedBuild) => {
+    page.handleOutdatedBuild = handle;
   },
 }));
-vi.mock('@/storage/reload-once', () => ({ reloadOnce: page.begin }));
+vi.mock('@/storage/reload-once', () => ({ reloadOnce: page.reload }));
 
-const questions = () => useAppAlertStore.getState().queue.length;
+const countAlerts = () => useAppAlertStore.getState().queue.length;
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test('a new version does not end a call: the page asks first, and reloads on its own only after the call', async () => {
   useCallStore.getState().set({ phase: 'active' });
-  page.handleOld('during a call');
+  page.handleOutdatedBuild('during a call');
   await vi.advanceTimersByTimeAsync(0);
-  expect([page.begin.mock.calls.length, questions()]).toEqual([0, 1]);
+  expect([page.reload.mock.calls.length, countAlerts()]).toEqual([0, 1]);
   useCallStore.getState().set({ phase: 'ended' });
-  page.handleOld('during a call');
+  page.handleOutdatedBuild('during a call');
   await vi.advanceTimersByTimeAsync(0);
-  expect(page.begin).toHaveBeenCalledOnce();
+  expect(page.reload).toHaveBeenCalledOnce();
 });
 
 test('a new version does not close a mini app, where unsaved input cannot be detected', async () => {
-  page.begin.mockClear();
+  page.reload.mockClear();
   useMiniAppStore.setState({ activeId: 'app' });
-  page.handleOld('over a mini app');
+  page.handleOutdatedBuild('over a mini app');
   await vi.advanceTimersByTimeAsync(0);
-  expect(page.begin).not.toHaveBeenCalled();
+  expect(page.reload).not.toHaveBeenCalled();
   useMiniAppStore.getState().closeAll();
-  page.handleOld('over a mini app');
+  page.handleOutdatedBuild('over a mini app');
   await vi.advanceTimersByTimeAsync(0);
-  expect(page.begin).toHaveBeenCalledOnce();
+  expect(page.reload).toHaveBeenCalledOnce();
 });
 
 test('a new version waits while the user is typing, however much fails in the meantime', async () => {
-  page.begin.mockClear();
+  page.reload.mockClear();
   for (let letter = 0; letter < 5; letter++) {
     document.body.dispatchEvent(new Event('beforeinput'));
-    page.handleOld('while somebody writes');
+    page.handleOutdatedBuild('while somebody writes');
     await vi.advanceTimersByTimeAsync(2000);
   }
-  expect(page.begin).not.toHaveBeenCalled();
+  expect(page.reload).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(5000);
-  expect([page.begin.mock.calls.length, questions()]).toEqual([1, 1]);
+  expect([page.reload.mock.calls.length, countAlerts()]).toEqual([1, 1]);
 });
 
 const NAME = '<input value="Семья">';
@@ -70,32 +70,32 @@ test.each([
   ],
   ['a search in progress keeps the page', SEARCH, true],
   ['an abandoned search does not keep the page', SEARCH + EMPTY, false],
-])('%s', async (_what, fields, isKept) => {
-  page.begin.mockClear();
+])('%s', async (_what, fields, keepsPage) => {
+  page.reload.mockClear();
   useAppAlertStore.setState({ queue: [] });
   document.body.innerHTML = fields;
   for (const field of document.querySelectorAll(':not(#own)')) {
     field.dispatchEvent(new Event('beforeinput'));
     await vi.advanceTimersByTimeAsync(100);
   }
-  page.handleOld(fields, true);
+  page.handleOutdatedBuild(fields, true);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([page.begin.mock.calls.length, questions()]).toEqual(isKept ? [0, 1] : [1, 0]);
+  expect([page.reload.mock.calls.length, countAlerts()]).toEqual(keepsPage ? [0, 1] : [1, 0]);
   document.body.innerHTML = '';
 });
 
 test('a user who keeps the old page is asked again on opening something missing, but not while it is loading', async () => {
-  page.begin.mockResolvedValue(); // cancelled
+  page.reload.mockResolvedValue(); // cancelled
   useAppAlertStore.setState({ queue: [] });
-  const askedAfter = async (...missed: boolean[]) => {
-    for (const isAskedAnew of missed) page.handleOld('kept', isAskedAnew);
+  const countAlertsAfter = async (...requests: boolean[]) => {
+    for (const isNewRequest of requests) page.handleOutdatedBuild('kept', isNewRequest);
     await vi.advanceTimersByTimeAsync(20_000); // the user has stopped typing
-    const asked = questions();
+    const count = countAlerts();
     useAppAlertStore.getState().shift();
-    return asked;
+    return count;
   };
-  expect(await askedAfter(false, false)).toBe(0);
-  expect(await askedAfter(true, false, true)).toBe(1);
-  expect(await askedAfter(false)).toBe(0);
-  expect(await askedAfter(true)).toBe(1);
+  expect(await countAlertsAfter(false, false)).toBe(0);
+  expect(await countAlertsAfter(true, false, true)).toBe(1);
+  expect(await countAlertsAfter(false)).toBe(0);
+  expect(await countAlertsAfter(true)).toBe(1);
 });

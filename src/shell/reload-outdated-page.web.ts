@@ -9,22 +9,26 @@ import { timeLeft } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /** Longest usual pause between two keystrokes. */
-const WRITING_MS = 3000;
-let lastLetterAt = 0;
+const TYPING_PAUSE_MS = 3000;
+let lastInputAt = 0;
 /** Time of the last input in each field. */
-const writtenAt = new WeakMap<EventTarget, number>();
+const inputTimes = new WeakMap<EventTarget, number>();
 addEventListener(
   'beforeinput',
   ({ target }) => {
-    lastLetterAt = Date.now();
-    if (target) writtenAt.set(target, lastLetterAt);
+    lastInputAt = Date.now();
+    if (target) inputTimes.set(target, lastInputAt);
   },
   true,
 );
 
-async function untilNobodyWrites() {
-  for (let left = timeLeft(lastLetterAt, WRITING_MS); left > 0; left = timeLeft(lastLetterAt, WRITING_MS)) {
-    await new Promise((resolve) => setTimeout(resolve, left));
+async function waitForTypingPause() {
+  for (
+    let remaining = timeLeft(lastInputAt, TYPING_PAUSE_MS);
+    remaining > 0;
+    remaining = timeLeft(lastInputAt, TYPING_PAUSE_MS)
+  ) {
+    await new Promise((resolve) => setTimeout(resolve, remaining));
   }
 }
 
@@ -32,17 +36,17 @@ async function untilNobodyWrites() {
  * Chats keep their drafts, but the content of form fields is lost with the page. A search field counts only
  * until the user types elsewhere.
  */
-function isFormBegun(): boolean {
+function hasFormInput(): boolean {
   if (useMiniAppStore.getState().activeId) return true; // its fields cannot be inspected
   const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
   return [...fields].some((field) => {
-    const at = field.value && writtenAt.get(field);
-    return at && (at === lastLetterAt || !field.matches('[enterkeyhint=search]'));
+    const at = field.value && inputTimes.get(field);
+    return at && (at === lastInputAt || !field.matches('[enterkeyhint=search]'));
   });
 }
 
-const ASKER = 'old page';
-let wasAsked = false;
+const ALERT_KEY = 'old page';
+let hasAsked = false;
 
 /**
  * Reloads the page to get the new version. An incoming message may need a missing script just as a tap does,
@@ -50,11 +54,11 @@ let wasAsked = false;
  * would be lost, such as a call, or if a reload has brought back the old version. A user who answers "later"
  * is asked again when opening something that is missing.
  */
-async function renew(build: string, isAskedAnew: boolean) {
-  await untilNobodyWrites();
-  if (!hasUnsavedWork() && !isInCall() && !isFormBegun()) await reloadOnce(`old-page:${build}`);
-  if (isAlertOpen(ASKER) || (wasAsked && !isAskedAnew)) return;
-  wasAsked = true;
+async function reloadOrAsk(build: string, isNewRequest: boolean) {
+  await waitForTypingPause();
+  if (!hasUnsavedWork() && !isInCall() && !hasFormInput()) await reloadOnce(`old-page:${build}`);
+  if (isAlertOpen(ALERT_KEY) || (hasAsked && !isNewRequest)) return;
+  hasAsked = true;
   const reload = () => {
     clearUnsavedWork();
     reloadPage();
@@ -64,9 +68,9 @@ async function renew(build: string, isAskedAnew: boolean) {
     { text: 'Обновить', onPress: reload },
   ];
   appAlert('Вышла новая версия', 'Этот раздел откроется, когда страница обновится.', buttons, {
-    alertKey: ASKER,
+    alertKey: ALERT_KEY,
   });
 }
 
-const inTurn = createKeyedQueue(); // further failures while the page reloads do not ask again
-onOutdatedBuild((build, isAskedAnew) => void inTurn(build, () => renew(build, isAskedAnew)));
+const runInQueue = createKeyedQueue(); // further failures while the page reloads do not ask again
+onOutdatedBuild((build, isNewRequest) => void runInQueue(build, () => reloadOrAsk(build, isNewRequest)));

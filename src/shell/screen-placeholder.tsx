@@ -9,12 +9,12 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 
 /** Most code has loaded before the user notices that it was missing. */
-const PATIENCE_MS = 300;
+const PLACEHOLDER_DELAY_MS = 300;
 
 function useIsLate(): boolean {
   const [isLate, setLate] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setLate(true), PATIENCE_MS);
+    const timer = setTimeout(() => setLate(true), PLACEHOLDER_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
   const isOpen = useIsFocused();

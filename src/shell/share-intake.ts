@@ -13,7 +13,7 @@ const log = createDevLogger('share-intake');
 
 /** Accepts content shared by other apps, whoever is signed in. */
 export function listenForShares(): () => void {
-  takeInitialShare().catch((error) => log('reading what started the app failed', { error }));
+  stashInitialShare().catch((error) => log('reading what started the app failed', { error }));
   const subscriptions = [
     addShareTextListener((text) => stashPendingShare({ text })),
     addShareMediaListener((items) => {
@@ -25,13 +25,13 @@ export function listenForShares(): () => void {
   };
 }
 
-async function takeInitialShare() {
+async function stashInitialShare() {
   const text = await consumeInitialSharedText();
   if (text) return stashPendingShare({ text });
   const shared = await consumeInitialSharedMedia();
   if (shared.length > 0) return stashPendingShare({ items: shared });
-  const lost = (await systemCamera?.takeLostFiles()) ?? [];
-  const items = lost.map(({ uri, mime, name }) => ({
+  const lostFiles = (await systemCamera?.takeLostFiles()) ?? [];
+  const items = lostFiles.map(({ uri, mime, name }) => ({
     uri,
     mimeType: mime ?? 'image/jpeg',
     name: name || 'photo.jpg',

@@ -40,8 +40,8 @@ const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
 /** A sign-in replaces these screens, and whatever has opened above them, with the chats. */
 const SIGN_IN_SCREENS: ReadonlySet<string> = new Set(['/', '/login', '/activate-invite', '/forgot-password']);
 
-const FILES_CLEARED_AFTER_MS = 15_000;
-const CHATS_DRAWN_MS = 500;
+const FILE_CLEANUP_DELAY_MS = 15_000;
+const CHATS_RENDER_TIMEOUT_MS = 500;
 
 // biome-ignore lint/suspicious/noConfusingVoidType: most steps need no clean-up
 type Step = () => void | (() => void);
@@ -62,15 +62,15 @@ const SIGNED_IN_STEPS: Step[] = [
 function clearOldFiles() {
   const clear = async () =>
     (await preloadScripts(() => import('@/messaging/storage-usage'))).applyStorageLimits();
-  const timer = setTimeout(() => clear().catch(() => {}), FILES_CLEARED_AFTER_MS);
+  const timer = setTimeout(() => clear().catch(() => {}), FILE_CLEANUP_DELAY_MS);
   return () => clearTimeout(timer);
 }
 
 /** The system keeps share targets after the app was closed, but they must not outlive a sign-out. */
 function offerShareTargets() {
-  const stop = startShareTargetSync();
+  const cleanup = startShareTargetSync();
   return () => {
-    stop();
+    cleanup();
     void stopShareTargets();
   };
 }
@@ -80,15 +80,15 @@ export function useStartupSteps() {
   useBootstrap();
   useSignedInSteps();
   useEffect(listenForShares, []);
-  usePushWiring();
+  usePushHandling();
   useEffect(startAutoLock, []);
   useEffect(subscribeToOtherTabs, []);
   useRouteGuard();
-  useProfileGate();
+  useMissingProfilePrompt();
   useSplashRelease();
   useBackHaptics();
   useCloseRemovedChats();
-  useLeavingForgetsPress();
+  useCancelChatOpeningOnLeave();
 }
 
 function useBootstrap() {
@@ -107,34 +107,34 @@ function useSignedInSteps() {
   const firstPath = useRef(usePathname());
   useEffect(() => {
     if (!signedIn) return;
-    let stops: ReturnType<Step>[] = [];
+    let cleanups: ReturnType<Step>[] = [];
     const start = () => {
-      stops = SIGNED_IN_STEPS.map((step) => step());
+      cleanups = SIGNED_IN_STEPS.map((step) => step());
     };
-    const cancel = firstPath.current === '/chats' ? onceChatsAreDrawn(start) : start();
+    const cancel = firstPath.current === '/chats' ? runAfterChatsRender(start) : start();
     return () => {
       cancel?.();
-      for (const stop of stops) stop?.();
+      for (const cleanup of cleanups) cleanup?.();
     };
   }, [signedIn]);
 }
 
 /** Loading what other screens need must not delay the first one. Returns a function that cancels it. */
-function onceChatsAreDrawn(start: () => void): () => void {
-  let isOver = false;
+function runAfterChatsRender(start: () => void): () => void {
+  let isDone = false;
   const cancel = () => {
-    isOver = true;
+    isDone = true;
     clearTimeout(timer);
     stopWatching();
   };
-  const begin = () => {
-    if (isOver) return;
+  const run = () => {
+    if (isDone) return;
     cancel();
     start();
   };
-  const timer = setTimeout(begin, CHATS_DRAWN_MS);
+  const timer = setTimeout(run, CHATS_RENDER_TIMEOUT_MS);
   const stopWatching = useConversationListStore.subscribe(({ isLoadingInitial }) => {
-    if (!isLoadingInitial) requestAnimationFrame(() => setTimeout(begin));
+    if (!isLoadingInitial) requestAnimationFrame(() => setTimeout(run));
   });
   return cancel;
 }
@@ -147,14 +147,14 @@ function useIsSignedIn(): boolean {
 }
 
 /** Opens what invites, notifications and links request, once the user is past the sign-in. */
-function usePushWiring() {
+function usePushHandling() {
   const signedIn = useIsSignedIn();
   const path = usePathname();
-  const [isInside, setInside] = useState(false);
-  if (isInside && !signedIn) setInside(false);
-  if (!isInside && signedIn && !SIGN_IN_SCREENS.has(path)) setInside(true);
-  useEffect(() => (isInside ? startPushHandling() : undefined), [isInside]);
-  useEffect(() => (isInside ? openSharedContent() : undefined), [isInside]);
+  const [isPastSignIn, setPastSignIn] = useState(false);
+  if (isPastSignIn && !signedIn) setPastSignIn(false);
+  if (!isPastSignIn && signedIn && !SIGN_IN_SCREENS.has(path)) setPastSignIn(true);
+  useEffect(() => (isPastSignIn ? startPushHandling() : undefined), [isPastSignIn]);
+  useEffect(() => (isPastSignIn ? openSharedContent() : undefined), [isPastSignIn]);
 }
 
 /** Without a session, every other route redirects to the sign-in screen. */
@@ -168,7 +168,7 @@ function useRouteGuard() {
 }
 
 /** Asks users for missing profile data, once per start of the app. */
-function useProfileGate() {
+function useMissingProfilePrompt() {
   const router = useRouter();
   const path = usePathname();
   const done = useRef(false);
@@ -187,12 +187,12 @@ function useProfileGate() {
 /**
  * A name that is being resolved is not a destination yet: its screen is replaced by the chat that it opens.
  */
-const isPlace = (path: string) => !path.startsWith('/profile/u/');
+const isDestination = (path: string) => !path.startsWith('/profile/u/');
 
 /** Cancels a chat that is still loading once the user goes elsewhere, before the next screen is usable. */
-function useLeavingForgetsPress() {
+function useCancelChatOpeningOnLeave() {
   const path = usePathname();
-  useLayoutEffect(() => (isPlace(path) ? cancelChatOpening : undefined), [path]);
+  useLayoutEffect(() => (isDestination(path) ? cancelChatOpening : undefined), [path]);
 }
 
 /** Releases the splash screen for the sign-in screen and the lock; the chat list releases it itself. */

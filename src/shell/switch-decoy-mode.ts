@@ -15,7 +15,7 @@ import { combineCleanups } from '@/tools/listeners';
 
 const log = createDevLogger('app-worlds');
 
-export const openRealChats = () => showRealWorld(useAppLockStore.getState().unlock);
+export const openRealChats = () => switchToRealChats(useAppLockStore.getState().unlock);
 
 /** Called while the lock screen is shown: the decoy chats must open as fast as the real ones. */
 export async function prepareDecoyChats() {
@@ -28,7 +28,7 @@ export async function openDecoyChats() {
   useAppLockStore.getState().enterDecoyMode();
 }
 
-async function showRealWorld(show: () => void) {
+async function switchToRealChats(show: () => void) {
   const { decoyMode } = useAppLockStore.getState();
   if (decoyMode) closeScreens();
   show();
@@ -37,23 +37,25 @@ async function showRealWorld(show: () => void) {
 
 /** The tabs of a browser lock together, and all show the chats that were unlocked in one of them. */
 export function subscribeToOtherTabs(): () => void {
-  const follow = () =>
-    takeFromOtherTabs().catch((error) => log('following the other tabs failed', { error: String(error) }));
+  const sync = () =>
+    applyChangeFromOtherTabs().catch((error) =>
+      log('following the other tabs failed', { error: String(error) }),
+    );
   return combineCleanups(
     onSecureItemChange((name) => {
-      if (name === SecureVaultKeys.appLockChange) void follow();
+      if (name === SecureVaultKeys.appLockChange) void sync();
     }),
     onAppStateChange((state) => {
-      if (state === 'active') void follow(); // a suspended tab has received no events
+      if (state === 'active') void sync(); // a suspended tab has received no events
     }),
   );
 }
 
-async function takeFromOtherTabs() {
+async function applyChangeFromOtherTabs() {
   const change = await useAppLockStore.getState().readChangesFromOtherTabs();
   if (!change) return;
   const show = () => useAppLockStore.setState(change);
-  if (!change.decoyMode) return showRealWorld(show);
+  if (!change.decoyMode) return switchToRealChats(show);
   await ensureDecoyScenariosSelected();
   if (!useAppLockStore.getState().decoyMode) closeScreens();
   show();

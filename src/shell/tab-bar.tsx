@@ -17,12 +17,12 @@ const PHONE_BAR_HEIGHT = 52;
 const IOS_PWA_BOTTOM_LIFT = 24;
 const ICON_SIZE = 24;
 
-interface TabLook {
+interface TabDefinition {
   label: string;
   icon(color: string): ReactNode;
 }
 
-const TABS: Record<string, TabLook> = {
+const TABS: Record<string, TabDefinition> = {
   chats: {
     label: 'Чаты',
     icon: (color) => <Ionicons name="chatbubble-outline" size={ICON_SIZE} color={color} />,
@@ -102,7 +102,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
             accessibilityLabel={missed > 0 ? `${tab.label}, пропущенных: ${missed}` : tab.label}
             onPress={open}
           >
-            <TabFace tab={tab} color={color} missed={missed} />
+            <TabContent tab={tab} color={color} missed={missed} />
           </Pressable>
         );
       })}
@@ -111,12 +111,12 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
 }
 
 /** Memoised, because the bar is re-rendered with every change of page. */
-const TabFace = memo(function TabFace({
+const TabContent = memo(function TabContent({
   tab,
   color,
   missed,
 }: {
-  tab: TabLook;
+  tab: TabDefinition;
   color: string;
   missed: number;
 }) {

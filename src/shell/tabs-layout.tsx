@@ -32,7 +32,7 @@ const FeedComposer = lazyComponent(() =>
 const TAB_PATHS = ['/chats', '/contacts', '/feed', '/calls', '/profile'];
 /** Tabs with the background colour; the others have the surface colour. */
 const PLAIN_TABS = ['/feed', '/profile'];
-const SPREAD = { duration: 300, easing: Easing.out(Easing.cubic) };
+const WIDTH_ANIMATION = { duration: 300, easing: Easing.out(Easing.cubic) };
 
 /** The main screens above one tab bar, in wide windows beside the pane of the open chat. */
 export function TabsLayout() {
@@ -68,7 +68,7 @@ export function TabsLayout() {
     <View style={styles.row}>
       <Animated.View
         style={[
-          wide ? [styles.navigation, region, isPaneAlone && styles.covered] : styles.whole,
+          wide ? [styles.navigation, region, isPaneAlone && styles.covered] : styles.fullWidth,
           PLAIN_TABS.includes(openTab) && styles.plain,
         ]}
       >
@@ -92,11 +92,11 @@ export function TabsLayout() {
 
 /** Returns whether the composer is rendered. With unsaved content it stays after the feed was left. */
 function useFeedComposer(isFeedOpen: boolean): boolean {
-  const [isThere, setThere] = useState(isFeedOpen);
-  const isHalfDone = useHasUnsavedScreen();
-  const isWanted = isFeedOpen || (isThere && isHalfDone);
-  if (isWanted !== isThere) setThere(isWanted);
-  return isWanted;
+  const [isRendered, setRendered] = useState(isFeedOpen);
+  const hasUnsavedContent = useHasUnsavedScreen();
+  const isNeeded = isFeedOpen || (isRendered && hasUnsavedContent);
+  if (isNeeded !== isRendered) setRendered(isNeeded);
+  return isNeeded;
 }
 
 /** In wide windows it covers the feed's column, below the header. */
@@ -122,12 +122,12 @@ function useOpenTab(): string {
 }
 
 /** Animates the width of the tabs: that of the chat list, or of the whole window for the feed. */
-function useRegionWidth(listWidth: number, windowWidth: number, isWhole: boolean) {
-  const spread = useSharedValue(isWhole ? 1 : 0);
+function useRegionWidth(listWidth: number, windowWidth: number, isFullWidth: boolean) {
+  const progress = useSharedValue(isFullWidth ? 1 : 0);
   useEffect(() => {
-    spread.set(withTiming(isWhole ? 1 : 0, SPREAD));
-  }, [isWhole, spread]);
-  return useAnimatedStyle(() => ({ width: listWidth + (windowWidth - listWidth) * spread.get() }));
+    progress.set(withTiming(isFullWidth ? 1 : 0, WIDTH_ANIMATION));
+  }, [isFullWidth, progress]);
+  return useAnimatedStyle(() => ({ width: listWidth + (windowWidth - listWidth) * progress.get() }));
 }
 
 function MainTabs() {
@@ -169,7 +169,7 @@ function returnToFallbackSpace() {
 
 const useStyles = makeStyles((colors) => ({
   row: { flex: 1, flexDirection: 'row', backgroundColor: colors.surface },
-  whole: { flex: 1 },
+  fullWidth: { flex: 1 },
   navigation: { flexShrink: 0, zIndex: 1, borderRightWidth: 1, borderRightColor: colors.border },
   covered: { display: 'none' },
   plain: { backgroundColor: colors.background }, // visible beside the rounded corners of the tab bar

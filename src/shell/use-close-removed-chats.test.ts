@@ -19,7 +19,7 @@ function Shell() {
 test.each([
   ['a hidden chat', 'hidden', undefined],
   ['another chat', 'other', 'voice'],
-])('hiding the hidden chats stops only their own voice messages: %s', async (_, chatId, heard) => {
+])('hiding the hidden chats stops only their own voice messages: %s', async (_, chatId, playing) => {
   useConversationListStore.setState({ secretIds: new Set(['hidden']) });
   useHiddenChatsStore.setState({ revealed: true });
   const root = createRoot();
@@ -29,6 +29,6 @@ test.each([
   const texts = { title: 'Марина', subtitle: '', artworkUrl: null };
   useAudioPlaybackStore.getState().startSession({ attachmentId: 'voice', uri: '', isVoice: true, ...texts });
   await act(async () => useHiddenChatsStore.getState().hide());
-  expect(useAudioPlaybackStore.getState().session?.attachmentId).toBe(heard);
+  expect(useAudioPlaybackStore.getState().session?.attachmentId).toBe(playing);
   await act(async () => root.unmount());
 });

@@ -18,13 +18,13 @@ export function useCloseRemovedChats() {
     const pane = useWidePaneStore.getState();
     const isInPane = pane.chatId !== null && chats.has(pane.chatId);
     const isInRoute = Object.values(params).some((value) => chats.has(String(value)));
-    const isOfGoneSpace = params.spaceId && !spaces.some(({ id }) => id === params.spaceId);
+    const isOfRemovedSpace = params.spaceId && !spaces.some(({ id }) => id === params.spaceId);
     if (isInPane) pane.clear();
-    if (isInRoute || isOfGoneSpace) router.dismissTo('/chats');
+    if (isInRoute || isOfRemovedSpace) router.dismissTo('/chats');
 
     const { session, playlistSource, playingAttachmentId, order, dismiss } = useAudioPlaybackStore.getState();
-    const heardFrom = session && songRefOf(session.attachmentId)?.conversationId;
-    if ([heardFrom, playlistSource].some((chatId) => chatId && chats.has(chatId))) dismiss();
+    const playingChatId = session && songRefOf(session.attachmentId)?.conversationId;
+    if ([playingChatId, playlistSource].some((chatId) => chatId && chats.has(chatId))) dismiss();
     if (!isInPane && !isInRoute) return;
     if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss();
     useImageViewerStore.getState().close();
@@ -33,18 +33,18 @@ export function useCloseRemovedChats() {
   useEffect(() => onChatsRemoved(close), []);
   useEffect(
     () =>
-      useHiddenChatsStore.subscribe(({ revealed }, before) => {
-        if (before.revealed && !revealed) close(useConversationListStore.getState().secretIds);
+      useHiddenChatsStore.subscribe(({ revealed }, previous) => {
+        if (previous.revealed && !revealed) close(useConversationListStore.getState().secretIds);
       }),
     [],
   );
 
   // A URL or the browser's back button may lead to a hidden chat later.
-  const isClosed = useHiddenChatsStore((state) => !state.revealed);
-  const namesHidden = useConversationListStore(({ secretIds }) =>
+  const areHidden = useHiddenChatsStore((state) => !state.revealed);
+  const hasHiddenChatParam = useConversationListStore(({ secretIds }) =>
     Object.values(params).some((value) => secretIds.has(String(value))),
   );
   useEffect(() => {
-    if (isClosed && namesHidden) router.dismissTo('/chats');
-  }, [isClosed, namesHidden, router]);
+    if (areHidden && hasHiddenChatParam) router.dismissTo('/chats');
+  }, [areHidden, hasHiddenChatParam, router]);
 }

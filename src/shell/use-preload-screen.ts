@@ -8,7 +8,7 @@ import { preloadScripts } from '@/platform/outdated-build';
 export function usePreloadScreen(fetchScreen: (() => Promise<unknown>) | false, afterMs = 0) {
   useFocusEffect(() => {
     if (!fetchScreen) return;
-    const waiting = setTimeout(() => preloadScripts(fetchScreen).catch(() => {}), afterMs); // opening the screen retries
-    return () => clearTimeout(waiting);
+    const timer = setTimeout(() => preloadScripts(fetchScreen).catch(() => {}), afterMs); // opening the screen retries
+    return () => clearTimeout(timer);
   });
 }

@@ -26,20 +26,20 @@ export function WideChatPane() {
   return (
     <>
       {chatId ? null : <NoChat />}
-      {chats.map((id) => (id ? <PaneChat key={id} chatId={id} isAhead={id !== chatId} /> : null))}
+      {chats.map((id) => (id ? <PaneChat key={id} chatId={id} isPreloading={id !== chatId} /> : null))}
     </>
   );
 }
 
-function PaneChat({ chatId, isAhead }: { chatId: string; isAhead: boolean }) {
+function PaneChat({ chatId, isPreloading }: { chatId: string; isPreloading: boolean }) {
   const { targetMessageId, choices, startInSearch, clear } = useWidePaneStore();
-  const way = isAhead
+  const chatProps = isPreloading
     ? { jumpAt: String(choices + 1), startInSearch: false }
     : { jumpAt: String(choices), startInSearch, targetMessageId: targetMessageId ?? undefined };
   return (
-    <ErrorBoundary key={String(way.startInSearch)} text="Не удалось показать чат" onLeave={clear}>
-      <Activity mode={isAhead ? 'hidden' : 'visible'}>
-        <Chat chatId={chatId} {...way} embedded />
+    <ErrorBoundary key={String(chatProps.startInSearch)} text="Не удалось показать чат" onLeave={clear}>
+      <Activity mode={isPreloading ? 'hidden' : 'visible'}>
+        <Chat chatId={chatId} {...chatProps} embedded />
       </Activity>
     </ErrorBoundary>
   );

@@ -1,12 +1,12 @@
 import type { RecordOf } from './field-types';
 import { TRANSFER_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
-import { rowWriter } from './rows';
+import { createRowWriter } from './rows';
 
 export interface AttachmentTransfer extends RecordOf<typeof TRANSFER_FIELDS> {}
 export type TransferStatus = AttachmentTransfer['status'];
 
-const transferSteps = rowWriter('local_attachment_transfers', TRANSFER_FIELDS);
+const transferSteps = createRowWriter('local_attachment_transfers', TRANSFER_FIELDS);
 
 export async function upsertAttachmentTransfer(transfer: AttachmentTransfer): Promise<void> {
   const db = await getAccountDb();

@@ -2,10 +2,10 @@ import { MISSED_OUTCOMES } from '@/model/calls';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { CALL_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { JSON_LIST, rowReader, rowWriter } from './rows';
+import { createRowReader, createRowWriter, JSON_LIST } from './rows';
 
-const toCall = rowReader(CALL_FIELDS);
-const callSteps = rowWriter('local_calls', CALL_FIELDS);
+const toCall = createRowReader(CALL_FIELDS);
+const callSteps = createRowWriter('local_calls', CALL_FIELDS);
 
 /** Newest first. `before` is an ISO 8601 string. */
 export async function listLocalCalls({

@@ -4,13 +4,16 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { writeBatch } from './db-queues';
 import { CONTACT_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { insertRows, JSON_LIST, overwriteColumns, rowReader, rowWriter } from './rows';
+import { createRowReader, createRowWriter, insertRows, JSON_LIST, overwriteColumns } from './rows';
 import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalContactRecord } from './types';
 
 const log = createDevLogger('local-contacts');
 
-const toContact = rowReader(CONTACT_FIELDS);
-export const contactSteps: (contacts: Contact[]) => SqlStep[] = rowWriter('local_contacts', CONTACT_FIELDS);
+const toContact = createRowReader(CONTACT_FIELDS);
+export const contactSteps: (contacts: Contact[]) => SqlStep[] = createRowWriter(
+  'local_contacts',
+  CONTACT_FIELDS,
+);
 
 export async function listLocalContacts(): Promise<LocalContactRecord[]> {
   const db = await getLocalDb();
@@ -72,7 +75,11 @@ export async function forgetRemovedContacts(ids: string[]): Promise<void> {
 
 // Decrypted values of a contact, with the version they were decrypted from
 
-function decryptedCache<Row extends { contactUserId: string }>(table: string, text: string, version: string) {
+function createDecryptedCache<Row extends { contactUserId: string }>(
+  table: string,
+  text: string,
+  version: string,
+) {
   return {
     async get(contactUserId: string): Promise<Row | null> {
       const db = await getLocalDb();
@@ -84,7 +91,7 @@ function decryptedCache<Row extends { contactUserId: string }>(table: string, te
       const rows = await db.getAll<{ contactUserId: string; value: string | null; version: number }>(
         `SELECT contactUserId, ${text} AS value, ${version} AS version FROM ${table}`,
       );
-      return new Map(rows.map(({ contactUserId, ...opened }) => [contactUserId, opened]));
+      return new Map(rows.map(({ contactUserId, ...decrypted }) => [contactUserId, decrypted]));
     },
     async upsert(row: Row): Promise<void> {
       const db = await getLocalDb();
@@ -109,19 +116,27 @@ export const {
   list: listDecryptedAliases,
   upsert: upsertContactAliasCache,
   delete: deleteContactAliasCache,
-} = decryptedCache<ContactAliasCache>('local_contact_aliases', 'decryptedAlias', 'decryptedAliasVersion');
+} = createDecryptedCache<ContactAliasCache>(
+  'local_contact_aliases',
+  'decryptedAlias',
+  'decryptedAliasVersion',
+);
 
 export const {
   list: listDecryptedNotes,
   upsert: upsertContactNoteCache,
   delete: deleteContactNoteCache,
-} = decryptedCache<ContactNoteCache>('local_contact_notes', 'decryptedNote', 'decryptedNoteVersion');
+} = createDecryptedCache<ContactNoteCache>('local_contact_notes', 'decryptedNote', 'decryptedNoteVersion');
 
 export const {
   list: listDecryptedPhotos,
   upsert: upsertContactPhotoCache,
   delete: deleteContactPhotoCache,
-} = decryptedCache<ContactPhotoCache>('local_contact_photos', 'decryptedPhoto', 'decryptedPhotoVersion');
+} = createDecryptedCache<ContactPhotoCache>(
+  'local_contact_photos',
+  'decryptedPhoto',
+  'decryptedPhotoVersion',
+);
 
 // Photos from the phone book
 

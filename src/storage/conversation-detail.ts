@@ -4,7 +4,7 @@ import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { parseJson } from '@/tools/parse-json';
-import { type FieldNamesByRule, fieldNamesByRule, fill } from './field-types';
+import { type FieldNamesByRule, fill, listFieldsByRule } from './field-types';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
 import type { LocalConversationRecord } from './types';
 
@@ -13,19 +13,19 @@ import type { LocalConversationRecord } from './types';
  * here.
  */
 
-const SERVER = fieldNamesByRule(CHAT_FIELDS, 'server', 'inbox', 'own');
+const SERVER_FIELDS = listFieldsByRule(CHAT_FIELDS, 'server', 'inbox', 'own');
 
 type ParticipantColumn = FieldNamesByRule<typeof CHAT_FIELDS, 'participant'>;
 type ParticipantColumns = Pick<LocalConversationRecord, ParticipantColumn>;
-type InPerson<Column> = Column extends `participant${infer Name}` ? Uncapitalize<Name> : never;
-const PARTICIPANT = fieldNamesByRule(CHAT_FIELDS, 'participant').map((column) => {
+type PersonField<Column> = Column extends `participant${infer Name}` ? Uncapitalize<Name> : never;
+const PARTICIPANT_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'participant').map((column) => {
   const name = column.slice('participant'.length);
-  return { column, name: (name.charAt(0).toLowerCase() + name.slice(1)) as InPerson<ParticipantColumn> };
+  return { column, name: (name.charAt(0).toLowerCase() + name.slice(1)) as PersonField<ParticipantColumn> };
 });
 
-const TOLD = [
-  ...fieldNamesByRule(CHAT_FIELDS, 'first', 'latest', 'participant'),
-  ...SERVER,
+const FIELDS_FROM_SERVER = [
+  ...listFieldsByRule(CHAT_FIELDS, 'first', 'latest', 'participant'),
+  ...SERVER_FIELDS,
   'spaceId',
   'topicsMode',
 ] as const;
@@ -34,8 +34,8 @@ const TOLD = [
 export function conversationRecordFromDetail(detail: ConversationDetail): LocalConversationRecord {
   const now = new Date().toISOString();
   const updatedAt = detail.updatedAt ?? now;
-  const participant = PARTICIPANT.map(({ column, name }) => [column, detail.participant?.[name]]);
-  const told = {
+  const participant = PARTICIPANT_COLUMNS.map(({ column, name }) => [column, detail.participant?.[name]]);
+  const source = {
     ...detail,
     ...(Object.fromEntries(participant) as Partial<ParticipantColumns>),
     conversationId: detail.id,
@@ -43,12 +43,12 @@ export function conversationRecordFromDetail(detail: ConversationDetail): LocalC
     createdAt: updatedAt,
     updatedAt,
     lastSyncAt: now,
-    topicsMode: topicsModeOf(detail),
+    topicsMode: getTopicsMode(detail),
   };
-  return fill(EMPTY_CHAT, told, TOLD);
+  return fill(EMPTY_CHAT, source, FIELDS_FROM_SERVER);
 }
 
-function topicsModeOf({ topicsEnabled, topicsLayout }: ConversationDetail): string | null {
+function getTopicsMode({ topicsEnabled, topicsLayout }: ConversationDetail): string | null {
   if (topicsEnabled === undefined) return null;
   return topicsEnabled ? (topicsLayout ?? 'tabs') : '';
 }
@@ -58,9 +58,9 @@ export function conversationDetailFromRecord(
   members: ConversationMember[],
 ): ConversationDetail {
   const { topicsMode } = record;
-  const direct = SERVER.map((name) => [name, record[name]]);
+  const sharedFields = SERVER_FIELDS.map((name) => [name, record[name]]);
   return {
-    ...(Object.fromEntries(direct) as Pick<LocalConversationRecord, (typeof SERVER)[number]>),
+    ...(Object.fromEntries(sharedFields) as Pick<LocalConversationRecord, (typeof SERVER_FIELDS)[number]>),
     id: record.conversationId,
     spaceId: spaceIdOf(record),
     createdBy: record.createdBy,
@@ -84,7 +84,7 @@ export function conversationDetailFromRecord(
 
 /** Returns the other person in a direct chat, as the chat list knows them. */
 export function participantOf(record: LocalConversationRecord): UserSummary {
-  const person = Object.fromEntries(PARTICIPANT.map(({ column, name }) => [name, record[column]]));
+  const person = Object.fromEntries(PARTICIPANT_COLUMNS.map(({ column, name }) => [name, record[column]]));
   return {
     ...(person as unknown as UserSummary),
     email: record.participantEmail ?? '',

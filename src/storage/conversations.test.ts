@@ -29,8 +29,8 @@ beforeEach(() => {
   signInNewUser();
 });
 
-const dayOf = (day: number) => `2026-03-0${day}T00:00:00.000Z`;
-const TOUCH = {
+const getDay = (day: number) => `2026-03-0${day}T00:00:00.000Z`;
+const PREVIEW_UPDATE = {
   conversationId: 'chat-2',
   sequence: '2',
   senderId: 'anna',
@@ -38,7 +38,7 @@ const TOUCH = {
   previewStatus: 'decoded',
 };
 
-const stored = async () => {
+const readChat = async () => {
   const record = await getLocalConversation('chat');
   if (!record) throw new Error('the chat is not there');
   return record;
@@ -91,7 +91,7 @@ test.each<[string, Fields, Fields, Fields]>([
 ])('merging: %s', async (_, before, incoming, after) => {
   await upsertLocalConversation(chat(before));
   await upsertLocalConversation(chat(incoming));
-  expect(await stored()).toMatchObject(after);
+  expect(await readChat()).toMatchObject(after);
 });
 
 test('a sync keeps what only this device knows', async () => {
@@ -102,9 +102,9 @@ test('a sync keeps what only this device knows', async () => {
     { messageId: 'm', pinnedAt: '', pinnedBy: 'anna', previewText: 'Важно' },
   ]);
   await setLocalSecretConversations(['chat']);
-  const before = await stored();
+  const before = await readChat();
   await upsertLocalConversation(chat({ type: 'group' }));
-  expect(await stored()).toEqual(before);
+  expect(await readChat()).toEqual(before);
   expect(before).toMatchObject({ hasUnreadMention: true, topicsMode: 'list', secret: true });
 });
 
@@ -122,7 +122,7 @@ test('a new device learns of an unseen reaction with the chat, and from the delt
 });
 
 test('the last message only moves forward', async () => {
-  const touch = (sequence: string, previewText: string) =>
+  const advancePreview = (sequence: string, previewText: string) =>
     advancePreviews([
       {
         conversationId: 'chat',
@@ -134,11 +134,11 @@ test('the last message only moves forward', async () => {
       },
     ]);
   await upsertLocalConversation(chat());
-  await touch('10', 'десять');
-  await touch('9', 'девять');
-  expect(await stored()).toMatchObject({ lastMessageSequence: '10', lastPreviewText: 'десять' });
-  await touch('10', 'десять, исправлено');
-  expect((await stored()).lastPreviewText).toBe('десять, исправлено');
+  await advancePreview('10', 'десять');
+  await advancePreview('9', 'девять');
+  expect(await readChat()).toMatchObject({ lastMessageSequence: '10', lastPreviewText: 'десять' });
+  await advancePreview('10', 'десять, исправлено');
+  expect((await readChat()).lastPreviewText).toBe('десять, исправлено');
 });
 
 test.each<[Fields, object]>([
@@ -183,16 +183,16 @@ test('members are replaced completely or not at all', async () => {
 });
 
 test('a direct chat is found in the archive, unless it is hidden', async () => {
-  const found = async () => (await getArchivedDirectConversation('anna'))?.conversationId;
+  const findArchivedId = async () => (await getArchivedDirectConversation('anna'))?.conversationId;
   await upsertLocalConversations([
     chat({ conversationId: 'with-boris', participantId: 'boris', archived: true }),
     chat({ participantId: 'anna' }),
   ]);
-  expect(await found()).toBeUndefined();
+  expect(await findArchivedId()).toBeUndefined();
   await changeLocalConversation('chat', { archived: true });
-  expect(await found()).toBe('chat');
+  expect(await findArchivedId()).toBe('chat');
   await changeLocalConversation('chat', { secret: true });
-  expect(await found()).toBeUndefined();
+  expect(await findArchivedId()).toBeUndefined();
 });
 
 test('no list of chats to keep is too long, and an empty one keeps none', async () => {
@@ -205,9 +205,12 @@ test('no list of chats to keep is too long, and an empty one keeps none', async 
 });
 
 test.each<[string, () => Promise<void>]>([
-  ['a new message', () => advancePreviews([{ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' }])],
-  ['an older last message', () => advancePreviews([{ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }])],
-  ['a message with the same time', () => advancePreviews([{ ...TOUCH, createdAt: dayOf(4) }])],
+  ['a new message', () => advancePreviews([{ ...PREVIEW_UPDATE, createdAt: '2026-03-05T00:00:00.000Z' }])],
+  [
+    'an older last message',
+    () => advancePreviews([{ ...PREVIEW_UPDATE, createdAt: '2026-03-02T12:00:00.000Z' }]),
+  ],
+  ['a message with the same time', () => advancePreviews([{ ...PREVIEW_UPDATE, createdAt: getDay(4) }])],
   ['a pin', () => changeLocalConversation('chat-2', { pinned: true })],
   ['moving to the archive', () => changeLocalConversation('chat-2', { archived: true })],
   ['moving out of the archive', () => changeLocalConversation('chat-5', { archived: false })],
@@ -218,14 +221,14 @@ test.each<[string, () => Promise<void>]>([
   for (const day of [1, 2, 3, 4, 5]) {
     const conversationId = `chat-${day}`;
     await upsertLocalConversation(
-      chat({ conversationId, lastMessageAt: dayOf(day), pinned: day === 1, archived: day === 5 }),
+      chat({ conversationId, lastMessageAt: getDay(day), pinned: day === 1, archived: day === 5 }),
     );
   }
   const before = await listLocalConversations();
   await change();
   const ids = ['chat-2', 'chat-5', 'chat-9'];
-  const relisted = mergeIntoConversationList(before, ids, await getLocalConversations(ids));
-  expect(relisted).toEqual(await listLocalConversations());
+  const merged = mergeIntoConversationList(before, ids, await getLocalConversations(ids));
+  expect(merged).toEqual(await listLocalConversations());
 });
 
 test('the chats that are read first are the top of the list in the last open space', async () => {

@@ -10,52 +10,55 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { conversationDetailFromRecord } from './conversation-detail';
 import { writeBatch } from './db-queues';
-import { type FieldNamesByRule, fieldNamesByRule } from './field-types';
+import { type FieldNamesByRule, listFieldsByRule } from './field-types';
 import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
 import {
+  createRowReader,
   flag,
   insertSteps,
   JSON_LIST,
   overwriteColumns,
   overwriteColumnsUnlessNull,
-  rowReader,
   toSql,
 } from './rows';
 import type { ConversationPreview, LocalConversationRecord, MemberProfile } from './types';
 
 /** The account's chats, their members, and the latest message of each for the chat list. */
 
-const toRecord = rowReader(CHAT_FIELDS);
+const toRecord = createRowReader(CHAT_FIELDS);
 
-/** Modifies the row itself, as `rowReader` does. */
+/** Modifies the row itself, as `createRowReader` does. */
 export function toConversation(row: Record<string, unknown>): LocalConversationRecord {
   // Earlier versions stored whatever the server sent, including values that are not a valid sequence.
   if (!isSequence(row.lastMessageSequence)) row.lastMessageSequence = null;
   return toRecord(row);
 }
 
-async function readConversations(rest: string, values?: SqlValue[]): Promise<LocalConversationRecord[]> {
+async function readConversations(clause: string, values?: SqlValue[]): Promise<LocalConversationRecord[]> {
   const db = await getLocalDb();
-  const rows = await db.getAll<Record<string, unknown>>(`SELECT * FROM local_conversations ${rest}`, values);
+  const rows = await db.getAll<Record<string, unknown>>(
+    `SELECT * FROM local_conversations ${clause}`,
+    values,
+  );
   return rows.map(toConversation);
 }
 
 const NEWEST_FIRST = 'COALESCE(lastMessageAt, updatedAt) DESC, conversationId';
 
-const IN_LIST = 'archived = 0 AND secret = 0';
+const IS_LISTED = 'archived = 0 AND secret = 0';
 const LIST_ORDER = `pinned DESC, ${NEWEST_FIRST}`;
 /** More than any screen displays at once. */
-const FIRST_CHATS = 30;
+const FIRST_CHATS_LIMIT = 30;
 
-export const listLocalConversations = () => readConversations(`WHERE ${IN_LIST} ORDER BY ${LIST_ORDER}`);
+export const listLocalConversations = () => readConversations(`WHERE ${IS_LISTED} ORDER BY ${LIST_ORDER}`);
 /** Reads the top of the list in the last open space, in a fraction of the time. */
 export const listFirstLocalConversations = () =>
   readConversations(
-    `WHERE ${IN_LIST} AND COALESCE(spaceId, ?1) =
+    `WHERE ${IS_LISTED} AND COALESCE(spaceId, ?1) =
         COALESCE((SELECT activeSpaceId FROM local_ui_state WHERE id = 1), ?1)
       ORDER BY ${LIST_ORDER} LIMIT ?2`,
-    [LEGACY_SPACE_ID, FIRST_CHATS],
+    [LEGACY_SPACE_ID, FIRST_CHATS_LIMIT],
   );
 export const listLocalArchivedConversations = () =>
   readConversations(`WHERE archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST}`);
@@ -76,8 +79,8 @@ export async function getArchivedDirectConversation(userId: string): Promise<Loc
 export const getLocalConversations = (conversationIds: string[]) =>
   readConversations(`WHERE conversationId IN ${JSON_LIST}`, [JSON.stringify(conversationIds)]);
 
-const ascending = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
-const lastChange = (chat: LocalConversationRecord) => chat.lastMessageAt ?? chat.updatedAt;
+const compareStrings = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+const getSortTime = (chat: LocalConversationRecord) => chat.lastMessageAt ?? chat.updatedAt;
 
 /**
  * Returns what `listLocalConversations` would read now, if only these chats have changed since it read
@@ -95,8 +98,8 @@ export function mergeIntoConversationList(
   ].sort(
     (a, b) =>
       Number(b.pinned) - Number(a.pinned) ||
-      ascending(lastChange(b), lastChange(a)) ||
-      ascending(a.conversationId, b.conversationId),
+      compareStrings(getSortTime(b), getSortTime(a)) ||
+      compareStrings(a.conversationId, b.conversationId),
   );
 }
 
@@ -127,8 +130,8 @@ export async function listChatsAwaitingKey(limit: number): Promise<string[]> {
 }
 
 /** Includes archived and hidden chats. */
-export async function listLocalConversationIds(opening = getLocalDb()): Promise<Set<string>> {
-  const db = await opening;
+export async function listLocalConversationIds(dbPromise = getLocalDb()): Promise<Set<string>> {
+  const db = await dbPromise;
   const rows = await db.getAll<{ conversationId: string }>('SELECT conversationId FROM local_conversations');
   return new Set(rows.map(({ conversationId }) => conversationId));
 }
@@ -156,9 +159,9 @@ export const selectConversation = (conversationId: string): [sql: string, values
 
 export async function getLocalConversation(
   conversationId: string,
-  opening = getLocalDb(),
+  dbPromise = getLocalDb(),
 ): Promise<LocalConversationRecord | null> {
-  const db = await opening;
+  const db = await dbPromise;
   const row = await db.getFirst<Record<string, unknown>>(...selectConversation(conversationId));
   return row && toConversation(row);
 }
@@ -176,64 +179,66 @@ export async function getLocalConversationDescription(conversationId: string): P
 
 // Writing
 
-const REPLACED = fieldNamesByRule(CHAT_FIELDS, 'latest', 'server', 'inbox', 'own', 'participant');
-const INSERTED = [...fieldNamesByRule(CHAT_FIELDS, 'first', 'known', 'merged'), ...REPLACED];
+const REPLACED_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'latest', 'server', 'inbox', 'own', 'participant');
+const INSERTED_COLUMNS = [...listFieldsByRule(CHAT_FIELDS, 'first', 'known', 'merged'), ...REPLACED_COLUMNS];
 
 const isNewer = (comparison: '>' | '>=') =>
   `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
     CAST(excluded.lastMessageSequence AS INTEGER) ${comparison} CAST(local_conversations.lastMessageSequence AS INTEGER))`;
 
 /** Keeps the last message on the device unless the same or a newer one arrives. */
-const ofLastMessage = (column: string) =>
+const keepUnlessNewer = (column: string) =>
   `CASE WHEN ${isNewer('>=')} THEN excluded.${column} ELSE ${column} END`;
 
-const MERGED: Record<FieldNamesByRule<typeof CHAT_FIELDS, 'merged'>, string> = {
+const MERGE_EXPRESSIONS: Record<FieldNamesByRule<typeof CHAT_FIELDS, 'merged'>, string> = {
   decryptedTitleVersion:
     'CASE WHEN excluded.decryptedTitle IS NULL THEN decryptedTitleVersion ELSE excluded.decryptedTitleVersion END',
   lastMessageSequence: `CASE WHEN ${isNewer('>')} THEN excluded.lastMessageSequence ELSE lastMessageSequence END`,
-  lastMessageSenderId: ofLastMessage('lastMessageSenderId'),
-  lastPreviewText: ofLastMessage('lastPreviewText'),
-  lastPreviewStatus: ofLastMessage('lastPreviewStatus'),
+  lastMessageSenderId: keepUnlessNewer('lastMessageSenderId'),
+  lastPreviewText: keepUnlessNewer('lastPreviewText'),
+  lastPreviewStatus: keepUnlessNewer('lastPreviewStatus'),
 };
-const MERGE = [
-  overwriteColumnsUnlessNull(fieldNamesByRule(CHAT_FIELDS, 'known')),
-  ...Object.entries(MERGED).map(([column, value]) => `${column} = ${value}`),
+const MERGE_ASSIGNMENTS = [
+  overwriteColumnsUnlessNull(listFieldsByRule(CHAT_FIELDS, 'known')),
+  ...Object.entries(MERGE_EXPRESSIONS).map(([column, value]) => `${column} = ${value}`),
 ].join(', ');
 export type ServerColumn = FieldNamesByRule<typeof CHAT_FIELDS, 'server' | 'inbox' | 'own'>;
-export const OWN_COLUMNS = fieldNamesByRule(CHAT_FIELDS, 'own');
-export const INBOX_COLUMNS = [...fieldNamesByRule(CHAT_FIELDS, 'inbox'), ...OWN_COLUMNS];
+export const OWN_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'own');
+export const INBOX_COLUMNS = [...listFieldsByRule(CHAT_FIELDS, 'inbox'), ...OWN_COLUMNS];
 export type InboxColumn = (typeof INBOX_COLUMNS)[number];
 
 /** Inserts the chat, or merges it into the stored record. */
 export const upsertLocalConversation = (record: LocalConversationRecord) =>
   upsertLocalConversations([record]);
 
-/** Leaves the `kept` columns of existing chats unchanged. */
+/** Leaves `preservedColumns` of existing chats unchanged. */
 export async function upsertLocalConversations(
   records: LocalConversationRecord[],
-  kept: readonly ServerColumn[] = [],
+  preservedColumns: readonly ServerColumn[] = [],
 ): Promise<void> {
   const db = await getLocalDb();
-  for (const step of conversationSteps(records, kept)) await db.run(...step);
+  for (const step of conversationSteps(records, preservedColumns)) await db.run(...step);
 }
 
 export function conversationSteps(
   records: LocalConversationRecord[],
-  kept: readonly ServerColumn[] = [],
+  preservedColumns: readonly ServerColumn[] = [],
 ): SqlStep[] {
-  const rows = records.map((record) => INSERTED.map((column) => toSql(record[column])));
-  const replaced = REPLACED.filter((column) => !kept.some((name) => name === column));
-  const ending = `ON CONFLICT(conversationId) DO UPDATE SET ${overwriteColumns(replaced)}, ${MERGE}`;
-  return insertSteps('local_conversations', INSERTED, rows, ending);
+  const rows = records.map((record) => INSERTED_COLUMNS.map((column) => toSql(record[column])));
+  const replacedColumns = REPLACED_COLUMNS.filter(
+    (column) => !preservedColumns.some((name) => name === column),
+  );
+  const conflictClause = `ON CONFLICT(conversationId) DO UPDATE SET ${overwriteColumns(replacedColumns)}, ${MERGE_ASSIGNMENTS}`;
+  return insertSteps('local_conversations', INSERTED_COLUMNS, rows, conflictClause);
 }
 
 /** Overwrites these fields of an existing chat. */
 export async function changeLocalConversation(
   conversationId: string,
   fields: Partial<LocalConversationRecord>,
-  opening = getLocalDb(),
+  dbPromise = getLocalDb(),
 ): Promise<void> {
-  const db = await opening;
+  const db = await dbPromise;
   const assignments = Object.keys(fields).map((column) => `${column} = ?`);
   await db.run(`UPDATE local_conversations SET ${assignments.join(', ')} WHERE conversationId = ?`, [
     ...Object.values(fields).map(toSql),
@@ -242,11 +247,11 @@ export async function changeLocalConversation(
 }
 
 /** Moves the last messages forward, never back. The same message again updates its text. */
-export async function advancePreviews(touches: ConversationPreview[]): Promise<void> {
-  if (touches.length > 0) await writeBatch(touches.map(advancePreviewStep));
+export async function advancePreviews(previews: ConversationPreview[]): Promise<void> {
+  if (previews.length > 0) await writeBatch(previews.map(advancePreviewStep));
 }
 
-export function advancePreviewStep(touch: ConversationPreview): SqlStep {
+export function advancePreviewStep(preview: ConversationPreview): SqlStep {
   return [
     `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ?, lastMessageSenderId = ?,
       lastPreviewText = ?, lastPreviewStatus = ?, lastPreviewKind = ?, lastPreviewCallerId = ?,
@@ -254,16 +259,16 @@ export function advancePreviewStep(touch: ConversationPreview): SqlStep {
       WHERE conversationId = ? AND
         (lastMessageSequence IS NULL OR CAST(lastMessageSequence AS INTEGER) <= CAST(? AS INTEGER))`,
     [
-      touch.createdAt,
-      touch.sequence,
-      touch.senderId,
-      touch.previewText,
-      touch.previewStatus,
-      touch.previewKind ?? null,
-      touch.previewCallerId ?? null,
-      touch.previewCallOutcome ?? null,
-      touch.conversationId,
-      touch.sequence,
+      preview.createdAt,
+      preview.sequence,
+      preview.senderId,
+      preview.previewText,
+      preview.previewStatus,
+      preview.previewKind ?? null,
+      preview.previewCallerId ?? null,
+      preview.previewCallOutcome ?? null,
+      preview.conversationId,
+      preview.sequence,
     ],
   ];
 }
@@ -327,9 +332,9 @@ const MEMBER_COLUMNS = [
 /** In the server's order. */
 export async function listLocalConversationMembers(
   conversationId: string,
-  opening = getLocalDb(),
+  dbPromise = getLocalDb(),
 ): Promise<ConversationMember[]> {
-  const db = await opening;
+  const db = await dbPromise;
   const rows = await db.getAll<StoredMember>(
     'SELECT * FROM local_conversation_members WHERE conversationId = ? ORDER BY rowid',
     [conversationId],

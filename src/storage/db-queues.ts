@@ -29,8 +29,11 @@ export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> 
  * Runs several writes that are known in advance, in one transaction and one call of the engine. Resolves with
  * undefined if another account has signed in meanwhile.
  */
-export async function writeBatch(steps: SqlStep[], opening = getLocalDb()): Promise<SqlResult[] | undefined> {
-  const db = await opening;
+export async function writeBatch(
+  steps: SqlStep[],
+  dbPromise = getLocalDb(),
+): Promise<SqlResult[] | undefined> {
+  const db = await dbPromise;
   return runExclusive(() => db.batch(steps, { transaction: true }));
 }
 
@@ -48,16 +51,16 @@ export interface Transaction {
  * `body` would deadlock.
  */
 export async function writeTransaction(
-  body: (raw: Transaction) => Promise<void>,
-  opening = getLocalDb(),
+  body: (transaction: Transaction) => Promise<void>,
+  dbPromise = getLocalDb(),
 ): Promise<void> {
-  const db = await opening;
+  const db = await dbPromise;
   await runExclusive(async () => {
     while (!(await tryToWrite(db, body)));
   });
 }
 
-async function tryToWrite(db: LocalDb, body: (raw: Transaction) => Promise<void>): Promise<boolean> {
+async function tryToWrite(db: LocalDb, body: (transaction: Transaction) => Promise<void>): Promise<boolean> {
   const preconditions: SqlPrecondition[] = [];
   const steps: SqlStep[] = [];
   const getAll = async <T>(sql: string, params?: SqlValue[]) => {
@@ -65,14 +68,14 @@ async function tryToWrite(db: LocalDb, body: (raw: Transaction) => Promise<void>
     preconditions.push([[sql, params], serializeRows(rows)]);
     return rows;
   };
-  const raw: Transaction = {
+  const transaction: Transaction = {
     getAll,
     getFirst: async <T>(sql: string, params?: SqlValue[]) => (await getAll<T>(sql, params))[0] ?? null,
     async run(sql, params) {
       steps.push([sql, params]);
     },
   };
-  await withTimeout(body(raw), DB_QUEUE_RELEASE_MS, 'transaction');
+  await withTimeout(body(transaction), DB_QUEUE_RELEASE_MS, 'transaction');
   if (steps.length === 0) return true;
   try {
     await db.batch([...steps], { transaction: true, preconditions });

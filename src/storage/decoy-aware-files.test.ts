@@ -9,18 +9,18 @@ test.each([
   ['a file', () => decoyAwareFile(documentPath('habits.json'))],
   ['an entry', () => decoyAwareVaultEntry('habits')],
 ])('behind the decoy PIN %s starts empty, and is dropped with the decoy chats', async (_name, open) => {
-  const real = open();
-  await real.write('real');
+  const realFile = open();
+  await realFile.write('real');
   setDecoyMode(true);
-  const madeUp = open();
-  expect(await madeUp.read()).toBeNull();
-  await madeUp.write('made up');
+  const decoyFile = open();
+  expect(await decoyFile.read()).toBeNull();
+  await decoyFile.write('made up');
   expect(await open().read()).toBe('made up');
-  await real.write('late');
-  await madeUp.remove();
+  await realFile.write('late');
+  await decoyFile.remove();
 
   setDecoyMode(false);
-  await madeUp.write('late, too');
+  await decoyFile.write('late, too');
   expect(await open().read()).toBe('late');
   setDecoyMode(true);
   expect(await open().read()).toBeNull();

@@ -17,8 +17,8 @@ export interface DecoyAwareFile {
 
 const decoyFiles = perAccountAndMode(() => new Map<string, string>());
 
-function onShow(name: string, real: DecoyAwareFile): DecoyAwareFile {
-  if (!isDecoyMode()) return real;
+function selectFile(name: string, realFile: DecoyAwareFile): DecoyAwareFile {
+  if (!isDecoyMode()) return realFile;
   const files = decoyFiles();
   return {
     read: async () => files.get(name) ?? null,
@@ -28,7 +28,7 @@ function onShow(name: string, real: DecoyAwareFile): DecoyAwareFile {
 }
 
 export const decoyAwareFile = (path: string): DecoyAwareFile =>
-  onShow(path, {
+  selectFile(path, {
     read: () => readText(path),
     write: (text) => writeText(path, text),
     remove: () => deleteFile(path),
@@ -36,7 +36,7 @@ export const decoyAwareFile = (path: string): DecoyAwareFile =>
 
 /** Returns an entry of the secure store. */
 export const decoyAwareVaultEntry = (name: string): DecoyAwareFile =>
-  onShow(name, {
+  selectFile(name, {
     read: () => getItem(name),
     write: (text) => setItem(name, text),
     remove: () => deleteItem(name),

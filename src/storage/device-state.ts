@@ -21,19 +21,19 @@ const FIELDS = [
 ] as const;
 
 /** Cached after the first read: every message that is sent needs the device id. */
-const memory = perAccount(() => ({ state: null as LocalDeviceState | null }));
+const accountCache = perAccount(() => ({ state: null as LocalDeviceState | null }));
 
-async function change(write: () => Promise<unknown>): Promise<void> {
-  const known = memory();
+async function writeAndInvalidate(write: () => Promise<unknown>): Promise<void> {
+  const cache = accountCache();
   await write();
-  known.state = null;
+  cache.state = null;
 }
 
 /** Returns null if the device is not registered. */
 export async function getLocalDeviceState(): Promise<LocalDeviceState | null> {
-  const known = memory();
-  known.state ??= await readDeviceState();
-  return known.state;
+  const cache = accountCache();
+  cache.state ??= await readDeviceState();
+  return cache.state;
 }
 
 async function readDeviceState(): Promise<LocalDeviceState | null> {
@@ -46,17 +46,19 @@ async function readDeviceState(): Promise<LocalDeviceState | null> {
 
 export async function saveLocalDeviceState(state: LocalDeviceState): Promise<void> {
   const values = [1, ...FIELDS.map((field) => state[field])];
-  const ending = `ON CONFLICT(id) DO UPDATE SET ${overwriteColumns(FIELDS)}`;
-  await change(async () =>
-    insertRows(await getAccountDb(), 'local_device_state', ['id', ...FIELDS], [values], ending),
+  const conflictClause = `ON CONFLICT(id) DO UPDATE SET ${overwriteColumns(FIELDS)}`;
+  await writeAndInvalidate(async () =>
+    insertRows(await getAccountDb(), 'local_device_state', ['id', ...FIELDS], [values], conflictClause),
   );
 }
 
 export async function clearLocalDeviceState(): Promise<void> {
-  await change(async () => (await getAccountDb()).run('DELETE FROM local_device_state WHERE id = 1'));
+  await writeAndInvalidate(async () =>
+    (await getAccountDb()).run('DELETE FROM local_device_state WHERE id = 1'),
+  );
 }
 
 export async function updatePrekeyUploadState(uploadedAt: string, addedCount: number): Promise<void> {
   const statement = 'UPDATE local_device_state SET lastPrekeyUploadAt = ?, lastPrekeyCount = ? WHERE id = 1';
-  await change(async () => (await getAccountDb()).run(statement, [uploadedAt, addedCount]));
+  await writeAndInvalidate(async () => (await getAccountDb()).run(statement, [uploadedAt, addedCount]));
 }

@@ -18,16 +18,16 @@ const UNSENT = `INSERT INTO pending_outgoing_messages
   (localPendingId, conversationId, clientMessageId, draftText, sendStatus, createdAt)
   VALUES (?, 'chat', ?, 'Привет', 'pending', '')`;
 
-const chats = async (db: RawDb) =>
+const listChatIds = async (db: RawDb) =>
   (await db.getAll<{ id: string }>('SELECT conversationId AS id FROM local_conversations ORDER BY id')).map(
     ({ id }) => id,
   );
-const waiting = async (db: RawDb) =>
+const listUnsentIds = async (db: RawDb) =>
   (
     await db.getAll<{ id: string }>('SELECT localPendingId AS id FROM pending_outgoing_messages ORDER BY id')
   ).map(({ id }) => id);
 
-async function emptyDatabase() {
+async function openEmptyDatabase() {
   const db = await openMemoryDatabase();
   await initializeSchema(db);
   return db;
@@ -37,7 +37,7 @@ test('what was written is there after a restart', async () => {
   const db = await openPersistedMemoryDb('restart.db');
   await db.run(CHAT, ['kept']);
   await db.save!();
-  expect(await chats(await openPersistedMemoryDb('restart.db'))).toEqual(['kept']);
+  expect(await listChatIds(await openPersistedMemoryDb('restart.db'))).toEqual(['kept']);
 });
 
 test('a burst of writes is saved once, after it has ended', async () => {
@@ -81,7 +81,7 @@ test('an engine crash during a save keeps the previous image, and the next save 
   await expect(db.save!()).rejects.toThrow('out of bounds');
   expect(Buffer.compare(before!, (await readDatabaseImage('crash.db'))!)).toBe(0);
   await db.save!();
-  expect(await chats(await openPersistedMemoryDb('crash.db'))).toEqual(['a', 'b']);
+  expect(await listChatIds(await openPersistedMemoryDb('crash.db'))).toEqual(['a', 'b']);
 });
 
 test.each([
@@ -89,7 +89,7 @@ test.each([
   ['without the header', new Uint8Array(1024)],
 ])('an image that is %s is removed instead of opened', async (_, image) => {
   await writeDatabaseImage('odd.db', image);
-  expect(await chats(await openPersistedMemoryDb('odd.db'))).toEqual([]);
+  expect(await listChatIds(await openPersistedMemoryDb('odd.db'))).toEqual([]);
   expect(await readDatabaseImage('odd.db')).toBeNull();
 });
 
@@ -99,11 +99,11 @@ test('a file that works again takes over unsent messages and keeps its own chats
   await fallback.run(UNSENT, ['local-1', '1']);
   await fallback.save!();
 
-  const file = await emptyDatabase();
+  const file = await openEmptyDatabase();
   await file.run(CHAT, ['newer']);
   await importFallback(file, 'back.db');
-  expect(await chats(file)).toEqual(['newer']);
-  expect(await waiting(file)).toEqual(['local-1']);
+  expect(await listChatIds(file)).toEqual(['newer']);
+  expect(await listUnsentIds(file)).toEqual(['local-1']);
   expect(await readDatabaseImage('back.db')).toBeNull();
 });
 
@@ -111,9 +111,9 @@ test('an image that the engine cannot open now survives the next save', async ()
   const before = await openPersistedMemoryDb('later.db');
   await before.run(UNSENT, ['local-1', '1']);
   await before.save!();
-  const good = await readDatabaseImage('later.db');
-  if (!good) throw new Error('nothing was saved');
-  const unreadable = good.slice();
+  const originalImage = await readDatabaseImage('later.db');
+  if (!originalImage) throw new Error('nothing was saved');
+  const unreadable = originalImage.slice();
   unreadable[47] = 9; // a future format: the engine refuses it, but nothing is corrupt
   await writeDatabaseImage('later.db', unreadable);
 
@@ -122,17 +122,17 @@ test('an image that the engine cannot open now survives the next save', async ()
   await fresh.save!();
   expect(Buffer.compare(unreadable, (await readDatabaseImage('later.db-kept'))!)).toBe(0);
 
-  await writeDatabaseImage('later.db-kept', good); // the engine works again
+  await writeDatabaseImage('later.db-kept', originalImage); // the engine works again
   const file = await openDatabase('later.db');
   await initializeSchema(file);
   await importFallback(file, 'later.db');
-  expect(await chats(file)).toEqual(['new']);
-  expect(await waiting(file)).toEqual(['local-1']);
+  expect(await listChatIds(file)).toEqual(['new']);
+  expect(await listUnsentIds(file)).toEqual(['local-1']);
   expect(await readDatabaseImage('later.db-kept')).toBeNull();
 });
 
 test('an image is deleted only once its unsent messages are stored elsewhere', async () => {
-  const broken = await emptyDatabase();
+  const broken = await openEmptyDatabase();
   await broken.run(UNSENT, ['local-1', '1']);
   await writeDatabaseImage('left.db-rescued', await broken.serialize());
   const db = await openPersistedMemoryDb('left.db');
@@ -141,25 +141,25 @@ test('an image is deleted only once its unsent messages are stored elsewhere', a
   expect(await readDatabaseImage('left.db-rescued')).not.toBeNull();
   await importUnsentData(db, 'left.db');
   expect(await readDatabaseImage('left.db-rescued')).toBeNull();
-  expect(await waiting(await openPersistedMemoryDb('left.db'))).toEqual(['local-1']);
+  expect(await listUnsentIds(await openPersistedMemoryDb('left.db'))).toEqual(['local-1']);
 });
 
 test('a change restored from an image is sent before those queued since', async () => {
   const name = `brantlow-${signInNewUser()}.db`;
   const newer = { operationId: 'newer', dedupeKey: 'newer', kind: 'message_edit', payload: null } as const;
   await enqueuePendingOperation({ ...newer, conversationId: 'chat', targetId: 'message' });
-  const image = await emptyDatabase();
+  const image = await openEmptyDatabase();
   await image.run(`INSERT INTO pending_operations (operationId, dedupeKey, kind, conversationId, createdAt)
     VALUES ('older', 'older', 'message_edit', 'chat', '2026-01-01T00:00:00.000Z')`);
   await writeDatabaseImage(`${name}-rescued`, await image.serialize());
   await importUnsentData(await openDatabase(name), name);
-  const waiting = await listPendingOperations();
-  expect(waiting.map(({ operationId }) => operationId)).toEqual(['older', 'newer']);
+  const pending = await listPendingOperations();
+  expect(pending.map(({ operationId }) => operationId)).toEqual(['older', 'newer']);
 });
 
 /** Returns an image with a chat and an unsent message, in which the table of chats is unreadable. */
-async function brokenImage() {
-  const db = await emptyDatabase();
+async function createCorruptImage() {
+  const db = await openEmptyDatabase();
   await db.run(CHAT, ['lost']);
   await db.run(UNSENT, ['local-1', '1']);
   const table = await db.getFirst<{ rootpage: number }>(
@@ -172,12 +172,12 @@ async function brokenImage() {
 }
 
 test('a corrupt image does not damage the file, which takes over what is still readable', async () => {
-  await writeDatabaseImage('broken.db', await brokenImage());
+  await writeDatabaseImage('broken.db', await createCorruptImage());
   const file = await openDatabase('broken.db');
   await initializeSchema(file);
   await importFallback(file, 'broken.db');
-  expect(await chats(file)).toEqual([]);
-  expect(await waiting(file)).toEqual(['local-1']);
+  expect(await listChatIds(file)).toEqual([]);
+  expect(await listUnsentIds(file)).toEqual(['local-1']);
   expect(await readDatabaseImage('broken.db')).toBeNull();
 });
 
@@ -185,12 +185,12 @@ test('a corrupt in-memory database is replaced by a new one, which keeps the uns
   const name = `brantlow-${signInNewUser()}.db`;
   const file = path.join(databaseFolder, name);
   mkdirSync(file); // the engine cannot open it
-  await writeDatabaseImage(name, await brokenImage());
+  await writeDatabaseImage(name, await createCorruptImage());
   vi.useFakeTimers();
   try {
-    const refused = expect(listLocalConversations()).rejects.toThrow('malformed');
+    const rejection = expect(listLocalConversations()).rejects.toThrow('malformed');
     await vi.advanceTimersByTimeAsync(10_000);
-    await refused;
+    await rejection;
     const unsent = listAllUnsentPendingOutgoing();
     await vi.advanceTimersByTimeAsync(10_000);
     expect(await unsent).toHaveLength(1);

@@ -14,13 +14,13 @@ import { createTables, initializeSchema } from './schema';
 const log = createDevLogger('local-db-compat');
 
 /** Data that the server does not have yet. Uploads come before the messages that wait for them. */
-const UNSENT = {
+const UNSENT_CONDITIONS = {
   local_attachment_transfers: "WHERE direction = 'upload'",
   pending_outgoing_messages: '',
   pending_operations: '',
   message_plans: '',
 };
-const UNSENT_TABLES = Object.keys(UNSENT);
+const UNSENT_TABLES = Object.keys(UNSENT_CONDITIONS);
 
 /** The server may lack these, too. The higher mark always wins. */
 const READ_MARKS = 'own_read_marks';
@@ -28,11 +28,11 @@ const READ_MARKS = 'own_read_marks';
 /**
  * Saves the unsent data of a corrupt database in an image. It is imported when the database is next opened.
  */
-export async function backUpUnsentData(broken: RawDb, name: string): Promise<void> {
+export async function backUpUnsentData(corruptDb: RawDb, name: string): Promise<void> {
   const db = await openMemoryDatabase();
   try {
     await createTables(db, [...UNSENT_TABLES, READ_MARKS]);
-    await addUnsent(broken, db);
+    await copyUnsentData(corruptDb, db);
     await writeDatabaseImage(`${name}-rescued`, await db.serialize());
   } finally {
     await db.close().catch(() => {});
@@ -40,13 +40,13 @@ export async function backUpUnsentData(broken: RawDb, name: string): Promise<voi
 }
 
 /** `name` itself is the image of an in-memory database. */
-const imagesOf = async (name: string) =>
+const listImageNames = async (name: string) =>
   (await listDatabaseImages().catch(() => [])).filter(
     (image) => image === name || image.startsWith(`${name}-`),
   );
 
 /** Returns whether there is anything for `importFallback`. */
-export const hasFallback = async (name: string) => (await imagesOf(name)).length > 0;
+export const hasFallback = async (name: string) => (await listImageNames(name)).length > 0;
 
 /** Imports the images into a file that works again. Never rejects, so the database opens in any case. */
 export async function importFallback(db: RawDb, name: string): Promise<void> {
@@ -61,11 +61,11 @@ export async function importFallback(db: RawDb, name: string): Promise<void> {
 async function importImage(db: RawDb, name: string) {
   const image = await openDbImage(name);
   if (!image) return;
-  if ((await isUnused(db)) && (await isSound(image))) {
+  if ((await isUnused(db)) && (await isIntact(image))) {
     await copyDatabase(image, db);
     await initializeSchema(db);
   } else {
-    await addUnsent(image, db);
+    await copyUnsentData(image, db);
   }
   await image.close().catch(() => {});
   await deleteDatabaseImage(name);
@@ -77,19 +77,19 @@ async function isUnused(db: RawDb): Promise<boolean> {
   return !(await db.getFirst(`${rows.join(' UNION ALL ')} LIMIT 1`));
 }
 
-async function isSound(db: RawDb): Promise<boolean> {
-  const finding = await db.getFirst<{ quick_check: string }>('PRAGMA quick_check(1)');
-  return finding?.quick_check === 'ok';
+async function isIntact(db: RawDb): Promise<boolean> {
+  const result = await db.getFirst<{ quick_check: string }>('PRAGMA quick_check(1)');
+  return result?.quick_check === 'ok';
 }
 
 /** Imports unsent messages and changes into `db` from all images except the database's own. */
 export async function importUnsentData(db: RawDb, name: string): Promise<void> {
-  for (const imageName of await imagesOf(name)) {
+  for (const imageName of await listImageNames(name)) {
     if (imageName === name) continue;
     try {
       const image = await openDbImage(imageName);
       if (!image) continue;
-      await addUnsent(image, db).finally(() => image.close().catch(() => {}));
+      await copyUnsentData(image, db).finally(() => image.close().catch(() => {}));
       await db.save?.();
       await deleteDatabaseImage(imageName);
     } catch (error) {
@@ -99,14 +99,14 @@ export async function importUnsentData(db: RawDb, name: string): Promise<void> {
   }
 }
 
-async function addUnsent(from: RawDb, to: RawDb): Promise<void> {
-  for (const [table, condition] of Object.entries(UNSENT)) {
-    await addRows(from, to, table, condition, 'ON CONFLICT DO NOTHING');
+async function copyUnsentData(from: RawDb, to: RawDb): Promise<void> {
+  for (const [table, condition] of Object.entries(UNSENT_CONDITIONS)) {
+    await copyRows(from, to, table, condition, 'ON CONFLICT DO NOTHING');
   }
-  await addRows(from, to, READ_MARKS, 'WHERE sequence > toldSequence', ADVANCE_READ_MARK);
+  await copyRows(from, to, READ_MARKS, 'WHERE sequence > toldSequence', ADVANCE_READ_MARK);
 }
 
-async function addRows(from: RawDb, to: RawDb, table: string, condition: string, ending: string) {
+async function copyRows(from: RawDb, to: RawDb, table: string, condition: string, conflictClause: string) {
   const select = `SELECT * FROM ${table} ${condition}`;
   const rows = await from.getAll<Record<string, SqlValue>>(select).catch((error) => {
     if (isDatabaseCorruptError(error)) return []; // another attempt would read no more
@@ -116,5 +116,5 @@ async function addRows(from: RawDb, to: RawDb, table: string, condition: string,
   if (!first) return;
   const columns = Object.keys(first);
   const values = rows.map((row) => columns.map((column) => row[column] ?? null));
-  await insertRows(to, table, columns, values, ending);
+  await insertRows(to, table, columns, values, conflictClause);
 }

@@ -3,10 +3,10 @@
  * runs once, at startup.
  */
 
-interface Field<Value, By extends string> {
+interface Field<Value, Rule extends string> {
   column: string;
   /** How the field is written: one of the rules at the top of `fields.ts`. */
-  by: By;
+  rule: Rule;
   /** Stored as 0 or 1. */
   isFlag?: boolean;
   /** If absent, a record cannot be created without a value. */
@@ -20,8 +20,8 @@ export type RecordOf<Described> = {
   [Name in keyof Described]: Described[Name] extends Field<infer Value, string> ? Value : never;
 };
 
-export type FieldNamesByRule<Described, By extends string> = {
-  [Name in keyof Described]: Described[Name] extends { by: By } ? Name : never;
+export type FieldNamesByRule<Described, Rule extends string> = {
+  [Name in keyof Described]: Described[Name] extends { rule: Rule } ? Name : never;
 }[keyof Described];
 
 type EmptyOf<Described> = {
@@ -30,15 +30,16 @@ type EmptyOf<Described> = {
     : never]: RecordOf<Described>[Name];
 };
 
-export function createFieldTypes<By extends string>(by: By) {
-  const field = <Value>(column: string, empty: Value, isFlag = false) => ({ column, by, empty, isFlag });
+export function createFieldTypes<Rule extends string>(rule: Rule) {
+  const field = <Value>(column: string, empty: Value, isFlag = false) => ({ column, rule, empty, isFlag });
   return {
-    key: (): Field<string, By> => ({ column: 'TEXT PRIMARY KEY NOT NULL', by }),
+    key: (): Field<string, Rule> => ({ column: 'TEXT PRIMARY KEY NOT NULL', rule }),
     /** Not for new fields: existing rows in older databases would lack a value. */
-    required: <Text extends string = string>(): Field<Text, By> => ({ column: 'TEXT NOT NULL', by }),
+    required: <Text extends string = string>(): Field<Text, Rule> => ({ column: 'TEXT NOT NULL', rule }),
     text: <Text extends string = string>() => field<Text | null>('TEXT', null),
-    /** One of a few words; `usual` is the default. */
-    word: <Text extends string>(usual: Text) => field<Text>(`TEXT NOT NULL DEFAULT '${usual}'`, usual),
+    /** One of a few words. */
+    word: <Text extends string>(defaultValue: Text) =>
+      field<Text>(`TEXT NOT NULL DEFAULT '${defaultValue}'`, defaultValue),
     integer: () => field<number | null>('INTEGER', null),
     count: () => field('INTEGER NOT NULL DEFAULT 0', 0),
     flag: () => field('INTEGER NOT NULL DEFAULT 0', false, true),
@@ -47,29 +48,31 @@ export function createFieldTypes<By extends string>(by: By) {
   };
 }
 
-export function fieldNamesByRule<Described extends Fields, By extends Described[keyof Described]['by']>(
+export function listFieldsByRule<Described extends Fields, Rule extends Described[keyof Described]['rule']>(
   fields: Described,
-  ...by: By[]
-): FieldNamesByRule<Described, By>[] {
-  const names = Object.keys(fields).filter((name) => by.some((word) => fields[name]?.by === word));
-  return names as FieldNamesByRule<Described, By>[];
+  ...rules: Rule[]
+): FieldNamesByRule<Described, Rule>[] {
+  const names = Object.keys(fields).filter((name) => rules.some((rule) => fields[name]?.rule === rule));
+  return names as FieldNamesByRule<Described, Rule>[];
 }
 
-export function flagsOf(fields: Fields): string[] {
+export function listFlags(fields: Fields): string[] {
   return Object.keys(fields).filter((name) => fields[name]?.isFlag);
 }
 
 /** Returns the column declarations of the table, one per line. */
-export function columnsOf(fields: Fields): string {
+export function getColumnDeclarations(fields: Fields): string {
   return Object.entries(fields)
     .map(([name, { column }]) => `${name} ${column}`)
     .join('\n');
 }
 
 /** Returns the empty value of every field that has one. */
-export function emptyOf<Described extends Fields>(fields: Described): EmptyOf<Described> {
-  const known = Object.entries(fields).filter(([, field]) => 'empty' in field);
-  return Object.fromEntries(known.map(([name, { empty }]) => [name, empty])) as EmptyOf<Described>;
+export function getEmptyValues<Described extends Fields>(fields: Described): EmptyOf<Described> {
+  const fieldsWithEmptyValue = Object.entries(fields).filter(([, field]) => 'empty' in field);
+  return Object.fromEntries(
+    fieldsWithEmptyValue.map(([name, { empty }]) => [name, empty]),
+  ) as EmptyOf<Described>;
 }
 
 type Filled<Empty, Source, Name extends keyof Source> = Omit<Empty, Name> & {

@@ -3,7 +3,7 @@ import type { CallMedia, CallOutcome } from '@/model/types/calls';
 import type { ConversationType, MemberRole } from '@/model/types/chats';
 import type { ContentKind, CryptoFormat } from '@/model/types/messages';
 import type { ReadinessReason } from '@/model/types/people';
-import { createFieldTypes, emptyOf } from './field-types';
+import { createFieldTypes, getEmptyValues } from './field-types';
 
 /**
  * The larger records that the device stores, in column order. To add a field, add one line at the end of its
@@ -20,7 +20,7 @@ const known = createFieldTypes('known');
 /** Depends on both the new and the old row, by a rule next to the table's other statements. */
 const merged = createFieldTypes('merged');
 /** Not changed when the record is written again: it has its own statements. */
-const apart = createFieldTypes('apart');
+const separate = createFieldTypes('separate');
 
 /** Like `latest`, taken from the field of the same name in the server's chat. */
 const server = createFieldTypes('server');
@@ -45,7 +45,7 @@ export const CHAT_FIELDS = {
   /** Null stands for the global space. */
   spaceId: known.text(),
   unreadCount: server.count(),
-  hasUnreadMention: apart.flag(),
+  hasUnreadMention: separate.flag(),
   hasUnreadReaction: first.flag(),
   muted: own.flag(),
   pinned: own.flag(),
@@ -74,15 +74,15 @@ export const CHAT_FIELDS = {
   secret: first.flag(),
   lastMessageSenderId: merged.text(),
   /** "call" for a call notice. */
-  lastPreviewKind: apart.text(),
-  lastPreviewCallerId: apart.text(),
-  lastPreviewCallOutcome: apart.text(),
+  lastPreviewKind: separate.text(),
+  lastPreviewCallerId: separate.text(),
+  lastPreviewCallOutcome: separate.text(),
   participantAvatarUrl: participant.text(),
   mutedUntil: own.text(),
-  pinnedMessagesJson: apart.text(),
-  descriptionText: apart.text(),
+  pinnedMessagesJson: separate.text(),
+  descriptionText: separate.text(),
   /** 0 or 1; null until the server has reported it. */
-  discussionsEnabled: apart.integer(),
+  discussionsEnabled: separate.integer(),
   /** "tabs" or "list", empty if topics are off; null until the server has reported it. */
   topicsMode: known.text(),
   autoDeleteSeconds: inbox.integer(),
@@ -96,7 +96,7 @@ export const CHAT_FIELDS = {
   isSaved: server.flag(),
 };
 
-export const EMPTY_CHAT = emptyOf(CHAT_FIELDS);
+export const EMPTY_CHAT = getEmptyValues(CHAT_FIELDS);
 
 /** A message as received: its body is still encrypted. */
 export const MESSAGE_FIELDS = {
@@ -134,11 +134,11 @@ export const MESSAGE_FIELDS = {
   viaBotUserId: first.text(),
   viaBotKind: first.text(),
   /** 1 if hidden on this device. */
-  hiddenLocally: apart.count(),
+  hiddenLocally: separate.count(),
   expiresAt: latest.text(),
 };
 
-export const EMPTY_MESSAGE = emptyOf(MESSAGE_FIELDS);
+export const EMPTY_MESSAGE = getEmptyValues(MESSAGE_FIELDS);
 
 /** A message that the server has not accepted yet. */
 export const OUTGOING_FIELDS = {
@@ -157,12 +157,12 @@ export const OUTGOING_FIELDS = {
   /** A JSON list; older versions stored a single id as plain text. */
   attachmentTransferId: first.text(),
   /** Older versions stored the only attachment in this column and the next five. */
-  attachmentLocalUri: apart.text(),
-  attachmentName: apart.text(),
-  attachmentMime: apart.text(),
-  attachmentKind: apart.text<AttachmentKind>(),
-  attachmentWidth: apart.integer(),
-  attachmentHeight: apart.integer(),
+  attachmentLocalUri: separate.text(),
+  attachmentName: separate.text(),
+  attachmentMime: separate.text(),
+  attachmentKind: separate.text<AttachmentKind>(),
+  attachmentWidth: separate.integer(),
+  attachmentHeight: separate.integer(),
   /** A JSON list */
   attachmentsJson: first.text(),
   conversationType: first.text<ConversationType>(),
@@ -211,7 +211,7 @@ export const CONTACT_FIELDS = {
   noteCiphertext: latest.text(),
   noteVersion: latest.count(),
   /** From an earlier schema; only read. */
-  customPhotoUri: apart.text(),
+  customPhotoUri: separate.text(),
   photoCiphertext: latest.text(),
   photoVersion: latest.count(),
   avatarUrl: latest.text(),

@@ -2,15 +2,15 @@ import { isDeviceFullError } from './db-errors';
 
 /** Notifies the user when the device is full. The module that can show this registers itself here. */
 
-let tell: (() => void) | null = null;
+let notifyUser: (() => void) | null = null;
 
 export function setFullDeviceHandler(handler: () => void) {
-  tell = handler;
+  notifyUser = handler;
 }
 
 /** Notifies once per run of the app: the device stays full until the user frees some space. */
 export function notifyIfDeviceFull(error: unknown) {
-  if (!tell || !isDeviceFullError(error)) return;
-  tell();
-  tell = null;
+  if (!notifyUser || !isDeviceFullError(error)) return;
+  notifyUser();
+  notifyUser = null;
 }

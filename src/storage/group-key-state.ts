@@ -30,7 +30,7 @@ export async function writeGroupKeyState(state: GroupKeyState): Promise<void> {
 }
 
 /** The last stored version of each group, cached because every message needs it. */
-const notedVersions = perAccount(() => new Map<string, number>());
+const storedVersions = perAccount(() => new Map<string, number>());
 
 /** Stores a group's current version and returns the one to encrypt with. */
 export async function ensureActiveKeyState(
@@ -39,13 +39,13 @@ export async function ensureActiveKeyState(
   activeVersion: number | null | undefined,
 ): Promise<number> {
   if (conversationType === 'direct' || activeVersion == null) return DIRECT_KEY_VERSION;
-  const noted = notedVersions();
-  if (noted.get(conversationId) === activeVersion) return activeVersion;
+  const versions = storedVersions();
+  if (versions.get(conversationId) === activeVersion) return activeVersion;
   const isSameSignIn = createSignInCheck();
   const state = await readGroupKeyState(conversationId);
-  const isNoted = state?.activeVersion === activeVersion && state.status === 'active';
+  const isStored = state?.activeVersion === activeVersion && state.status === 'active';
   // Another user may have signed in meanwhile, whose database does not know this group.
-  if (!isNoted && isSameSignIn()) {
+  if (!isStored && isSameSignIn()) {
     await writeGroupKeyState({
       conversationId,
       activeVersion,
@@ -53,7 +53,7 @@ export async function ensureActiveKeyState(
       updatedAt: new Date().toISOString(),
     });
   }
-  noted.set(conversationId, activeVersion);
+  versions.set(conversationId, activeVersion);
   return activeVersion;
 }
 

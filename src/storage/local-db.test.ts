@@ -139,24 +139,24 @@ test('a file that is not a database is replaced by an empty one', async () => {
 });
 
 test('a file that is in use elsewhere is waited for and never replaced', async () => {
-  const held = (scope: string) => path.join(databaseFolder, `brantlow-${scope}.db`);
+  const databasePath = (scope: string) => path.join(databaseFolder, `brantlow-${scope}.db`);
   const first = signInNewUser();
-  mkdirSync(held(first)); // the engine cannot open it
+  mkdirSync(databasePath(first)); // the engine cannot open it
   vi.useFakeTimers();
   const write = upsertLocalConversation(chat());
   await vi.advanceTimersByTimeAsync(1000);
-  rmdirSync(held(first));
+  rmdirSync(databasePath(first));
   await vi.advanceTimersByTimeAsync(1000);
   await write;
-  expect(existsSync(held(first))).toBe(true);
+  expect(existsSync(databasePath(first))).toBe(true);
 
   const second = signInNewUser();
-  mkdirSync(held(second));
-  const elsewhere = upsertLocalConversation(chat());
+  mkdirSync(databasePath(second));
+  const secondWrite = upsertLocalConversation(chat());
   await vi.advanceTimersByTimeAsync(10_000);
-  await elsewhere;
+  await secondWrite;
   expect(await countChats()).toBe(1);
-  rmdirSync(held(second)); // still the folder, not a new database
+  rmdirSync(databasePath(second)); // still the folder, not a new database
 });
 
 test('unsent messages, and writes right after a corruption was detected, are kept', async () => {
@@ -191,12 +191,12 @@ test('a database that was lost with another tab has its tables again', async () 
 
 test('a failed transaction leaves nothing behind, and the next one runs', async () => {
   signInNewUser();
-  const failing = writeTransaction(async (raw) => {
-    await raw.run(CHAT, ['half']);
+  const failing = writeTransaction(async (transaction) => {
+    await transaction.run(CHAT, ['half']);
     throw new Error('malformed ciphertext');
   });
-  const next = writeTransaction(async (raw) => {
-    await raw.run(CHAT, ['whole']);
+  const next = writeTransaction(async (transaction) => {
+    await transaction.run(CHAT, ['whole']);
   });
   await expect(failing).rejects.toThrow('malformed ciphertext');
   await next;
@@ -205,14 +205,14 @@ test('a failed transaction leaves nothing behind, and the next one runs', async 
 
 test('a transaction runs again if what it has read changes in the meantime', async () => {
   signInNewUser();
-  const seen: number[] = [];
-  await writeTransaction(async (raw) => {
-    const chats = await raw.getAll('SELECT conversationId FROM local_conversations');
-    seen.push(chats.length);
-    await raw.run(CHAT, [`after ${chats.length}`]);
-    if (seen.length === 1) await upsertLocalConversation(chat({ conversationId: 'theirs' })); // this write does not wait for the transaction
+  const chatCounts: number[] = [];
+  await writeTransaction(async (transaction) => {
+    const chats = await transaction.getAll('SELECT conversationId FROM local_conversations');
+    chatCounts.push(chats.length);
+    await transaction.run(CHAT, [`after ${chats.length}`]);
+    if (chatCounts.length === 1) await upsertLocalConversation(chat({ conversationId: 'theirs' })); // this write does not wait for the transaction
   });
-  expect(seen).toEqual([0, 1]);
+  expect(chatCounts).toEqual([0, 1]);
   expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual([
     'theirs',
     'after 1',
@@ -241,13 +241,13 @@ test('a transaction that hangs lets the next one run, and writes nothing', async
   signInNewUser();
   await getLocalDb();
   vi.useFakeTimers();
-  const hanging = writeTransaction(async (raw) => {
-    await raw.run(CHAT, ['half']);
+  const hanging = writeTransaction(async (transaction) => {
+    await transaction.run(CHAT, ['half']);
     await pause(60_000);
-    await raw.run(CHAT, ['late']);
+    await transaction.run(CHAT, ['late']);
   });
   const failure = expect(hanging).rejects.toThrow('timed out');
-  const next = writeTransaction((raw) => raw.run(CHAT, ['next']));
+  const next = writeTransaction((transaction) => transaction.run(CHAT, ['next']));
   await vi.advanceTimersByTimeAsync(60_000);
   await Promise.all([failure, next]);
   expect((await listLocalConversations()).map(({ conversationId }) => conversationId)).toEqual(['next']);
@@ -257,13 +257,13 @@ test('work queued before the account changed is dropped, even if the account com
   const first = signInNewUser();
   let finish = () => {};
   const running = runExclusive(() => new Promise<string>((resolve) => (finish = () => resolve('done'))));
-  const waiting = runExclusive(async () => 'must not run');
+  const queued = runExclusive(async () => 'must not run');
   await pause(0); // the first one has started
   signInNewUser();
   setActiveAccountScope(first);
   const later = runExclusive(async () => 'runs');
   finish();
-  expect(await Promise.all([running, waiting, later])).toEqual(['done', undefined, 'runs']);
+  expect(await Promise.all([running, queued, later])).toEqual(['done', undefined, 'runs']);
 });
 
 test('each account sees its own database', async () => {
@@ -281,9 +281,9 @@ test('50,000 messages do not slow down opening the database', async () => {
   const scope = signInNewUser();
   const all = Array.from({ length: 50_000 }, (_, index) => message(index + 1));
   await upsertMessages(all);
-  const spent = startCpuTimer();
+  const getCpuTime = startCpuTimer();
   const file = await openDatabase(`brantlow-${scope}.db`);
   await initializeSchema(file);
-  expect(spent()).toBeLessThan(150);
+  expect(getCpuTime()).toBeLessThan(150);
   await file.close();
 });

@@ -58,7 +58,7 @@ export interface LocalDb {
 const databases = new Map<string, Promise<LocalDb>>();
 
 const activeScope = () => getActiveAccountScope() || 'anonymous';
-const fileNameOf = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.db`;
+const getFileName = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.db`;
 
 /**
  * Returns the database of the current world: that of the signed-in account or, behind the decoy PIN, an
@@ -66,15 +66,15 @@ const fileNameOf = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.d
  * results for chats that are no longer displayed are rejected, so they cannot mix with the others.
  */
 export async function getLocalDb(): Promise<LocalDb> {
-  const checkInTime = createAccountGuard();
+  const checkAccount = createAccountGuard();
   const db = await (isDecoyMode() ? getDecoyDb() : getAccountDb());
   return {
-    exec: (sql) => db.exec(sql).finally(checkInTime),
-    run: (sql, params) => db.run(sql, params).finally(checkInTime),
-    getFirst: <T>(sql: string, params?: SqlValue[]) => db.getFirst<T>(sql, params).finally(checkInTime),
-    getAll: <T>(sql: string, params?: SqlValue[]) => db.getAll<T>(sql, params).finally(checkInTime),
+    exec: (sql) => db.exec(sql).finally(checkAccount),
+    run: (sql, params) => db.run(sql, params).finally(checkAccount),
+    getFirst: <T>(sql: string, params?: SqlValue[]) => db.getFirst<T>(sql, params).finally(checkAccount),
+    getAll: <T>(sql: string, params?: SqlValue[]) => db.getAll<T>(sql, params).finally(checkAccount),
     batch: <Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) =>
-      db.batch<Rows>(steps, options).finally(checkInTime),
+      db.batch<Rows>(steps, options).finally(checkAccount),
     save: () => db.save(),
   };
 }
@@ -85,8 +85,8 @@ export async function getLocalDb(): Promise<LocalDb> {
  */
 export function getAccountDb(): Promise<LocalDb> {
   const scope = activeScope();
-  const known = databases.get(scope);
-  if (known) return known;
+  const existing = databases.get(scope);
+  if (existing) return existing;
   const opening = open(scope);
   databases.set(scope, opening);
   opening.catch((error) => {
@@ -96,36 +96,36 @@ export function getAccountDb(): Promise<LocalDb> {
   return opening;
 }
 
-const madeUp = perAccountAndMode(
+const decoyConnection = perAccountAndMode(
   () => ({ opening: null as Promise<RawDb> | null }),
   ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}), // one that failed to open needs no closing
 );
 
 /** Opened while the PIN is being entered: the decoy chats must appear as quickly as the real ones. */
-let ahead: Promise<RawDb> | null = null;
+let preparedDecoyDb: Promise<RawDb> | null = null;
 
 export function prepareDecoyDb() {
-  ahead ??= openEmptyDb();
-  ahead.catch(() => {
-    ahead = null;
+  preparedDecoyDb ??= openEmptyDb();
+  preparedDecoyDb.catch(() => {
+    preparedDecoyDb = null;
   });
 }
 
 async function openDecoyDb(): Promise<RawDb> {
-  const opening = ahead ?? openEmptyDb();
-  ahead = null;
+  const opening = preparedDecoyDb ?? openEmptyDb();
+  preparedDecoyDb = null;
   const raw = await opening;
   await fillDecoyDb(raw);
   return raw;
 }
 
 async function getDecoyDb(): Promise<LocalDb> {
-  const world = madeUp();
-  world.opening ??= openDecoyDb();
+  const connection = decoyConnection();
+  connection.opening ??= openDecoyDb();
   try {
-    return queued(await world.opening, () => {});
+    return createQueuedDb(await connection.opening, () => {});
   } catch (error) {
-    world.opening = null; // the next caller tries again
+    connection.opening = null; // the next caller tries again
     throw error;
   }
 }
@@ -136,7 +136,7 @@ async function getDecoyDb(): Promise<LocalDb> {
  */
 export function onOtherTabWrites(listener: (tables: string[]) => void): void {
   onWriteInOtherTab((tables, name) => {
-    if (!isDecoyMode() && name === fileNameOf(activeScope())) listener(tables);
+    if (!isDecoyMode() && name === getFileName(activeScope())) listener(tables);
   });
 }
 
@@ -147,7 +147,7 @@ export async function restoreClosedTabBackups(): Promise<boolean> {
 }
 
 async function open(scope: string): Promise<LocalDb> {
-  const db = await openPlace(scope);
+  const db = await openFileOrMemory(scope);
   await restoreUnsentBackups(db, scope).catch((error) =>
     log('importing unsent messages from copies failed, the copies are kept', { error: String(error) }),
   );
@@ -155,41 +155,41 @@ async function open(scope: string): Promise<LocalDb> {
 }
 
 /** Uses a file if possible, otherwise memory. */
-async function openPlace(scope: string): Promise<LocalDb> {
-  const name = fileNameOf(scope);
-  await removals.get(name);
+async function openFileOrMemory(scope: string): Promise<LocalDb> {
+  const name = getFileName(scope);
+  await pendingDeletions.get(name);
   try {
     if (!(await isPersistentSqliteSupported()))
       throw new Error('this browser cannot store databases in files');
-    const isToImport = hasFallback(name);
+    const needsImport = hasFallback(name);
     const raw = await openFile(name);
-    if (await isToImport) await importFallback(raw, name);
-    return queued(raw, () => evict(scope, name, raw, deleteDatabase));
+    if (await needsImport) await importFallback(raw, name);
+    return createQueuedDb(raw, () => evict(scope, name, raw, deleteDatabase));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
     const raw = await openWithRetries(name, openPersistedMemoryDb, deletePersistedMemoryDb);
     await importUnsentData(raw, name);
-    return queued(raw, () => evict(scope, name, raw, deletePersistedMemoryDb));
+    return createQueuedDb(raw, () => evict(scope, name, raw, deletePersistedMemoryDb));
   }
 }
 
 async function openFile(name: string): Promise<RawDb> {
-  const trouble = `opfs-reload-recovery:${name}`;
+  const reloadKey = `opfs-reload-recovery:${name}`;
   const opening = openWithRetries(name, openDatabase, deleteDatabase);
   try {
     const raw = await withTimeout(opening, OPEN_TIMEOUT_MS, 'local database open');
-    writeSessionStorage(trouble, null);
+    writeSessionStorage(reloadKey, null);
     return raw;
   } catch (error) {
     // If it opens after all, no one waits for it any more.
-    opening.then((late) => late.close()).catch(() => {});
-    if (isDatabaseBusyError(error) || isStorageStuckError(error)) await reloadOnce(trouble);
+    opening.then((db) => db.close()).catch(() => {});
+    if (isDatabaseBusyError(error) || isStorageStuckError(error)) await reloadOnce(reloadKey);
     throw error;
   }
 }
 
-async function openOnce(name: string, openPlain: (name: string) => Promise<RawDb>): Promise<RawDb> {
-  const raw = await openPlain(name);
+async function openOnce(name: string, openRawDb: (name: string) => Promise<RawDb>): Promise<RawDb> {
+  const raw = await openRawDb(name);
   try {
     await initializeSchema(raw);
     return raw;
@@ -199,16 +199,20 @@ async function openOnce(name: string, openPlain: (name: string) => Promise<RawDb
   }
 }
 
-async function openWithRetries(name: string, openPlain: typeof openDatabase, remove: Remove): Promise<RawDb> {
+async function openWithRetries(
+  name: string,
+  openRawDb: typeof openDatabase,
+  deleteDb: DeleteDb,
+): Promise<RawDb> {
   let recreated = false;
   for (let attempt = 1; ; attempt++) {
     try {
-      return await openOnce(name, openPlain);
+      return await openOnce(name, openRawDb);
     } catch (error) {
       if (!recreated && isDatabaseCorruptError(error)) {
         log('local database is corrupt — recreating it from scratch', { error: String(error) });
         recreated = true;
-        await runWebDbOperation(() => remove(name));
+        await runWebDbOperation(() => deleteDb(name));
       } else if (isDatabaseBusyError(error) && attempt < MAX_ATTEMPTS) {
         await new Promise((resolve) => setTimeout(resolve, CONTENTION_PAUSE_MS));
       } else {
@@ -222,29 +226,29 @@ async function openWithRetries(name: string, openPlain: typeof openDatabase, rem
  * Corrupt databases that are being deleted. Opening one again waits for this, or the new file would be
  * deleted, too.
  */
-const removals = new Map<string, Promise<void>>();
+const pendingDeletions = new Map<string, Promise<void>>();
 
-type Remove = (name: string) => Promise<void>;
+type DeleteDb = (name: string) => Promise<void>;
 
 /**
  * Deletes a corrupt database. The next caller gets a new one with the unsent data; the rest is fetched from
  * the server again.
  */
-function evict(scope: string, name: string, raw: RawDb, remove: Remove) {
+function evict(scope: string, name: string, raw: RawDb, deleteDb: DeleteDb) {
   databases.delete(scope);
-  const removal = runWebDbOperation(async () => {
+  const deletion = runWebDbOperation(async () => {
     await backUpUnsentData(raw, name).catch((error) => log('unsent messages lost', { error: String(error) }));
     await raw.close().catch(() => {});
-    await remove(name);
+    await deleteDb(name);
   })
     .catch((error) => log('deleting the corrupted database failed', { error: String(error) }))
-    .finally(() => removals.delete(name));
-  removals.set(name, removal);
+    .finally(() => pendingDeletions.delete(name));
+  pendingDeletions.set(name, deletion);
 }
 
-function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
+function createQueuedDb(raw: RawDb, onCorrupt: () => unknown): LocalDb {
   let isCorrupt = false;
-  const watched = async <T>(work: Promise<T>): Promise<T> => {
+  const handleErrors = async <T>(work: Promise<T>): Promise<T> => {
     try {
       return await work;
     } catch (error) {
@@ -257,17 +261,17 @@ function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
       throw error;
     }
   };
-  const atOnce = <T>(call: () => Promise<T>) => call();
-  const inTurn = raw.keepsOrder ? atOnce : runWebDbOperation;
-  const asOne = raw.keepsOrder ? atOnce : runUninterrupted;
+  const runDirectly = <T>(call: () => Promise<T>) => call();
+  const runQueued = raw.keepsOrder ? runDirectly : runWebDbOperation;
+  const runTransaction = raw.keepsOrder ? runDirectly : runUninterrupted;
   return {
-    exec: (sql) => watched(inTurn(() => raw.exec(sql))),
-    run: (sql, params) => watched(inTurn(() => raw.run(sql, params))),
-    getFirst: (sql, params) => watched(inTurn(() => raw.getFirst(sql, params))),
-    getAll: (sql, params) => watched(inTurn(() => raw.getAll(sql, params))),
+    exec: (sql) => handleErrors(runQueued(() => raw.exec(sql))),
+    run: (sql, params) => handleErrors(runQueued(() => raw.run(sql, params))),
+    getFirst: (sql, params) => handleErrors(runQueued(() => raw.getFirst(sql, params))),
+    getAll: (sql, params) => handleErrors(runQueued(() => raw.getAll(sql, params))),
     batch: (steps, options) =>
-      watched((options?.transaction ? asOne : inTurn)(() => raw.batch(steps, options))),
-    save: () => watched(raw.save?.() ?? Promise.resolve()).catch(reloadIfTrapped),
+      handleErrors((options?.transaction ? runTransaction : runQueued)(() => raw.batch(steps, options))),
+    save: () => handleErrors(raw.save?.() ?? Promise.resolve()).catch(reloadIfTrapped),
   };
 }
 
@@ -279,7 +283,7 @@ async function reloadIfTrapped(error: unknown) {
 /**
  * Saves before the reload: the new database is again in the memory of a single tab, which may close as well.
  */
-async function startOver() {
+async function replaceLostDatabase() {
   if (databases.size === 0) return;
   databases.clear();
   const db = await getAccountDb();
@@ -288,7 +292,7 @@ async function startOver() {
 }
 
 lostDatabaseChannel.listen(() => {
-  startOver().catch((error) => log('replacing the lost database failed', { error: String(error) }));
+  replaceLostDatabase().catch((error) => log('replacing the lost database failed', { error: String(error) }));
 });
 
 /** Saves the databases that are kept in memory. */

@@ -33,14 +33,14 @@ test('a full phone frees space to delete a sent change, which its next start wou
 });
 
 test('a change that a full device could not delete counts as done in all tabs', async () => {
-  const notes = new Map<string, string>();
+  const storedItems = new Map<string, string>();
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   vi.stubGlobal('localStorage', {
-    getItem: (name: string) => notes.get(name) ?? null,
-    setItem: (name: string, text: string) => notes.set(name, text),
-    removeItem: (name: string) => notes.delete(name),
+    getItem: (name: string) => storedItems.get(name) ?? null,
+    setItem: (name: string, text: string) => storedItems.set(name, text),
+    removeItem: (name: string) => storedItems.delete(name),
   });
-  const [tab, other] = [await openTab(), await openTab()];
+  const [tab, otherTab] = [await openTab(), await openTab()];
   const change = { conversationId: 'c', targetId: 'm', payload: null, kind: 'message_edit' } as const;
   for (const id of ['sent', 'replaced', 'waiting']) {
     await tab.enqueuePendingOperation({ ...change, operationId: id, dedupeKey: id });
@@ -49,15 +49,15 @@ test('a change that a full device could not delete counts as done in all tabs', 
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   await tab.deletePendingOperation('sent');
   await tab.deletePendingOperation('replaced');
-  expect(await other.listPendingOperations()).toMatchObject([{ operationId: 'waiting' }]);
+  expect(await otherTab.listPendingOperations()).toMatchObject([{ operationId: 'waiting' }]);
 
   await tab.db.exec('DROP TRIGGER full');
   const newer = { operationId: 'newer', dedupeKey: 'replaced', mergePayload: true };
-  await other.enqueuePendingOperation({ ...change, ...newer });
-  await other.deleteDoneOperations();
+  await otherTab.enqueuePendingOperation({ ...change, ...newer });
+  await otherTab.deleteDoneOperations();
   expect(await tab.db.getAll('SELECT operationId FROM pending_operations ORDER BY rowid')).toEqual([
     { operationId: 'waiting' },
     { operationId: 'newer' },
   ]);
-  expect(notes.size).toBe(0);
+  expect(storedItems.size).toBe(0);
 });

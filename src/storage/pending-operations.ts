@@ -24,18 +24,18 @@ function readPayload(json: string | null): Record<string, unknown> | null {
 export async function enqueuePendingOperation(operation: NewPendingOperation): Promise<void> {
   const { operationId, dedupeKey, kind, conversationId, targetId, mergePayload } = operation;
   let replacedId: string | undefined;
-  await writeTransaction(async (raw) => {
+  await writeTransaction(async (transaction) => {
     let { payload } = operation;
     if (mergePayload) {
-      const older = await raw.getFirst<StoredOperation>(
+      const older = await transaction.getFirst<StoredOperation>(
         'SELECT * FROM pending_operations WHERE dedupeKey = ?',
         [dedupeKey],
       );
       replacedId = older?.operationId;
       if (older && !isDone(older.operationId)) payload = { ...readPayload(older.payload), ...payload };
     }
-    await raw.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
-    await raw.run(
+    await transaction.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
+    await transaction.run(
       `INSERT INTO pending_operations (operationId, dedupeKey, kind, conversationId, targetId, payload, createdAt)
         VALUES (?, ?, ?, ?, ?, ?, MAX(?, (SELECT COALESCE(MAX(createdAt), '') FROM pending_operations)))`,
       [
@@ -104,8 +104,8 @@ export async function deletePendingOperation(operationId: string): Promise<void>
 export async function deleteDoneOperations(): Promise<void> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations');
-  const left = rows.map(({ operationId }) => operationId).filter(isDone);
-  if (left.length > 0) await deleteDone(db, left);
+  const remaining = rows.map(({ operationId }) => operationId).filter(isDone);
+  if (remaining.length > 0) await deleteDone(db, remaining);
 }
 
 async function deleteDone(db: LocalDb, operationIds: string[]): Promise<void> {

@@ -13,27 +13,27 @@ const databases = new Map<string, RawDb>();
 const saves = createDatabaseImageSaver((name) => runWebDbOperation(() => databases.get(name)!.serialize()));
 
 export async function openPersistedMemoryDb(name: string): Promise<RawDb> {
-  const db = (await begin(name)) ?? (await openEmptyDb());
+  const db = (await loadImage(name)) ?? (await openEmptyDb());
   databases.set(name, db);
-  const noting = async <T>(write: Promise<T>): Promise<T> => {
+  const trackWrite = async <T>(write: Promise<T>): Promise<T> => {
     const result = await write;
     saves.noteWrite(name);
     return result;
   };
   return {
-    exec: (sql) => noting(db.exec(sql)),
-    run: (sql, params) => noting(db.run(sql, params)),
+    exec: (sql) => trackWrite(db.exec(sql)),
+    run: (sql, params) => trackWrite(db.run(sql, params)),
     getFirst: (sql, params) => db.getFirst(sql, params),
     getAll: (sql, params) => db.getAll(sql, params),
     batch: (steps, options) =>
-      options?.transaction ? noting(db.batch(steps, options)) : db.batch(steps, options),
+      options?.transaction ? trackWrite(db.batch(steps, options)) : db.batch(steps, options),
     serialize: () => db.serialize(),
     close: () => db.close(),
     save: () => saves.save(name),
   };
 }
 
-async function begin(name: string): Promise<RawDb | null> {
+async function loadImage(name: string): Promise<RawDb | null> {
   try {
     return await openDbImage(name);
   } catch (error) {

@@ -1,7 +1,7 @@
 import { resolveObjectURL } from 'node:buffer';
 import { afterEach, expect, test, vi } from 'vitest';
 
-const atOnce = { getSize: () => 0, write: () => 1, flush() {}, async close() {} };
+const syncHandle = { getSize: () => 0, write: () => 1, flush() {}, async close() {} };
 const refuse = (name: string) => async () => {
   throw new DOMException('refused', name);
 };
@@ -13,14 +13,14 @@ function browserWith(createSyncAccessHandle: unknown) {
   return class {
     onmessage: ((event: { data: unknown }) => void) | null = null;
     private readonly script: Promise<string>;
-    constructor(address: string) {
-      this.script = resolveObjectURL(address)?.text() ?? Promise.reject(new Error('no script'));
+    constructor(url: string) {
+      this.script = resolveObjectURL(url)?.text() ?? Promise.reject(new Error('no script'));
     }
     async postMessage() {
-      const answer = (data: unknown) => this.onmessage?.({ data });
+      const respond = (data: unknown) => this.onmessage?.({ data });
       new Function('navigator', 'postMessage', `let onmessage; ${await this.script}; return onmessage;`)(
         navigator,
-        answer,
+        respond,
       )();
     }
     terminate() {}
@@ -33,21 +33,21 @@ afterEach(() => {
 });
 
 test.each([
-  ['support synchronous access', async () => atOnce, true, '1'],
-  ['support asynchronous access only', async () => ({ ...atOnce, getSize: async () => 0 }), false, '0'],
+  ['support synchronous access', async () => syncHandle, true, '1'],
+  ['support asynchronous access only', async () => ({ ...syncHandle, getSize: async () => 0 }), false, '0'],
   ['do not exist', undefined, false, '0'],
   ['are forbidden', refuse('SecurityError'), false, '0'],
   ['are held by another tab', refuse('NoModificationAllowedError'), true, undefined],
-])('files that %s', async (_, open, isSupported, remembered) => {
-  const notes = new Map<string, string>();
+])('files that %s', async (_, open, isSupported, cached) => {
+  const storedItems = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
-    getItem: (name: string) => notes.get(name) ?? null,
-    setItem: (name: string, text: string) => notes.set(name, text),
+    getItem: (name: string) => storedItems.get(name) ?? null,
+    setItem: (name: string, text: string) => storedItems.set(name, text),
   });
   vi.stubGlobal('Worker', browserWith(open));
   const { isPersistentSqliteSupported } = await import('./persistent-support.web');
   expect(await isPersistentSqliteSupported()).toBe(isSupported);
-  expect(notes.get('brantlow:sqlite-persistent-support')).toBe(remembered);
+  expect(storedItems.get('brantlow:sqlite-persistent-support')).toBe(cached);
 });
 
 test('a browser that has opened a database before is not tested again', async () => {

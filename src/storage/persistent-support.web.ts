@@ -7,8 +7,8 @@ import { hasOpenedFile } from '@/platform/sql-in-worker';
  * hang until its timeout. A worker tests this, because only workers can open such files.
  */
 
-const MARK = 'sqlite-persistent-support';
-const ANSWER_LIMIT_MS = 3000;
+const STORAGE_KEY = 'sqlite-persistent-support';
+const PROBE_TIMEOUT_MS = 3000;
 
 const SCRIPT = `onmessage = async () => {
   const name = 'brantlow-opfs-sync-probe';
@@ -30,20 +30,20 @@ const SCRIPT = `onmessage = async () => {
   }
 };`;
 
-let answer: Promise<boolean> | null = null;
+let supportCheck: Promise<boolean> | null = null;
 
 export function isPersistentSqliteSupported(): Promise<boolean> {
-  answer ??= find();
-  return answer;
+  supportCheck ??= checkSupport();
+  return supportCheck;
 }
 
-async function find(): Promise<boolean> {
-  const known = readSessionStorage(MARK);
-  if (known) return known === '1';
+async function checkSupport(): Promise<boolean> {
+  const cached = readSessionStorage(STORAGE_KEY);
+  if (cached) return cached === '1';
   // Page notes end with the tab, so without this every new tab would have to wait for the worker.
   if (hasOpenedFile()) return true;
-  const found = await runInWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
+  const isSupported = await runInWorker<boolean>(SCRIPT, PROBE_TIMEOUT_MS);
   // Without a result the database is opened anyway, and the next page tests again.
-  if (found !== null) writeSessionStorage(MARK, found ? '1' : '0');
-  return found !== false;
+  if (isSupported !== null) writeSessionStorage(STORAGE_KEY, isSupported ? '1' : '0');
+  return isSupported !== false;
 }

@@ -1,10 +1,10 @@
 import { getLocalDb } from './local-db';
 
 /** The key prefix of emoji picked in the panel, which are counted apart from reactions. */
-const PICKED = 'text:';
+const PANEL_PREFIX = 'text:';
 
 export const recordReactionUsage = (emoji: string) => countUse(emoji);
-export const recordEmojiUsage = (emoji: string) => countUse(PICKED + emoji);
+export const recordEmojiUsage = (emoji: string) => countUse(PANEL_PREFIX + emoji);
 
 async function countUse(key: string): Promise<void> {
   const now = new Date().toISOString();
@@ -19,7 +19,7 @@ async function countUse(key: string): Promise<void> {
 export async function getFrequentlyUsedReactions(n: number): Promise<string[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ emoji: string }>(
-    `SELECT emoji FROM local_reaction_usage WHERE emoji NOT LIKE '${PICKED}%'
+    `SELECT emoji FROM local_reaction_usage WHERE emoji NOT LIKE '${PANEL_PREFIX}%'
       ORDER BY count DESC, lastUsedAt DESC LIMIT ?`,
     [n],
   );
@@ -31,8 +31,10 @@ export async function getFrequentlyUsedEmojis(n: number): Promise<string[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ emoji: string }>(
     `SELECT emoji FROM local_reaction_usage
-      ORDER BY emoji LIKE '${PICKED}%' DESC, count DESC, lastUsedAt DESC`,
+      ORDER BY emoji LIKE '${PANEL_PREFIX}%' DESC, count DESC, lastUsedAt DESC`,
   );
-  const emojis = rows.map(({ emoji }) => (emoji.startsWith(PICKED) ? emoji.slice(PICKED.length) : emoji));
+  const emojis = rows.map(({ emoji }) =>
+    emoji.startsWith(PANEL_PREFIX) ? emoji.slice(PANEL_PREFIX.length) : emoji,
+  );
   return [...new Set(emojis)].slice(0, n);
 }

@@ -8,12 +8,12 @@ vi.mock('@/platform/session-storage', () => import('@/platform/session-storage.w
 
 test('the caller continues if the page is not reloaded, and does not reload it again', async () => {
   vi.useFakeTimers();
-  const goOn = vi.fn();
-  void reloadOnce('trouble').then(goOn);
+  const onContinue = vi.fn();
+  void reloadOnce('trouble').then(onContinue);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(goOn).not.toHaveBeenCalled();
+  expect(onContinue).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(goOn).toHaveBeenCalledOnce();
+  expect(onContinue).toHaveBeenCalledOnce();
   await reloadOnce('trouble');
   expect(reloadPage).toHaveBeenCalledOnce();
 });

@@ -41,20 +41,20 @@ export async function findChatsOutsideSpaces(spaceIds: string[]): Promise<Remove
 /** Deletes the chats with everything in them, and the member tags of spaces that are not in `spaceIds`. */
 export async function deleteRemovedChats(conversationIds: string[], spaceIds: string[]): Promise<void> {
   const chats = JSON.stringify(conversationIds);
-  const ofMessages = `messageId IN (SELECT messageId FROM local_messages WHERE conversationId IN ${JSON_LIST})`;
-  const ofChats = `conversationId IN ${JSON_LIST}`;
+  const inMessages = `messageId IN (SELECT messageId FROM local_messages WHERE conversationId IN ${JSON_LIST})`;
+  const inChats = `conversationId IN ${JSON_LIST}`;
   await writeBatch([
     ...[
-      `local_message_views WHERE ${ofMessages}`,
-      `local_message_reactions WHERE ${ofMessages}`,
-      `local_attachment_reactions WHERE ${ofMessages}`,
-      `local_messages WHERE ${ofChats}`,
-      `conversation_sync_state WHERE ${ofChats}`,
-      `pending_outgoing_messages WHERE ${ofChats}`,
-      `local_attachment_transfers WHERE ${ofChats}`,
-      `local_conversation_members WHERE ${ofChats}`,
-      `local_calls WHERE ${ofChats}`,
-      `local_conversations WHERE ${ofChats}`,
+      `local_message_views WHERE ${inMessages}`,
+      `local_message_reactions WHERE ${inMessages}`,
+      `local_attachment_reactions WHERE ${inMessages}`,
+      `local_messages WHERE ${inChats}`,
+      `conversation_sync_state WHERE ${inChats}`,
+      `pending_outgoing_messages WHERE ${inChats}`,
+      `local_attachment_transfers WHERE ${inChats}`,
+      `local_conversation_members WHERE ${inChats}`,
+      `local_calls WHERE ${inChats}`,
+      `local_conversations WHERE ${inChats}`,
     ].map((rows): [string, string[]] => [`DELETE FROM ${rows}`, [chats]]),
     [`DELETE FROM local_space_member_tags WHERE spaceId NOT IN ${JSON_LIST}`, [JSON.stringify(spaceIds)]],
     ['DELETE FROM local_feed_cache WHERE key GLOB ?', [`${SPACE_DATA_PREFIX}*`]], // data of the remaining spaces is loaded again

@@ -1,23 +1,26 @@
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { parseJson } from '@/tools/parse-json';
-import { type Fields, flagsOf, type RecordOf } from './field-types';
+import { type Fields, listFlags, type RecordOf } from './field-types';
 
 /** Below the engine's limit on bound values. Full chunks have the same SQL text, which engines cache. */
 const ROWS_PER_STATEMENT = 100;
 
-/** Returns statements for `writeBatch` that insert many rows each. `ending` is the ON CONFLICT clause. */
+/** Returns statements for `writeBatch` that insert many rows each. */
 export function insertSteps(
   table: string,
   columns: readonly string[],
   rows: SqlValue[][],
-  ending = '',
+  conflictClause = '',
 ): SqlStep[] {
   const row = `(${columns.map(() => '?').join(',')})`;
   const steps: SqlStep[] = [];
   for (let start = 0; start < rows.length; start += ROWS_PER_STATEMENT) {
     const chunk = rows.slice(start, start + ROWS_PER_STATEMENT);
-    const places = chunk.map(() => row).join(',');
-    steps.push([`INSERT INTO ${table} (${columns.join(',')}) VALUES ${places} ${ending}`, chunk.flat()]);
+    const placeholders = chunk.map(() => row).join(',');
+    steps.push([
+      `INSERT INTO ${table} (${columns.join(',')}) VALUES ${placeholders} ${conflictClause}`,
+      chunk.flat(),
+    ]);
   }
   return steps;
 }
@@ -60,8 +63,8 @@ export const toSql = (value: unknown): SqlValue =>
  * Returns a function that converts rows of a table described in `fields.ts`. It modifies the rows themselves:
  * copying many would take time.
  */
-export function rowReader<Described extends Fields>(fields: Described) {
-  const flags = flagsOf(fields);
+export function createRowReader<Described extends Fields>(fields: Described) {
+  const flags = listFlags(fields);
   return (row: Record<string, unknown>): RecordOf<Described> => {
     for (const name of flags) {
       if (row[name] !== null) row[name] = row[name] === 1;
@@ -73,20 +76,27 @@ export function rowReader<Described extends Fields>(fields: Described) {
 /**
  * Returns a function that inserts records into such a table, or merges them with existing rows by the first
  * field. Missing values are empty.
- * `otherwise`: a second ON CONFLICT clause, for the table's other unique columns.
+ * `extraConflictClause` is for the table's other unique columns.
  */
-export function rowWriter<Described extends Fields>(table: string, fields: Described, otherwise = '') {
-  const columns = Object.keys(fields).filter((name) => fields[name]!.by !== 'apart');
-  const by = (word: string) => columns.filter((name) => fields[name]!.by === word);
-  const merged = [overwriteColumns(by('latest')), overwriteColumnsUnlessNull(by('known'))]
+export function createRowWriter<Described extends Fields>(
+  table: string,
+  fields: Described,
+  extraConflictClause = '',
+) {
+  const columns = Object.keys(fields).filter((name) => fields[name]!.rule !== 'separate');
+  const columnsByRule = (rule: string) => columns.filter((name) => fields[name]!.rule === rule);
+  const assignments = [
+    overwriteColumns(columnsByRule('latest')),
+    overwriteColumnsUnlessNull(columnsByRule('known')),
+  ]
     .filter(Boolean)
     .join(', ');
-  const ending = `ON CONFLICT(${columns[0]}) DO UPDATE SET ${merged} ${otherwise}`;
+  const conflictClause = `ON CONFLICT(${columns[0]}) DO UPDATE SET ${assignments} ${extraConflictClause}`;
   return (records: Partial<RecordOf<Described>>[]): SqlStep[] => {
     const rows = records.map((record) =>
       columns.map((name) => toSql(record[name as keyof Described] ?? fields[name]!.empty)),
     );
-    return insertSteps(table, columns, rows, ending);
+    return insertSteps(table, columns, rows, conflictClause);
   };
 }
 

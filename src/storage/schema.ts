@@ -1,6 +1,6 @@
 import type { RawDb } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
-import { columnsOf } from './field-types';
+import { getColumnDeclarations } from './field-types';
 import {
   CALL_FIELDS,
   CHAT_FIELDS,
@@ -22,12 +22,12 @@ interface Table {
   columns: string;
   constraint?: string;
   /** Statements that copy data from the tables that held it before this one existed. */
-  inherits?: string[];
+  copyStatements?: string[];
 }
 
 const TABLES: Table[] = [
-  { name: 'local_conversations', columns: columnsOf(CHAT_FIELDS) },
-  { name: 'local_messages', columns: columnsOf(MESSAGE_FIELDS) },
+  { name: 'local_conversations', columns: getColumnDeclarations(CHAT_FIELDS) },
+  { name: 'local_messages', columns: getColumnDeclarations(MESSAGE_FIELDS) },
   {
     name: 'local_message_views',
     columns: `
@@ -65,7 +65,7 @@ const TABLES: Table[] = [
       lastSyncedAt TEXT
       changeRevision TEXT`,
   },
-  { name: 'pending_outgoing_messages', columns: columnsOf(OUTGOING_FIELDS) },
+  { name: 'pending_outgoing_messages', columns: getColumnDeclarations(OUTGOING_FIELDS) },
   {
     name: 'own_read_marks',
     columns: `
@@ -141,9 +141,9 @@ const TABLES: Table[] = [
       contactUserId TEXT PRIMARY KEY NOT NULL
       customPhotoUri TEXT`,
   },
-  { name: 'local_contacts', columns: columnsOf(CONTACT_FIELDS) },
+  { name: 'local_contacts', columns: getColumnDeclarations(CONTACT_FIELDS) },
   { name: 'local_removed_contacts', columns: 'userId TEXT PRIMARY KEY NOT NULL' },
-  { name: 'local_attachment_transfers', columns: columnsOf(TRANSFER_FIELDS) },
+  { name: 'local_attachment_transfers', columns: getColumnDeclarations(TRANSFER_FIELDS) },
   {
     name: 'local_reaction_usage',
     columns: `
@@ -203,13 +203,13 @@ const TABLES: Table[] = [
       conversationId TEXT NOT NULL
       payload TEXT NOT NULL
       createdAt TEXT NOT NULL`,
-    inherits: [
+    copyStatements: [
       `INSERT INTO message_plans SELECT operationId, kind, conversationId, payload, createdAt
         FROM pending_operations WHERE kind IN ('message_files', 'message_recall')`,
       "DELETE FROM pending_operations WHERE kind IN ('message_files', 'message_recall')",
     ],
   },
-  { name: 'local_spaces', columns: columnsOf(SPACE_FIELDS) },
+  { name: 'local_spaces', columns: getColumnDeclarations(SPACE_FIELDS) },
   {
     name: 'local_space_member_tags',
     columns: `
@@ -236,7 +236,7 @@ const TABLES: Table[] = [
       tag TEXT`,
     constraint: 'PRIMARY KEY (conversationId, userId)',
   },
-  { name: 'local_calls', columns: columnsOf(CALL_FIELDS) },
+  { name: 'local_calls', columns: getColumnDeclarations(CALL_FIELDS) },
   {
     name: 'local_inbox_state',
     columns: `
@@ -305,7 +305,7 @@ async function readExisting(db: RawDb): Promise<Set<string>> {
   return new Set(rows.map((row) => row.name));
 }
 
-function declarations(table: Table): string[] {
+function columnDeclarations(table: Table): string[] {
   return table.columns
     .trim()
     .split('\n')
@@ -313,23 +313,25 @@ function declarations(table: Table): string[] {
 }
 
 const missingColumns = (table: Table, existing: Set<string>) =>
-  declarations(table)
+  columnDeclarations(table)
     .filter((declaration) => !existing.has(`${table.name}.${declaration.split(' ')[0]}`))
     .map((declaration) => `ALTER TABLE ${table.name} ADD COLUMN ${declaration}`);
 
-function creation(table: Table): string {
-  const parts = [...declarations(table), ...(table.constraint ? [table.constraint] : [])];
+function createTableStatement(table: Table): string {
+  const parts = [...columnDeclarations(table), ...(table.constraint ? [table.constraint] : [])];
   return `CREATE TABLE IF NOT EXISTS ${table.name} (${parts.join(', ')})`;
 }
 
 /** Creates only these tables, which keeps an image small. */
 export async function createTables(db: RawDb, names: readonly string[]): Promise<void> {
-  for (const table of TABLES) if (names.includes(table.name)) await db.exec(creation(table));
+  for (const table of TABLES) if (names.includes(table.name)) await db.exec(createTableStatement(table));
 }
 
 function missingStatements(existing: Set<string>): string[] {
   const tables = TABLES.flatMap((table) =>
-    existing.has(table.name) ? missingColumns(table, existing) : [creation(table), ...(table.inherits ?? [])],
+    existing.has(table.name)
+      ? missingColumns(table, existing)
+      : [createTableStatement(table), ...(table.copyStatements ?? [])],
   );
   const indexes = INDEXES.filter(([name]) => !existing.has(name)).map(([, statement]) => statement);
   return [...tables, ...indexes];

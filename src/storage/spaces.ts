@@ -1,11 +1,11 @@
 import type { Space } from '@/model/types/spaces';
 import { SPACE_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { JSON_LIST, rowReader, rowWriter } from './rows';
+import { createRowReader, createRowWriter, JSON_LIST } from './rows';
 import type { LocalSpaceRecord } from './types';
 
-const toSpace = rowReader(SPACE_FIELDS);
-const spaceSteps = rowWriter('local_spaces', SPACE_FIELDS);
+const toSpace = createRowReader(SPACE_FIELDS);
+const spaceSteps = createRowWriter('local_spaces', SPACE_FIELDS);
 
 /** In the server's order. */
 export async function listLocalSpaces(): Promise<LocalSpaceRecord[]> {

@@ -1,6 +1,6 @@
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { Space } from '@/model/types/spaces';
-import { emptyOf } from './field-types';
+import { getEmptyValues } from './field-types';
 import { EMPTY_CHAT, EMPTY_MESSAGE, OUTGOING_FIELDS } from './fields';
 import { toPendingOutgoing } from './messages/outbox';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from './types';
@@ -63,7 +63,7 @@ export const message = (sequence: number, fields: Partial<LocalMessageRecord> = 
 
 export const unsent = (id: string, fields: Partial<PendingOutgoingMessage> = {}): PendingOutgoingMessage => ({
   ...toPendingOutgoing({
-    ...emptyOf(OUTGOING_FIELDS),
+    ...getEmptyValues(OUTGOING_FIELDS),
     localPendingId: `local-${id}`,
     conversationId: 'chat',
     clientMessageId: id,

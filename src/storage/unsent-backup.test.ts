@@ -5,7 +5,7 @@ import { getLocalDb } from './local-db';
 import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from './messages';
 import { signInNewUser, unsent } from './test-fixtures';
 
-const asStorage = {
+const storageMock = {
   getItem(name: string) {
     return (this as Record<string, unknown>)[name] ?? null;
   },
@@ -16,28 +16,28 @@ const asStorage = {
     delete (this as Record<string, unknown>)[name];
   },
 };
-const copies = () => Object.keys(localStorage);
+const listCopies = () => Object.keys(localStorage);
 
-let letDeviceGoOn: () => void;
+let unblockDatabase: () => void;
 let scope: string;
 
 /** Writes a message while the device is busy. */
-async function writeOne() {
+async function writeMessage() {
   scope = signInNewUser();
   await getLocalDb();
   const busy = Promise.withResolvers<void>();
-  letDeviceGoOn = busy.resolve;
+  unblockDatabase = busy.resolve;
   void runWebDbOperation(() => busy.promise);
-  const written = upsertPendingOutgoing(unsent('1', { draftText: 'Успеть до темноты', attachments: [] }));
-  return { written };
+  const writing = upsertPendingOutgoing(unsent('1', { draftText: 'Успеть до темноты', attachments: [] }));
+  return { writing };
 }
 
 beforeEach(() => {
-  vi.stubGlobal('localStorage', Object.create(asStorage));
+  vi.stubGlobal('localStorage', Object.create(storageMock));
 });
 
 test('a message that was not stored when the page closed is in the outbox of the next one', async () => {
-  await writeOne();
+  await writeMessage();
   vi.resetModules();
   const [next, { listAllUnsentPendingOutgoing: list }] = await Promise.all([
     import('@/core/account-scope'),
@@ -47,33 +47,33 @@ test('a message that was not stored when the page closed is in the outbox of the
   expect(await list()).toEqual([]);
   next.setActiveAccountScope(scope);
   expect(await list()).toEqual([unsent('1', { draftText: 'Успеть до темноты' })]);
-  expect(copies()).toEqual([]);
-  letDeviceGoOn();
+  expect(listCopies()).toEqual([]);
+  unblockDatabase();
 });
 
 test('the copy is removed once the message is stored', async () => {
-  const { written } = await writeOne();
-  expect(copies()).toHaveLength(1);
-  letDeviceGoOn();
-  await written;
-  expect(copies()).toEqual([]);
+  const { writing } = await writeMessage();
+  expect(listCopies()).toHaveLength(1);
+  unblockDatabase();
+  await writing;
+  expect(listCopies()).toEqual([]);
   expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
 });
 
 test('signing out deletes the copies', async () => {
-  await writeOne();
-  expect(copies()).toHaveLength(1);
+  await writeMessage();
+  expect(listCopies()).toHaveLength(1);
   setActiveAccountScope(null);
-  expect(copies()).toEqual([]);
-  letDeviceGoOn();
+  expect(listCopies()).toEqual([]);
+  unblockDatabase();
 });
 
 test('the message is stored even if there is no room for a copy', async () => {
   vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
-  const { written } = await writeOne();
-  letDeviceGoOn();
-  await written;
+  const { writing } = await writeMessage();
+  unblockDatabase();
+  await writing;
   expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
 });

@@ -1,7 +1,7 @@
 import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/core/account-scope';
 import type { RawDb, SqlValue } from '@/platform/sql';
 import { parseJson } from '@/tools/parse-json';
-import { fieldNamesByRule } from './field-types';
+import { listFieldsByRule } from './field-types';
 import { OUTGOING_FIELDS } from './fields';
 import { insertRows } from './rows';
 
@@ -10,16 +10,16 @@ import { insertRows } from './rows';
  * until then a copy is kept in localStorage, which is written synchronously.
  */
 
-const OUTGOING_COLUMNS = fieldNamesByRule(OUTGOING_FIELDS, 'first', 'latest');
+const OUTGOING_COLUMNS = listFieldsByRule(OUTGOING_FIELDS, 'first', 'latest');
 
 type Row = Partial<Record<keyof typeof OUTGOING_FIELDS, SqlValue>>;
 
 const PREFIX = 'kestrup:unsent:';
-const prefixOf = (scope: string) => `${PREFIX}${sanitizeAccountScope(scope)}:`;
+const getPrefix = (scope: string) => `${PREFIX}${sanitizeAccountScope(scope)}:`;
 
 /** Keeps a copy of the message until `write` has finished. Other tabs and the next start can find it. */
 export async function withUnsentBackup(row: Row, write: () => Promise<void>): Promise<void> {
-  const name = prefixOf(getActiveAccountScope() ?? '') + row.localPendingId;
+  const name = getPrefix(getActiveAccountScope() ?? '') + row.localPendingId;
   try {
     localStorage.setItem(name, JSON.stringify(row, OUTGOING_COLUMNS));
   } catch {
@@ -28,7 +28,7 @@ export async function withUnsentBackup(row: Row, write: () => Promise<void>): Pr
   await write().finally(() => removeCopies([name]));
 }
 
-function copyNames(prefix: string): string[] {
+function listCopies(prefix: string): string[] {
   try {
     return Object.keys(localStorage).filter((name) => name.startsWith(prefix));
   } catch {
@@ -52,7 +52,7 @@ export async function restoreUnsentBackups(
   db: Pick<RawDb, 'run'> & { save(): Promise<void> },
   scope: string,
 ): Promise<boolean> {
-  const names = copyNames(prefixOf(scope));
+  const names = listCopies(getPrefix(scope));
   if (names.length === 0) return false;
   const rows = names.flatMap((name) => (parseJson(localStorage.getItem(name)) as Row | null) ?? []);
   const values = rows.map((row) => OUTGOING_COLUMNS.map((column) => row[column] ?? null));
@@ -63,5 +63,5 @@ export async function restoreUnsentBackups(
 }
 
 onAccountScopeChange((scope) => {
-  if (scope === null) removeCopies(copyNames(PREFIX));
+  if (scope === null) removeCopies(listCopies(PREFIX));
 });

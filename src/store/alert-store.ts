@@ -83,15 +83,20 @@ export const alertError = (title: string, error: unknown) =>
   appAlert(title, isConnectionError(error) ? NO_CONNECTION : getErrorReason(error) || String(error));
 
 /**
- * Asks for confirmation before an irreversible action. Repeated taps open a single dialog. Returns the alertKey,
- * for withdrawing the dialog.
+ * Asks for confirmation before an irreversible action. Repeated taps open a single dialog. Returns the
+ * alertKey, for withdrawing the dialog.
  */
-export function confirmAction(title: string, message: string | undefined, label: string, act: () => unknown) {
+export function confirmAction(
+  title: string,
+  message: string | undefined,
+  label: string,
+  onConfirm: () => unknown,
+) {
   const alertKey = `${title} ${message}`;
   if (isAlertOpen(alertKey)) return alertKey;
   const buttons: AppAlertButton[] = [
     { text: 'Отмена', style: 'cancel' },
-    { text: label, style: 'destructive', onPress: () => void act() },
+    { text: label, style: 'destructive', onPress: () => void onConfirm() },
   ];
   appAlert(title, message, buttons, { alertKey });
   return alertKey;

@@ -6,25 +6,25 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode } from '@/core/current-account';
 
 /** Device-level stores, and the session itself. Anything a user sees belongs in a `createAccountStore`. */
-const OF_THE_DEVICE = [
+const DEVICE_STORES = [
   'sessionState',
   'useAppLockStore',
   'useAppUpdateStore',
   'useBotThreadsLayoutStore',
   'useConnectionStore',
   'useEmojiPanelTabStore',
-  'useHeldLayout',
+  'useFrozenLayout',
   'useMediaToastStore',
   'usePresenceGapStore',
   'useStickerSuggestionsOpen',
   'useThemeStore',
+  'useUnsavedWorks',
   'useWideListWidthStore',
   'useWindows',
-  'useWorks',
 ];
 
 /** Playback preferences also stay with the device. */
-const HABITS = ['rate', 'loopMode', 'shuffle'];
+const PLAYBACK_PREFERENCES = ['rate', 'loopMode', 'shuffle'];
 
 type Store = StoreApi<Record<string, unknown>>;
 
@@ -35,46 +35,46 @@ const folder = path.resolve(import.meta.dirname, '..');
 const modules = readdirSync(folder, { recursive: true, encoding: 'utf8' })
   .filter((file) => /\.tsx?$/.test(file) && !/\.(test|web)\.tsx?$/.test(file) && !file.startsWith('core'))
   .map((file) => ({ file: path.join(folder, file), text: readFileSync(path.join(folder, file), 'utf8') }));
-const importing = (name: string, from: string) =>
+const modulesImporting = (name: string, from: string) =>
   modules.filter(({ text }) => new RegExp(`import [^;]*\\b${name}\\b[^;]* from '${from}'`).test(text));
 
 test('only device-level stores outlive their account', () => {
-  const names = importing('create', 'zustand').flatMap(({ text }) =>
+  const names = modulesImporting('create', 'zustand').flatMap(({ text }) =>
     [...text.matchAll(/(\w+) = create\b/g)].map(([, name]) => name),
   );
-  expect(names.sort()).toEqual(OF_THE_DEVICE);
+  expect(names.sort()).toEqual(DEVICE_STORES);
 });
 
 const dataOf = ({ getState }: Store) =>
   Object.fromEntries(
     Object.entries(getState()).filter(
-      ([name, value]) => typeof value !== 'function' && !HABITS.includes(name),
+      ([name, value]) => typeof value !== 'function' && !PLAYBACK_PREFERENCES.includes(name),
     ),
   );
 
-/** Replaces each value with `trace`, keeping its type. */
-function fill(store: Store, trace: string) {
-  const traceLike = (value: unknown) => {
+/** Replaces each value with `marker`, keeping its type. */
+function fill(store: Store, marker: string) {
+  const toMarker = (value: unknown) => {
     if (typeof value === 'boolean') return !value;
     if (typeof value === 'number') return value + 1;
-    if (Array.isArray(value)) return [trace];
-    if (value instanceof Set) return new Set([trace]);
-    if (value instanceof Map) return new Map([[trace, trace]]);
-    return value && typeof value === 'object' ? { [trace]: trace } : trace;
+    if (Array.isArray(value)) return [marker];
+    if (value instanceof Set) return new Set([marker]);
+    if (value instanceof Map) return new Map([[marker, marker]]);
+    return value && typeof value === 'object' ? { [marker]: marker } : marker;
   };
   store.setState(
-    Object.fromEntries(Object.entries(dataOf(store)).map(([name, value]) => [name, traceLike(value)])),
+    Object.fromEntries(Object.entries(dataOf(store)).map(([name, value]) => [name, toMarker(value)])),
   );
 }
 
 test('nothing one user has seen is visible to the next user, or behind the other PIN', async () => {
-  const files = importing('createAccountStore', '@/core/account-store').map(({ file }) => file);
+  const files = modulesImporting('createAccountStore', '@/core/account-store').map(({ file }) => file);
   const exported = (await Promise.all(files.map((file) => import(file)))).flatMap(Object.entries<unknown>);
   const stores = exported.filter(
-    (entry): entry is [string, Store] => isStore(entry[1]) && !OF_THE_DEVICE.includes(entry[0]),
+    (entry): entry is [string, Store] => isStore(entry[1]) && !DEVICE_STORES.includes(entry[0]),
   );
-  const fillAll = (trace: string) => {
-    for (const [, store] of stores) fill(store, trace);
+  const fillAll = (marker: string) => {
+    for (const [, store] of stores) fill(store, marker);
   };
   const look = () => new Map(stores.map(([name, store]) => [name, dataOf(store)]));
   const empty = look();
@@ -86,7 +86,7 @@ test('nothing one user has seen is visible to the next user, or behind the other
   setDecoyMode(true);
   expect(look()).toEqual(empty);
 
-  fillAll('made-up');
+  fillAll('decoy');
   setDecoyMode(false);
   for (const [name, data] of look()) {
     for (const [field, value] of Object.entries(data)) {

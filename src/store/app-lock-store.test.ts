@@ -31,12 +31,12 @@ test('the real PIN wins over an identical decoy PIN, and a blank decoy PIN count
 test('a PIN that could not be stored or removed leaves the lock unchanged', async () => {
   const { lock, vault } = await startLock();
   const full = () => Promise.reject(new Error('the device is full'));
-  const storing = vi.spyOn(vault, 'setAppLockPinHash').mockImplementationOnce(full);
+  const setHash = vi.spyOn(vault, 'setAppLockPinHash').mockImplementationOnce(full);
   await expect(lock().setPin('1234', '4321')).rejects.toThrow();
   expect(await lock().checkPin('1234')).toBe('invalid');
   await lock().bootstrap();
   expect(lock()).toMatchObject({ pinEnabled: false, locked: false });
-  storing.mockRestore();
+  setHash.mockRestore();
 
   await lock().setPin('1234', '4321');
   vi.spyOn(vault, 'clearAppLockPinHash').mockImplementationOnce(full);

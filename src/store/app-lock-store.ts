@@ -100,23 +100,23 @@ function parseDecoyHash(text: string | null): PinHash | null {
 }
 
 /** Null without a PIN, or for a damaged one, which no one could unlock. */
-function ownerOf(pin: string | null, signingIn: string): string | null {
+function ownerOf(pin: string | null, newUserId: string): string | null {
   try {
     const record = parsePinHash(pin);
-    return record && (record.userId ?? signingIn);
+    return record && (record.userId ?? newUserId);
   } catch {
     return null;
   }
 }
 
 /** A user's lock, kept in the secure store while other users use the device. */
-interface WaitingLock {
+interface StoredLock {
   pin: string;
   decoyPin: string | null;
   biometricEnabled: boolean;
 }
 
-const waitingLockOf = (userId: string) => `${sanitizeAccountScope(userId)}__app_lock`;
+const storedLockKey = (userId: string) => `${sanitizeAccountScope(userId)}__app_lock`;
 
 export const useAppLockStore = create<AppLockState>()((set, get) => {
   let realHash: PinHash | null = null;
@@ -139,25 +139,27 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     readFailed = false;
     set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
     if (isStart && realHash && !realHash.userId)
-      await nameOwner(realHash).catch((error) =>
+      await storeOwner(realHash).catch((error) =>
         log('storing the owner of the PIN failed', { error: String(error) }),
       );
   }
 
-  async function nameOwner(pin: PinHash) {
+  async function storeOwner(pin: PinHash) {
     const user = await getCachedUser();
     if (user) await setAppLockPinHash(JSON.stringify({ ...pin, userId: user.id }));
   }
 
   /** Also informs other tabs and the next process, so that closing the app never reveals the real chats. */
-  function change(to: { locked: boolean; decoyMode: boolean }) {
-    const made = { ...to, changedAt: Math.max(Date.now(), get().changedAt + 1) };
-    set(made);
-    setAppLockChange(made).catch((error) => log('storing the lock state failed', { error: String(error) }));
+  function change(state: { locked: boolean; decoyMode: boolean }) {
+    const lockChange = { ...state, changedAt: Math.max(Date.now(), get().changedAt + 1) };
+    set(lockChange);
+    setAppLockChange(lockChange).catch((error) =>
+      log('storing the lock state failed', { error: String(error) }),
+    );
   }
 
   /** Covers the app until the lock can be read: an unreadable lock must not count as unlocked. */
-  async function readOrCover() {
+  async function readVaultOrLock() {
     try {
       await readVault();
     } catch (error) {
@@ -165,7 +167,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       if (!readFailed) set({ isRead: true, pinEnabled: true, locked: true });
       readFailed = true;
       setTimeout(() => {
-        if (readFailed) void readOrCover();
+        if (readFailed) void readVaultOrLock();
       }, READ_RETRY_MS);
     }
   }
@@ -185,7 +187,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     decoyMode: false,
     changedAt: 0,
 
-    bootstrap: readOrCover,
+    bootstrap: readVaultOrLock,
 
     async restoreDecoyMode() {
       if (get().changedAt > 0) return;
@@ -216,13 +218,13 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     async setPin(pin, decoyPin) {
       const decoy = decoyPin.trim();
       const real = { ...(await hashPin(pin)), userId: ownUserId() ?? undefined };
-      const harmless = decoy ? await hashPin(decoy) : null;
+      const decoyRecord = decoy ? await hashPin(decoy) : null;
       // The decoy PIN does nothing without a PIN: a failure between the two writes changes nothing.
-      await (harmless ? setAppLockDecoyPinHash(JSON.stringify(harmless)) : clearAppLockDecoyPinHash());
+      await (decoyRecord ? setAppLockDecoyPinHash(JSON.stringify(decoyRecord)) : clearAppLockDecoyPinHash());
       await setAppLockPinHash(JSON.stringify(real));
       readFailed = false;
       realHash = real;
-      decoyHash = harmless;
+      decoyHash = decoyRecord;
       set({ pinEnabled: true });
     },
 
@@ -237,13 +239,13 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     },
 
     async switchUser(userId) {
-      const reading = Promise.all([
+      const vaultRead = Promise.all([
         getAppLockPinHash(),
         getAppLockDecoyPinHash(),
         getAppLockBiometricEnabled(),
-        secureVault.getItem(waitingLockOf(userId)),
+        secureVault.getItem(storedLockKey(userId)),
       ]);
-      const read = await reading.catch((error) =>
+      const read = await vaultRead.catch((error) =>
         log('reading the lock failed, it stays unchanged', { error: String(error) }),
       );
       if (!read) return;
@@ -251,17 +253,17 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       const owner = ownerOf(pin, userId);
       if (owner !== userId) {
         if (owner) {
-          const left: WaitingLock = { pin: pin!, decoyPin, biometricEnabled };
-          await secureVault.setItem(waitingLockOf(owner), JSON.stringify(left));
+          const left: StoredLock = { pin: pin!, decoyPin, biometricEnabled };
+          await secureVault.setItem(storedLockKey(owner), JSON.stringify(left));
         }
         await get().disablePin();
-        const own = parseJson(waiting) as WaitingLock | null;
+        const own = parseJson(waiting) as StoredLock | null;
         if (own?.decoyPin) await setAppLockDecoyPinHash(own.decoyPin);
         if (own?.biometricEnabled) await setAppLockBiometricEnabled(true);
         if (own) await setAppLockPinHash(own.pin); // last: the other values have no effect without it
       }
       await readVault(false);
-      await secureVault.deleteItem(waitingLockOf(userId)); // anything left by an interrupted sign-in is older
+      await secureVault.deleteItem(storedLockKey(userId)); // anything left by an interrupted sign-in is older
     },
 
     async setBiometricEnabled(biometricEnabled) {

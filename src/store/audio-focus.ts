@@ -21,10 +21,12 @@ export const useVideoNotePlaybackStore = createAccountStore<VideoNotePlaybackSta
 
 onCallStart(() => useVideoNotePlaybackStore.getState().play('call'));
 
-/** Runs `act` when anything other than `holder` takes the slot. Returns a function that stops listening. */
-export const onAudioFocusLost = (holder: string, act: () => void) =>
-  useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
-    if (taken !== null && taken !== holder) act();
+/**
+ * Runs `callback` when anything other than `holder` takes the slot. Returns a function that stops listening.
+ */
+export const onAudioFocusLost = (holder: string, callback: () => void) =>
+  useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: current }) => {
+    if (current !== null && current !== holder) callback();
   });
 
 /**
@@ -34,7 +36,7 @@ export const onAudioFocusLost = (holder: string, act: () => void) =>
 export function createAudioFocusCheck(): () => boolean {
   const holder = useVideoNotePlaybackStore.getState().playingAttachmentId;
   return () => {
-    const { playingAttachmentId: taken } = useVideoNotePlaybackStore.getState();
-    return taken === null || taken === holder;
+    const { playingAttachmentId: current } = useVideoNotePlaybackStore.getState();
+    return current === null || current === holder;
   };
 }

@@ -31,7 +31,7 @@ test('rate and loop mode cycle through their values and reach the player', () =>
   const controller = { toggle: vi.fn(), seekTo: vi.fn(), setLoop: vi.fn(), setRate: vi.fn() };
   player().cycleLoopMode();
   registerAudioController(controller);
-  for (let press = 0; press < 3; press++) {
+  for (let tap = 0; tap < 3; tap++) {
     player().cycleRate();
     player().cycleLoopMode();
   }
@@ -62,11 +62,11 @@ describe('a playlist is offered', () => {
     ['by its own chat, without the song that plays', session('a'), 'own', songs('x'), false],
     ['by its own chat, with one more song', session('a'), 'own', songs('a', 'b', 'c'), true],
     ['with a song that the old one lacks', session('x'), 'chat', songs('x'), true],
-  ])('%s', (_when, playing, source, offered, isTaken) => {
+  ])('%s', (_title, playing, source, newPlaylist, isReplaced) => {
     player().setPlaylist(songs('a', 'b'), 'own');
     if (playing) player().startSession(playing);
-    player().offerPlaylist(offered, source);
-    expect(player().playlist).toEqual(isTaken ? offered : songs('a', 'b'));
+    player().offerPlaylist(newPlaylist, source);
+    expect(player().playlist).toEqual(isReplaced ? newPlaylist : songs('a', 'b'));
   });
 });
 
@@ -103,17 +103,17 @@ test('the next sound in the chat may start automatically for 30 seconds', () => 
 test.each([
   ['only part of it', 3, 14],
   ['all of it', 13.6, 13.6],
-])('a voice message of 14 s shows its full duration while the player knows %s', (_, told, duration) => {
+])('a voice message of 14 s shows its full duration while the player knows %s', (_, reported, duration) => {
   player().startSession({ ...session('a', true), durationSeconds: 14 });
-  player().publishStatus({ isPlaying: true, currentTime: 3, duration: told });
+  player().publishStatus({ isPlaying: true, currentTime: 3, duration: reported });
   expect(player().duration).toBe(duration);
 });
 
 test('updates that change nothing notify no subscribers', () => {
   player().setOrder(['a']);
   player().setPlaylist(songs('a'), 'chat');
-  const woken = vi.fn();
-  const stop = useAudioPlaybackStore.subscribe(woken);
+  const onPlay = vi.fn();
+  const stop = useAudioPlaybackStore.subscribe(onPlay);
   player().setOrder(['a']);
   player().setPlaylist(songs('a'), 'chat');
   player().offerPlaylist(songs('a'), 'chat');
@@ -121,7 +121,7 @@ test('updates that change nothing notify no subscribers', () => {
   player().consumeAutoClaim('a');
   player().dismiss();
   stop();
-  expect(woken).not.toHaveBeenCalled();
+  expect(onPlay).not.toHaveBeenCalled();
 });
 
 test.each([

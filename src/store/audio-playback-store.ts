@@ -30,7 +30,7 @@ export type LoopMode = 'off' | 'all' | 'one';
 
 export const PLAYBACK_RATES: readonly PlaybackRate[] = [1, 1.5, 2];
 const LOOP_MODES: readonly LoopMode[] = ['off', 'all', 'one'];
-const CLAIM_LIMIT_MS = 30_000;
+const AUTO_CLAIM_TIMEOUT_MS = 30_000;
 
 interface AudioPlaybackState {
   session: AudioPlaybackSession | null;
@@ -78,7 +78,7 @@ interface AudioPlaybackState {
   setPlaylistOpen(isOpen: boolean): void;
 }
 
-const SILENCE = {
+const NO_SESSION = {
   session: null,
   isPlaying: false,
   currentTime: 0,
@@ -108,7 +108,7 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
     shuffle: false,
   };
   return {
-    ...SILENCE,
+    ...NO_SESSION,
     ...NO_PLAYLIST,
     rate,
     loopMode,
@@ -122,9 +122,9 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
         autoClaimedAt: null,
         currentTime: 0,
         duration: 0,
-        ...(state.shuffle && !session.isVoice ? shuffledOn(state, session.attachmentId) : null),
+        ...(state.shuffle && !session.isVoice ? addToShuffleHistory(state, session.attachmentId) : null),
       })),
-    dismiss: () => set((state) => (state.session || state.playingAttachmentId ? SILENCE : state)),
+    dismiss: () => set((state) => (state.session || state.playingAttachmentId ? NO_SESSION : state)),
 
     stop: (attachmentId) =>
       set((state) =>
@@ -147,12 +147,12 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
           ? { autoClaimedAt: null }
           : state,
       ),
-    isAutoClaimExpired: (claimedAt) => isOver(claimedAt, CLAIM_LIMIT_MS),
+    isAutoClaimExpired: (claimedAt) => isOver(claimedAt, AUTO_CLAIM_TIMEOUT_MS),
     setOrder: (order) => set((state) => (isSameList(state.order, order) ? state : { order })),
 
-    publishStatus: ({ isPlaying, currentTime, duration: told }) =>
+    publishStatus: ({ isPlaying, currentTime, duration: reported }) =>
       set((state) => {
-        const duration = wholeLength(told, state.session);
+        const duration = getFullDuration(reported, state.session);
         return state.isPlaying === isPlaying &&
           state.currentTime === currentTime &&
           state.duration === duration
@@ -173,8 +173,8 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
     toggleShuffle: () =>
       set((state) => {
         const song = state.shuffle ? null : playingSong(state);
-        const heard = song ? [song] : [];
-        return { shuffle: !state.shuffle, shufflePlayed: heard, shuffleHistory: heard };
+        const played = song ? [song] : [];
+        return { shuffle: !state.shuffle, shufflePlayed: played, shuffleHistory: played };
       }),
 
     setPlaylist: (playlist, playlistSource = null) =>
@@ -193,8 +193,8 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
     releasePlaylist: (source) =>
       set((state) => {
         const song = playingSong(state);
-        const isNeeded = song !== null && holds(state.playlist, song);
-        return source === state.playlistSource && !isNeeded ? NO_PLAYLIST : state;
+        const isPlaying = song !== null && holds(state.playlist, song);
+        return source === state.playlistSource && !isPlaying ? NO_PLAYLIST : state;
       }),
     setPlaylistTitle: (playlistTitle) =>
       set((state) => (state.playlistTitle === playlistTitle ? state : { playlistTitle })),
@@ -212,8 +212,8 @@ export const isAtEnd = ({ currentTime, duration }: Pick<AudioPlaybackState, 'cur
   duration > 0 && currentTime >= duration - 0.2;
 
 /** Some browsers report the part played so far as the duration of a file that does not state its length. */
-const wholeLength = (told: number, session: AudioPlaybackSession | null): number =>
-  session?.durationSeconds && session.durationSeconds > told + 1 ? session.durationSeconds : told;
+const getFullDuration = (reported: number, session: AudioPlaybackSession | null): number =>
+  session?.durationSeconds && session.durationSeconds > reported + 1 ? session.durationSeconds : reported;
 
 const idOf = ({ attachmentId }: MessageAttachment) => attachmentId;
 const holds = (playlist: MessageAttachment[], song: string) => playlist.some((entry) => idOf(entry) === song);
@@ -225,7 +225,7 @@ const isSameList = (one: string[], other: string[]) =>
 const after = <T>(values: readonly T[], value: T): T =>
   values[(values.indexOf(value) + 1) % values.length] as T;
 
-function shuffledOn({ shufflePlayed, shuffleHistory }: AudioPlaybackState, song: string) {
+function addToShuffleHistory({ shufflePlayed, shuffleHistory }: AudioPlaybackState, song: string) {
   return {
     shufflePlayed: shufflePlayed.includes(song) ? shufflePlayed : [...shufflePlayed, song],
     shuffleHistory: shuffleHistory.at(-1) === song ? shuffleHistory : [...shuffleHistory, song],

@@ -16,7 +16,7 @@ interface BlockedUsersState {
   /** The user whose list it is; null before the first load. */
   loadedFor: string | null;
   /** Set once the list is needed, whether or not it has loaded. */
-  isWanted: boolean;
+  isRequested: boolean;
   load(): Promise<void>;
   ensureLoaded(): void;
   block(user: UserSummary | { id: string }): Promise<void>;
@@ -32,11 +32,11 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
     users: [],
     ids: new Set(),
     loadedFor: null,
-    isWanted: false,
+    isRequested: false,
 
     load() {
       if (!ownUserId()) return Promise.resolve();
-      set({ isWanted: true });
+      set({ isRequested: true });
       running ??= lists()
         .ask(
           async () => (isDecoyMode() ? [] : getBlockedUsers()),
@@ -83,13 +83,13 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 });
 
 /** Another device may have blocked a user. */
-function readAgain() {
-  const { isWanted, load } = useBlockedUsersStore.getState();
+function reload() {
+  const { isRequested, load } = useBlockedUsersStore.getState();
   lists().outdate();
-  if (isWanted) load().catch(() => {}); // retried next time
+  if (isRequested) load().catch(() => {}); // retried next time
 }
-onEventOrReconnect('contacts.changed', debouncePerAccount(readAgain));
-onAppStateChange((state) => void (state === 'active' && readAgain()));
+onEventOrReconnect('contacts.changed', debouncePerAccount(reload));
+onAppStateChange((state) => void (state === 'active' && reload()));
 
 export function useIsBlocked(userId: string | null | undefined): boolean {
   useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);

@@ -9,7 +9,7 @@ import { onChannelEvent, onServerEvent } from '@/session/server-events';
 /** A bot that has been silent for this long will not finish its reply. */
 const DRAFT_TIMEOUT_MS = 30_000;
 /** The finished message is decrypted and stored first. */
-const HAND_OVER_MS = 3000;
+const FINISHED_DRAFT_TIMEOUT_MS = 3000;
 
 /** A bot's reply while it is still being written. */
 export interface BotDraft {
@@ -32,18 +32,19 @@ interface BotDraftState {
 
 const NO_DRAFTS: BotDraft[] = [];
 /** By chat and draft. */
-const worldTimers = perAccountAndMode(
+const getTimers = perAccountAndMode(
   () => new Map<string, ReturnType<typeof setTimeout>>(),
   (timers) => timers.forEach(clearTimeout),
 );
 
 /** Keys of finished drafts by message ID: each message keeps the position of its draft. */
-const keysOfFinished = perAccountAndMode(() => new Map<string, string>());
-export const botDraftKeyOf = (messageId: string) => keysOfFinished().get(messageId);
+const getFinishedDraftKeys = perAccountAndMode(() => new Map<string, string>());
+export const botDraftKeyOf = (messageId: string) => getFinishedDraftKeys().get(messageId);
 
 /** A bot may send another message while it writes. That one does not belong to the draft, which continues. */
 function releaseKey(draftKey: string) {
-  for (const [messageId, key] of keysOfFinished()) if (key === draftKey) keysOfFinished().delete(messageId);
+  for (const [messageId, key] of getFinishedDraftKeys())
+    if (key === draftKey) getFinishedDraftKeys().delete(messageId);
 }
 
 const keyOf = ({ senderId, draftId }: BotDraftNotice) => `${senderId}:${draftId}`;
@@ -69,24 +70,24 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
 
   const stopTimer = (conversationId: string, { row }: BotDraft) => {
     const name = `${conversationId}|${row.key}`;
-    clearTimeout(worldTimers().get(name));
-    worldTimers().delete(name);
+    clearTimeout(getTimers().get(name));
+    getTimers().delete(name);
     return name;
   };
 
-  const remove = (conversationId: string, isGone: (draft: BotDraft) => boolean) => {
+  const remove = (conversationId: string, shouldRemove: (draft: BotDraft) => boolean) => {
     const drafts = draftsOf(conversationId);
-    const left = drafts.filter((draft) => !isGone(draft));
+    const left = drafts.filter((draft) => !shouldRemove(draft));
     if (left.length === drafts.length) return;
     for (const draft of drafts) if (!left.includes(draft)) stopTimer(conversationId, draft);
     replace(conversationId, left);
   };
 
-  /** Adds or replaces a draft, and removes it after `staysMs`. */
-  const put = (conversationId: string, draft: BotDraft, staysMs: number) => {
+  /** Adds or replaces a draft, and removes it after `timeoutMs`. */
+  const put = (conversationId: string, draft: BotDraft, timeoutMs: number) => {
     const isSame = ({ row }: BotDraft) => row.key === draft.row.key;
-    const timer = setTimeout(() => remove(conversationId, isSame), staysMs);
-    worldTimers().set(stopTimer(conversationId, draft), timer);
+    const timer = setTimeout(() => remove(conversationId, isSame), timeoutMs);
+    getTimers().set(stopTimer(conversationId, draft), timer);
     const drafts = draftsOf(conversationId);
     const isKnown = drafts.some(isSame);
     replace(
@@ -117,8 +118,8 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
       const draft = draftsOf(conversationId).find(isUnfinished);
       if (!draft) return;
       remove(conversationId, (other) => isUnfinished(other) && other !== draft);
-      keysOfFinished().set(messageId, draft.row.key);
-      put(conversationId, { ...draft, messageId }, HAND_OVER_MS);
+      getFinishedDraftKeys().set(messageId, draft.row.key);
+      put(conversationId, { ...draft, messageId }, FINISHED_DRAFT_TIMEOUT_MS);
     },
   };
 });

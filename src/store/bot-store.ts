@@ -8,7 +8,7 @@ import type { BotInfo } from '@/model/types/bots';
 import { getSavedBotCards, saveBotCards } from '@/storage/ui-state';
 import { isOver } from '@/tools/is-over';
 
-const FRESH_MS = 5 * 60_000;
+const CACHE_TTL_MS = 5 * 60_000;
 const SAVE_DELAY_MS = 1000;
 
 interface BotCard {
@@ -31,13 +31,13 @@ export const botCardKey = (botUserId: string, chatId?: string) =>
 export const useBotStore = createAccountStore<BotState>(
   (set, get) => {
     const running = new Set<string>();
-    let saving: ReturnType<typeof setTimeout> | undefined;
+    let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
-    function saveLater() {
-      clearTimeout(saving);
-      const isStillHere = createAccountCheck();
-      saving = setTimeout(() => {
-        if (!isStillHere()) return;
+    function saveDebounced() {
+      clearTimeout(saveTimer);
+      const isSameAccount = createAccountCheck();
+      saveTimer = setTimeout(() => {
+        if (!isSameAccount()) return;
         const infos = Object.entries(get().byKey).map(([key, { info }]) => [key, info]);
         saveBotCards(JSON.stringify(Object.fromEntries(infos))).catch(() => {}); // they can be fetched again
       }, SAVE_DELAY_MS);
@@ -48,13 +48,13 @@ export const useBotStore = createAccountStore<BotState>(
 
       async load(botUserId, chatId, force = false) {
         const key = botCardKey(botUserId, chatId);
-        const isFresh = !isOver(get().byKey[key]?.fetchedAt ?? 0, FRESH_MS);
+        const isFresh = !isOver(get().byKey[key]?.fetchedAt ?? 0, CACHE_TTL_MS);
         if (running.has(key) || (isFresh && !force)) return;
         running.add(key);
         try {
           const info = await getBotInfo(botUserId, chatId);
           set(({ byKey }) => ({ byKey: { ...byKey, [key]: { info, fetchedAt: Date.now() } } }));
-          saveLater();
+          saveDebounced();
         } catch {
           // The previous card stays, and the next caller tries again.
         }

@@ -17,7 +17,7 @@ const after = (ms: number) =>
   new Promise<BotThread>((resolve) => {
     setTimeout(() => resolve(thread('new')), ms);
   });
-const shown = () => useBotThreadsStore.getState().byChat.chat?.map(({ id }) => id) ?? [];
+const listIds = () => useBotThreadsStore.getState().byChat.chat?.map(({ id }) => id) ?? [];
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -39,10 +39,13 @@ test.each([
 ])('a thread for a message $name', async ({ answer, id, waits, removed }) => {
   api.createBotThread.mockImplementation(answer);
   const start = Date.now();
-  const made = createThreadWithTimeout('bot', 'chat', 'Дача').then((result) => [result, Date.now() - start]);
+  const creation = createThreadWithTimeout('bot', 'chat', 'Дача').then((result) => [
+    result,
+    Date.now() - start,
+  ]);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(await made).toEqual([id, waits]);
-  expect(shown()).toEqual(id ? [id] : []);
+  expect(await creation).toEqual([id, waits]);
+  expect(listIds()).toEqual(id ? [id] : []);
   expect(api.deleteBotThread).toHaveBeenCalledTimes(removed);
 });
 
@@ -53,15 +56,15 @@ test('no thread is created while offline', async () => {
 });
 
 test('a thread list requested before a thread was created does not hide it', async () => {
-  const answers: ((threads: BotThread[]) => void)[] = [];
-  api.listBotThreads.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const responders: ((threads: BotThread[]) => void)[] = [];
+  api.listBotThreads.mockImplementation(() => new Promise((resolve) => responders.push(resolve)));
   const loaded = useBotThreadsStore.getState().load('bot', 'chat');
   useBotThreadsStore.getState().add('chat', thread('new'));
-  answers[0]!([]);
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
-  answers[1]!([thread('new')]);
+  responders[0]!([]);
+  await vi.waitFor(() => expect(responders).toHaveLength(2));
+  responders[1]!([thread('new')]);
   await loaded;
-  expect(shown()).toEqual(['new']);
+  expect(listIds()).toEqual(['new']);
 });
 
 test('a draft in a thread that another device deletes moves to the chat', async () => {

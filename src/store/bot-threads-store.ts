@@ -82,24 +82,24 @@ export async function createThreadWithTimeout(
 ): Promise<string | null> {
   if (!useConnectionStore.getState().isOnline) return null;
   const isSameAccount = createAccountCheck();
-  let isLate = false;
-  const made = createBotThread(botUserId, chatId, title).then(
+  let hasTimedOut = false;
+  const creation = createBotThread(botUserId, chatId, title).then(
     (thread) => {
-      const isSeen = isSameAccount();
-      if (isLate) {
-        if (isSeen) deleteBotThread(botUserId, chatId, thread.id).catch(() => {}); // on failure it stays, empty
+      const isCurrent = isSameAccount();
+      if (hasTimedOut) {
+        if (isCurrent) deleteBotThread(botUserId, chatId, thread.id).catch(() => {}); // on failure it stays, empty
         return null;
       }
-      if (isSeen) useBotThreadsStore.getState().add(chatId, thread);
+      if (isCurrent) useBotThreadsStore.getState().add(chatId, thread);
       return thread.id;
     },
     () => null,
   );
   const timeout = new Promise<null>((resolve) => {
     setTimeout(() => {
-      isLate = true;
+      hasTimedOut = true;
       resolve(null);
     }, THREAD_WAIT_MS);
   });
-  return Promise.race([made, timeout]);
+  return Promise.race([creation, timeout]);
 }

@@ -84,14 +84,14 @@ export const isInCall = ({ phase }: CallState = useCallStore.getState()): boolea
 export const isCallInFront = ({ phase, minimized }: CallState): boolean => phase !== 'idle' && !minimized;
 
 /**
- * Runs `act` as soon as an incoming or outgoing call rings, in this tab or another one. Returns a function
- * that stops listening.
+ * Runs `callback` as soon as an incoming or outgoing call rings, in this tab or another one. Returns a
+ * function that stops listening.
  */
-export function onCallStart(act: () => void) {
+export function onCallStart(callback: () => void) {
   return combineCleanups(
-    onCallInOtherTab(act),
+    onCallInOtherTab(callback),
     useCallStore.subscribe((now, before) => {
-      if (isInCall(now) && !isInCall(before)) act();
+      if (isInCall(now) && !isInCall(before)) callback();
     }),
   );
 }

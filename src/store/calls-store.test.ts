@@ -24,27 +24,27 @@ const server = vi.hoisted(() => ({
 
 vi.mock('@/core/clock', { spy: true });
 vi.mock('@/api/calls-api', () => {
-  const answer = async <T>(make: () => T): Promise<T> => {
+  const respond = async <T>(createResult: () => T): Promise<T> => {
     const { fails, delay } = server;
-    const made = fails ? null : make();
+    const result = fails ? null : createResult();
     await delay;
     if (fails) throw new Error('503');
-    return made as T;
+    return result as T;
   };
   return {
     getCallHistory: ({ before = '~', limit = 0 }) =>
-      answer(() => {
+      respond(() => {
         server.pages += 1;
         const older = server.calls.filter(({ call }) => call.createdAt < before);
         const calls = older.slice(0, limit);
         return { calls, nextCursor: older.length > limit ? calls.at(-1)!.call.createdAt : null };
       }),
     deleteCallFromHistory: (id: string) =>
-      answer(() => {
+      respond(() => {
         server.calls = server.calls.filter(({ call }) => call.id !== id);
       }),
     clearCallHistory: () =>
-      answer(() => {
+      respond(() => {
         server.calls = [];
       }),
   };
@@ -53,7 +53,7 @@ const { useCallsStore } = await import('./calls-store');
 learnServerTime(Date.now() + 60_000); // this device's clock is behind
 
 const at = (minute: number) => new Date(Date.UTC(2026, 2, 1, 10, minute)).toISOString();
-const past = (id: string, minute: number, endReason = 'MISSED') =>
+const historyEntry = (id: string, minute: number, endReason = 'MISSED') =>
   ({
     call: {
       id,
@@ -82,10 +82,10 @@ const finished = (callId: string, fields: Partial<LocalCallRecord> = {}): LocalC
 });
 
 const store = () => useCallsStore.getState();
-const shown = () => store().calls.map(({ callId }) => callId);
+const listIds = () => store().calls.map(({ callId }) => callId);
 
 /** Holds back responses until the returned function is called. */
-function holdAnswers() {
+function delayResponses() {
   let release = () => {};
   server.delay = new Promise((resolve) => (release = resolve));
   return () => {
@@ -107,7 +107,7 @@ beforeEach(() => {
   setDecoyMode(false);
   person = signInNewUser();
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
-  server.calls = [past('c', 3), past('b', 2), past('a', 1)];
+  server.calls = [historyEntry('c', 3), historyEntry('b', 2), historyEntry('a', 1)];
   server.fails = false;
 });
 
@@ -119,20 +119,20 @@ test('the log shows the stored calls without the server, then its newest page re
 
   server.fails = false;
   await store().refresh();
-  expect(shown()).toEqual(['c', 'b', 'a']);
+  expect(listIds()).toEqual(['c', 'b', 'a']);
   await upsertLocalCalls([finished('deleted elsewhere')]);
   useCallsStore.setState({ calls: [], isLoaded: false });
   await store().loadLocalFirst();
-  expect(shown()).toEqual(['deleted elsewhere', 'c', 'b', 'a']);
+  expect(listIds()).toEqual(['deleted elsewhere', 'c', 'b', 'a']);
   await store().refresh();
-  expect(shown()).toEqual(['c', 'b', 'a']);
+  expect(listIds()).toEqual(['c', 'b', 'a']);
 });
 
-const callsUntil = (minute: number, length: number) =>
-  Array.from({ length }, (_, index) => past(String(minute - index), minute - index));
+const createCalls = (minute: number, length: number) =>
+  Array.from({ length }, (_, index) => historyEntry(String(minute - index), minute - index));
 
 test('the log has no gaps where this device never learned of a call', async () => {
-  const everything = callsUntil(59, 59);
+  const everything = createCalls(59, 59);
   server.calls = everything.slice(-15);
   await store().refresh();
   server.calls = everything;
@@ -142,50 +142,50 @@ test('the log has no gaps where this device never learned of a call', async () =
   const readAll = async () => {
     await store().refresh();
     while (store().nextCursor) await store().loadMore();
-    expect(shown()).toEqual(everything.map(({ call }) => call.id));
+    expect(listIds()).toEqual(everything.map(({ call }) => call.id));
   };
   await readAll();
 
-  everything.unshift(...callsUntil(99, 40));
+  everything.unshift(...createCalls(99, 40));
   await store().recordFinishedCall(finished('99'));
   await readAll();
 });
 
 test('older pages are appended and kept, but not one that the log has moved past', async () => {
-  server.calls = callsUntil(45, 45);
+  server.calls = createCalls(45, 45);
   await store().refresh();
   expect(store().nextCursor).toBe(at(16));
-  const whenSeen: boolean[] = [];
+  const loadingStates: boolean[] = [];
   const stop = useCallsStore.subscribe((now, before) => {
-    if (now.nextCursor !== before.nextCursor) whenSeen.push(now.isLoadingMore);
+    if (now.nextCursor !== before.nextCursor) loadingStates.push(now.isLoadingMore);
   });
   await Promise.all([store().loadMore(), store().loadMore()]);
   stop();
-  expect(whenSeen).toEqual([false]); // a search continues from there immediately
-  expect(shown()).toHaveLength(45);
+  expect(loadingStates).toEqual([false]); // a search continues from there immediately
+  expect(listIds()).toHaveLength(45);
   expect(store().nextCursor).toBeNull();
 
-  server.calls = callsUntil(46, 46);
+  server.calls = createCalls(46, 46);
   await store().refresh();
-  expect(shown()).toEqual(server.calls.map(({ call }) => call.id));
+  expect(listIds()).toEqual(server.calls.map(({ call }) => call.id));
   expect(store().nextCursor).toBeNull();
-  server.calls = callsUntil(77, 77); // one of them would be missing between the pages
+  server.calls = createCalls(77, 77); // one of them would be missing between the pages
   await store().refresh();
-  expect(shown()).toHaveLength(30);
+  expect(listIds()).toHaveLength(30);
 
-  const release = holdAnswers();
+  const release = delayResponses();
   const older = store().loadMore();
   useCallsStore.setState({ nextCursor: at(20) });
   release();
   await older;
-  expect(shown()).toHaveLength(30);
+  expect(listIds()).toHaveLength(30);
   expect(store()).toMatchObject({ nextCursor: at(20), isLoadingMore: false });
 });
 
 test('a response for the previous account, or for the other PIN, changes nothing', async () => {
   for (const change of [signInNewUser, () => setDecoyMode(true)]) {
-    const release = holdAnswers();
-    const answers = [
+    const release = delayResponses();
+    const requests = [
       store().refresh(),
       store()
         .remove('c')
@@ -193,7 +193,7 @@ test('a response for the previous account, or for the other PIN, changes nothing
     ];
     change();
     release();
-    await Promise.all(answers);
+    await Promise.all(requests);
     expect(store()).toMatchObject({ calls: [], isRefreshing: false, missedBadgeCount: 0 });
     expect(await listLocalCalls()).toEqual([]);
   }
@@ -206,42 +206,42 @@ test('a response for the previous account, or for the other PIN, changes nothing
 test('a failed deletion restores only the calls that it removed', async () => {
   await store().refresh();
   server.fails = true;
-  const release = holdAnswers();
+  const release = delayResponses();
   const removed = store().remove('b');
-  expect(shown()).toEqual(['c', 'a']);
+  expect(listIds()).toEqual(['c', 'a']);
   await store().recordFinishedCall(finished('new'));
   release();
   await expect(removed).rejects.toThrow('503');
-  expect(shown()).toEqual(['new', 'c', 'b', 'a']);
+  expect(listIds()).toEqual(['new', 'c', 'b', 'a']);
 
   useCallsStore.setState({ nextCursor: at(1) });
   const cleared = store().clearAll();
   expect(store()).toMatchObject({ calls: [], nextCursor: null });
   await expect(cleared).rejects.toThrow('503');
-  expect(shown()).toEqual(['new', 'c', 'b', 'a']);
+  expect(listIds()).toEqual(['new', 'c', 'b', 'a']);
   expect(store().nextCursor).toBe(at(1));
 });
 
 test('a list requested before a call ended or was deleted is requested again', async () => {
   await store().refresh();
-  const release = holdAnswers();
+  const release = delayResponses();
   const refreshed = store().refresh();
   await vi.waitFor(() => expect(store().isRefreshing).toBe(true));
   const removed = store().remove('c');
-  server.calls = [past('d', 4), ...server.calls];
+  server.calls = [historyEntry('d', 4), ...server.calls];
   await store().recordFinishedCall(finished('d'));
   release();
   await Promise.all([refreshed, removed]);
-  expect(shown()).toEqual(['d', 'b', 'a']);
+  expect(listIds()).toEqual(['d', 'b', 'a']);
   expect((await listLocalCalls()).map(({ callId }) => callId)).toEqual(['d', 'b', 'a']);
 
   await store().clearAll();
   await store().refresh();
-  expect([shown(), await listLocalCalls()]).toEqual([[], []]);
+  expect([listIds(), await listLocalCalls()]).toEqual([[], []]);
 });
 
 test('calls of a hidden space do not come back with a page requested earlier', async () => {
-  const release = holdAnswers();
+  const release = delayResponses();
   server.pages = 0;
   const refreshed = store().refresh();
   await vi.waitFor(() => expect(server.pages).toBe(1));
@@ -249,7 +249,7 @@ test('calls of a hidden space do not come back with a page requested earlier', a
   chatRemovals.tell('chats', new Set(['chat']));
   release();
   await refreshed;
-  expect([shown(), await listLocalCalls()]).toEqual([[], []]);
+  expect([listIds(), await listLocalCalls()]).toEqual([[], []]);
 });
 
 test('after a restart, the log names no one from a space that the code word had revealed', async () => {
@@ -262,14 +262,14 @@ test('after a restart, the log names no one from a space that the code word had 
   await rememberRevealedSpaces(['revealed']);
   signInAgain();
   await store().loadLocalFirst();
-  expect(shown()).toEqual(['kept']);
+  expect(listIds()).toEqual(['kept']);
   await store().refresh(); // the server has not hidden it again yet
-  expect(shown()).toEqual([]);
+  expect(listIds()).toEqual([]);
 });
 
 test('a call answered on another device appears in the log immediately', async () => {
   await store().refresh();
-  server.calls.unshift(past('d', 4));
+  server.calls.unshift(historyEntry('d', 4));
   const message = {
     id: 'm',
     clientMessageId: 'm',
@@ -281,7 +281,7 @@ test('a call answered on another device appears in the log immediately', async (
     conversationId: 'chat',
     message: { ...message, createdAt: at(4), systemNoticePayload: { type: 'CALL', callId: 'd' } },
   });
-  await vi.waitFor(() => expect(shown()).toEqual(['d', 'c', 'b', 'a']));
+  await vi.waitFor(() => expect(listIds()).toEqual(['d', 'c', 'b', 'a']));
 });
 
 test('the badge counts the calls missed since the log was last viewed', async () => {
@@ -301,11 +301,11 @@ test('the badge counts the calls missed since the log was last viewed', async ()
   await store().refreshMissedBadge();
   expect(store().missedBadgeCount).toBe(0);
 
-  const ahead = '2100-01-01T00:00:00.000Z';
-  await setCallsSeenAt(ahead);
+  const futureTime = '2100-01-01T00:00:00.000Z';
+  await setCallsSeenAt(futureTime);
   vi.mocked(isServerTimeKnown).mockReturnValueOnce(false); // the device's own clock may be behind
   await store().refreshMissedBadge();
-  expect(await getCallsSeenAt()).toBe(ahead);
+  expect(await getCallsSeenAt()).toBe(futureTime);
   await store().refreshMissedBadge();
   const later = new Date(Date.now() + 70_000).toISOString();
   await store().recordFinishedCall(finished('since', { createdAt: later }));

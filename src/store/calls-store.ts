@@ -38,7 +38,7 @@ interface CallsState {
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
   /** Refreshes after a change that a page already in flight cannot include. */
-  readAgain(): Promise<void>;
+  reload(): Promise<void>;
   loadMore(): Promise<void>;
   /** For calls that ended on this device. */
   recordFinishedCall(call: LocalCallRecord): Promise<void>;
@@ -55,18 +55,18 @@ const newestFirst = (calls: LocalCallRecord[]) =>
 
 /**
  * Keeps the older calls, so that a user reading further down stays in place, unless a page is missing in
- * between. `told`: calls loaded from the server in this run; between calls that only the device knows, others
- * may be missing.
+ * between. `loadedIds`: calls loaded from the server in this run; between calls that only the device knows,
+ * others may be missing.
  */
-function withOlder(
+function keepOlderCalls(
   newest: LocalCallRecord[],
   nextCursor: string | null,
   known: CallsState,
-  told: ReadonlySet<string>,
+  loadedIds: ReadonlySet<string>,
 ) {
   const ids = new Set(newest.map(({ callId }) => callId));
-  const joint = known.calls.findLastIndex(({ callId }) => ids.has(callId) && told.has(callId));
-  const older = nextCursor === null || joint < 0 ? [] : known.calls.slice(joint + 1);
+  const lastCommonIndex = known.calls.findLastIndex(({ callId }) => ids.has(callId) && loadedIds.has(callId));
+  const older = nextCursor === null || lastCommonIndex < 0 ? [] : known.calls.slice(lastCommonIndex + 1);
   if (older.length === 0) return { calls: newest, nextCursor };
   return { calls: [...newest, ...older], nextCursor: known.nextCursor };
 }
@@ -77,16 +77,16 @@ export const useCallsStore = createAccountStore<CallsState>(
     /** Incremented by every change that a list requested earlier cannot include. */
     let changes = 0;
     const deletions = new Set<Promise<void>>();
-    const told = new Set<string>();
+    const loadedIds = new Set<string>();
 
     async function fetchPage(before?: string) {
       await removeRevealedSpaces();
       for (;;) {
         await Promise.allSettled(deletions);
         const changesBefore = changes;
-        const isHiding = hasWithheldSpaces(); // if so, an unknown chat may belong to one of them
+        const hidesSpaces = hasWithheldSpaces(); // if so, an unknown chat may belong to one of them
         const { calls, nextCursor } = await getCallHistory({ before, limit: PAGE_SIZE });
-        const known = isHiding ? await listLocalConversationIds() : null;
+        const known = hidesSpaces ? await listLocalConversationIds() : null;
         if (changes !== changesBefore) continue;
         const records = calls.map((entry) => toLocalCallRecord(entry, ownUserId() ?? ''));
         return {
@@ -102,8 +102,8 @@ export const useCallsStore = createAccountStore<CallsState>(
         const { calls, nextCursor } = await rejectIfAccountChanged(fetchPage()).finally(() => {
           running = null; // later callers want a newer page
         });
-        set((state) => ({ ...withOlder(calls, nextCursor, state, told), isLoaded: true }));
-        for (const { callId } of calls) told.add(callId);
+        set((state) => ({ ...keepOlderCalls(calls, nextCursor, state, loadedIds), isLoaded: true }));
+        for (const { callId } of calls) loadedIds.add(callId);
         await upsertLocalCalls(calls);
         await get().refreshMissedBadge();
       } catch (error) {
@@ -113,15 +113,15 @@ export const useCallsStore = createAccountStore<CallsState>(
     }
 
     /** Removes calls from the log immediately. If they cannot be deleted, only those are restored. */
-    async function withdraw(taken: LocalCallRecord[], deleteThem: () => Promise<void>) {
+    async function removeOptimistically(removed: LocalCallRecord[], deleteCalls: () => Promise<void>) {
       changes += 1;
-      set(({ calls }) => ({ calls: calls.filter((call) => !taken.includes(call)) }));
-      const deletion = deleteThem();
+      set(({ calls }) => ({ calls: calls.filter((call) => !removed.includes(call)) }));
+      const deletion = deleteCalls();
       deletions.add(deletion);
       try {
         await deletion;
       } catch (error) {
-        set(({ calls }) => ({ calls: newestFirst([...calls, ...taken]) }));
+        set(({ calls }) => ({ calls: newestFirst([...calls, ...removed]) }));
         throw error;
       } finally {
         deletions.delete(deletion);
@@ -134,12 +134,12 @@ export const useCallsStore = createAccountStore<CallsState>(
     }
 
     /** When updates of the badge overlap, the last one wins. */
-    let badgeTurn = 0;
+    let badgeUpdates = 0;
 
-    async function forgetMissedUntil(time: number) {
+    async function resetMissedBadge(time: number) {
       try {
         await setCallsSeenAt(new Date(time).toISOString());
-        badgeTurn += 1;
+        badgeUpdates += 1;
         set({ missedBadgeCount: 0 });
       } catch (error) {
         log('resetting the missed calls failed', { error });
@@ -176,7 +176,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         await running;
       },
 
-      async readAgain() {
+      async reload() {
         changes += 1;
         await get().refresh();
       },
@@ -185,18 +185,18 @@ export const useCallsStore = createAccountStore<CallsState>(
         const { nextCursor: before, isLoadingMore } = get();
         if (!before || isLoadingMore) return;
         set({ isLoadingMore: true });
-        const failed = (error: unknown) => log('loadMore failed', { error });
-        const page = await fetchPage(before).catch(failed);
+        const logError = (error: unknown) => log('loadMore failed', { error });
+        const page = await fetchPage(before).catch(logError);
         if (!page || get().nextCursor !== before) return set({ isLoadingMore: false });
         const known = new Set(get().calls.map(({ callId }) => callId));
         const older = page.calls;
-        for (const { callId } of older) told.add(callId);
+        for (const { callId } of older) loadedIds.add(callId);
         set(({ calls }) => ({
           calls: [...calls, ...older.filter(({ callId }) => !known.has(callId))],
           nextCursor: page.nextCursor,
           isLoadingMore: false, // callers that see the new cursor may continue immediately
         }));
-        await upsertLocalCalls(older).catch(failed);
+        await upsertLocalCalls(older).catch(logError);
       },
 
       async recordFinishedCall(record) {
@@ -208,8 +208,8 @@ export const useCallsStore = createAccountStore<CallsState>(
       },
 
       async remove(callId) {
-        const taken = get().calls.filter((call) => call.callId === callId);
-        await withdraw(taken, async () => {
+        const removed = get().calls.filter((call) => call.callId === callId);
+        await removeOptimistically(removed, async () => {
           await deleteCallFromHistory(callId);
           await removeLocalCall(callId);
         });
@@ -220,7 +220,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         const { calls, nextCursor } = get();
         set({ nextCursor: null });
         try {
-          await withdraw(calls, async () => {
+          await removeOptimistically(calls, async () => {
             await clearCallHistory();
             await clearLocalCalls();
           });
@@ -233,20 +233,20 @@ export const useCallsStore = createAccountStore<CallsState>(
 
       async markSeen() {
         // Calls carry the server's time, which is only known to the second.
-        await forgetMissedUntil(serverNow() + 1000);
+        await resetMissedBadge(serverNow() + 1000);
       },
 
       async refreshMissedBadge() {
-        badgeTurn += 1;
-        const turn = badgeTurn;
+        badgeUpdates += 1;
+        const update = badgeUpdates;
         try {
           const seenAt = await getCallsSeenAt();
           // If the clock was ahead before the server's time was known, the stored time may be in the future.
-          const isAhead = isServerTimeKnown() && Date.parse(seenAt ?? '') > serverNow() + 60_000;
+          const isInFuture = isServerTimeKnown() && Date.parse(seenAt ?? '') > serverNow() + 60_000;
           // Calls from before this installation do not count as missed.
-          if (!seenAt || isAhead) return await forgetMissedUntil(serverNow());
+          if (!seenAt || isInFuture) return await resetMissedBadge(serverNow());
           const missedBadgeCount = await countMissedCallsSince(seenAt);
-          if (turn === badgeTurn) set({ missedBadgeCount });
+          if (update === badgeUpdates) set({ missedBadgeCount });
         } catch (error) {
           log('counting the missed calls failed', { error });
         }
@@ -266,12 +266,12 @@ onChatsRemoved((chats) => {
   useCallsStore.setState(({ calls }) => ({
     calls: calls.filter(({ conversationId }) => !chats.has(conversationId)),
   }));
-  void useCallsStore.getState().readAgain();
+  void useCallsStore.getState().reload();
 });
 
 // This notice is the only sign of a call answered on another device or tab.
 onServerEvent('message.new', ({ message }) => {
-  if (message.systemNoticePayload?.type === 'CALL') void useCallsStore.getState().readAgain();
+  if (message.systemNoticePayload?.type === 'CALL') void useCallsStore.getState().reload();
 });
 
 // Nothing else reports the calls missed while this device was disconnected.

@@ -9,14 +9,14 @@ import { useHiddenChatsStore } from './hidden-chats-store';
  * own list must check this: the hidden folder may be closed, or the decoy chats displayed.
  */
 export const isChatVisible = (id: string): boolean =>
-  isShown(id, useHiddenChatsStore.getState().revealed, useConversationListStore.getState().secretIds);
+  isVisible(id, useHiddenChatsStore.getState().revealed, useConversationListStore.getState().secretIds);
 
 /** The same check for components, which re-render when its result changes. */
 export function useIsChatVisible(): (id: string) => boolean {
   const revealed = useHiddenChatsStore((state) => state.revealed);
   const secretIds = useConversationListStore((state) => state.secretIds);
-  return useCallback((id) => isShown(id, revealed, secretIds), [revealed, secretIds]);
+  return useCallback((id) => isVisible(id, revealed, secretIds), [revealed, secretIds]);
 }
 
-const isShown = (id: string, revealed: boolean, secretIds: ReadonlySet<string>) =>
+const isVisible = (id: string, revealed: boolean, secretIds: ReadonlySet<string>) =>
   isDecoyMode() ? isDecoyConversationId(id) : revealed || !secretIds.has(id);

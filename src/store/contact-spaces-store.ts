@@ -37,8 +37,8 @@ function spacesByUser(spaceIds: string[], lists: Lists, known: ContactSpaces): C
 
 export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
   (set, get) => {
-    const answers = createStaleResponseGuard();
-    let reading: Promise<void> | undefined;
+    const responseGuard = createStaleResponseGuard();
+    let storedRead: Promise<void> | undefined;
     async function read() {
       const stored = parseJson(await getSavedContactSpaces());
       if (stored && typeof stored === 'object') set({ byUserId: stored as ContactSpaces });
@@ -46,12 +46,12 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
     return {
       byUserId: null,
       readStored: () => {
-        reading ??= read();
-        return reading;
+        storedRead ??= read();
+        return storedRead;
       },
       async refresh(spaceIds) {
         await get().readStored();
-        await answers.ask(
+        await responseGuard.ask(
           () => Promise.allSettled(spaceIds.map((spaceId) => getSpaceMembers(spaceId))),
           async (lists) => {
             const byUserId = spacesByUser(spaceIds, lists, get().byUserId ?? {});

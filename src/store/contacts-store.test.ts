@@ -8,16 +8,16 @@ test('refreshIfOld reloads the contacts only when loading them has failed, or th
   useAuthStore.setState({ status: 'authenticated' });
   const ask = vi.fn(async () => Response.json({ contacts: [] }));
   vi.stubGlobal('fetch', ask.mockRejectedValueOnce(new TypeError('Network request failed')));
-  const comeBy = () => useContactsStore.getState().refreshIfStale();
-  await comeBy();
+  const openContacts = () => useContactsStore.getState().refreshIfStale();
+  await openContacts();
   expect(useContactsStore.getState().hasFailed).toBe(true);
-  for (let times = 0; times < 3; times += 1) await comeBy();
+  for (let visit = 0; visit < 3; visit += 1) await openContacts();
   expect(ask).toHaveBeenCalledTimes(2);
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
-  await comeBy();
+  await openContacts();
   expect(ask).toHaveBeenCalledTimes(3);
   ask.mockRejectedValueOnce(new TypeError('Network request failed'));
   await useContactsStore.getState().refresh(); // another device has changed a contact
-  await comeBy();
+  await openContacts();
   expect(ask).toHaveBeenCalledTimes(5);
 });

@@ -34,7 +34,7 @@ import { toast } from './toast';
 const log = createDevLogger('contacts-store');
 
 /** The server reports changes, so `refreshIfStale` reloads the list only after this time. */
-const LIST_AGE_MS = 600_000;
+const LIST_TTL_MS = 600_000;
 
 interface ContactsState {
   contacts: Contact[];
@@ -59,7 +59,7 @@ interface ContactsState {
 
 async function fetchContacts() {
   const fetched = await getContacts();
-  return { fetched, opened: await rejectIfAccountChanged(decryptContacts(fetched)) };
+  return { fetched, decrypted: await rejectIfAccountChanged(decryptContacts(fetched)) };
 }
 
 const initialize: StateCreator<ContactsState> = (set, get) => {
@@ -70,8 +70,13 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       const before = known[contact.id];
       return before && isSameRecord(before, contact) ? before : contact;
     });
-    const { contacts: shown, isLoaded } = get();
-    if (isLoaded && shown.length === records.length && records.every((one, at) => one === shown[at])) return;
+    const { contacts: displayed, isLoaded } = get();
+    if (
+      isLoaded &&
+      displayed.length === records.length &&
+      records.every((contact, index) => contact === displayed[index])
+    )
+      return;
     set({ contacts: records, contactsById: byId(records), isLoaded: true });
   }
 
@@ -91,9 +96,9 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   const lists = createStaleResponseGuard();
   let fetchedAt = 0;
 
-  async function take({ fetched, opened }: Awaited<ReturnType<typeof fetchContacts>>) {
+  async function applyFetched({ fetched, decrypted }: Awaited<ReturnType<typeof fetchContacts>>) {
     fetchedAt = Date.now();
-    show(opened);
+    show(decrypted);
     set({ hasFailed: false });
     for (const contact of get().contacts) {
       void uploadLegacyPhoto(contact);
@@ -109,7 +114,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   async function refresh() {
     if (useAuthStore.getState().status !== 'authenticated') return;
     try {
-      await lists.ask(fetchContacts, take);
+      await lists.ask(fetchContacts, applyFetched);
     } catch (error) {
       log('refresh failed', { error });
       set({ hasFailed: true });
@@ -185,7 +190,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     refresh,
     async refreshIfStale() {
-      if (get().hasFailed || isOver(fetchedAt, LIST_AGE_MS)) await refresh();
+      if (get().hasFailed || isOver(fetchedAt, LIST_TTL_MS)) await refresh();
     },
 
     async add(userId, imported = false) {
@@ -244,8 +249,8 @@ export const useContactsStore = createAccountStore(initialize, {
 });
 
 /** Another device may import a whole phone book. */
-const followChanges = debouncePerAccount(() => useContactsStore.getState().refresh());
-onEventOrReconnect('contacts.changed', followChanges);
+const refreshDebounced = debouncePerAccount(() => useContactsStore.getState().refresh());
+onEventOrReconnect('contacts.changed', refreshDebounced);
 
 /** Distinguishes what an empty list means: no contacts, still loading, or a failed request. */
 export const contactsStatus = ({ contacts, isLoaded, hasFailed }: ContactsState) => {

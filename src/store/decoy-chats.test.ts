@@ -55,7 +55,7 @@ beforeEach(async () => {
 });
 afterAll(() => setDecoyMode(false));
 
-async function readDevice() {
+async function readAllTables() {
   const db = await getAccountDb();
   const tables = await db.getAll<{ name: string }>(
     `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite%' ORDER BY name`,
@@ -64,98 +64,98 @@ async function readDevice() {
 }
 
 /** Arguments of each action for a chat and one of its messages. Every new action needs an entry. */
-const MESSAGE_VERBS: Record<keyof MessageActions, (chatId: string, messageId: string) => unknown[]> = (() => {
-  const context = (id: string) => contextOfDetail({ id, type: 'direct' });
-  const ofContext = (id: string) => [context(id)];
-  const ofMessage = (id: string, messageId: string) => [id, messageId, '👍'];
-  return {
-    setActiveConversation: (id: string) => [id, context(id)],
-    setActiveConversationAtBottom: () => [true],
-    preloadConversation: (id: string) => [id],
-    openConversation: ofContext,
-    loadOlderHistory: ofContext,
-    prefetchOlderHistory: (id: string) => [context(id), { rowsAhead: 9 }],
-    loadNewerHistory: ofContext,
-    returnToLiveTail: ofContext,
-    jumpToMessage: (id: string, messageId: string) => [context(id), messageId],
-    searchConversationHistory: (id: string) => [context(id), SECRET, () => {}, { cancelled: false }],
-    resyncActiveConversation: ofContext,
-    prepareToSend: (id: string) => [id],
-    sendMessage: (id: string) => [context(id), 'Привет'],
-    retrySend: (id: string) => [context(id), 'local-1'],
-    flushPendingOutgoing: () => [],
-    discardPendingMessage: (id: string) => [id, 'local-1'],
-    editMessage: (id: string, messageId: string) => [context(id), messageId, 'Иначе', []],
-    editWithFiles: (id: string, messageId: string) => [context(id), messageId, 'Иначе', [], []],
-    deleteMessageAction: ofMessage,
-    deleteMessagesAction: (id: string, messageId: string) => [id, [{ messageId, isOwn: false }]],
-    handleIncomingDeleted: (conversationId: string, messageId: string) => [
-      { conversationId, messageId, deletedAt: new Date().toISOString() },
-    ],
-    setReaction: ofMessage,
-    clearReaction: ofMessage,
-    openMessageDiscussion: ofMessage,
-    disableMessageDiscussion: ofMessage,
-    markDiscussionRead: ofMessage,
-    ingestPushedMessages: (id: string) => [id, []],
-    refreshConversationPreview: ofContext,
-  };
-})();
+const MESSAGE_ACTION_ARGS: Record<keyof MessageActions, (chatId: string, messageId: string) => unknown[]> =
+  (() => {
+    const context = (id: string) => contextOfDetail({ id, type: 'direct' });
+    const ofContext = (id: string) => [context(id)];
+    const ofMessage = (id: string, messageId: string) => [id, messageId, '👍'];
+    return {
+      setActiveConversation: (id: string) => [id, context(id)],
+      setActiveConversationAtBottom: () => [true],
+      preloadConversation: (id: string) => [id],
+      openConversation: ofContext,
+      loadOlderHistory: ofContext,
+      prefetchOlderHistory: (id: string) => [context(id), { rowsAhead: 9 }],
+      loadNewerHistory: ofContext,
+      returnToLiveTail: ofContext,
+      jumpToMessage: (id: string, messageId: string) => [context(id), messageId],
+      searchConversationHistory: (id: string) => [context(id), SECRET, () => {}, { cancelled: false }],
+      resyncActiveConversation: ofContext,
+      prepareToSend: (id: string) => [id],
+      sendMessage: (id: string) => [context(id), 'Привет'],
+      retrySend: (id: string) => [context(id), 'local-1'],
+      flushPendingOutgoing: () => [],
+      discardPendingMessage: (id: string) => [id, 'local-1'],
+      editMessage: (id: string, messageId: string) => [context(id), messageId, 'Иначе', []],
+      editWithFiles: (id: string, messageId: string) => [context(id), messageId, 'Иначе', [], []],
+      deleteMessageAction: ofMessage,
+      deleteMessagesAction: (id: string, messageId: string) => [id, [{ messageId, isOwn: false }]],
+      handleIncomingDeleted: (conversationId: string, messageId: string) => [
+        { conversationId, messageId, deletedAt: new Date().toISOString() },
+      ],
+      setReaction: ofMessage,
+      clearReaction: ofMessage,
+      openMessageDiscussion: ofMessage,
+      disableMessageDiscussion: ofMessage,
+      markDiscussionRead: ofMessage,
+      ingestPushedMessages: (id: string) => [id, []],
+      refreshConversationPreview: ofContext,
+    };
+  })();
 
-const listVerbs = () =>
-  Object.entries(useConversationListStore.getState()).filter(([, verb]) => typeof verb === 'function') as [
-    keyof ConversationListState,
-    (...values: unknown[]) => unknown,
-  ][];
+const listActions = () =>
+  Object.entries(useConversationListStore.getState()).filter(
+    ([, action]) => typeof action === 'function',
+  ) as [keyof ConversationListState, (...values: unknown[]) => unknown][];
 
 test('nothing that a screen can do behind the decoy PIN reads or changes real data', async () => {
-  const before = await readDevice();
+  const before = await readAllTables();
   expect(JSON.stringify(before)).toContain(SECRET);
-  const answers: unknown[] = [];
-  const open = async (name: string, door: () => unknown) => {
-    answers.push([name, await Promise.resolve().then(door).catch(String)]);
+  const results: unknown[] = [];
+  const open = async (name: string, action: () => unknown) => {
+    results.push([name, await Promise.resolve().then(action).catch(String)]);
   };
   for (const [chatId, messageId] of [
     ['chat', 'message-1'],
     ['decoy-1', 'decoy-msg-1-1'],
   ] as const) {
     const context = contextOfDetail({ id: chatId, type: 'direct' });
-    for (const [name, valuesFor] of Object.entries(MESSAGE_VERBS)) {
-      const verb = useMessageStore.getState()[name as keyof MessageActions] as (
+    for (const [name, valuesFor] of Object.entries(MESSAGE_ACTION_ARGS)) {
+      const action = useMessageStore.getState()[name as keyof MessageActions] as (
         ...values: unknown[]
       ) => unknown;
-      await open(name, () => verb(...valuesFor(chatId, messageId)));
+      await open(name, () => action(...valuesFor(chatId, messageId)));
     }
     await open('history', () =>
       readWholeHistory(
         context,
         () => false,
-        async (texts) => void answers.push(texts),
+        async (texts) => void results.push(texts),
       ),
     );
     await open('message', () => loadStandaloneMessageRow(chatId, messageId, 'me'));
-    for (const [name, verb] of listVerbs()) await open(name, () => verb(chatId, true));
+    for (const [name, action] of listActions()) await open(name, () => action(chatId, true));
     await open('edit that waits', () => chatId !== 'chat' && queueMessageEdit(chatId, messageId, 'sealed'));
   }
   await open('archive', listArchivedChats);
   for (const [name, use] of Object.entries({ ...reactionUsage, ...uiState })) {
     await open(name, () => (use as (value: unknown) => unknown)(name.startsWith('get') ? 9 : '👀'));
   }
-  answers.push(useMessageStore.getState().byConversation, useConversationListStore.getState().conversations);
+  results.push(useMessageStore.getState().byConversation, useConversationListStore.getState().conversations);
 
-  expect(JSON.stringify(answers)).not.toMatch(new RegExp(`${SECRET}|🤫|🤐`, 'u'));
+  expect(JSON.stringify(results)).not.toMatch(new RegExp(`${SECRET}|🤫|🤐`, 'u'));
   expect(requests.mock.calls.map(([address]) => address).filter((address) => /decoy-/.test(address))).toEqual(
     [],
   );
   expect(isDecoyMode()).toBe(true);
-  expect(await readDevice()).toEqual(before);
+  expect(await readAllTables()).toEqual(before);
 });
 
 /**
  * Modules that work in the background, or reveal nothing about the chats. All others get the database of the
  * displayed chats.
  */
-const UNSEEN = [
+const BACKGROUND_MODULES = [
   'crypto/direct-session.ts',
   'messaging/read-marks.ts',
   'session/notifications.ts',
@@ -177,32 +177,32 @@ const UNSEEN = [
 
 test('only background modules use the account’s own database', () => {
   const folder = path.resolve(import.meta.dirname, '..');
-  const asking = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
+  const filesUsingDb = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
     (file) =>
       /\.tsx?$/.test(file) &&
       !file.includes('.test.') &&
       readFileSync(path.join(folder, file), 'utf8').includes('getAccountDb('),
   );
-  expect(asking.sort()).toEqual(UNSEEN);
+  expect(filesUsingDb.sort()).toEqual(BACKGROUND_MODULES);
 });
 
 test('a late response for the real chats is not stored among the decoy chats', async () => {
   const before = await listLocalConversations();
-  for (const late of [
+  for (const write of [
     () => upsertLocalConversation(chat({ conversationId: 'new', title: SECRET })),
     () => upsertMessages([message(3)]),
     () => saveFeedCache('feed', SECRET),
   ])
-    await expect(late()).rejects.toThrow('only made-up chats live here');
+    await expect(write()).rejects.toThrow('only made-up chats live here');
   expect(before.length).toBeGreaterThan(0);
   expect(await listLocalConversations()).toEqual(before);
 });
 
 test('reads of chats that are no longer displayed are rejected', async () => {
-  const readings = [listLocalConversations(), useConversationListStore.getState().loadLocalFirst()];
+  const reads = [listLocalConversations(), useConversationListStore.getState().loadLocalFirst()];
   setDecoyMode(false);
-  await expect(readings[0]).rejects.toThrow(AccountChangedError);
-  await readings[1];
+  await expect(reads[0]).rejects.toThrow(AccountChangedError);
+  await reads[1];
   expect(JSON.stringify(useConversationListStore.getState().conversations)).not.toContain('decoy-');
 });
 

@@ -22,7 +22,7 @@ interface DeviceContactPhotoState {
 }
 
 /** Notifications work without the photo. */
-function tellNotifications(userId: string, photo: string | null) {
+function updateNotificationAvatar(userId: string, photo: string | null) {
   cacheContactPhoto(userId, photo).catch(() => {});
 }
 
@@ -38,7 +38,7 @@ export const useDeviceContactPhotoStore = createAccountStore<DeviceContactPhotoS
     try {
       const stored = await listContactDevicePhotos();
       set((state) => ({ byUserId: { ...stored, ...state.byUserId } }));
-      for (const [userId, photo] of Object.entries(get().byUserId)) tellNotifications(userId, photo);
+      for (const [userId, photo] of Object.entries(get().byUserId)) updateNotificationAvatar(userId, photo);
     } catch (error) {
       log('load failed', { error });
     }
@@ -47,7 +47,7 @@ export const useDeviceContactPhotoStore = createAccountStore<DeviceContactPhotoS
   async set(userId, photo) {
     if (get().byUserId[userId] === photo) return;
     set((state) => ({ byUserId: { ...state.byUserId, [userId]: photo } }));
-    tellNotifications(userId, photo);
+    updateNotificationAvatar(userId, photo);
     await upsertContactDevicePhoto(userId, photo).catch(logFailure);
   },
 
@@ -57,7 +57,7 @@ export const useDeviceContactPhotoStore = createAccountStore<DeviceContactPhotoS
       const { [userId]: _, ...byUserId } = state.byUserId;
       return { byUserId };
     });
-    tellNotifications(userId, null);
+    updateNotificationAvatar(userId, null);
     await deleteContactDevicePhoto(userId).catch(logFailure);
   },
 

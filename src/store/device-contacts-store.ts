@@ -34,9 +34,9 @@ async function findPeople(): Promise<DeviceContactEntry[]> {
   try {
     return await getUnregisteredDeviceContacts();
   } catch (error) {
-    const isClosed =
+    const isUnavailable =
       error instanceof ContactsUnavailableError || error instanceof ContactsPermissionDeniedError;
-    if (!isClosed) throw error;
+    if (!isUnavailable) throw error;
     return getUnregisteredFromServerPhoneBook();
   }
 }

@@ -14,76 +14,76 @@ export interface ScheduledMessageEdit {
 
 interface DraftState {
   /**
-   * Markup by place: a chat, or one of its topics. Places without a draft have no entry, and the newest draft
-   * is last.
+   * Markup by `draftKeyFor`: a chat, or one of its topics. Keys without a draft have no entry, and the newest
+   * draft is last.
    */
   draftsByConversation: Readonly<Record<string, string>>;
   /** One per chat. */
   editsForLater: Readonly<Record<string, ScheduledMessageEdit>>;
-  setDraft(place: string, text: string): void;
+  setDraft(key: string, text: string): void;
   setScheduledEdit(conversationId: string, edit: ScheduledMessageEdit | null): void;
   /** Turns the new text of a message that no longer exists into a draft, below the existing one. */
-  moveScheduledEditToDraft(conversationId: string, messagesLeft: readonly string[]): void;
+  moveScheduledEditToDraft(conversationId: string, remainingMessageIds: readonly string[]): void;
   /** Moves the drafts of topics that no longer exist to the general thread, below its own draft. */
-  moveDraftsOfRemovedTopics(conversationId: string, topicsLeft: readonly string[]): void;
+  moveDraftsOfRemovedTopics(conversationId: string, remainingTopicIds: readonly string[]): void;
   /** Also clears the drafts of its topics and of scheduled messages. */
   clearDraft(conversationId: string): void;
 }
 
-export const isDraftKeyIn = (place: string, conversationId: string) =>
-  place === conversationId || place.startsWith(`${conversationId}/`);
+export const isDraftKeyIn = (key: string, conversationId: string) =>
+  key === conversationId || key.startsWith(`${conversationId}/`);
 
-const cleared = createListeners<[conversationId: string]>();
+const clearedListeners = createListeners<[conversationId: string]>();
 
 /** Listeners run when a chat no longer exists, after its drafts were deleted. */
-export const onDraftCleared = cleared.on;
+export const onDraftCleared = clearedListeners.on;
 
 export const draftKeyFor = (conversationId: string, topicId: string | null | undefined) =>
   topicId ? `${conversationId}/${topicId}` : conversationId;
 
-/** The place of drafts for scheduled messages, which the chat does not show. */
+/** The key of drafts for scheduled messages, which the chat does not show. */
 export const scheduledDraftKeyFor = (conversationId: string, topicId?: string | null) =>
   draftKeyFor(`later:${conversationId}`, topicId);
 
 const initialize: StateCreator<DraftState> = (set, get) => ({
   draftsByConversation: {},
   editsForLater: {},
-  setDraft: (place, text) =>
+  setDraft: (key, text) =>
     set((state) => {
-      const { [place]: former = '', ...others } = state.draftsByConversation;
-      if (former === text) return state;
-      return { draftsByConversation: text ? { ...others, [place]: text } : others };
+      const { [key]: previous = '', ...others } = state.draftsByConversation;
+      if (previous === text) return state;
+      return { draftsByConversation: text ? { ...others, [key]: text } : others };
     }),
   setScheduledEdit: (conversationId, edit) =>
     set((state) => {
-      const { [conversationId]: former = null, ...others } = state.editsForLater;
-      if (former === edit) return state;
+      const { [conversationId]: previous = null, ...others } = state.editsForLater;
+      if (previous === edit) return state;
       return { editsForLater: edit ? { ...others, [conversationId]: edit } : others };
     }),
-  moveScheduledEditToDraft(conversationId, messagesLeft) {
+  moveScheduledEditToDraft(conversationId, remainingMessageIds) {
     const { editsForLater, draftsByConversation, setScheduledEdit, setDraft } = get();
     const edit = editsForLater[conversationId];
-    if (!edit || messagesLeft.includes(edit.id)) return;
+    if (!edit || remainingMessageIds.includes(edit.id)) return;
     setScheduledEdit(conversationId, null);
-    const place = scheduledDraftKeyFor(conversationId, edit.threadId);
+    const key = scheduledDraftKeyFor(conversationId, edit.threadId);
     const isNew = edit.text !== edit.before;
-    if (isNew) setDraft(place, [draftsByConversation[place], edit.text].filter(Boolean).join('\n'));
+    if (isNew) setDraft(key, [draftsByConversation[key], edit.text].filter(Boolean).join('\n'));
   },
-  moveDraftsOfRemovedTopics(conversationId, topicsLeft) {
+  moveDraftsOfRemovedTopics(conversationId, remainingTopicIds) {
     const edit = get().editsForLater[conversationId];
-    if (edit?.threadId && !topicsLeft.includes(edit.threadId)) {
+    if (edit?.threadId && !remainingTopicIds.includes(edit.threadId)) {
       get().setScheduledEdit(conversationId, { ...edit, threadId: undefined });
     }
     for (const general of [conversationId, scheduledDraftKeyFor(conversationId)]) {
-      const places = [general, ...topicsLeft.map((id) => draftKeyFor(general, id))];
+      const keys = [general, ...remainingTopicIds.map((id) => draftKeyFor(general, id))];
       set((state) => {
         const drafts = Object.entries(state.draftsByConversation);
-        const homeless = drafts.filter(([place]) => isDraftKeyIn(place, general) && !places.includes(place));
-        if (homeless.length === 0) return state;
+        const orphaned = drafts.filter(([key]) => isDraftKeyIn(key, general) && !keys.includes(key));
+        if (orphaned.length === 0) return state;
         const others = drafts.filter(
-          ([place]) => place !== general && !homeless.some(([gone]) => gone === place),
+          ([key]) => key !== general && !orphaned.some(([orphanKey]) => orphanKey === key),
         );
-        const texts = [state.draftsByConversation[general], ...homeless.map(([, text]) => text)];
+        const texts = [state.draftsByConversation[general], ...orphaned.map(([, text]) => text)];
         return {
           draftsByConversation: {
             ...Object.fromEntries(others),
@@ -98,12 +98,12 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
     set((state) => {
       const drafts = Object.entries(state.draftsByConversation);
       const others = drafts.filter(
-        ([place]) =>
-          !isDraftKeyIn(place, conversationId) && !isDraftKeyIn(place, scheduledDraftKeyFor(conversationId)),
+        ([key]) =>
+          !isDraftKeyIn(key, conversationId) && !isDraftKeyIn(key, scheduledDraftKeyFor(conversationId)),
       );
       return others.length === drafts.length ? state : { draftsByConversation: Object.fromEntries(others) };
     });
-    cleared.emit(conversationId);
+    clearedListeners.emit(conversationId);
   },
 });
 
@@ -115,4 +115,4 @@ export const useDraftStore = createAccountStore(initialize, {
 
 /** Returns the newest draft in the chat, or an empty string. */
 export const newestDraftIn = ({ draftsByConversation }: DraftState, conversationId: string): string =>
-  Object.entries(draftsByConversation).findLast(([place]) => isDraftKeyIn(place, conversationId))?.[1] ?? '';
+  Object.entries(draftsByConversation).findLast(([key]) => isDraftKeyIn(key, conversationId))?.[1] ?? '';

@@ -12,7 +12,7 @@ export const useFeedFlagsStore = createAccountStore<FeedFlagsState>((set) => ({
     set((state) => {
       if (isInFeed === messageId in state.inFeed) return state;
       if (isInFeed) return { inFeed: { ...state.inFeed, [messageId]: true } };
-      const { [messageId]: _left, ...inFeed } = state.inFeed;
+      const { [messageId]: _removed, ...inFeed } = state.inFeed;
       return { inFeed };
     }),
 }));

@@ -8,7 +8,7 @@ import { useGroupMemberNamesStore } from './group-member-names-store';
 vi.mock('@/api/conversations-api', () => ({ getConversationMembers: vi.fn() }));
 
 const names = () => useGroupMemberNamesStore.getState().namesByConversation;
-const learn = (...pairs: [chatId: string, userId: string][]) => {
+const requestNames = (...pairs: [chatId: string, userId: string][]) => {
   for (const pair of pairs) useGroupMemberNamesStore.getState().loadMissingName(...pair);
 };
 const member = (userId: string, displayName: string) =>
@@ -18,21 +18,21 @@ test('missing names are requested once, one group at a time, and again after a f
   signInNewUser();
   await upsertLocalConversation(chat({ conversationId: 'a', type: 'group' }));
   await upsertLocalConversation(chat({ conversationId: 'b', type: 'group' }));
-  const { promise: line, resolve: comesBack } = Promise.withResolvers<void>();
+  const { promise: line, resolve: reconnect } = Promise.withResolvers<void>();
   const ask = vi.mocked(getConversationMembers).mockImplementation(async (id) => {
     await line;
     return id === 'a' ? [member('egor', 'Егор'), member('vera', 'Вера')] : [];
   });
   ask.mockRejectedValueOnce(new TypeError('offline'));
-  learn(['a', 'egor']);
+  requestNames(['a', 'egor']);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(1));
   await new Promise((resolve) => setTimeout(resolve));
 
-  learn(['a', 'egor'], ['a', 'vera'], ['a', 'egor'], ['b', 'who has left']);
+  requestNames(['a', 'egor'], ['a', 'vera'], ['a', 'egor'], ['b', 'who has left']);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
-  comesBack();
+  reconnect();
   await vi.waitFor(() => expect(names()).toEqual({ a: { egor: 'Егор', vera: 'Вера' }, b: {} }));
-  learn(['b', 'who has left']);
+  requestNames(['b', 'who has left']);
   await new Promise((resolve) => setTimeout(resolve));
   expect(ask.mock.calls).toEqual([['a'], ['a'], ['b']]);
 });

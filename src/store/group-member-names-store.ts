@@ -14,8 +14,8 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 const log = createDevLogger('member-names');
 
 /** One group at a time: a new device lacks the names of all. */
-const inTurn = createKeyedQueue();
-const askedNames = perAccountAndMode(() => new Set<string>());
+const withLock = createKeyedQueue();
+const getRequestedNames = perAccountAndMode(() => new Set<string>());
 
 interface GroupMemberNamesState {
   /** Names by chat and member: the chat list shows who wrote the last message. */
@@ -60,16 +60,16 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
     await get().rename(members.map(({ user }) => user).filter(isRenamed));
   },
   loadMissingName: (conversationId, userId) => {
-    const asked = askedNames();
+    const requested = getRequestedNames();
     const name = `${conversationId}/${userId}`;
-    if (asked.has(name)) return;
-    asked.add(name);
-    inTurn('members', async () => {
+    if (requested.has(name)) return;
+    requested.add(name);
+    withLock('members', async () => {
       if (get().namesByConversation[conversationId]?.[userId] !== undefined) return;
       const members = await getConversationMembers(conversationId);
       await get().storeMembers(conversationId, members);
     }).catch((error) => {
-      asked.delete(name); // the next call tries again
+      requested.delete(name); // the next call tries again
       log('members not loaded', { conversationId, error: String(error) });
     });
   },

@@ -17,17 +17,17 @@ beforeEach(() => {
 });
 
 test('callers share one load, and a change during it triggers one more', async () => {
-  const answers: ((topics: GroupTopic[]) => void)[] = [];
-  listGroupTopics.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  const responders: ((topics: GroupTopic[]) => void)[] = [];
+  listGroupTopics.mockImplementation(() => new Promise((resolve) => responders.push(resolve)));
   const change = () => emitServerEvent('conversation.topics_changed', { conversationId: 'chat' });
   change();
   expect(listGroupTopics).not.toHaveBeenCalled();
   const loads = [store().load('chat'), store().load('chat')];
   expect(listGroupTopics).toHaveBeenCalledTimes(1);
   change();
-  answers[0]!([topic('old')]);
+  responders[0]!([topic('old')]);
   await vi.waitFor(() => expect(listGroupTopics).toHaveBeenCalledTimes(2));
-  answers[1]!([topic('old'), topic('new')]);
+  responders[1]!([topic('old'), topic('new')]);
   await Promise.all(loads);
   expect(store().byChat.chat?.map(({ id }) => id)).toEqual(['old', 'new']);
   expect(listGroupTopics).toHaveBeenCalledTimes(2);
@@ -41,9 +41,9 @@ test('changes to topics that were missed while disconnected appear after reconne
 });
 
 test('the topics of many groups are not all requested at once', async () => {
-  const answers: (() => void)[] = [];
+  const responders: (() => void)[] = [];
   listGroupTopics.mockImplementation(
-    () => new Promise((resolve) => answers.push(() => resolve([topic('new')]))),
+    () => new Promise((resolve) => responders.push(() => resolve([topic('new')]))),
   );
   const chatIds = Array.from({ length: 20 }, (_, index) => `group-${index}`);
   for (const chatId of chatIds) store().setTopics(chatId, []);
@@ -51,7 +51,7 @@ test('the topics of many groups are not all requested at once', async () => {
   expect(listGroupTopics.mock.calls.length).toBeLessThan(6);
   const areAllNew = () => chatIds.every((chatId) => store().byChat[chatId]?.length === 1);
   while (!areAllNew()) {
-    for (const answer of answers.splice(0)) answer();
+    for (const respond of responders.splice(0)) respond();
     await null;
   }
 });
@@ -74,21 +74,21 @@ test('a topic created while the list was loading is kept, and every draft stays 
 test('the draft of a removed topic is in the general thread by the time the topic disappears', () => {
   store().setTopics('chat', [topic('a'), topic('b')]);
   const drafts = { chat: 'Привет', 'chat/a': 'Берём гречку', 'chat/b': 'Идём', 'chat-2/a': 'Нет' };
-  const toBeSentLater = {
+  const scheduledMessage = {
     [scheduledDraftKeyFor('chat', 'a')]: 'И рис',
     [scheduledDraftKeyFor('chat', 'b')]: 'Пора',
   };
-  useDraftStore.setState({ draftsByConversation: { ...drafts, ...toBeSentLater } });
-  let begunWith: string | undefined;
+  useDraftStore.setState({ draftsByConversation: { ...drafts, ...scheduledMessage } });
+  let initialDraft: string | undefined;
   const stop = useGroupTopicsStore.subscribe(() => {
-    begunWith ??= useDraftStore.getState().draftsByConversation.chat;
+    initialDraft ??= useDraftStore.getState().draftsByConversation.chat;
   });
   store().remove('chat', 'a');
   stop();
-  expect(begunWith).toBe('Привет\nБерём гречку');
+  expect(initialDraft).toBe('Привет\nБерём гречку');
   const { draftsByConversation } = useDraftStore.getState();
   expect(draftsByConversation).toEqual({
-    ...{ chat: begunWith, 'chat/b': 'Идём', 'chat-2/a': 'Нет' },
+    ...{ chat: initialDraft, 'chat/b': 'Идём', 'chat-2/a': 'Нет' },
     ...{ [scheduledDraftKeyFor('chat')]: 'И рис', [scheduledDraftKeyFor('chat', 'b')]: 'Пора' },
   });
 });

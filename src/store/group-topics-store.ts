@@ -15,7 +15,7 @@ export const ALL_TOPICS = 'all';
 export const TOPIC_LIST = 'list';
 
 /** Some users have hundreds of such groups, and what they are waiting for shares the connection. */
-const LISTS_AT_ONCE = 3;
+const MAX_CONCURRENT_LISTS = 3;
 
 interface GroupTopicsState {
   /** By chat, in the server's order. Chats that were never loaded have no entry. */
@@ -107,7 +107,7 @@ onServerEvent(
 // Nothing reported the changes to these lists while the device was disconnected.
 onChannelEvent('connected', () => {
   const { byChat, load } = useGroupTopicsStore.getState();
-  void forEachConcurrent(Object.keys(byChat), LISTS_AT_ONCE, (chatId) => load(chatId, true));
+  void forEachConcurrent(Object.keys(byChat), MAX_CONCURRENT_LISTS, (chatId) => load(chatId, true));
 });
 
 // Until the key arrives, every topic has the same name.

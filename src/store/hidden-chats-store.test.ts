@@ -38,14 +38,14 @@ async function signInWithPhrase(beforePhrase = () => {}) {
   const anna = await server.createAccount();
   await useAuthStore.getState().login(anna.email, anna.password!);
   beforePhrase();
-  const other = await signIn(server, anna);
-  const askForCode = async () => {
-    const { requestId } = (await other.call('POST', `${PATH}/request-code`)).body;
+  const otherDevice = await signIn(server, anna);
+  const requestCode = async () => {
+    const { requestId } = (await otherDevice.call('POST', `${PATH}/request-code`)).body;
     return { requestId, code: await server.mailedCode(anna.email) };
   };
-  const { requestId, code } = await askForCode();
+  const { requestId, code } = await requestCode();
   await hidden().setPhraseWithCode(requestId, code, PHRASE);
-  return { ...anna, other, askForCode };
+  return { ...anna, otherDevice, requestCode };
 }
 
 test('the phrase reveals the folder for as long as the app is in use', async () => {
@@ -128,13 +128,13 @@ test.each([
     'a chat was hidden there, too',
     () => useConversationListStore.setState({ secretIds: new Set(['hidden on the phone']) }),
   ],
-])('a phrase set on another device applies here as soon as %s', async (_, happen) => {
-  const { other, askForCode } = await signInWithPhrase();
+])('a phrase set on another device applies here as soon as %s', async (_, trigger) => {
+  const { otherDevice, requestCode } = await signInWithPhrase();
   const { derivePasswordKeys, newKdf } = await import('@/crypto/password-keys');
   const kdf = newKdf();
   const { loginKey: hash } = await derivePasswordKeys('зимний сад', kdf);
-  await other.call('POST', `${PATH}/confirm`, { ...(await askForCode()), verifier: { kdf, hash } });
-  happen();
+  await otherDevice.call('POST', `${PATH}/confirm`, { ...(await requestCode()), verifier: { kdf, hash } });
+  trigger();
   await vi.waitFor(() => expect(hidden().verifier?.hash).toBe(hash));
   expect(await hidden().verifyPhrase(PHRASE)).toBe(false);
   expect(await hidden().verifyPhrase('зимний сад')).toBe(true);

@@ -45,12 +45,12 @@ export function noteHiddenChatsActivity() {
 }
 
 const initialize: StateCreator<HiddenChatsState> = (set, get) => {
-  const answers = createStaleResponseGuard();
+  const responseGuard = createStaleResponseGuard();
 
   async function load(): Promise<boolean> {
     const cache = cacheFile();
     try {
-      await answers.ask(fetchVerifier, async (verifier) => {
+      await responseGuard.ask(fetchVerifier, async (verifier) => {
         set({ verifier });
         await writeCache(cache, verifier).catch(() => {}); // the next load writes it
       });
@@ -60,8 +60,8 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
     }
   }
 
-  async function isInForce(phrase: string | null): Promise<boolean> {
-    answers.outdate();
+  async function isPhraseActive(phrase: string | null): Promise<boolean> {
+    responseGuard.outdate();
     if (!(await load())) return false;
     return phrase === null ? get().verifier === null : get().verifyPhrase(phrase);
   }
@@ -100,11 +100,11 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
       try {
         await apiClient.post(path, body, AUTH);
       } catch (error) {
-        if (!mayBeDone(error) || !(await isInForce(phrase))) throw error;
+        if (!mayHaveSucceeded(error) || !(await isPhraseActive(phrase))) throw error;
         if (phrase === null) get().hide();
         return;
       }
-      answers.outdate();
+      responseGuard.outdate();
       set(verifier ? { verifier } : { verifier, revealed: false });
       await writeCache(cache, verifier).catch(() => {}); // the next load writes it
     },
@@ -119,7 +119,7 @@ export const useHiddenChatsStore = createAccountStore(initialize, {
 });
 
 /** The response to the change was lost, or the response to an earlier attempt, which has used up the code. */
-const mayBeDone = (error: unknown) =>
+const mayHaveSucceeded = (error: unknown) =>
   isRetriableRequestFailure(error) ||
   (error as ApiError).body?.errorCode === 'SPACE_VISIBILITY_REQUEST_NOT_FOUND';
 
@@ -151,33 +151,33 @@ async function showCached({ setState }: StoreApi<HiddenChatsState>) {
   }
 }
 
-let idleWatch: ReturnType<typeof setInterval> | undefined;
+let idleTimer: ReturnType<typeof setInterval> | undefined;
 useHiddenChatsStore.subscribe(({ revealed, hide }) => {
-  clearInterval(idleWatch);
+  clearInterval(idleTimer);
   if (!revealed) return;
-  idleWatch = setInterval(() => {
+  idleTimer = setInterval(() => {
     if (isOver(lastActivityAt, IDLE_LIMIT_MS)) hide();
   }, IDLE_CHECK_MS);
 });
 
 onWindowInput(noteHiddenChatsActivity);
 
-let leftAt: number | null = getAppState() === 'active' ? null : Date.now();
+let backgroundedAt: number | null = getAppState() === 'active' ? null : Date.now();
 onAppStateChange((state) => {
   if (state !== 'active') {
-    leftAt ??= Date.now();
+    backgroundedAt ??= Date.now();
     return;
   }
-  if (leftAt !== null && isOver(leftAt, IDLE_LIMIT_MS)) useHiddenChatsStore.getState().hide();
-  leftAt = null;
-  readAgain();
+  if (backgroundedAt !== null && isOver(backgroundedAt, IDLE_LIMIT_MS)) useHiddenChatsStore.getState().hide();
+  backgroundedAt = null;
+  reload();
 });
 
 // A chat hidden on another device may come with a new phrase, even if this window is never left.
 useConversationListStore.subscribe(({ secretIds }, before) => {
-  if (secretIds !== before.secretIds && [...secretIds].some((id) => !before.secretIds.has(id))) readAgain();
+  if (secretIds !== before.secretIds && [...secretIds].some((id) => !before.secretIds.has(id))) reload();
 });
 
-function readAgain() {
+function reload() {
   if (ownUserId()) void useHiddenChatsStore.getState().load();
 }

@@ -4,7 +4,7 @@ import { addUnsavedWork } from './unsaved-work';
 
 test('the pane shows one thing at a time, independently of the folder over the chat list', () => {
   const pane = useWidePaneStore.getState();
-  const shown = () => {
+  const getPane = () => {
     const { chatId, targetMessageId, startInSearch, joinPreview, page } = useWidePaneStore.getState();
     return { chatId, targetMessageId, startInSearch, joinPreview, page };
   };
@@ -13,25 +13,25 @@ test('the pane shows one thing at a time, independently of the folder over the c
   pane.setListFolder('archived');
   pane.openPage('privacy');
   pane.select('chat', 'message', { startInSearch: true });
-  expect(shown()).toEqual({ ...empty, chatId: 'chat', targetMessageId: 'message', startInSearch: true });
+  expect(getPane()).toEqual({ ...empty, chatId: 'chat', targetMessageId: 'message', startInSearch: true });
   pane.openJoinPreview({ chatId: 'group' });
-  expect(shown()).toEqual({ ...empty, joinPreview: { chatId: 'group' } });
+  expect(getPane()).toEqual({ ...empty, joinPreview: { chatId: 'group' } });
   pane.select('chat');
   pane.openPage('devices');
   pane.closePage();
-  expect(shown()).toEqual(empty);
+  expect(getPane()).toEqual(empty);
   pane.clear();
   expect(useWidePaneStore.getState().listFolder).toBe('archived');
 });
 
 test('a chat with unsaved work is asked before anything replaces it', () => {
   const { select, openPage, openJoinPreview } = useWidePaneStore.getState();
-  const shown = () => useWidePaneStore.getState();
+  const getPane = () => useWidePaneStore.getState();
   select('chat');
   let leave = () => {};
   addUnsavedWork((go) => (leave = go));
   select('chat', 'message');
-  expect(shown().targetMessageId).toBe('message');
+  expect(getPane().targetMessageId).toBe('message');
   for (const goOn of [
     () => select('other'),
     () => select('chat', null, { startInSearch: true }),
@@ -39,9 +39,9 @@ test('a chat with unsaved work is asked before anything replaces it', () => {
     () => openJoinPreview({ chatId: 'group' }),
   ]) {
     goOn();
-    expect(shown()).toMatchObject({ chatId: 'chat', targetMessageId: 'message' });
+    expect(getPane()).toMatchObject({ chatId: 'chat', targetMessageId: 'message' });
   }
   select('other');
   leave();
-  expect(shown()).toMatchObject({ chatId: 'other', targetMessageId: null });
+  expect(getPane()).toMatchObject({ chatId: 'other', targetMessageId: null });
 });

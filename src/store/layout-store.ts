@@ -45,7 +45,7 @@ interface WidePaneState {
   select(
     chatId: string,
     targetMessageId?: string | null,
-    way?: { startInSearch?: boolean; fromFeed?: boolean },
+    options?: { startInSearch?: boolean; fromFeed?: boolean },
   ): void;
   press(chatId: string | null): void;
   openJoinPreview(preview: JoinPreview): void;
@@ -67,19 +67,19 @@ const EMPTY_PANE = {
 
 /** What a wide window shows beside the chat list. */
 export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => {
-  const replaceChat = (place: Partial<WidePaneState>) =>
-    confirmDiscardUnsaved(() => set({ ...EMPTY_PANE, ...place }));
+  const replaceChat = (selection: Partial<WidePaneState>) =>
+    confirmDiscardUnsaved(() => set({ ...EMPTY_PANE, ...selection }));
   return {
     ...EMPTY_PANE,
     choices: 0,
     listFolder: null,
 
-    select: (chatId, targetMessageId = null, way = {}) => {
-      const place = { ...way, chatId, targetMessageId, choices: get().choices + 1 };
+    select: (chatId, targetMessageId = null, options = {}) => {
+      const selection = { ...options, chatId, targetMessageId, choices: get().choices + 1 };
       // Moves within the same chat, unless its search starts or ends: that mounts it again.
-      const keepsOpen = get().chatId === chatId && get().startInSearch === Boolean(way.startInSearch);
-      if (keepsOpen) set({ ...EMPTY_PANE, ...place });
-      else replaceChat(place);
+      const isSameView = get().chatId === chatId && get().startInSearch === Boolean(options.startInSearch);
+      if (isSameView) set({ ...EMPTY_PANE, ...selection });
+      else replaceChat(selection);
     },
     press: (pressedChatId) => set({ pressedChatId }),
     openJoinPreview: (joinPreview) => replaceChat({ joinPreview }),

@@ -2,14 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { signInNewUser } from '@/storage/test-fixtures';
 import { getLinkPreview, getStoredLinkPreview, linkPreviewFailed } from './link-previews';
 
-const asked: string[] = [];
+const requestedLinks: string[] = [];
 let answer: (link: string) => Promise<object>;
 vi.mock('@/session/api-client', async (original) => ({
   ...(await original<typeof import('@/session/api-client')>()),
   apiClient: {
     get(path: string) {
       const link = decodeURIComponent(path.split('url=')[1]!);
-      asked.push(link);
+      requestedLinks.push(link);
       return answer(link);
     },
   },
@@ -17,7 +17,7 @@ vi.mock('@/session/api-client', async (original) => ({
 
 beforeEach(() => {
   vi.useFakeTimers();
-  asked.length = 0;
+  requestedLinks.length = 0;
   answer = async (link) => ({ title: link });
   signInNewUser();
 });
@@ -25,31 +25,31 @@ beforeEach(() => {
 test('a page is requested once, and still known after a restart, but not to the next user', async () => {
   const previews = await Promise.all([getLinkPreview('https://a'), getLinkPreview('https://a')]);
   expect(previews).toEqual([{ title: 'https://a' }, { title: 'https://a' }]);
-  expect(asked).toEqual(['https://a']);
+  expect(requestedLinks).toEqual(['https://a']);
   expect(await getStoredLinkPreview('https://a')).toEqual({ title: 'https://a' });
   signInNewUser();
   expect(await getStoredLinkPreview('https://a')).toBeUndefined();
 });
 
 test('at most three pages are requested at the same time', async () => {
-  const letGo: (() => void)[] = [];
-  answer = () => new Promise((resolve) => letGo.push(() => resolve({ title: 'да' })));
+  const responders: (() => void)[] = [];
+  answer = () => new Promise((resolve) => responders.push(() => resolve({ title: 'да' })));
   const all = ['1', '2', '3', '4'].map(getLinkPreview);
   await vi.advanceTimersByTimeAsync(0);
-  expect(asked).toEqual(['1', '2', '3']);
-  letGo[1]!();
+  expect(requestedLinks).toEqual(['1', '2', '3']);
+  responders[1]!();
   await vi.advanceTimersByTimeAsync(0);
-  expect(asked).toEqual(['1', '2', '3', '4']);
-  for (const go of letGo) go();
+  expect(requestedLinks).toEqual(['1', '2', '3', '4']);
+  for (const respond of responders) respond();
   await Promise.all(all);
 });
 
 test('an unreachable page is retried once, then not again for 30 seconds', async () => {
   answer = () => Promise.reject(new Error('offline'));
-  const asking = getLinkPreview('https://a').catch((error) => error.message);
+  const request = getLinkPreview('https://a').catch((error) => error.message);
   await vi.advanceTimersByTimeAsync(1500);
-  expect(await asking).toBe('offline');
-  expect(asked).toHaveLength(2);
+  expect(await request).toBe('offline');
+  expect(requestedLinks).toHaveLength(2);
   await expect(getLinkPreview('https://a')).rejects.toThrow('failed earlier');
   await vi.advanceTimersByTimeAsync(30_000);
   expect(linkPreviewFailed('https://a')).toBe(false);

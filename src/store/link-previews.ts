@@ -6,12 +6,12 @@ import { isOver } from '@/tools/is-over';
 
 /** Texts and images of linked pages, fetched once and kept for a week. */
 
-const RUNNING_AT_ONCE = 3;
+const MAX_CONCURRENT_REQUESTS = 3;
 const RETRY_AFTER_MS = 1500;
-const FAILURE_COUNTS_MS = 30_000;
-const KEPT_FOR_MS = 7 * 24 * 60 * 60 * 1000;
-const MOST_KEPT = 400;
-const SAVE_AFTER_MS = 2000;
+const FAILURE_TTL_MS = 30_000;
+const CACHE_TTL_MS = 7 * 24 * 60 * 60 * 1000;
+const MAX_STORED = 400;
+const SAVE_DELAY_MS = 2000;
 
 interface StoredLinkPreview {
   preview: LinkPreview;
@@ -19,39 +19,39 @@ interface StoredLinkPreview {
   at: number;
 }
 
-const memory = perAccountAndMode(
+const getCache = perAccountAndMode(
   () => ({
     /** What the device has stored, read on first use. */
     stored: null as Promise<Map<string, StoredLinkPreview>> | null,
     /** Previews displayed before, available immediately. */
-    shown: new Map<string, LinkPreview>(),
+    displayed: new Map<string, LinkPreview>(),
     failedAt: new Map<string, number>(),
-    underWay: new Map<string, Promise<LinkPreview>>(),
+    requests: new Map<string, Promise<LinkPreview>>(),
     running: 0,
-    waiting: [] as (() => void)[],
-    saving: undefined as ReturnType<typeof setTimeout> | undefined,
+    queue: [] as (() => void)[],
+    saveTimer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
-  ({ saving }) => clearTimeout(saving),
+  ({ saveTimer }) => clearTimeout(saveTimer),
 );
-type Memory = ReturnType<typeof memory>;
+type Cache = ReturnType<typeof getCache>;
 
 export const isUsefulPreview = ({ title, description, imageUrl }: LinkPreview): boolean =>
   Boolean(title || description || imageUrl);
 
-export const cachedLinkPreview = (link: string): LinkPreview | undefined => memory().shown.get(link);
+export const cachedLinkPreview = (link: string): LinkPreview | undefined => getCache().displayed.get(link);
 
 export async function getStoredLinkPreview(link: string): Promise<LinkPreview | undefined> {
-  const own = memory();
-  const found = (await storedIn(own)).get(link);
-  if (!found || isOver(found.at, KEPT_FOR_MS)) return undefined;
-  own.shown.set(link, found.preview);
+  const own = getCache();
+  const found = (await loadStored(own)).get(link);
+  if (!found || isOver(found.at, CACHE_TTL_MS)) return undefined;
+  own.displayed.set(link, found.preview);
   return found.preview;
 }
 
 export function linkPreviewFailed(link: string): boolean {
-  const { failedAt } = memory();
+  const { failedAt } = getCache();
   const at = failedAt.get(link);
-  if (at !== undefined && !isOver(at, FAILURE_COUNTS_MS)) return true;
+  if (at !== undefined && !isOver(at, FAILURE_TTL_MS)) return true;
   failedAt.delete(link);
   return false;
 }
@@ -59,23 +59,23 @@ export function linkPreviewFailed(link: string): boolean {
 /** Resolves with any preview, useful or not. Concurrent calls for the same link share one request. */
 export async function getLinkPreview(link: string): Promise<LinkPreview> {
   if (linkPreviewFailed(link)) throw new Error('link preview failed earlier');
-  const { underWay } = memory();
-  const running = underWay.get(link);
+  const { requests } = getCache();
+  const running = requests.get(link);
   if (running) return running;
-  const asking = ask(memory(), link).finally(() => underWay.delete(link));
-  underWay.set(link, asking);
-  return asking;
+  const request = requestPreview(getCache(), link).finally(() => requests.delete(link));
+  requests.set(link, request);
+  return request;
 }
 
-async function ask(own: Memory, link: string): Promise<LinkPreview> {
-  if (own.running < RUNNING_AT_ONCE) own.running += 1;
-  else await new Promise<void>((resolve) => own.waiting.push(resolve));
+async function requestPreview(own: Cache, link: string): Promise<LinkPreview> {
+  if (own.running < MAX_CONCURRENT_REQUESTS) own.running += 1;
+  else await new Promise<void>((resolve) => own.queue.push(resolve));
   try {
     const preview = await fetchLinkPreview(link).catch(async () => {
       await new Promise((resolve) => setTimeout(resolve, RETRY_AFTER_MS));
       return fetchLinkPreview(link);
     });
-    if (isUsefulPreview(preview)) await keep(own, link, preview);
+    if (isUsefulPreview(preview)) await savePreview(own, link, preview);
     else own.failedAt.set(link, Date.now());
     return preview;
   } catch (error) {
@@ -83,13 +83,13 @@ async function ask(own: Memory, link: string): Promise<LinkPreview> {
     throw error;
   } finally {
     // First come, first served.
-    const next = own.waiting.shift();
+    const next = own.queue.shift();
     if (next) next();
     else own.running -= 1;
   }
 }
 
-function storedIn(own: Memory) {
+function loadStored(own: Cache) {
   own.stored ??= readStored();
   return own.stored;
 }
@@ -109,14 +109,14 @@ async function readStored(): Promise<Map<string, StoredLinkPreview>> {
   return stored;
 }
 
-async function keep(own: Memory, link: string, preview: LinkPreview) {
-  own.shown.set(link, preview);
-  const stored = await storedIn(own);
+async function savePreview(own: Cache, link: string, preview: LinkPreview) {
+  own.displayed.set(link, preview);
+  const stored = await loadStored(own);
   stored.set(link, { preview, at: Date.now() });
-  if (own !== memory()) return; // never store links for the next user
-  clearTimeout(own.saving);
-  own.saving = setTimeout(() => {
-    const newest = [...stored].sort(([, a], [, b]) => b.at - a.at).slice(0, MOST_KEPT);
+  if (own !== getCache()) return; // never store links for the next user
+  clearTimeout(own.saveTimer);
+  own.saveTimer = setTimeout(() => {
+    const newest = [...stored].sort(([, a], [, b]) => b.at - a.at).slice(0, MAX_STORED);
     saveLinkPreviews(JSON.stringify(Object.fromEntries(newest))).catch(() => {});
-  }, SAVE_AFTER_MS);
+  }, SAVE_DELAY_MS);
 }

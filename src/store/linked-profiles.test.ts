@@ -5,45 +5,45 @@ import { cachedLinkedProfile, findLinkedProfile } from './linked-profiles';
 const PERSON = { id: 'p', displayName: 'Игорь', username: 'Igor', email: '', avatar: null, isOnline: false };
 const CHANNEL = { id: 'c', type: 'group', isChannel: true, titleCiphertext: 'sealed for others' };
 
-const asked: string[] = [];
-let answers: Record<string, object>;
+const requestedPaths: string[] = [];
+let responses: Record<string, object>;
 vi.mock('@/session/api-client', async (original) => ({
   ...(await original<typeof import('@/session/api-client')>()),
   apiClient: {
     async get(path: string) {
-      asked.push(path);
-      const answer = Object.entries(answers).find(([part]) => path.includes(part))?.[1];
-      if (!answer) throw new Error('nobody');
-      return answer;
+      requestedPaths.push(path);
+      const response = Object.entries(responses).find(([part]) => path.includes(part))?.[1];
+      if (!response) throw new Error('nobody');
+      return response;
     },
   },
 }));
 
 beforeEach(() => {
-  asked.length = 0;
-  answers = {};
+  requestedPaths.length = 0;
+  responses = {};
   signInNewUser();
 });
 
 test('a username is looked up as a person before a channel, and known people are looked up again', async () => {
-  answers = { 'public-profile': { user: PERSON }, 'by-channel-username': CHANNEL };
+  responses = { 'public-profile': { user: PERSON }, 'by-channel-username': CHANNEL };
   expect(await findLinkedProfile('igor')).toMatchObject({ profile: { id: 'p' } });
-  answers = {};
+  responses = {};
   expect(await findLinkedProfile('igor')).toMatchObject({ profile: { id: 'p' } });
-  expect(asked).toHaveLength(2);
+  expect(requestedPaths).toHaveLength(2);
 });
 
 test('a channel whose title cannot be decrypted is shown by its username, and looked up once', async () => {
-  answers = { 'by-channel-username': CHANNEL };
+  responses = { 'by-channel-username': CHANNEL };
   const found = { channel: { id: 'c' }, title: 'news', description: null };
   expect(await findLinkedProfile('news')).toMatchObject(found);
   expect(await findLinkedProfile('news')).toMatchObject(found);
-  expect(asked).toHaveLength(2);
+  expect(requestedPaths).toHaveLength(2);
 });
 
 test('a failed lookup is not remembered, and the next account starts without known profiles', async () => {
   expect(await findLinkedProfile('igor')).toBeNull();
-  answers = { 'public-profile': { user: PERSON } };
+  responses = { 'public-profile': { user: PERSON } };
   expect(await findLinkedProfile('igor')).not.toBeNull();
   signInNewUser();
   expect(cachedLinkedProfile('igor')).toBeUndefined();

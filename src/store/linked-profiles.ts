@@ -10,13 +10,13 @@ export type LinkedProfile =
   { profile: PublicProfile } | { channel: ConversationCard; title: string; description: string | null };
 
 /** By username in lower case. */
-const memory = perAccountAndMode(() => new Map<string, LinkedProfile>());
+const getCache = perAccountAndMode(() => new Map<string, LinkedProfile>());
 
-export const cachedLinkedProfile = (name: string): LinkedProfile | undefined => memory().get(name);
+export const cachedLinkedProfile = (name: string): LinkedProfile | undefined => getCache().get(name);
 
 /** Looks up a username. Requests known people again, but not known channels. Returns null if unknown. */
 export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {
-  const own = memory();
+  const own = getCache();
   const known = own.get(name);
   if (known && 'channel' in known) return known ?? null;
   const found = await getPublicProfileByUsername(name).then(

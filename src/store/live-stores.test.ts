@@ -19,7 +19,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const see = (person: PersonPresence) =>
+const getPresence = (person: PersonPresence) =>
   presenceOf(
     person,
     usePresenceStore.getState().statusByUserId[person.id],
@@ -89,10 +89,10 @@ test('users missing from a snapshot are offline', () => {
     ['b', true],
   ]);
   expect(statusByUserId.d?.lastSeenAt).toBe('2030-01-01T00:00:00.000Z');
-  expect(see({ id: 'c', isBot: true }).isOnline).toBe(true);
+  expect(getPresence({ id: 'c', isBot: true }).isOnline).toBe(true);
   presence.setSnapshot([]);
   expect(usePresenceStore.getState().statusByUserId.a?.isOnline).toBe(false);
-  expect(see({ id: 'x', isOnline: true }).isOnline).toBe(true);
+  expect(getPresence({ id: 'x', isOnline: true }).isOnline).toBe(true);
 });
 
 test('the time when a user left unnoticed comes from a record fetched later', () => {
@@ -103,67 +103,67 @@ test('the time when a user left unnoticed comes from a record fetched later', ()
   vi.advanceTimersByTime(60_000);
   setSnapshot([]);
   const lastSeenOf = (id: string, lastSeenAt: string, isOnline = false) =>
-    see({ id, isOnline, lastSeenAt }).lastSeenAt;
+    getPresence({ id, isOnline, lastSeenAt }).lastSeenAt;
   const left = new Date().toISOString();
   expect(lastSeenOf('a', before)).toBe(null);
   expect(lastSeenOf('a', left, true)).toBe(null);
   expect(lastSeenOf('a', left)).toBe(left);
   expect(lastSeenOf('b', left)).toBe(left);
   markOnline('a');
-  const awayMeanwhile = new Date(Date.now() + 30_000).toISOString();
+  const laterVisit = new Date(Date.now() + 30_000).toISOString();
   vi.advanceTimersByTime(60_000);
   setSnapshot(['a']);
   setSnapshot([]);
-  expect(lastSeenOf('a', awayMeanwhile)).toBe(null);
+  expect(lastSeenOf('a', laterVisit)).toBe(null);
 });
 
 test('while disconnected, users were last seen when the connection was last alive, except during short breaks and in the background', () => {
-  const told = { id: 'a' };
+  const person = { id: 'a' };
   const fetched = { id: 'x', isOnline: true, lastSeenAt: '2030-01-01T00:00:00.000Z' };
   emitServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
   vi.advanceTimersByTime(60_000);
   emitChannelEvent('alive', undefined);
-  const brokeAt = new Date().toISOString();
+  const disconnectedAt = new Date().toISOString();
   vi.setSystemTime(Date.now() + 8 * 3_600_000); // asleep
 
   emitChannelEvent('interrupted', undefined);
   vi.advanceTimersByTime(29_000);
-  expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
+  expect([getPresence(person).isOnline, getPresence(fetched).isOnline]).toEqual([true, true]);
   setAppStateForTest('background');
   vi.advanceTimersByTime(60_000);
   setAppStateForTest('active');
   emitChannelEvent('interrupted', undefined); // another attempt to connect
   vi.advanceTimersByTime(29_000);
-  expect(see(told).isOnline).toBe(true);
+  expect(getPresence(person).isOnline).toBe(true);
 
   vi.advanceTimersByTime(1_000);
-  expect(see(told)).toMatchObject({ isOnline: false, lastSeenAt: brokeAt });
-  expect(see(fetched)).toMatchObject({ isOnline: false, lastSeenAt: fetched.lastSeenAt });
-  expect(see({ id: 'bot', isBot: true }).isOnline).toBe(true);
+  expect(getPresence(person)).toMatchObject({ isOnline: false, lastSeenAt: disconnectedAt });
+  expect(getPresence(fetched)).toMatchObject({ isOnline: false, lastSeenAt: fetched.lastSeenAt });
+  expect(getPresence({ id: 'bot', isBot: true }).isOnline).toBe(true);
   emitServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
-  expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
+  expect([getPresence(person).isOnline, getPresence(fetched).isOnline]).toEqual([true, true]);
 
   setOnlineForTest(false); // the channel notices it later
   vi.advanceTimersByTime(30_000);
-  expect(see(told).isOnline).toBe(false);
+  expect(getPresence(person).isOnline).toBe(false);
   emitChannelEvent('alive', undefined); // the device was wrong
   vi.advanceTimersByTime(30_000);
-  expect(see(told).isOnline).toBe(true);
+  expect(getPresence(person).isOnline).toBe(true);
 
   setOnlineForTest(false);
   vi.advanceTimersByTime(30_000);
   setOnlineForTest(true);
-  expect(see(told).isOnline).toBe(true);
+  expect(getPresence(person).isOnline).toBe(true);
 });
 
 test('decoy users go offline and return with the connection, like the real ones', () => {
-  const madeUp = { id: 'made up', isOnline: true };
+  const decoyUser = { id: 'made up', isOnline: true };
   setDecoyMode(true);
   emitChannelEvent('interrupted', undefined);
   vi.advanceTimersByTime(30_000);
-  expect(see(madeUp).isOnline).toBe(false);
+  expect(getPresence(decoyUser).isOnline).toBe(false);
   emitServerEvent('presence.snapshot', { onlineUserIds: [] });
-  expect(see(madeUp).isOnline).toBe(true);
+  expect(getPresence(decoyUser).isOnline).toBe(true);
   setDecoyMode(false);
 });
 

@@ -5,7 +5,7 @@ import { useMiniAppStore } from './mini-app-store';
 const app = (botUserId: string, mode = 'expanded') =>
   ({ sessionId: `${botUserId} session`, botUserId, mode }) as MiniAppSession;
 const store = () => useMiniAppStore.getState();
-const shown = () => ({
+const getState = () => ({
   open: store().entries.map(({ session, reloadKey }) => `${session.botUserId} ${reloadKey}`),
   front: store().activeId,
   isInBar: store().minimized,
@@ -15,22 +15,22 @@ beforeEach(() => store().closeAll());
 
 test('up to three mini apps stay open, one per bot', () => {
   for (const bot of ['a', 'b', 'c', 'b', 'd']) store().open(app(bot));
-  expect(shown()).toEqual({ open: ['c 1', 'b 2', 'd 1'], front: 'd session', isInBar: false });
+  expect(getState()).toEqual({ open: ['c 1', 'b 2', 'd 1'], front: 'd session', isInBar: false });
   store().activate('c session');
   store().activate('nobody');
-  expect(shown()).toEqual({ open: ['b 2', 'd 1', 'c 1'], front: 'c session', isInBar: false });
+  expect(getState()).toEqual({ open: ['b 2', 'd 1', 'c 1'], front: 'c session', isInBar: false });
 });
 
 test('when the mini app in front closes, the others wait in the bar', () => {
   store().open(app('a'));
   store().open(app('b'));
   store().close('a session');
-  expect(shown()).toEqual({ open: ['b 1'], front: 'b session', isInBar: false });
+  expect(getState()).toEqual({ open: ['b 1'], front: 'b session', isInBar: false });
   store().open(app('a'));
   store().close();
-  expect(shown()).toEqual({ open: ['b 1'], front: 'b session', isInBar: true });
+  expect(getState()).toEqual({ open: ['b 1'], front: 'b session', isInBar: true });
   store().close();
-  expect(shown()).toEqual({ open: [], front: null, isInBar: false });
+  expect(getState()).toEqual({ open: [], front: null, isInBar: false });
 });
 
 test('reloading a page resets everything it has requested', () => {

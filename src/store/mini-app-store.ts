@@ -62,7 +62,7 @@ export interface MiniAppLaunchState {
   error: string | null;
 }
 
-interface Open {
+interface OpenMiniApps {
   /** The one most recently opened or brought to the front is last. */
   entries: MiniAppEntry[];
   activeId: string | null;
@@ -70,7 +70,7 @@ interface Open {
   minimized: boolean;
 }
 
-interface MiniAppState extends Open {
+interface MiniAppState extends OpenMiniApps {
   launching: MiniAppLaunchState | null;
   startLaunching(app: Pick<MiniAppLaunchState, 'botUserId' | 'botName' | 'botAvatarUri'>): number;
   failLaunching(id: number, error: string): void;
@@ -92,9 +92,10 @@ const freshUi = ({ mode }: MiniAppSession): MiniAppUi => ({
   fullscreen: mode === 'fullscreen',
 });
 
-const NONE: Open = { entries: [], activeId: null, minimized: false };
+const NO_MINI_APPS: OpenMiniApps = { entries: [], activeId: null, minimized: false };
 
-const isOf = (sessionId: string | null) => (entry: MiniAppEntry) => entry.session.sessionId === sessionId;
+const hasSessionId = (sessionId: string | null) => (entry: MiniAppEntry) =>
+  entry.session.sessionId === sessionId;
 
 let releaseFocus: (() => void) | null = null;
 /** Registers what takes the keyboard focus from a page leaving the front, which would otherwise keep it. */
@@ -106,15 +107,17 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
   let lastLaunch = 0;
 
   /** Changes which page is in front. */
-  const turn = (change: (state: Open) => Partial<Open>) => {
+  const changeFront = (change: (state: OpenMiniApps) => Partial<OpenMiniApps>) => {
     releaseFocus?.();
     set(change);
   };
-  const change = (sessionId: string | null, by: (entry: MiniAppEntry) => MiniAppEntry) =>
-    set(({ entries }) => ({ entries: entries.map((entry) => (isOf(sessionId)(entry) ? by(entry) : entry)) }));
+  const change = (sessionId: string | null, update: (entry: MiniAppEntry) => MiniAppEntry) =>
+    set(({ entries }) => ({
+      entries: entries.map((entry) => (hasSessionId(sessionId)(entry) ? update(entry) : entry)),
+    }));
 
   return {
-    ...NONE,
+    ...NO_MINI_APPS,
     launching: null,
 
     startLaunching(app) {
@@ -128,43 +131,43 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
       set(({ launching }) => (launching && (id ?? launching.id) === launching.id ? { launching: null } : {})),
 
     open: (session) =>
-      turn(({ entries }) => {
-        const former = entries.find((entry) => entry.session.botUserId === session.botUserId);
+      changeFront(({ entries }) => {
+        const previous = entries.find((entry) => entry.session.botUserId === session.botUserId);
         const entry = {
           session,
           ui: freshUi(session),
-          reloadKey: (former?.reloadKey ?? 0) + 1,
+          reloadKey: (previous?.reloadKey ?? 0) + 1,
           openedAt: Date.now(),
         };
         return {
-          entries: [...entries.filter((other) => other !== former), entry].slice(-MAX_OPEN_MINI_APPS),
+          entries: [...entries.filter((other) => other !== previous), entry].slice(-MAX_OPEN_MINI_APPS),
           activeId: session.sessionId,
           minimized: false,
         };
       }),
     activate(sessionId) {
-      const entry = get().entries.find(isOf(sessionId));
+      const entry = get().entries.find(hasSessionId(sessionId));
       if (!entry) return;
-      turn(({ entries }) => ({
+      changeFront(({ entries }) => ({
         entries: [...entries.filter((other) => other !== entry), entry],
         activeId: sessionId,
         minimized: false,
       }));
     },
-    minimize: () => turn(({ activeId }) => ({ minimized: activeId !== null })),
+    minimize: () => changeFront(({ activeId }) => ({ minimized: activeId !== null })),
     restore: () => set({ minimized: false }),
     close: (sessionId = get().activeId ?? '') =>
-      turn(({ entries, activeId, minimized }) => {
-        const left = entries.filter((entry) => !isOf(sessionId)(entry));
+      changeFront(({ entries, activeId, minimized }) => {
+        const left = entries.filter((entry) => !hasSessionId(sessionId)(entry));
         const last = left.at(-1);
-        if (!last) return NONE;
+        if (!last) return NO_MINI_APPS;
         // The others wait in the bar: the user has not asked for any of them.
         if (sessionId === activeId) {
           return { entries: left, activeId: last.session.sessionId, minimized: true };
         }
         return { entries: left, activeId, minimized };
       }),
-    closeAll: () => turn(() => NONE),
+    closeAll: () => changeFront(() => NO_MINI_APPS),
     reload(sessionId = get().activeId ?? '') {
       releaseFocus?.();
       change(sessionId, (entry) => {
@@ -177,14 +180,17 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
   };
 });
 
-export const selectMiniAppEntry = ({ entries }: Open, sessionId: string | null): MiniAppEntry | null =>
-  entries.find(isOf(sessionId)) ?? null;
+export const selectMiniAppEntry = (
+  { entries }: OpenMiniApps,
+  sessionId: string | null,
+): MiniAppEntry | null => entries.find(hasSessionId(sessionId)) ?? null;
 
 /** Whether a mini app covers every screen. */
-export const isMiniAppInFront = ({ activeId, minimized }: Open): boolean => activeId !== null && !minimized;
+export const isMiniAppInFront = ({ activeId, minimized }: OpenMiniApps): boolean =>
+  activeId !== null && !minimized;
 
 /** Returns the mini app that has to close when one of this bot opens. */
-export const selectMiniAppToReplace = ({ entries }: Open, botUserId: string): MiniAppEntry | null =>
+export const selectMiniAppToReplace = ({ entries }: OpenMiniApps, botUserId: string): MiniAppEntry | null =>
   entries.find(({ session }) => session.botUserId === botUserId) ??
   (entries.length < MAX_OPEN_MINI_APPS ? null : entries[0]!);
 

@@ -57,22 +57,22 @@ async function startApp(person: Person) {
 }
 
 /** Holds back the server's first response to a request for this list until `release` is called. */
-function holdFirstAnswer(path: string): { answered: Promise<void>; release(): void } {
+function delayFirstResponse(path: string): { answered: Promise<void>; release(): void } {
   const send = globalThis.fetch;
   let release = () => {};
-  let tellAnswered = () => {};
+  let onResponse = () => {};
   const released = new Promise<void>((resolve) => (release = resolve));
-  const answered = new Promise<void>((resolve) => (tellAnswered = resolve));
+  const answered = new Promise<void>((resolve) => (onResponse = resolve));
   let isFirst = true;
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    const isHeld = isFirst && url.endsWith(path) && init.method === 'GET';
-    if (isHeld) isFirst = false;
-    const answer = await send(url, init);
-    if (isHeld) {
-      tellAnswered();
+    const isDelayed = isFirst && url.endsWith(path) && init.method === 'GET';
+    if (isDelayed) isFirst = false;
+    const response = await send(url, init);
+    if (isDelayed) {
+      onResponse();
       await released;
     }
-    return answer;
+    return response;
   });
   return { answered, release };
 }
@@ -84,21 +84,21 @@ test('alias, note and photo are readable only on the device, and work without th
   await app.contacts().setAlias(boris.id, ' Боря ');
   await app.contacts().setNote(boris.id, 'сосед');
   await app.contacts().setCustomPhoto(boris.id, 'data:image/jpeg;base64,AAAA');
-  const opened = {
+  const decrypted = {
     displayAlias: 'Боря',
     displayNote: 'сосед',
     customPhotoUri: 'data:image/jpeg;base64,AAAA',
   };
-  expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
+  expect(app.contacts().contactsById[boris.id]).toMatchObject(decrypted);
   expect(app.contacts().contactsById[boris.id]?.aliasCiphertext).not.toContain('Боря');
 
   await app.contacts().refresh();
   await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
   app.emptyStores();
   await app.contacts().loadLocalFirst();
-  expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
+  expect(app.contacts().contactsById[boris.id]).toMatchObject(decrypted);
   await expect(app.contacts().setCustomPhoto(boris.id, null)).rejects.toThrow();
-  expect(app.contacts().contactsById[boris.id]).toMatchObject(opened);
+  expect(app.contacts().contactsById[boris.id]).toMatchObject(decrypted);
 
   await server.control('PATCH', '/switches', { failNext: null });
   await app.contacts().setAlias(boris.id, ' ');
@@ -110,8 +110,8 @@ test('contacts stay while the server fails, and disappear when another device ha
   const anna = await server.createAccount();
   const app = await startApp(anna);
   await app.contacts().add(eva.id, true);
-  const other = await signIn(server, anna, { device: false });
-  await other.call('DELETE', `/contacts/${eva.id}`);
+  const otherDevice = await signIn(server, anna, { device: false });
+  await otherDevice.call('DELETE', `/contacts/${eva.id}`);
   await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
   await app.contacts().refresh();
   expect(app.contacts().isContact(eva.id)).toBe(true);
@@ -129,7 +129,7 @@ test('a list that was loading during a change does not restore old data', async 
   const app = await startApp(await server.createAccount());
   await app.contacts().add(boris.id);
   await app.contacts().add(eva.id);
-  const { answered, release } = holdFirstAnswer('/contacts');
+  const { answered, release } = delayFirstResponse('/contacts');
   const refresh = app.contacts().refresh();
   await answered;
   await app.contacts().setAlias(boris.id, 'Боря');
@@ -141,8 +141,8 @@ test('a list that was loading during a change does not restore old data', async 
 
 test('a new contact and a new space stay when an older list arrives after them', async () => {
   const app = await startApp(await server.createAccount());
-  const contacts = holdFirstAnswer('/contacts');
-  const spaces = holdFirstAnswer('/spaces');
+  const contacts = delayFirstResponse('/contacts');
+  const spaces = delayFirstResponse('/spaces');
   const refreshes = [app.contacts().refresh(), app.spaces().refresh()];
   await Promise.all([contacts.answered, spaces.answered]);
   await app.contacts().add(boris.id);
@@ -171,9 +171,9 @@ test('returning to the app shows the users blocked on another device, and the ne
   const anna = await server.createAccount({ displayName: 'Анна' });
   const app = await startApp(anna);
   await app.blocked().load();
-  const elsewhere = await signIn(server, anna, { device: false });
-  await elsewhere.call('POST', `/blocks/${boris.id}`);
-  await elsewhere.call('PATCH', '/users/me', { displayName: 'Аня' });
+  const otherDevice = await signIn(server, anna, { device: false });
+  await otherDevice.call('POST', `/blocks/${boris.id}`);
+  await otherDevice.call('PATCH', '/users/me', { displayName: 'Аня' });
   app.setAppState('active');
   await vi.waitFor(() => {
     expect(app.blocked().ids).toEqual(new Set([boris.id]));

@@ -8,14 +8,14 @@ import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
  * Counted while the app is in the foreground. After most breaks, including a server restart, the channel
  * reconnects sooner.
  */
-const SHORT_BREAK_MS = 30_000;
+const GAP_DELAY_MS = 30_000;
 
 /** The channel is reporting who comes online and goes offline. */
-let isTold = false;
+let isReporting = false;
 /** When it last did, by the server's clock; 0 before the first snapshot. */
-let toldAt = 0;
+let reportedAt = 0;
 /** The device notices a lost network immediately, the channel up to a minute later. */
-let isCutOff = false;
+let isNetworkLost = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
@@ -24,18 +24,18 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * then change only once.
  */
 export const usePresenceGapStore = create<{ since: number | null }>()(() => ({
-  since: isOnline() ? null : toldAt,
+  since: isOnline() ? null : reportedAt,
 }));
 
-const isGap = () => !isTold || isCutOff;
+const isGap = () => !isReporting || isNetworkLost;
 
-const show = () => usePresenceGapStore.setState({ since: isGap() ? toldAt : null });
+const show = () => usePresenceGapStore.setState({ since: isGap() ? reportedAt : null });
 
-function follow() {
+function update() {
   if (isGap() && getAppState() === 'active') {
-    if (toldAt === 0 && !isOnline())
+    if (reportedAt === 0 && !isOnline())
       show(); // started offline
-    else timer ??= setTimeout(show, SHORT_BREAK_MS);
+    else timer ??= setTimeout(show, GAP_DELAY_MS);
     return;
   }
   clearTimeout(timer);
@@ -44,30 +44,30 @@ function follow() {
 }
 
 /** Some devices are wrong about their network, or reach a nearby server without one. */
-function hear() {
-  isCutOff = false;
-  toldAt = serverNow();
-  follow();
+function handleReport() {
+  isNetworkLost = false;
+  reportedAt = serverNow();
+  update();
 }
 
 // A computer that wakes up notices hours late that its channel was lost.
 onChannelEvent('alive', () => {
-  if (isTold) hear();
+  if (isReporting) handleReport();
 });
 onChannelEvent('interrupted', () => {
-  isTold = false;
-  follow();
+  isReporting = false;
+  update();
 });
 // Connections start with the first of these events, also behind the decoy PIN. Only background connections
 // receive none.
 for (const event of ['presence.snapshot', 'presence.online', 'presence.offline'] as const) {
   onServerEventAlways(event, () => {
-    isTold = true;
-    hear();
+    isReporting = true;
+    handleReport();
   });
 }
-onNetworkChange((isNetworkThere) => {
-  isCutOff = !isNetworkThere;
-  follow();
+onNetworkChange((hasNetwork) => {
+  isNetworkLost = !hasNetwork;
+  update();
 });
-onAppStateChange(follow);
+onAppStateChange(update);

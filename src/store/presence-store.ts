@@ -4,13 +4,13 @@ import type { PresenceStatus, ReadinessReason } from '@/model/types/people';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { usePresenceGapStore } from './presence-gap-store';
 
-interface ToldPresence extends PresenceStatus {
+interface ReportedPresence extends PresenceStatus {
   /** When the channel reported this status, by the server's clock. */
-  toldAt: number;
+  reportedAt: number;
 }
 
 interface PresenceState {
-  statusByUserId: Record<string, ToldPresence>;
+  statusByUserId: Record<string, ReportedPresence>;
   isSocketConnected: boolean;
   setSocketConnected(isSocketConnected: boolean): void;
   setSnapshot(onlineUserIds: string[]): void;
@@ -20,7 +20,7 @@ interface PresenceState {
 
 const ONLINE: PresenceStatus = { isOnline: true, lastSeenAt: null };
 /** For a user who left at an unknown time, while this device was disconnected. */
-const LEFT_UNSEEN: PresenceStatus = { isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' };
+const LAST_SEEN_UNKNOWN: PresenceStatus = { isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' };
 const BOT: PresenceStatus = { isOnline: true, lastSeenAt: null, lastSeenApprox: null };
 
 /** The real and the decoy chats share one channel. */
@@ -29,7 +29,7 @@ let isChannelConnected = false;
 export const usePresenceStore = createAccountStore<PresenceState>((set) => {
   const setStatus = (userId: string, status: PresenceStatus) =>
     set((state) => ({
-      statusByUserId: { ...state.statusByUserId, [userId]: { ...status, toldAt: serverNow() } },
+      statusByUserId: { ...state.statusByUserId, [userId]: { ...status, reportedAt: serverNow() } },
     }));
 
   return {
@@ -45,10 +45,11 @@ export const usePresenceStore = createAccountStore<PresenceState>((set) => {
       set((state) => {
         const statusByUserId = { ...state.statusByUserId };
         for (const [userId, status] of Object.entries(statusByUserId)) {
-          if (status.isOnline) statusByUserId[userId] = { ...LEFT_UNSEEN, toldAt: status.toldAt };
+          if (status.isOnline)
+            statusByUserId[userId] = { ...LAST_SEEN_UNKNOWN, reportedAt: status.reportedAt };
         }
-        const toldAt = serverNow();
-        for (const userId of onlineUserIds) statusByUserId[userId] = { ...ONLINE, toldAt };
+        const reportedAt = serverNow();
+        for (const userId of onlineUserIds) statusByUserId[userId] = { ...ONLINE, reportedAt };
         return { statusByUserId };
       }),
 
@@ -69,24 +70,24 @@ export interface PersonPresence {
 }
 
 /** Visits that end while this device is offline are not reported, but a record fetched later has them. */
-const tellsLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, known: ToldPresence) =>
-  !isOnline && !known.isOnline && Date.parse(lastSeenAt ?? '') > known.toldAt;
+const hasLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, known: ReportedPresence) =>
+  !isOnline && !known.isOnline && Date.parse(lastSeenAt ?? '') > known.reportedAt;
 
 /** Returns what is known of the user now. The record's own fields apply until the channel reports more. */
 export function presenceOf(
   person: PersonPresence,
-  known: ToldPresence | undefined,
+  known: ReportedPresence | undefined,
   /** Since when presence is no longer reported; null while it is. */
   gapSince: number | null,
 ): PresenceStatus {
   if (person.isBot) return BOT;
   // A user who deletes their account was online a moment ago.
-  const isTold = known && person.readinessReason !== 'DELETED' && !tellsLaterVisit(person, known);
-  const { isOnline = false, lastSeenAt = null, lastSeenApprox = null } = isTold ? known : person;
+  const usesReported = known && person.readinessReason !== 'DELETED' && !hasLaterVisit(person, known);
+  const { isOnline = false, lastSeenAt = null, lastSeenApprox = null } = usesReported ? known : person;
   if (!isOnline || gapSince === null) return { isOnline, lastSeenAt, lastSeenApprox };
   // They were online then; whether they still are is unknown.
-  const toldLast = gapSince ? new Date(gapSince).toISOString() : null;
-  return { isOnline: false, lastSeenAt: lastSeenAt ?? toldLast, lastSeenApprox };
+  const gapStart = gapSince ? new Date(gapSince).toISOString() : null;
+  return { isOnline: false, lastSeenAt: lastSeenAt ?? gapStart, lastSeenApprox };
 }
 
 /** Returns a new object every minute, as its texts say how long ago the user was online. */

@@ -11,14 +11,14 @@ vi.mock('@/api/feed-api', () => ({ ensureMyFeedConversation: async () => 'own fe
 
 test('nothing is published without the user’s consent, and a mini app can ask only one question at a time', async () => {
   sendMessage.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('offline'));
-  const answers = [1, 2, 3].map((number) => confirmAndShareToFeed('text', [], `app ${number}`));
+  const results = [1, 2, 3].map((number) => confirmAndShareToFeed('text', [], `app ${number}`));
   const [first, second, third] = useAppAlertStore.getState().queue;
   expect(await confirmAndShareToFeed('text', [], 'app 1')).toBe('cancelled');
   first?.buttons[0]?.onPress?.();
-  expect(await answers[0]).toBe('cancelled');
+  expect(await results[0]).toBe('cancelled');
   expect(sendMessage).not.toHaveBeenCalled();
   second?.buttons[1]?.onPress?.();
-  expect(await answers[1]).toBe('published');
+  expect(await results[1]).toBe('published');
   third?.buttons[1]?.onPress?.();
-  expect(await answers[2]).toBe('failed');
+  expect(await results[2]).toBe('failed');
 });

@@ -66,8 +66,8 @@ export async function publishToGlobalFeed(
 export type FeedShare = 'published' | 'cancelled' | 'failed';
 
 /**
- * Asks the user before publishing. A mini app that passes its session as `alertKey` can ask only one question at
- * a time.
+ * Asks the user before publishing. A mini app that passes its session as `alertKey` can ask only one question
+ * at a time.
  */
 export async function confirmAndShareToFeed(
   text: string,
@@ -75,13 +75,13 @@ export async function confirmAndShareToFeed(
   alertKey?: string,
 ): Promise<FeedShare> {
   if (alertKey && isAlertOpen(alertKey)) return 'cancelled';
-  return new Promise((answer) => {
+  return new Promise((resolve) => {
     const publish = () =>
       publishToGlobalFeed(text, attachments).then(
-        () => answer('published'),
-        () => answer('failed'),
+        () => resolve('published'),
+        () => resolve('failed'),
       );
-    const cancel = () => answer('cancelled');
+    const cancel = () => resolve('cancelled');
     appAlert(
       'Опубликовать в ленте «Глобал»?',
       text,

@@ -5,11 +5,11 @@ import { documentPath } from '@/platform/files';
 import { decoyAwareFile } from '@/storage/decoy-aware-files';
 import { createRecentList } from './recent-list';
 
-const MOST_GIFS = 40;
+const MAX_GIFS = 40;
 
 /** Shared by all accounts of a device. The decoy chats have their own. */
 const recentGifs = perAccountAndMode(() =>
-  createRecentList<GifResult>(decoyAwareFile(documentPath('gifs-recent.json')), parseGif, MOST_GIFS),
+  createRecentList<GifResult>(decoyAwareFile(documentPath('gifs-recent.json')), parseGif, MAX_GIFS),
 );
 
 /** Returns the recent GIFs, newest first. */

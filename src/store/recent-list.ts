@@ -6,10 +6,10 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 export function createRecentList<Item extends { id: string }>(
   file: DecoyAwareFile,
   read: Parser<Item | null>,
-  atMost: number,
+  maxItems: number,
 ) {
   let items: Item[] = [];
-  const inTurn = createKeyedQueue();
+  const withLock = createKeyedQueue();
 
   /** Reads the file again, as another window may have written it. */
   async function load(): Promise<Item[]> {
@@ -22,16 +22,16 @@ export function createRecentList<Item extends { id: string }>(
     return items;
   }
 
-  const change = (edit: (items: Item[]) => Item[]) =>
-    inTurn('list', async () => {
-      items = edit(await load()).slice(0, atMost);
+  const change = (update: (items: Item[]) => Item[]) =>
+    withLock('list', async () => {
+      items = update(await load()).slice(0, maxItems);
       await file.write(JSON.stringify(items)).catch(() => {}); // then it only lasts until the app closes
       return items;
     });
 
   return {
-    load: () => inTurn('list', load),
+    load: () => withLock('list', load),
     add: (item: Item) => change((known) => [item, ...known.filter(({ id }) => id !== item.id)]),
-    replace: (wanted: Item[]) => change(() => wanted),
+    replace: (nextItems: Item[]) => change(() => nextItems),
   };
 }

@@ -25,7 +25,7 @@ const recentStickers = perAccountAndMode(
   }),
   ({ upload }) => clearTimeout(upload),
 );
-type Memory = ReturnType<typeof recentStickers>;
+type RecentStickersState = ReturnType<typeof recentStickers>;
 
 /**
  * Returns the list as this device knows it, newest first. `onServerList` is called if a list from the server
@@ -34,72 +34,72 @@ type Memory = ReturnType<typeof recentStickers>;
 export async function loadRecentStickers(
   onServerList?: (stickers: StickerLink[]) => void,
 ): Promise<StickerLink[]> {
-  const memory = recentStickers();
-  const known = await memory.list.load();
+  const state = recentStickers();
+  const known = await state.list.load();
   if (onServerList) {
-    takeServerList(memory, known.length > 0, onServerList).catch(() => {}); // the local list stays displayed
+    applyServerList(state, known.length > 0, onServerList).catch(() => {}); // the local list stays displayed
   }
   return known;
 }
 
-async function takeServerList(
-  memory: Memory,
+async function applyServerList(
+  state: RecentStickersState,
   hasOwn: boolean,
   onServerList: (stickers: StickerLink[]) => void,
 ) {
   // The server's list must not undo changes that the server has not received yet.
-  if (memory.changes !== memory.sent) return uploadSoon(memory);
-  const { changes } = memory;
+  if (state.changes !== state.sent) return uploadDebounced(state);
+  const { changes } = state;
   const stickers = await fetchRecentStickers();
-  if (memory.changes !== changes || memory !== recentStickers()) return;
-  if (stickers.length === 0 && hasOwn) return uploadSoon(memory);
-  onServerList(await memory.list.replace(stickers));
+  if (state.changes !== changes || state !== recentStickers()) return;
+  if (stickers.length === 0 && hasOwn) return uploadDebounced(state);
+  onServerList(await state.list.replace(stickers));
 }
 
 export function recordRecentSticker(sticker: StickerLink) {
-  changeList((memory) => {
-    memory.unsent.add(sticker.id);
-    return memory.list.add(sticker);
+  changeList((state) => {
+    state.unsent.add(sticker.id);
+    return state.list.add(sticker);
   });
 }
 
 export function clearRecentStickers() {
-  changeList((memory) => {
-    memory.unsent.clear();
-    memory.isCleared = true;
-    return memory.list.replace([]);
+  changeList((state) => {
+    state.unsent.clear();
+    state.isCleared = true;
+    return state.list.replace([]);
   });
 }
 
-function changeList(change: (memory: Memory) => Promise<unknown>) {
-  const memory = recentStickers();
-  memory.changes += 1;
-  void change(memory);
-  uploadSoon(memory);
+function changeList(change: (state: RecentStickersState) => Promise<unknown>) {
+  const state = recentStickers();
+  state.changes += 1;
+  void change(state);
+  uploadDebounced(state);
 }
 
 /** Debounces the upload, so that several changes in a row are sent as one. */
-function uploadSoon(memory: Memory) {
-  clearTimeout(memory.upload);
-  memory.upload = setTimeout(() => {
-    upload(memory).catch(() => {}); // retried when the list is next opened or changed
+function uploadDebounced(state: RecentStickersState) {
+  clearTimeout(state.upload);
+  state.upload = setTimeout(() => {
+    upload(state).catch(() => {}); // retried when the list is next opened or changed
   }, RECENT_SYNC_DELAY_MS);
 }
 
-async function upload(memory: Memory) {
-  const { changes } = memory;
-  const isOutdated = () => memory.changes !== changes || memory !== recentStickers();
-  const others = memory.isCleared ? [] : await fetchRecentStickers();
-  let stickers = await memory.list.load();
+async function upload(state: RecentStickersState) {
+  const { changes } = state;
+  const isOutdated = () => state.changes !== changes || state !== recentStickers();
+  const others = state.isCleared ? [] : await fetchRecentStickers();
+  let stickers = await state.list.load();
   if (isOutdated()) return; // the newer change has its own upload
   if (others.length > 0) {
-    const own = stickers.filter(({ id }) => memory.unsent.has(id));
-    stickers = await memory.list.replace([...own, ...others.filter(({ id }) => !memory.unsent.has(id))]);
+    const own = stickers.filter(({ id }) => state.unsent.has(id));
+    stickers = await state.list.replace([...own, ...others.filter(({ id }) => !state.unsent.has(id))]);
     if (isOutdated()) return;
   }
   await putRecentStickers(stickers);
-  memory.sent = changes;
+  state.sent = changes;
   if (isOutdated()) return;
-  memory.unsent.clear();
-  memory.isCleared = false;
+  state.unsent.clear();
+  state.isCleared = false;
 }

@@ -9,27 +9,27 @@ import { combineCleanups } from '@/tools/listeners';
  */
 export function onMessagesRemoved(
   conversationId: string,
-  shownIds: () => readonly string[],
-  drop: (goneIds: ReadonlySet<string>) => void,
+  getDisplayedIds: () => readonly string[],
+  onRemoved: (removedIds: ReadonlySet<string>) => void,
 ): () => void {
   let isOver = false;
-  const dropAny = (goneIds: ReadonlySet<string>) => {
-    if (goneIds.size > 0 && !isOver) drop(goneIds);
+  const notifyRemoved = (removedIds: ReadonlySet<string>) => {
+    if (removedIds.size > 0 && !isOver) onRemoved(removedIds);
   };
   const look = () => {
-    findDeletedMessages([...shownIds()]).then(dropAny, () => {}); // the next change tries again
+    findDeletedMessages([...getDisplayedIds()]).then(notifyRemoved, () => {}); // the next change tries again
   };
   look();
   return combineCleanups(
     // The displayed messages may not be stored on the device.
     onServerEvent('message.deleted', ({ messageId }) =>
-      dropAny(new Set(shownIds().filter((id) => id === messageId))),
+      notifyRemoved(new Set(getDisplayedIds().filter((id) => id === messageId))),
     ),
     onLocalMessagesChanged((change) => {
       if (change.conversationIds?.includes(conversationId)) {
-        if (change.areCleared) dropAny(new Set(shownIds()));
+        if (change.areCleared) notifyRemoved(new Set(getDisplayedIds()));
         else look();
-      } else if (shownIds().some((id) => change.messageIds?.includes(id))) look();
+      } else if (getDisplayedIds().some((id) => change.messageIds?.includes(id))) look();
     }),
     () => {
       isOver = true;

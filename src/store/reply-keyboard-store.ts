@@ -21,13 +21,13 @@ interface ReplyKeyboardState {
 /** The latest reply keyboard in each chat: the message that contained it may be far back in the history. */
 export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
   (set, get) => {
-    let saving: ReturnType<typeof setTimeout> | undefined;
+    let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
-    function saveLater() {
-      clearTimeout(saving);
-      const isStillHere = createAccountCheck();
-      saving = setTimeout(() => {
-        if (isStillHere()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {}); // they can be restored from the messages
+    function saveDebounced() {
+      clearTimeout(saveTimer);
+      const isSameAccount = createAccountCheck();
+      saveTimer = setTimeout(() => {
+        if (isSameAccount()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {}); // they can be restored from the messages
       }, SAVE_DELAY_MS);
     }
 
@@ -38,7 +38,7 @@ export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
         const { [chatId]: before, ...others } = get().byChat;
         if (before?.key === cached?.key) return;
         set({ byChat: cached ? { ...others, [chatId]: cached } : others });
-        saveLater();
+        saveDebounced();
       },
     };
   },

@@ -47,22 +47,22 @@ export async function deleteChatLeftovers({ conversationIds, attachmentIds }: Re
 /** Call this before the first list of a run is rendered. */
 export function removeRevealedSpaces(): Promise<void> {
   if (isDecoyMode()) return Promise.resolve(); // the real ones are removed before the real list is rendered again
-  const memory = run();
-  memory.removal ??= remove(memory.withheld).catch((error) => {
-    memory.removal = null;
+  const state = run();
+  state.removal ??= remove(state.withheld).catch((error) => {
+    state.removal = null;
     throw error;
   });
-  return memory.removal;
+  return state.removal;
 }
 
 async function remove(withheld: Set<string>): Promise<void> {
   const stored = await loadFeedCache(KEY);
   if (!stored || !(await isFirstBrowserTab())) return;
   for (const id of JSON.parse(stored) as string[]) withheld.add(id);
-  const kept = (await listLocalSpaces()).map(({ id }) => id).filter((id) => !withheld.has(id));
-  if (kept.length === 0) return; // without a list of spaces, every chat would seem to be outside
-  const chats = await findChatsOutsideSpaces(kept);
-  await deleteRemovedChats(chats.conversationIds, kept);
-  await deleteLocalSpacesNotIn(kept);
+  const remainingIds = (await listLocalSpaces()).map(({ id }) => id).filter((id) => !withheld.has(id));
+  if (remainingIds.length === 0) return; // without a list of spaces, every chat would seem to be outside
+  const chats = await findChatsOutsideSpaces(remainingIds);
+  await deleteRemovedChats(chats.conversationIds, remainingIds);
+  await deleteLocalSpacesNotIn(remainingIds);
   deleteChatLeftovers(chats).catch((error) => log('removing files of revealed spaces failed', { error })); // the storage limit removes them later
 }

@@ -7,7 +7,7 @@ import { getMessageViews } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
 
-const TRIES = 4;
+const MAX_ATTEMPTS = 4;
 const RETRY_MS = 500;
 
 /** Notifies the author that a scheduled message was sent, if they are looking at something else. */
@@ -26,7 +26,7 @@ export async function notifyScheduledSentInApp(
   const name = isGroup
     ? chat.decryptedTitle || chat.title
     : chat?.participantDisplayName || chat?.participantUsername;
-  const body = caption || (await captionOf(messageId)) || 'Сообщение отправлено';
+  const body = caption || (await waitForCaption(messageId)) || 'Сообщение отправлено';
   if (await hasPresentedNotificationForMessage(conversationId, messageId)) return;
   if (!isSameAccount()) return;
   await notifyNewMessage({
@@ -45,8 +45,8 @@ function titleFor(name: string | null | undefined, isGroup: boolean): string {
 }
 
 /** Waits for the message itself, which arrives at about the same time. */
-async function captionOf(messageId: string): Promise<string | null> {
-  for (let tries = 0; tries < TRIES; tries += 1) {
+async function waitForCaption(messageId: string): Promise<string | null> {
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
     const view = (await getMessageViews([messageId])).get(messageId);
     if (view?.decodeStatus === 'decoded' && view.renderText) {
       const { caption, attachments } = parseAttachmentMessage(view.renderText);

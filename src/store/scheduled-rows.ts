@@ -7,23 +7,23 @@ import { toCryptoConversationType } from '@/store/message-store';
 
 /** Converts between the server's record of a scheduled message and what its author sees. */
 
-type Sealed = 'senderId' | 'senderDeviceId' | 'cryptoFormat' | 'ciphertext' | 'messageHeader';
+type EncryptedFields = 'senderId' | 'senderDeviceId' | 'cryptoFormat' | 'ciphertext' | 'messageHeader';
 
-export interface ScheduledMessage extends Omit<ScheduledMessageRecord, Sealed> {
+export interface ScheduledMessage extends Omit<ScheduledMessageRecord, EncryptedFields> {
   /** Holds a placeholder when the text could not be decrypted. */
   renderText: string;
   decodeStatus: 'decoded' | 'failed';
 }
 
 /** Sorts by time. Messages that wait for someone to come online follow, in the order they were written. */
-export function inOrder(a: ScheduledMessage, b: ScheduledMessage): number {
+export function compareScheduled(a: ScheduledMessage, b: ScheduledMessage): number {
   if (Boolean(a.scheduledAt) !== Boolean(b.scheduledAt)) return a.scheduledAt ? -1 : 1;
   const [first, second] = a.scheduledAt ? [a.scheduledAt, b.scheduledAt!] : [a.createdAt, b.createdAt];
   return first < second ? -1 : Number(first > second);
 }
 
 export async function toRow(record: ScheduledMessageRecord): Promise<ScheduledMessage> {
-  const { senderId, senderDeviceId, cryptoFormat, ciphertext, messageHeader, ...shown } = record;
+  const { senderId, senderDeviceId, cryptoFormat, ciphertext, messageHeader, ...fields } = record;
   const result = await decodeIncomingEnvelope({
     conversationId: record.conversationId,
     conversationType: 'group',
@@ -34,8 +34,8 @@ export async function toRow(record: ScheduledMessageRecord): Promise<ScheduledMe
     messageHeader,
   });
   return result.status === 'decoded'
-    ? { ...shown, renderText: result.text, decodeStatus: 'decoded' }
-    : { ...shown, renderText: 'Не удалось расшифровать', decodeStatus: 'failed' };
+    ? { ...fields, renderText: result.text, decodeStatus: 'decoded' }
+    : { ...fields, renderText: 'Не удалось расшифровать', decodeStatus: 'failed' };
 }
 
 export async function encryptContent(context: ConversationContext, text: string) {

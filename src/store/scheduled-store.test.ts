@@ -35,11 +35,11 @@ const chat = contextOfDetail({ id: 'chat', type: 'direct' });
 const store = useScheduledMessageStore.getState;
 const count = () => store().countByConversation.chat ?? 0;
 const texts = () => store().byConversation.chat?.map((row) => row.renderText);
-const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+const waitForUpdates = () => new Promise((resolve) => setTimeout(resolve, 20));
 /** Lets pending work finish, then waits for the value. */
-async function settlesAt(look: () => unknown, wanted: unknown) {
-  await settled();
-  await vi.waitFor(() => expect(look()).toEqual(wanted));
+async function expectEventually(look: () => unknown, expected: unknown) {
+  await waitForUpdates();
+  await vi.waitFor(() => expect(look()).toEqual(expected));
 }
 
 const record = (id: string, changes: Partial<ScheduledMessageRecord> = {}): ScheduledMessageRecord => ({
@@ -65,25 +65,25 @@ const record = (id: string, changes: Partial<ScheduledMessageRecord> = {}): Sche
 });
 
 /** The server's scheduled messages, on which summary and list are based. */
-let kept: ScheduledMessageRecord[];
+let serverRecords: ScheduledMessageRecord[];
 
 beforeEach(async () => {
   signInNewUser();
-  kept = [];
+  serverRecords = [];
   vi.mocked(decodeIncomingEnvelope).mockImplementation(async ({ ciphertext }) => ({
     status: 'decoded',
     text: ciphertext!,
   }));
-  vi.mocked(api.listScheduledMessages).mockImplementation(async () => [...kept]);
+  vi.mocked(api.listScheduledMessages).mockImplementation(async () => [...serverRecords]);
   vi.mocked(api.getScheduledSummary).mockImplementation(async () =>
-    kept.length > 0 ? { chat: kept.length } : ({} as Record<string, number>),
+    serverRecords.length > 0 ? { chat: serverRecords.length } : ({} as Record<string, number>),
   );
   vi.mocked(api.createScheduledMessage).mockImplementation(async (_, { ciphertext }) => record(ciphertext));
 });
 
 const schedule = () => store().schedule(chat, { text: ' a ', trigger: 'AT_TIME', scheduledAt: new Date() });
-const tellCreated = () => emitServerEvent('scheduled_message.created', { scheduled: record('a') });
-const tellSent = (id = 'a') =>
+const reportCreated = () => emitServerEvent('scheduled_message.created', { scheduled: record('a') });
+const reportSent = (id = 'a') =>
   emitServerEvent('scheduled_message.sent', {
     conversationId: 'chat',
     scheduledMessageId: id,
@@ -91,17 +91,17 @@ const tellSent = (id = 'a') =>
   });
 
 test.each([
-  ['answer, event, summary', [schedule, tellCreated, () => store().loadSummary()]],
-  ['summary, event, answer', [() => store().loadSummary(), tellCreated, schedule]],
-  ['event, summary, answer', [tellCreated, () => store().loadSummary(), schedule]],
+  ['answer, event, summary', [schedule, reportCreated, () => store().loadSummary()]],
+  ['summary, event, answer', [() => store().loadSummary(), reportCreated, schedule]],
+  ['event, summary, answer', [reportCreated, () => store().loadSummary(), schedule]],
 ])('a new message counts once: %s', async (_, reports) => {
   for (const isLoaded of [false, true]) {
     signInNewUser();
-    kept = [];
+    serverRecords = [];
     if (isLoaded) await store().loadForConversation('chat');
-    kept = [record('a')];
+    serverRecords = [record('a')];
     for (const report of reports) await report();
-    await settlesAt(() => [isLoaded, count(), texts()], [isLoaded, 1, isLoaded ? ['a'] : undefined]);
+    await expectEventually(() => [isLoaded, count(), texts()], [isLoaded, 1, isLoaded ? ['a'] : undefined]);
   }
 });
 
@@ -122,7 +122,7 @@ test('a text is encrypted again when the encryption of its chat has changed in t
 
 test('editing a text keeps the quoted fragment, even before the list has loaded', async () => {
   const range = { start: 2, length: 3 };
-  kept = [record('a', { ciphertext: appendQuoteRange('a', range) })];
+  serverRecords = [record('a', { ciphertext: appendQuoteRange('a', range) })];
   vi.mocked(api.updateScheduledMessage).mockResolvedValueOnce(record('a'));
   await store().editText(chat, 'a', 'b');
   const [{ plaintext }] = vi.mocked(prepareOutgoingEnvelope).mock.lastCall!;
@@ -141,26 +141,26 @@ test('an edited text is not sent until it is known what else the message contain
 
 test('the edited text of a message that was sent in the meantime becomes a draft of its own', async () => {
   const { setScheduledEdit, setDraft } = useDraftStore.getState();
-  const comeBack = async (text: string) => {
+  const reopenWithDraft = async (text: string) => {
     setScheduledEdit('chat', { id: 'a', text, before: 'a' });
     await store().loadForConversation('chat');
     const { editsForLater, draftsByConversation } = useDraftStore.getState();
     return [editsForLater.chat?.text, draftsByConversation[scheduledDraftKeyFor('chat')]];
   };
   setDraft(scheduledDraftKeyFor('chat'), 'b');
-  kept = [record('a')];
-  expect(await comeBack('c')).toEqual(['c', 'b']);
-  kept = [];
-  expect(await comeBack('a')).toEqual([undefined, 'b']);
-  expect(await comeBack('c')).toEqual([undefined, 'b\nc']);
+  serverRecords = [record('a')];
+  expect(await reopenWithDraft('c')).toEqual(['c', 'b']);
+  serverRecords = [];
+  expect(await reopenWithDraft('a')).toEqual([undefined, 'b']);
+  expect(await reopenWithDraft('c')).toEqual([undefined, 'b\nc']);
 });
 
 test('an edit that comes too late becomes a draft in the topic where it was written', async () => {
-  kept = [record('a')];
+  serverRecords = [record('a')];
   await store().loadForConversation('chat');
   useDraftStore.getState().setScheduledEdit('chat', { id: 'a', text: 'b', before: 'a', threadId: 'roof' });
-  kept = [];
-  tellSent();
+  serverRecords = [];
+  reportSent();
   vi.mocked(api.updateScheduledMessage).mockRejectedValueOnce(new ApiError(404));
   expect(await store().editText(chat, 'a', 'b')).toEqual({
     ok: false,
@@ -176,16 +176,16 @@ test('an edit that comes too late becomes a draft in the topic where it was writ
 test('a message sent before the response to its scheduling does not stay in the list', async () => {
   await store().loadForConversation('chat');
   vi.mocked(api.createScheduledMessage).mockImplementation(async () => {
-    tellCreated();
-    tellSent();
+    reportCreated();
+    reportSent();
     return record('a');
   });
   expect(await schedule()).toEqual({ ok: true });
-  await settlesAt(() => [count(), texts()], [0, []]);
+  await expectEventually(() => [count(), texts()], [0, []]);
 });
 
 test('a newer text wins over an older one that is decrypted later', async () => {
-  kept = [record('a')];
+  serverRecords = [record('a')];
   await store().loadForConversation('chat');
   const { promise: opened, resolve: open } = Promise.withResolvers<void>();
   vi.mocked(decodeIncomingEnvelope).mockImplementation(async ({ ciphertext }) => {
@@ -197,12 +197,12 @@ test('a newer text wins over an older one that is decrypted later', async () => 
   }
   await vi.waitFor(() => expect(texts()).toEqual(['newer']));
   open();
-  await settled();
+  await waitForUpdates();
   expect(texts()).toEqual(['newer']);
 });
 
 test('a repeating message leaves the list and comes back, even if it was sent manually and the response is late', async () => {
-  kept = [
+  serverRecords = [
     record('a'),
     record('b', { scheduledAt: null }),
     record('c', { scheduledAt: '2029-12-31T09:00:00.000Z' }),
@@ -210,18 +210,18 @@ test('a repeating message leaves the list and comes back, even if it was sent ma
   await store().loadForConversation('chat');
   expect(texts()).toEqual(['c', 'a', 'b']);
   vi.mocked(api.sendScheduledMessageNow).mockImplementation(async () => {
-    tellSent();
+    reportSent();
     emitServerEvent('scheduled_message.updated', { scheduled: record('a', { sentCount: 1 }) });
     return { id: 'posted' } as Awaited<ReturnType<typeof api.sendScheduledMessageNow>>;
   });
   await store().sendNow('chat', 'a');
-  await settlesAt(() => [count(), texts()], [3, ['c', 'a', 'b']]);
+  await expectEventually(() => [count(), texts()], [3, ['c', 'a', 'b']]);
 });
 
 test('a list requested before a change is requested again', async () => {
   vi.mocked(api.listScheduledMessages).mockImplementationOnce(async () => {
-    kept = [record('a')];
-    tellCreated();
+    serverRecords = [record('a')];
+    reportCreated();
     return [];
   });
   await store().loadForConversation('chat');
@@ -232,7 +232,7 @@ test('a list requested before the connection dropped changes nothing when it fin
   const before = Promise.withResolvers<ScheduledMessageRecord[]>();
   vi.mocked(api.listScheduledMessages).mockReturnValueOnce(before.promise);
   const first = store().loadForConversation('chat');
-  kept = [record('b')];
+  serverRecords = [record('b')];
   await store().loadForConversation('chat');
   before.resolve([record('a'), record('b')]);
   await first;
@@ -240,18 +240,18 @@ test('a list requested before the connection dropped changes nothing when it fin
 });
 
 test('after reconnecting, lists and counts match the server', async () => {
-  kept = [record('a'), record('b')];
+  serverRecords = [record('a'), record('b')];
   await store().loadForConversation('chat');
-  kept = [record('b')];
+  serverRecords = [record('b')];
   emitChannelEvent('connected', undefined);
-  await settlesAt(() => [count(), texts()], [1, ['b']]);
+  await expectEventually(() => [count(), texts()], [1, ['b']]);
 });
 
 test('behind the decoy PIN nothing reveals scheduled messages', async () => {
-  kept = [record('a')];
+  serverRecords = [record('a')];
   setDecoyMode(true);
-  tellCreated();
-  await settled();
+  reportCreated();
+  await waitForUpdates();
   expect(store().countByConversation).toEqual({});
   setDecoyMode(false);
 });

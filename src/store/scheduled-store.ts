@@ -27,7 +27,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useDraftStore } from './draft-store';
 import { notifyScheduledSentInApp } from './scheduled-notice';
-import { encryptContent, inOrder, type ScheduledMessage, toRow } from './scheduled-rows';
+import { compareScheduled, encryptContent, type ScheduledMessage, toRow } from './scheduled-rows';
 
 const log = createDevLogger('scheduled-messages');
 
@@ -84,7 +84,7 @@ interface ScheduledMessageState {
 }
 
 const EMPTY = { byConversation: {}, countByConversation: {}, loadingConversationId: null };
-const BLANK: ScheduleResult = { ok: false, error: 'Пустое сообщение' };
+const EMPTY_TEXT: ScheduleResult = { ok: false, error: 'Пустое сообщение' };
 
 /**
  * Messages that the server will send later. Responses, events and the summary report the same change in any
@@ -94,15 +94,15 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
   (set, get) => {
     let lastReport = 0;
     /** The latest report about each message. */
-    const reports = new Map<string, { number: number; isThere: boolean }>();
+    const reports = new Map<string, { number: number; exists: boolean }>();
     let lastSummary = 0;
     const lists = createStaleResponseGuard();
 
-    const toldSince = (id: string, report: number) => (reports.get(id)?.number ?? 0) > report;
+    const hasNewerReport = (id: string, report: number) => (reports.get(id)?.number ?? 0) > report;
 
     function changeList(conversationId: string, change: (rows: ScheduledMessage[]) => ScheduledMessage[]) {
       set(({ byConversation, countByConversation }) => {
-        const rows = change(byConversation[conversationId] ?? []).sort(inOrder);
+        const rows = change(byConversation[conversationId] ?? []).sort(compareScheduled);
         return {
           byConversation: { ...byConversation, [conversationId]: rows },
           countByConversation: { ...countByConversation, [conversationId]: rows.length },
@@ -110,18 +110,18 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       });
     }
 
-    /** Returns the number of the report. `wasThere` is assumed for a message that was not reported before. */
-    function note(conversationId: string, id: string, isThere: boolean, wasThere: boolean): number {
-      const before = reports.get(id)?.isThere;
+    /** Returns the number of the report. `existed` is assumed for a message that was not reported before. */
+    function recordReport(conversationId: string, id: string, exists: boolean, existed: boolean): number {
+      const before = reports.get(id)?.exists;
       lastReport += 1;
-      reports.set(id, { number: lastReport, isThere });
+      reports.set(id, { number: lastReport, exists });
       lists.outdate(conversationId);
-      if (get().byConversation[conversationId] || before === isThere) return lastReport;
-      const by = Number(isThere) - Number(before ?? wasThere);
+      if (get().byConversation[conversationId] || before === exists) return lastReport;
+      const difference = Number(exists) - Number(before ?? existed);
       set(({ countByConversation }) => ({
         countByConversation: {
           ...countByConversation,
-          [conversationId]: Math.max(0, (countByConversation[conversationId] ?? 0) + by),
+          [conversationId]: Math.max(0, (countByConversation[conversationId] ?? 0) + difference),
         },
       }));
       // The last summary may already include this change.
@@ -129,18 +129,18 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       return lastReport;
     }
 
-    async function take(record: ScheduledMessageRecord, isNew: boolean) {
+    async function applyRecord(record: ScheduledMessageRecord, isNew: boolean) {
       const { id, conversationId } = record;
-      const report = note(conversationId, id, true, !isNew);
+      const report = recordReport(conversationId, id, true, !isNew);
       if (!get().byConversation[conversationId]) return;
       const row = await toRow(record);
       // Texts take different times to decrypt: something newer may have been reported in the meantime.
-      if (toldSince(id, report) || !get().byConversation[conversationId]) return;
+      if (hasNewerReport(id, report) || !get().byConversation[conversationId]) return;
       changeList(conversationId, (rows) => [...rows.filter((other) => other.id !== id), row]);
     }
 
     function remove(conversationId: string, id: string) {
-      note(conversationId, id, false, true);
+      recordReport(conversationId, id, false, true);
       if (get().byConversation[conversationId]?.some((row) => row.id === id)) {
         changeList(conversationId, (rows) => rows.filter((row) => row.id !== id));
       }
@@ -150,7 +150,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       const before = lastReport;
       const record = await updateScheduledMessage(conversationId, id, change);
       const isListed = get().byConversation[conversationId]?.some((row) => row.id === id);
-      if (isListed && !toldSince(id, before)) await take(record, false);
+      if (isListed && !hasNewerReport(id, before)) await applyRecord(record, false);
     }
 
     async function attempt(action: () => Promise<unknown>): Promise<ScheduleResult> {
@@ -203,12 +203,12 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
 
       async schedule(context, request) {
         const { text, trigger, scheduledAt, repeat, enableDiscussion, replyToMessageId, threadId } = request;
-        if (!text.trim()) return BLANK;
+        if (!text.trim()) return EMPTY_TEXT;
         return attempt(async () => {
           const checkAccount = createAccountGuard();
           const { deviceId } = await ensureDeviceRegistered();
           const before = lastReport;
-          const what = JSON.stringify([context.conversationId, request]);
+          const requestKey = JSON.stringify([context.conversationId, request]);
           const post = (clientMessageId: string) =>
             retryOnOutdatedKey(context.conversationId, async () => {
               const sealed = await encryptContent(context, text);
@@ -228,8 +228,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
                 threadId,
               });
             });
-          const record = await sendIdempotent(what, post);
-          if (!toldSince(record.id, before)) await take(record, true);
+          const record = await sendIdempotent(requestKey, post);
+          if (!hasNewerReport(record.id, before)) await applyRecord(record, true);
         });
       },
 
@@ -244,7 +244,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         }),
 
       async editText(context, id, text) {
-        if (!text.trim()) return BLANK;
+        if (!text.trim()) return EMPTY_TEXT;
         const { conversationId } = context;
         return attempt(async () => {
           const checkAccount = createAccountGuard();
@@ -259,8 +259,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             checkAccount();
             await update(conversationId, id, sealed);
           }).catch(async (error) => {
-            const hasLeft = error instanceof ApiError && error.status === 404;
-            if (hasLeft) await get().loadForConversation(conversationId); // turns the edited text into a draft
+            const wasSent = error instanceof ApiError && error.status === 404;
+            if (wasSent) await get().loadForConversation(conversationId); // turns the edited text into a draft
             throw error;
           });
         });
@@ -292,7 +292,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           const before = lastReport;
           const message = await sendScheduledMessageNow(conversationId, id);
           // A repeating message may have been sent and scheduled again before this response.
-          if (toldSince(id, before)) return;
+          if (hasNewerReport(id, before)) return;
           get().applyServerEvent({
             type: 'sent',
             conversationId,
@@ -302,7 +302,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         }),
 
       applyServerEvent(event) {
-        if ('scheduled' in event) void take(event.scheduled, event.type === 'created');
+        if ('scheduled' in event) void applyRecord(event.scheduled, event.type === 'created');
         else remove(event.conversationId, event.scheduledMessageId);
       },
 

@@ -10,8 +10,8 @@ const server = vi.hoisted(() => ({
   fails: false,
   answers: Promise.resolve(),
 }));
-const seal = vi.hoisted(() => vi.fn(async () => 0));
-vi.mock('@/messaging/assistant-history', () => ({ sealRecentHistoryToBot: seal }));
+const encryptHistory = vi.hoisted(() => vi.fn(async () => 0));
+vi.mock('@/messaging/assistant-history', () => ({ sealRecentHistoryToBot: encryptHistory }));
 vi.mock('@/api/secretaries-api', () => ({
   async getSecretaries() {
     const settings = structuredClone(server.settings);
@@ -26,11 +26,11 @@ vi.mock('@/api/secretaries-api', () => ({
 }));
 const { useSecretariesStore } = await import('./secretaries-store');
 
-const rule = (botUserId: string | null, where = {}) => ({
+const rule = (botUserId: string | null, scope = {}) => ({
   botUserId,
   spaceId: null,
   conversationId: null,
-  ...where,
+  ...scope,
 });
 const store = () => useSecretariesStore.getState();
 
@@ -40,9 +40,9 @@ beforeEach(() => {
 });
 
 test('a change made before anything was loaded keeps all other rules', async () => {
-  const changing = store().setRule({ kind: 'chat', conversationId: 'a' }, null);
+  const change = store().setRule({ kind: 'chat', conversationId: 'a' }, null);
   expect(store().rules).toEqual([rule(null, { conversationId: 'a' })]);
-  await Promise.all([changing, store().setRule({ kind: 'space', spaceId: 's' }, 'other')]);
+  await Promise.all([change, store().setRule({ kind: 'space', spaceId: 's' }, 'other')]);
   const all = [rule('any'), rule(null, { conversationId: 'a' }), rule('other', { spaceId: 's' })];
   expect([server.settings.rules, store().rules]).toEqual([all, all]);
   await store().setRule({ kind: 'chat', conversationId: 'a' }, undefined);
@@ -57,42 +57,45 @@ test('a late response does not restore old settings', async () => {
   });
   const loading = store().load();
   server.answers = Promise.resolve();
-  const changing = store().setPaused(true);
+  const change = store().setPaused(true);
   setTimeout(answer, 10);
-  await Promise.all([loading, changing]);
+  await Promise.all([loading, change]);
   expect(store().paused).toBe(true);
 });
 
-test.each([0, 1])('a change pending after %i responses is not saved for the next user', async (answers) => {
-  setActiveAccountScope('anna');
-  let answer = () => {};
-  server.answers = new Promise((resolve) => {
-    answer = resolve;
-  });
-  const before = answers === 0 ? store().load() : null;
-  const change = store().setRule({ kind: 'default' }, 'other');
-  const others = store().setPaused(true);
-  setActiveAccountScope('boris');
-  const ofBoris = structuredClone(server.settings);
-  answer();
-  await before;
-  await expect(change).rejects.toThrow(AccountChangedError);
-  await expect(others).rejects.toThrow(AccountChangedError);
-  expect(server.settings).toEqual(ofBoris);
-  expect(store()).toMatchObject({ loaded: false, rules: [], paused: false });
-});
+test.each([0, 1])(
+  'a change pending after %i responses is not saved for the next user',
+  async (responseCount) => {
+    setActiveAccountScope('anna');
+    let answer = () => {};
+    server.answers = new Promise((resolve) => {
+      answer = resolve;
+    });
+    const before = responseCount === 0 ? store().load() : null;
+    const change = store().setRule({ kind: 'default' }, 'other');
+    const others = store().setPaused(true);
+    setActiveAccountScope('boris');
+    const settingsOfBoris = structuredClone(server.settings);
+    answer();
+    await before;
+    await expect(change).rejects.toThrow(AccountChangedError);
+    await expect(others).rejects.toThrow(AccountChangedError);
+    expect(server.settings).toEqual(settingsOfBoris);
+    expect(store()).toMatchObject({ loaded: false, rules: [], paused: false });
+  },
+);
 
 test('a change that the server rejects is reverted and reported to the caller', async () => {
   await store().load();
   server.fails = true;
-  const pausing = store().setPaused(true);
+  const change = store().setPaused(true);
   expect(store().paused).toBe(true);
-  await expect(pausing).rejects.toThrow();
+  await expect(change).rejects.toThrow();
   expect(store()).toMatchObject({ paused: false, rules: [rule('any')] });
 });
 
 test('a bot receives the last days of the chats in which it starts to reply', async () => {
-  seal.mockClear();
+  encryptHistory.mockClear();
   const chat = (conversationId: string, others = {}) => ({
     conversationId,
     type: 'direct',
@@ -104,7 +107,7 @@ test('a bot receives the last days of the chats in which it starts to reply', as
     conversations: [chat('a'), chat('old', { lastMessageAt: '2020-01-01T00:00:00Z' }), chat('b')] as never,
   });
   await store().setRule({ kind: 'chat', conversationId: 'b' }, 'any');
-  expect(seal).not.toHaveBeenCalled();
+  expect(encryptHistory).not.toHaveBeenCalled();
   await store().setRule({ kind: 'default' }, 'other');
-  await vi.waitFor(() => expect(seal.mock.calls).toEqual([['a', 'other']]));
+  await vi.waitFor(() => expect(encryptHistory.mock.calls).toEqual([['a', 'other']]));
 });

@@ -14,7 +14,7 @@ const log = createDevLogger('secretaries');
 /** Chats that have been silent for longer need no reply. */
 const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
 
-type Choice = Pick<SecretariesSettings, 'paused' | 'rules'>;
+type Settings = Pick<SecretariesSettings, 'paused' | 'rules'>;
 
 interface SecretariesState extends SecretariesSettings {
   loaded: boolean;
@@ -26,31 +26,35 @@ interface SecretariesState extends SecretariesSettings {
 
 /** The bots that reply on the user's behalf. */
 export const useSecretariesStore = createAccountStore<SecretariesState>((set) => {
-  const inTurn = createKeyedQueue();
+  const withLock = createKeyedQueue();
   /** Pending changes, displayed immediately on top of the server's settings. */
-  let changes: ((choice: Choice) => Choice)[] = [];
-  let told: SecretariesSettings = { paused: false, rules: [], botUserIds: [] };
+  let changes: ((choice: Settings) => Settings)[] = [];
+  let serverSettings: SecretariesSettings = { paused: false, rules: [], botUserIds: [] };
 
-  const show = () => set({ ...told, ...changes.reduce<Choice>((choice, change) => change(choice), told) });
+  const show = () =>
+    set({
+      ...serverSettings,
+      ...changes.reduce<Settings>((choice, change) => change(choice), serverSettings),
+    });
 
   /**
    * The server only stores complete lists. Each change is applied to the list that it has just returned, so
    * that no rule from another device is lost.
    */
-  async function save(change: (choice: Choice) => Choice) {
+  async function save(change: (choice: Settings) => Settings) {
     // The change may wait for others while another user signs in.
-    const guard = createAccountGuard();
+    const checkAccount = createAccountGuard();
     changes = [...changes, change];
     show();
     try {
-      await inTurn('rules', async () => {
-        guard();
+      await withLock('rules', async () => {
+        checkAccount();
         const before = await getSecretaries();
-        guard();
-        told = await saveSecretaries(change(before));
-        guard();
+        checkAccount();
+        serverSettings = await saveSecretaries(change(before));
+        checkAccount();
         set({ loaded: true });
-        void openHistoryToNewOnes(before, told);
+        void shareHistoryWithNewBots(before, serverSettings);
       });
     } finally {
       changes = changes.filter((other) => other !== change);
@@ -60,11 +64,11 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
 
   return {
     loaded: false,
-    ...told,
+    ...serverSettings,
 
     load: () =>
-      inTurn('rules', async () => {
-        told = await getSecretaries();
+      withLock('rules', async () => {
+        serverSettings = await getSecretaries();
         set({ loaded: true });
         show();
       }),
@@ -79,16 +83,16 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
 });
 
 /** Gives a bot that starts to reply in a chat access to its last days. */
-async function openHistoryToNewOnes(before: Choice, after: Choice) {
-  const isStillHere = createAccountCheck();
+async function shareHistoryWithNewBots(before: Settings, after: Settings) {
+  const isSameAccount = createAccountCheck();
   const since = serverNow() - RECENT_MS;
   for (const chat of useConversationListStore.getState().conversations) {
     if (chat.type === 'system' || !chat.lastMessageAt || Date.parse(chat.lastMessageAt) < since) continue;
-    const answering = ({ paused, rules }: Choice) =>
+    const findSecretary = ({ paused, rules }: Settings) =>
       paused ? null : effectiveSecretary(rules, chat)?.botUserId;
-    const botUserId = answering(after);
-    if (!botUserId || botUserId === answering(before)) continue;
-    if (!isStillHere()) return;
+    const botUserId = findSecretary(after);
+    if (!botUserId || botUserId === findSecretary(before)) continue;
+    if (!isSameAccount()) return;
     await sealRecentHistoryToBot(chat.conversationId, botUserId).catch((error) =>
       log('encrypting the history for the assistant failed (non-fatal)', {
         conversationId: chat.conversationId,

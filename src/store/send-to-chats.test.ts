@@ -65,16 +65,16 @@ test('every chat gets all messages in order, with its own copies of the files', 
 
 test('after a failure, each chat continues where it stopped', async () => {
   const sent: SentToChats = new Map();
-  const refusal = new Error('no answer');
+  const failure = new Error('no answer');
   const copyFile = vi.mocked(forwardAttachment).getMockImplementation()!;
   vi.mocked(forwardAttachment).mockImplementation((id, chat) =>
-    chat === 'work' ? Promise.reject(refusal) : copyFile(id, chat),
+    chat === 'work' ? Promise.reject(failure) : copyFile(id, chat),
   );
-  expect(await sendToChats(chats, messages, sent)).toEqual([{ conversationId: 'work', error: refusal }]);
+  expect(await sendToChats(chats, messages, sent)).toEqual([{ conversationId: 'work', error: failure }]);
   expect([sentTo('home').length, sentTo('work').length]).toEqual([4, 2]);
 
   vi.mocked(forwardAttachment).mockImplementation(copyFile);
-  sendMessage.mockRejectedValueOnce(refusal); // it may have been sent all the same
+  sendMessage.mockRejectedValueOnce(failure); // it may have been sent all the same
   expect(await sendToChats(chats, messages, sent)).toHaveLength(1);
   expect(await sendToChats(chats, messages, sent)).toEqual([]);
   expect(sentTo('home')).toHaveLength(4);
@@ -84,11 +84,11 @@ test('after a failure, each chat continues where it stopped', async () => {
 });
 
 test('the browser asks before leaving until the last message has been sent', async () => {
-  const isAsked: boolean[] = [];
+  const requests: boolean[] = [];
   sendMessage.mockImplementation(async () => {
-    isAsked.push(hasUnsavedWork());
+    requests.push(hasUnsavedWork());
     return null;
   });
   await sendToChats(chats.slice(1), messages, new Map());
-  expect([...isAsked, hasUnsavedWork()]).toEqual([true, true, true, true, false]);
+  expect([...requests, hasUnsavedWork()]).toEqual([true, true, true, true, false]);
 });

@@ -48,8 +48,8 @@ export async function sendToChats(
 }
 
 async function sendAll(chat: ConversationContext, messages: readonly MessageForChats[], sent: SentToChats) {
-  for (const [place, message] of messages.entries()) {
-    const key = `${chat.conversationId}:${place}`;
+  for (const [index, message] of messages.entries()) {
+    const key = `${chat.conversationId}:${index}`;
     // The ID identifies a message that arrives although its attempt failed.
     const { clientMessageId, isSent } = sent.get(key) ?? { clientMessageId: randomUuid(), isSent: false };
     if (isSent) continue;

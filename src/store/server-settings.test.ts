@@ -9,30 +9,30 @@ interface Rules {
 /** Creates a server that responds when the test tells it to. */
 function setUp() {
   const server: Rules = { calls: 'все', photo: 'все' };
-  const answers: { accept(): void; refuse(): void; change: Partial<Rules> | null }[] = [];
-  const ask = (change: Partial<Rules> | null) =>
+  const requests: { resolve(): void; reject(): void; change: Partial<Rules> | null }[] = [];
+  const request = (change: Partial<Rules> | null) =>
     new Promise<Rules>((resolve, reject) => {
-      const met = { ...server };
-      answers.push({
+      const current = { ...server };
+      requests.push({
         change,
-        accept: () => resolve(change ? { ...Object.assign(server, change) } : met),
-        refuse: () => reject(new Error('refused')),
+        resolve: () => resolve(change ? { ...Object.assign(server, change) } : current),
+        reject: () => reject(new Error('refused')),
       });
     });
-  const saved = createServerSettingsStore<Rules>({ load: () => ask(null), save: ask });
+  const saved = createServerSettingsStore<Rules>({ load: () => request(null), save: request });
   const next = async () => {
-    await vi.waitFor(() => expect(answers).not.toEqual([]));
-    return answers.shift() as (typeof answers)[number];
+    await vi.waitFor(() => expect(requests).not.toEqual([]));
+    return requests.shift() as (typeof requests)[number];
   };
-  return { saved, server, answers, next };
+  return { saved, server, requests, next };
 }
 
 async function loaded() {
-  const world = setUp();
-  const loading = world.saved.getState().load();
-  (await world.next()).accept();
+  const context = setUp();
+  const loading = context.saved.getState().load();
+  (await context.next()).resolve();
   await loading;
-  return world;
+  return context;
 }
 
 test('a rejected choice reverts only its own field', async () => {
@@ -42,25 +42,25 @@ test('a rejected choice reverts only its own field', async () => {
   const photo = choose('photo', 'никто');
   expect(saved.getState()).toMatchObject({ settings: { calls: 'никто', photo: 'никто' } });
   const [first, second] = [await next(), await next()];
-  second.accept();
+  second.resolve();
   await photo;
-  first.refuse();
+  first.reject();
   await expect(calls).rejects.toThrow('refused');
   expect(saved.getState()).toMatchObject({ settings: { calls: 'все', photo: 'никто' }, saving: new Set() });
 });
 
 test('the last choice of a field wins, and those it overtook are neither sent nor reported', async () => {
-  const { saved, server, answers, next } = await loaded();
+  const { saved, server, requests, next } = await loaded();
   const { choose } = saved.getState();
   const first = choose('calls', 'никто');
-  const begun = await next();
+  const inFlight = await next();
   const others = ['все', 'никто', 'контакты'].map((value) => choose('calls', value));
-  begun.refuse();
+  inFlight.reject();
   const last = await next();
   expect(last.change).toEqual({ calls: 'контакты' });
-  last.accept();
+  last.resolve();
   await Promise.all([first, ...others]);
-  expect(answers).toEqual([]);
+  expect(requests).toEqual([]);
   expect([server.calls, saved.getState().settings?.calls]).toEqual(['контакты', 'контакты']);
 });
 
@@ -68,10 +68,10 @@ test('a load that started before a change does not undo it', async () => {
   const { saved, next } = await loaded();
   const loading = saved.getState().load();
   const load = await next();
-  const choosing = saved.getState().choose('photo', 'никто');
-  (await next()).accept();
-  await choosing;
-  load.accept();
+  const change = saved.getState().choose('photo', 'никто');
+  (await next()).resolve();
+  await change;
+  load.resolve();
   await loading;
   expect(saved.getState().settings).toEqual({ calls: 'все', photo: 'никто' });
 });

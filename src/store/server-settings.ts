@@ -25,51 +25,59 @@ export function createServerSettingsStore<Settings extends object>(
   requests: SavedSettingsRequests<Settings>,
 ) {
   type Field = keyof Settings;
-  const inTurn = createKeyedQueue();
+  const inFieldOrder = createKeyedQueue();
   const choices = new Map<Field, { value: Settings[Field] }>();
-  const toldAt = new Map<Field, number>();
-  let told: Settings | null = null;
+  const updatedAt = new Map<Field, number>();
+  let serverSettings: Settings | null = null;
   let now = 0;
 
   return createStore<ServerSettings<Settings>>((set) => {
     /** Ignores the response for fields that a later request has already updated. */
-    function take(answer: Partial<Settings>, fields: Field[], askedAt: number) {
-      const news = fields.filter((field) => field in answer && (toldAt.get(field) ?? 0) < askedAt);
-      for (const field of news) toldAt.set(field, askedAt);
-      told = { ...told, ...Object.fromEntries(news.map((field) => [field, answer[field]])) } as Settings;
+    function applyResponse(response: Partial<Settings>, fields: Field[], requestNumber: number) {
+      const updatedFields = fields.filter(
+        (field) => field in response && (updatedAt.get(field) ?? 0) < requestNumber,
+      );
+      for (const field of updatedFields) updatedAt.set(field, requestNumber);
+      serverSettings = {
+        ...serverSettings,
+        ...Object.fromEntries(updatedFields.map((field) => [field, response[field]])),
+      } as Settings;
     }
     function show() {
-      const chosen = Object.fromEntries([...choices].map(([field, { value }]) => [field, value]));
-      set({ settings: told && { ...told, ...chosen }, saving: new Set(choices.keys()) });
+      const pendingValues = Object.fromEntries([...choices].map(([field, { value }]) => [field, value]));
+      set({
+        settings: serverSettings && { ...serverSettings, ...pendingValues },
+        saving: new Set(choices.keys()),
+      });
     }
     return {
       settings: null,
       saving: new Set(),
 
       async load() {
-        const askedAt = ++now;
-        const answer = await requests.load();
-        take(answer, Object.keys(answer) as Field[], askedAt);
+        const requestNumber = ++now;
+        const response = await requests.load();
+        applyResponse(response, Object.keys(response) as Field[], requestNumber);
         show();
       },
 
       async choose(field, value) {
         const choice = { value };
-        const isLast = () => choices.get(field) === choice;
+        const isLatest = () => choices.get(field) === choice;
         choices.set(field, choice);
         show();
         try {
-          await inTurn(String(field), async () => {
-            if (!isLast()) return;
-            const answer = await requests.save({ [field]: value } as unknown as Partial<Settings>);
+          await inFieldOrder(String(field), async () => {
+            if (!isLatest()) return;
+            const response = await requests.save({ [field]: value } as unknown as Partial<Settings>);
             // A load that started while this was in flight may have returned the previous value.
-            take(answer, [field], ++now);
+            applyResponse(response, [field], ++now);
           });
         } catch (error) {
           // A later choice reports its own outcome.
-          if (isLast()) throw error;
+          if (isLatest()) throw error;
         } finally {
-          if (isLast()) choices.delete(field);
+          if (isLatest()) choices.delete(field);
           show();
         }
       },

@@ -49,34 +49,34 @@ test('spaces keep their latest order while it is being saved, and revert when th
   useAuthStore.setState({ status: 'authenticated' });
   let stored = ['a', 'b', 'c'];
   getSpaces.mockImplementation(async () => ['global', ...stored].map((id) => ({ id }) as Space));
-  const answers: ((isTaken: boolean) => void)[] = [];
+  const responders: ((isTaken: boolean) => void)[] = [];
   reorderSpaces.mockImplementation(async (ids: string[]) => {
-    if (!(await new Promise<boolean>((resolve) => answers.push(resolve)))) throw new Error('503');
+    if (!(await new Promise<boolean>((resolve) => responders.push(resolve)))) throw new Error('503');
     stored = ids;
   });
   const { refresh, reorder } = useSpacesStore.getState();
-  const shown = () =>
+  const listIds = () =>
     useSpacesStore
       .getState()
       .spaces.map(({ id }) => id)
       .join(' ');
   await refresh();
 
-  const slip = reorder(['b', 'a', 'c']);
-  expect(shown()).toBe('global b a c');
+  const firstReorder = reorder(['b', 'a', 'c']);
+  expect(listIds()).toBe('global b a c');
   await reorder(['a', 'b', 'c']);
   await refresh();
-  answers[0]!(true);
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
-  expect([shown(), stored]).toEqual(['global a b c', ['b', 'a', 'c']]);
-  answers[1]!(true);
-  await slip;
-  expect([shown(), stored]).toEqual(['global a b c', ['a', 'b', 'c']]);
+  responders[0]!(true);
+  await vi.waitFor(() => expect(responders).toHaveLength(2));
+  expect([listIds(), stored]).toEqual(['global a b c', ['b', 'a', 'c']]);
+  responders[1]!(true);
+  await firstReorder;
+  expect([listIds(), stored]).toEqual(['global a b c', ['a', 'b', 'c']]);
 
-  const refused = reorder(['c', 'b', 'a']);
-  answers[2]!(false);
-  await expect(refused).rejects.toThrow('503');
-  expect(shown()).toBe('global a b c');
+  const secondReorder = reorder(['c', 'b', 'a']);
+  responders[2]!(false);
+  await expect(secondReorder).rejects.toThrow('503');
+  expect(listIds()).toBe('global a b c');
 });
 
 test('a list requested before the spaces were reordered does not undo the order, even if the next request fails', async () => {
@@ -90,10 +90,10 @@ test('a list requested before the spaces were reordered does not undo the order,
   reorderSpaces.mockReset();
   const { refresh, reorder } = useSpacesStore.getState();
   await refresh();
-  const late = refresh();
+  const refreshing = refresh();
   await vi.waitFor(() => expect(getSpaces).toHaveBeenCalledTimes(2));
   await reorder(['b', 'a']);
   before.resolve(spaces('a', 'b'));
-  await late;
+  await refreshing;
   expect(useSpacesStore.getState().spaces).toEqual(spaces('b', 'a'));
 });

@@ -68,18 +68,18 @@ async function fetchSpaces() {
 }
 
 /** Spaces missing from the order, like the global space, come first. */
-const inOrder = (spaces: Space[], ids: readonly string[]): Space[] =>
+const sortSpaces = (spaces: Space[], ids: readonly string[]): Space[] =>
   [...spaces].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id));
 
 const initialize: StateCreator<SpacesState> = (set, get) => {
   /** The order that is being saved. Lists loaded in the meantime do not undo it. */
-  let wantedOrder: readonly string[] | null = null;
+  let pendingOrder: readonly string[] | null = null;
 
   function show(spaces: Space[], spaceNames: Record<string, string>) {
     const { activeSpaceId } = get();
     const isActiveListed = spaces.some(({ id }) => id === activeSpaceId);
     set({
-      spaces: wantedOrder ? inOrder(spaces, wantedOrder) : spaces,
+      spaces: pendingOrder ? sortSpaces(spaces, pendingOrder) : spaces,
       spaceNames,
       activeSpaceId: isActiveListed ? activeSpaceId : resolveFallbackSpaceId(spaces),
       isLoaded: true,
@@ -150,24 +150,25 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     },
 
     async reorder(spaceIds) {
-      const isUnderWay = wantedOrder !== null;
+      const isSaving = pendingOrder !== null;
       const before = get().spaces.map(({ id }) => id);
-      const showIn = (order: readonly string[]) => set(({ spaces }) => ({ spaces: inOrder(spaces, order) }));
-      wantedOrder = spaceIds;
-      showIn(spaceIds);
-      if (isUnderWay) return; // the latest order is sent after the current one
+      const applyOrder = (order: readonly string[]) =>
+        set(({ spaces }) => ({ spaces: sortSpaces(spaces, order) }));
+      pendingOrder = spaceIds;
+      applyOrder(spaceIds);
+      if (isSaving) return; // the latest order is sent after the current one
       try {
         let sent: readonly string[] | null = null;
-        while (sent !== wantedOrder) {
-          sent = wantedOrder;
+        while (sent !== pendingOrder) {
+          sent = pendingOrder;
           await reorderSpaces([...sent]);
           lists.outdate();
           await get().refresh();
         }
-        wantedOrder = null;
+        pendingOrder = null;
       } catch (error) {
-        wantedOrder = null;
-        showIn(before);
+        pendingOrder = null;
+        applyOrder(before);
         void get().refresh(); // an earlier order may have been saved
         throw error;
       }
@@ -183,15 +184,15 @@ export const useSpacesStore = createAccountStore(initialize, {
 });
 
 /** The user's other device creates a space before it sends the name, and not every server reports that. */
-const NAME_ASKED_AFTER_MS = [1000, 3000, 10_000];
+const NAME_RETRY_DELAYS_MS = [1000, 3000, 10_000];
 
 // A space may have been created while disconnected.
 onBackOnline(() => useSpacesStore.getState().refresh());
 
 /** Reordering is also reported as a new space. */
-const followSpaces = debouncePerAccount(() => {
+const refreshSpaces = debouncePerAccount(() => {
   void useSpacesStore.getState().refresh();
-  for (const delay of NAME_ASKED_AFTER_MS) {
+  for (const delay of NAME_RETRY_DELAYS_MS) {
     setTimeout(() => {
       const { spaces, spaceNames, refresh } = useSpacesStore.getState();
       if (spaces.some(({ id }) => spaceNames[id] === UNNAMED_SPACE_LABEL)) void refresh();
@@ -199,4 +200,4 @@ const followSpaces = debouncePerAccount(() => {
   }
 });
 
-setSpaceEventHandlers({ onSpaceAdded: followSpaces, onSpaceChanged: followSpaces });
+setSpaceEventHandlers({ onSpaceAdded: refreshSpaces, onSpaceChanged: refreshSpaces });

@@ -17,7 +17,10 @@ export function useInitialChats(): LocalConversationRecord[] {
 /** Returns the current chats, each in its original position. */
 export function useChatsInStableOrder(): LocalConversationRecord[] {
   const chats = useConversationListStore((state) => state.conversations);
-  const places = new Map(useInitialChats().map(({ conversationId }, place) => [conversationId, place]));
-  const placeOf = ({ conversationId }: LocalConversationRecord) => places.get(conversationId) ?? places.size;
-  return [...chats].sort((a, b) => placeOf(a) - placeOf(b));
+  const positions = new Map(
+    useInitialChats().map(({ conversationId }, position) => [conversationId, position]),
+  );
+  const getPosition = ({ conversationId }: LocalConversationRecord) =>
+    positions.get(conversationId) ?? positions.size;
+  return [...chats].sort((a, b) => getPosition(a) - getPosition(b));
 }

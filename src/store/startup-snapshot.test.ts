@@ -36,30 +36,30 @@ async function start(account: string) {
     useConversationListStore.setState({ conversations, isLoadingInitial: false });
     useSpacesStore.setState({ isLoaded: true });
   };
-  const shown = () => useConversationListStore.getState().conversations.map((chat) => chat.conversationId);
-  return { show, shown, setActiveAccountScope, ...revealed };
+  const listIds = () => useConversationListStore.getState().conversations.map((chat) => chat.conversationId);
+  return { show, listIds, setActiveAccountScope, ...revealed };
 }
 
-const kept = () => items.get('first_view') ?? '';
+const getSnapshot = () => items.get('first_view') ?? '';
 
 test('a start shows the chats that were last in view, but not to another user, and not those hidden since', async () => {
   const first = await start('anna');
   first.show('friends', 'hidden now', 'work');
-  await expect.poll(kept).toContain('work');
+  await expect.poll(getSnapshot).toContain('work');
   vi.useFakeTimers({ toFake: ['setTimeout'] }); // this must not wait for a timer
   first.show('friends', 'work');
-  await expect.poll(kept).not.toContain('hidden now');
+  await expect.poll(getSnapshot).not.toContain('hidden now');
   vi.useRealTimers();
 
   const second = await start('anna');
-  await expect.poll(second.shown).toEqual(['friends', 'work']);
+  await expect.poll(second.listIds).toEqual(['friends', 'work']);
 
   const other = await start('boris');
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(other.shown()).toEqual([]);
+  expect(other.listIds()).toEqual([]);
 
   other.setActiveAccountScope(null);
-  await expect.poll(kept).toBe('');
+  await expect.poll(getSnapshot).toBe('');
 });
 
 /** Returns the stores of the page that was started last. */
@@ -78,10 +78,10 @@ test('the first view shows the same names as the chat list did', async () => {
   before.contacts.setState({ contactsById: { author: contact, other: { ...contact, id: 'other' } } });
   show('work');
   before.authors.setState({ namesByConversation: { work: { author: 'Нина', other: 'Олег' } } });
-  await expect.poll(kept).toContain('Нина"');
+  await expect.poll(getSnapshot).toContain('Нина"');
 
-  const { shown } = await start('anna');
-  await expect.poll(shown).toEqual(['work']);
+  const { listIds } = await start('anna');
+  await expect.poll(listIds).toEqual(['work']);
   const { contacts, authors } = await nameStores();
   expect(contacts.getState().contactsById).toEqual({ author: expect.objectContaining(contact) });
   expect(authors.getState().namesByConversation).toEqual({ work: { author: 'Нина' } });
@@ -90,19 +90,19 @@ test('the first view shows the same names as the chat list did', async () => {
 test('a chat removed while the device is full does not reappear either', async () => {
   const { show } = await start('anna');
   show('friends', 'hidden now');
-  await expect.poll(kept).toContain('hidden now');
+  await expect.poll(getSnapshot).toContain('hidden now');
   device.isFull = true;
   show('friends');
-  await expect.poll(kept).toBe('');
+  await expect.poll(getSnapshot).toBe('');
   device.isFull = false;
 });
 
 test('revealed spaces leave no trace', async () => {
   const { show, rememberRevealedSpaces } = await start('anna');
   show('friends', 'work');
-  await expect.poll(kept).toContain('work');
+  await expect.poll(getSnapshot).toContain('work');
   await rememberRevealedSpaces(['hidden']);
   items.set('first_view', 'from before'); // it would still show what has been hidden since
   show('revealed', 'work');
-  await expect.poll(kept).toBe('');
+  await expect.poll(getSnapshot).toBe('');
 });

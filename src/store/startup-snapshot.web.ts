@@ -20,15 +20,15 @@ import { useSpacesStore } from './spaces-store';
 
 const log = createDevLogger('first-view');
 
-const NAME = 'first_view';
-const CHATS = 20;
-const KEEP_AFTER_MS = 300;
+const STORAGE_KEY = 'first_view';
+const MAX_CHATS = 20;
+const SAVE_DELAY_MS = 300;
 
 /** Photos are large. */
 const NO_PHOTO = { photoCiphertext: null, customPhotoUri: null };
 
 /** Returns these users' names as in the chat list. Otherwise the text would change a moment later. */
-function namesIn(chats: LocalConversationRecord[]) {
+function collectNames(chats: LocalConversationRecord[]) {
   const { namesByConversation } = useGroupMemberNamesStore.getState();
   const authors = chats.flatMap(({ conversationId, lastMessageSenderId: author }) => {
     const name = author && namesByConversation[conversationId]?.[author];
@@ -38,26 +38,28 @@ function namesIn(chats: LocalConversationRecord[]) {
   const contacts = Object.values(useContactsStore.getState().contactsById).filter(({ id }) => people.has(id));
   return {
     authors: { namesByConversation: Object.fromEntries(authors) },
-    contacts: { contactsById: Object.fromEntries(contacts.map((one) => [one.id, { ...one, ...NO_PHOTO }])) },
+    contacts: {
+      contactsById: Object.fromEntries(contacts.map((contact) => [contact.id, { ...contact, ...NO_PHOTO }])),
+    },
   };
 }
 
 const read = () => {
   const { conversations, archivedCountBySpace, archivedUnreadBySpace } = useConversationListStore.getState();
   const { spaces, spaceNames, activeSpaceId, isLoaded } = useSpacesStore.getState();
-  const shown = conversations.filter((chat) => spaceIdOf(chat) === activeSpaceId).slice(0, CHATS);
+  const visibleChats = conversations.filter((chat) => spaceIdOf(chat) === activeSpaceId).slice(0, MAX_CHATS);
   return {
     account: getActiveAccountScope(),
-    list: { conversations: shown, archivedCountBySpace, archivedUnreadBySpace },
+    list: { conversations: visibleChats, archivedCountBySpace, archivedUnreadBySpace },
     spaces: { spaces, spaceNames, activeSpaceId, isLoaded },
     reminders: { dismissed: useProfileRemindersStore.getState().dismissed },
-    names: namesIn(shown),
+    names: collectNames(visibleChats),
   };
 };
-type FirstView = ReturnType<typeof read>;
+type Snapshot = ReturnType<typeof read>;
 
-const stored = getItem(NAME)
-  .then((text): FirstView | null => text && JSON.parse(text))
+const stored = getItem(STORAGE_KEY)
+  .then((text): Snapshot | null => text && JSON.parse(text))
   .catch((error: unknown) => {
     log('reading the first view failed', { error });
     return null; // the database has everything
@@ -75,43 +77,45 @@ async function show(account: string) {
   useConversationListStore.setState(view.list);
 }
 
-const worldKeeping = perAccountAndMode(
+const getPendingSave = perAccountAndMode(
   () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined, chatIds: [] as string[] }),
   ({ timer }) => clearTimeout(timer),
 );
 
-async function keep() {
-  const keeping = worldKeeping();
-  const entry = decoyAwareVaultEntry(NAME);
-  clearTimeout(keeping.timer);
-  keeping.timer = undefined;
+async function saveSnapshot() {
+  const pendingSave = getPendingSave();
+  const entry = decoyAwareVaultEntry(STORAGE_KEY);
+  clearTimeout(pendingSave.timer);
+  pendingSave.timer = undefined;
   const hasSecrets = await hasRevealedSpaces();
-  if (keeping !== worldKeeping()) return;
+  if (pendingSave !== getPendingSave()) return;
   const view = read();
-  keeping.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
+  pendingSave.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
   // Leaves no trace of revealed spaces, nor of removed chats when the device is too full to write the new
   // view.
   if (hasSecrets) await entry.remove();
   else await entry.write(JSON.stringify(view)).catch(() => entry.remove());
 }
 
-function follow() {
+function saveDebounced() {
   const { conversations, isLoadingInitial } = useConversationListStore.getState();
   if (isLoadingInitial || !useSpacesStore.getState().isLoaded) return;
-  const keeping = worldKeeping();
-  const failed = (error: unknown) => log('storing the first view failed', { error });
+  const pendingSave = getPendingSave();
+  const logError = (error: unknown) => log('storing the first view failed', { error });
   // A hidden or deleted chat must not reappear, not even for a moment.
-  const isGone = keeping.chatIds.some((id) => !conversations.some((chat) => chat.conversationId === id));
-  if (isGone) keep().catch(failed);
-  else keeping.timer ??= setTimeout(() => keep().catch(failed), KEEP_AFTER_MS);
+  const isChatRemoved = pendingSave.chatIds.some(
+    (id) => !conversations.some((chat) => chat.conversationId === id),
+  );
+  if (isChatRemoved) saveSnapshot().catch(logError);
+  else pendingSave.timer ??= setTimeout(() => saveSnapshot().catch(logError), SAVE_DELAY_MS);
 }
 
-useConversationListStore.subscribe(follow);
-useSpacesStore.subscribe(follow);
-useProfileRemindersStore.subscribe(follow);
-useGroupMemberNamesStore.subscribe(follow);
-useContactsStore.subscribe(follow);
+useConversationListStore.subscribe(saveDebounced);
+useSpacesStore.subscribe(saveDebounced);
+useProfileRemindersStore.subscribe(saveDebounced);
+useGroupMemberNamesStore.subscribe(saveDebounced);
+useContactsStore.subscribe(saveDebounced);
 onAccountScopeChange((account) => {
   if (account) void show(account);
-  else void deleteItem(NAME);
+  else void deleteItem(STORAGE_KEY);
 });

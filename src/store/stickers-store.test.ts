@@ -9,7 +9,7 @@ let useStickersStore: typeof import('./stickers-store').useStickersStore;
 let recent: typeof import('./recent-stickers');
 let account: Awaited<ReturnType<TestServer['createAccount']>>;
 /** Sticker requests so far, and which of the next ones fail. */
-const asked: string[] = [];
+const requests: string[] = [];
 let failing: RegExp | null = null;
 
 beforeAll(async () => {
@@ -19,7 +19,7 @@ beforeAll(async () => {
   vi.stubGlobal('fetch', (address: string, request: RequestInit = {}) => {
     const path = address.slice(server.url.length);
     if (path.startsWith('/stickers')) {
-      asked.push(`${request.method} ${path}`);
+      requests.push(`${request.method} ${path}`);
       if (failing?.test(path)) return Promise.reject(new TypeError('Failed to fetch'));
     }
     return realFetch(address, request);
@@ -31,7 +31,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   account = await server.createAccount();
   await logIn(account);
-  asked.length = 0;
+  requests.length = 0;
 });
 afterEach(async () => {
   failing = null;
@@ -43,47 +43,47 @@ const logIn = ({ email, password }: typeof account) => useAuthStore.getState().l
 const stickers = () => useStickersStore.getState();
 const titles = () => stickers().packs.map(({ title }) => title);
 
-async function makePacks(...names: string[]) {
+async function createPacks(...names: string[]) {
   for (const name of names.reverse()) await stickers().createPack(name); // the newest one comes first
   return stickers().packs.map(({ id }) => id);
 }
 
 /** Restarts the app: its memory is cleared, the files are still there. */
-function startAgain() {
+function restartApp() {
   setDecoyMode(true);
   setDecoyMode(false);
-  asked.length = 0;
+  requests.length = 0;
 }
 
 test('packs are loaded from the device, and fetched again when they are old', async () => {
-  await makePacks('Коты', 'Псы');
+  await createPacks('Коты', 'Псы');
   const at = Date.now();
-  startAgain();
+  restartApp();
   await stickers().refresh();
-  expect([titles(), asked]).toEqual([['Коты', 'Псы'], []]);
+  expect([titles(), requests]).toEqual([['Коты', 'Псы'], []]);
 
   // Also when the clock was ahead at the last refresh.
   for (const hours of [7, 0]) {
-    startAgain();
+    restartApp();
     vi.spyOn(Date, 'now').mockReturnValue(at + hours * 3_600_000);
     await stickers().refresh();
     vi.restoreAllMocks();
-    expect([titles(), asked]).toEqual([['Коты', 'Псы'], ['GET /stickers/packs/mine']]);
+    expect([titles(), requests]).toEqual([['Коты', 'Псы'], ['GET /stickers/packs/mine']]);
   }
 });
 
 test('a new pack that could not be fetched appears with the next refresh, even after a restart', async () => {
-  await makePacks('Коты');
+  await createPacks('Коты');
   failing = /mine/;
   await stickers().createPack('Псы');
   failing = null;
-  startAgain();
+  restartApp();
   await stickers().refresh();
   expect(titles()).toEqual(['Псы', 'Коты']);
 });
 
 test('a failed change is reverted, and a newer one stays', async () => {
-  const [cats, dogs, birds] = await makePacks('Коты', 'Псы', 'Птицы');
+  const [cats, dogs, birds] = await createPacks('Коты', 'Псы', 'Птицы');
   await stickers().reorder([birds!, cats!, dogs!]);
 
   failing = /./;
@@ -91,7 +91,7 @@ test('a failed change is reverted, and a newer one stays', async () => {
   expect(titles()).toEqual(['Птицы', 'Псы']);
   await expect(removal).rejects.toThrow();
   expect(titles()).toEqual(['Птицы', 'Коты', 'Псы']);
-  startAgain();
+  restartApp();
   await stickers().refresh();
   expect(titles()).toEqual(['Птицы', 'Коты', 'Псы']);
 
@@ -104,18 +104,18 @@ test('a failed change is reverted, and a newer one stays', async () => {
 });
 
 test('packs, recent stickers and a pending upload belong to one account', async () => {
-  await makePacks('Коты');
+  await createPacks('Коты');
   recent.recordRecentSticker(sticker('a'));
   await recent.loadRecentStickers();
   await useAuthStore.getState().logout();
 
   const other = await server.createAccount();
   await logIn(other);
-  asked.length = 0;
+  requests.length = 0;
   await stickers().refresh();
   expect([titles(), await recent.loadRecentStickers()]).toEqual([[], []]);
   await new Promise((resolve) => setTimeout(resolve, 1000)); // an upload starts after 800 ms
-  expect(asked).toEqual(['GET /stickers/packs/mine']);
+  expect(requests).toEqual(['GET /stickers/packs/mine']);
   await useAuthStore.getState().logout();
 
   await logIn(account);
@@ -132,28 +132,28 @@ const onServer = async () =>
 test('recent stickers have no duplicates, share one upload, and are not lost to a list that has not been read yet', async () => {
   for (const id of ['a', 'b', 'a', 'c']) recent.recordRecentSticker(sticker(id));
   await expect.poll(onServer).toEqual(['c', 'a', 'b']);
-  expect(asked.filter((request) => request.startsWith('PUT'))).toHaveLength(1);
+  expect(requests.filter((request) => request.startsWith('PUT'))).toHaveLength(1);
 
-  startAgain();
+  restartApp();
   recent.recordRecentSticker(sticker('d'));
   const replaced = vi.fn();
   expect((await recent.loadRecentStickers(replaced)).map(({ id }) => id)).toEqual(['d', 'c', 'a', 'b']);
   await expect.poll(onServer).toEqual(['d', 'c', 'a', 'b']);
   expect(replaced).not.toHaveBeenCalled();
 
-  const elsewhere = await signIn(server, account);
-  await elsewhere.call('PUT', '/stickers/recent', { items: [sticker('e')] });
+  const otherDevice = await signIn(server, account);
+  await otherDevice.call('PUT', '/stickers/recent', { items: [sticker('e')] });
   await recent.loadRecentStickers(replaced);
   await expect.poll(() => replaced.mock.lastCall).toEqual([[sticker('e')]]);
 });
 
 test('a new device puts the stickers it sends in front of the account’s recent ones', async () => {
-  const elsewhere = await signIn(server, account);
-  await elsewhere.call('PUT', '/stickers/recent', { items: ['a', 'b'].map(sticker) });
-  asked.length = 0;
+  const otherDevice = await signIn(server, account);
+  await otherDevice.call('PUT', '/stickers/recent', { items: ['a', 'b'].map(sticker) });
+  requests.length = 0;
   failing = /recent/;
   recent.recordRecentSticker(sticker('c'));
-  await expect.poll(() => asked).toHaveLength(1);
+  await expect.poll(() => requests).toHaveLength(1);
   failing = null;
   expect(await onServer()).toEqual(['a', 'b']);
 

@@ -54,17 +54,17 @@ type Change = (packs: StickerPack[]) => StickerPack[];
 
 export const useStickersStore = createAccountStore<StickersState>((set, get) => {
   const file = accountFile('stickers-packs');
-  let cacheReading: Promise<void> | null = null;
+  let cacheRead: Promise<void> | null = null;
   /** 0 when the server must be queried, whatever is cached. */
   let savedAt = 0;
   /** As last returned or confirmed by the server. */
   let confirmed: StickerPack[] = [];
   /** Already displayed, but still being sent to the server. */
-  const underWay = new Set<Change>();
-  const inTurn = createKeyedQueue();
+  const pendingChanges = new Set<Change>();
+  const withLock = createKeyedQueue();
   const lists = createStaleResponseGuard();
 
-  const changed = () => [...underWay].reduce((list, change) => change(list), confirmed);
+  const changed = () => [...pendingChanges].reduce((list, change) => change(list), confirmed);
 
   function save(packs: StickerPack[]) {
     // Without the file, the packs are fetched at the next start.
@@ -77,13 +77,13 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     save(packs);
   }
 
-  function take(packs: StickerPack[]) {
+  function applyPacks(packs: StickerPack[]) {
     confirmed = packs;
     savedAt = Date.now();
     set({ unavailable: false, hasFailed: false });
     show();
-    const pictures = packs.flatMap(({ stickers }) => stickers.map(({ id }) => stickerFileUrl(id)));
-    if (pictures.length > 0) prefetchPictures(pictures).catch(() => {}); // fetched when they are displayed
+    const imageUrls = packs.flatMap(({ stickers }) => stickers.map(({ id }) => stickerFileUrl(id)));
+    if (imageUrls.length > 0) prefetchPictures(imageUrls).catch(() => {}); // fetched when they are displayed
   }
 
   async function readCache() {
@@ -94,22 +94,22 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     set({ packs: confirmed, loaded: true });
   }
 
-  async function askAndRefresh<Answer>(request: () => Promise<Answer>): Promise<Answer> {
-    const answer = await request();
+  async function requestAndRefresh<Result>(request: () => Promise<Result>): Promise<Result> {
+    const result = await request();
     lists.outdate();
     await get().refresh(true);
-    return answer;
+    return result;
   }
 
-  async function showAndAsk(change: Change, request: () => Promise<void>) {
-    underWay.add(change);
+  async function changeOptimistically(change: Change, request: () => Promise<void>) {
+    pendingChanges.add(change);
     show();
     try {
-      await inTurn('packs', request);
+      await withLock('packs', request);
       lists.outdate();
       confirmed = change(confirmed);
     } finally {
-      underWay.delete(change);
+      pendingChanges.delete(change);
       show();
     }
   }
@@ -121,11 +121,11 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     hasFailed: false,
 
     async refresh(force = false) {
-      cacheReading ??= readCache().catch(() => {}); // a damaged file counts as missing
-      await cacheReading;
+      cacheRead ??= readCache().catch(() => {}); // a damaged file counts as missing
+      await cacheRead;
       if (!force && !isOver(savedAt, PACKS_CACHE_TTL_MS)) return true;
       try {
-        await lists.ask(fetchMyPacks, take);
+        await lists.ask(fetchMyPacks, applyPacks);
         return true;
       } catch (error) {
         if (force && savedAt) {
@@ -138,16 +138,16 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
       }
     },
 
-    install: (pack) => askAndRefresh(() => installPack(pack.id)),
+    install: (pack) => requestAndRefresh(() => installPack(pack.id)),
 
     uninstall: (packId) =>
-      showAndAsk(
+      changeOptimistically(
         (packs) => packs.filter(({ id }) => id !== packId),
         () => uninstallPack(packId),
       ),
 
     reorder: (packIds) =>
-      showAndAsk(
+      changeOptimistically(
         (packs) => [
           ...packIds.flatMap((packId) => packs.find(({ id }) => id === packId) ?? []),
           ...packs.filter(({ id }) => !packIds.includes(id)), // added since
@@ -155,9 +155,9 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
         () => reorderPacks(packIds),
       ),
 
-    createPack: (title) => askAndRefresh(() => createPack(title)),
-    addSticker: (packId, image, emojis) => askAndRefresh(() => addSticker(packId, image, emojis)),
-    deleteSticker: (sticker) => askAndRefresh(() => deleteSticker(sticker.id)),
-    deletePack: (packId) => askAndRefresh(() => deletePack(packId)),
+    createPack: (title) => requestAndRefresh(() => createPack(title)),
+    addSticker: (packId, image, emojis) => requestAndRefresh(() => addSticker(packId, image, emojis)),
+    deleteSticker: (sticker) => requestAndRefresh(() => deleteSticker(sticker.id)),
+    deletePack: (packId) => requestAndRefresh(() => deletePack(packId)),
   };
 });

@@ -12,8 +12,8 @@ import { onServerEvent } from '@/session/server-events';
 import { isOver } from '@/tools/is-over';
 
 const POLL_MS = 3000;
-const GIVE_UP_AFTER_MS = 360_000;
-const ASK_STATUS_AFTER_MS = 200;
+const POLL_TIMEOUT_MS = 360_000;
+const STATUS_DELAY_MS = 200;
 const STATUS_BATCH = 100;
 const NONCE_BYTES = 24;
 
@@ -47,7 +47,7 @@ interface TranscriptionState {
 const FAILED: TranscriptionEntry = { status: 'failed' };
 
 /** Null while the server is transcribing. */
-function entryOf(
+function toEntry(
   { status, textCiphertext }: TranscriptionResponse,
   keyB64: string,
 ): TranscriptionEntry | null {
@@ -67,7 +67,7 @@ function entryOf(
 }
 
 /** Attachments that the server has yet to be queried about. */
-const peeks = perAccountAndMode(
+const getStatusQueue = perAccountAndMode(
   () => ({
     seen: new Set<string>(),
     queue: [] as string[],
@@ -79,7 +79,7 @@ const peeks = perAccountAndMode(
 /** Transcripts of voice messages, as far as they were requested. */
 export const useTranscriptionStore = createAccountStore<TranscriptionState>((set, get) => {
   /** Polls and the server's own notice can overtake each other: only the first result of a request counts. */
-  const settle = (attachmentId: string, pending: TranscriptionEntry, entry: TranscriptionEntry | null) =>
+  const setResult = (attachmentId: string, pending: TranscriptionEntry, entry: TranscriptionEntry | null) =>
     set((state) =>
       entry && state.byAttachmentId[attachmentId] === pending
         ? { byAttachmentId: { ...state.byAttachmentId, [attachmentId]: entry } }
@@ -88,18 +88,18 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
 
   /** The server reports when it is done, but the connection may be down at that moment. */
   async function poll(attachmentId: string, pending: TranscriptionEntry) {
-    const begunAt = Date.now();
+    const startedAt = Date.now();
     while (get().byAttachmentId[attachmentId] === pending) {
       await new Promise((resolve) => setTimeout(resolve, POLL_MS));
-      if (isOver(begunAt, GIVE_UP_AFTER_MS)) settle(attachmentId, pending, FAILED);
+      if (isOver(startedAt, POLL_TIMEOUT_MS)) setResult(attachmentId, pending, FAILED);
       else await get().refresh(attachmentId);
     }
   }
 
-  async function askStatus() {
-    const memory = peeks();
-    const batch = memory.queue.splice(0, STATUS_BATCH);
-    memory.timer = memory.queue.length > 0 ? setTimeout(askStatus, ASK_STATUS_AFTER_MS) : undefined;
+  async function fetchStatuses() {
+    const state = getStatusQueue();
+    const batch = state.queue.splice(0, STATUS_BATCH);
+    state.timer = state.queue.length > 0 ? setTimeout(fetchStatuses, STATUS_DELAY_MS) : undefined;
     const done = await getTranscribed(batch).catch(() => []); // the button then works as for any other message
     if (done.length === 0) return;
     set(({ serverDone }) => ({
@@ -122,10 +122,10 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
         keys: { ...keys, [attachmentId]: keyB64 },
       }));
       try {
-        const answer = await requestTranscription(attachmentId, keyB64);
-        settle(attachmentId, pending, entryOf(answer, keyB64));
+        const response = await requestTranscription(attachmentId, keyB64);
+        setResult(attachmentId, pending, toEntry(response, keyB64));
       } catch {
-        settle(attachmentId, pending, FAILED);
+        setResult(attachmentId, pending, FAILED);
       }
       void poll(attachmentId, pending);
     },
@@ -136,16 +136,16 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
       const { byAttachmentId, keys } = get();
       const pending = byAttachmentId[attachmentId];
       if (pending?.status !== 'pending') return;
-      const answer = await getTranscription(attachmentId).catch(() => null); // the next poll tries again
-      if (answer) settle(attachmentId, pending, entryOf(answer, keys[attachmentId]!));
+      const response = await getTranscription(attachmentId).catch(() => null); // the next poll tries again
+      if (response) setResult(attachmentId, pending, toEntry(response, keys[attachmentId]!));
     },
 
     peek(attachmentId) {
-      const memory = peeks();
-      if (memory.seen.has(attachmentId) || !isAttachmentId(attachmentId)) return;
-      memory.seen.add(attachmentId);
-      memory.queue.push(attachmentId);
-      memory.timer ??= setTimeout(askStatus, ASK_STATUS_AFTER_MS);
+      const state = getStatusQueue();
+      if (state.seen.has(attachmentId) || !isAttachmentId(attachmentId)) return;
+      state.seen.add(attachmentId);
+      state.queue.push(attachmentId);
+      state.timer ??= setTimeout(fetchStatuses, STATUS_DELAY_MS);
     },
   };
 });

@@ -11,7 +11,7 @@ interface TypingState {
 }
 
 const NOBODY: string[] = [];
-const worldTimers = perAccountAndMode(
+const getTimers = perAccountAndMode(
   () => new Map<string, ReturnType<typeof setTimeout>>(),
   (timers) => timers.forEach(clearTimeout),
 );
@@ -20,7 +20,7 @@ export const useTypingStore = createAccountStore<TypingState>((set, get) => ({
   typingByConversation: {},
 
   setTyping(conversationId, userId, isTyping) {
-    const timers = worldTimers();
+    const timers = getTimers();
     const timerKey = `${conversationId}|${userId}`;
     clearTimeout(timers.get(timerKey));
     timers.delete(timerKey);

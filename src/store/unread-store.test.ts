@@ -10,32 +10,32 @@ afterEach(() => {
 });
 
 test('the totals come from the latest request, and are cleared at sign-out', async () => {
-  const answers: ((badgeCount: number) => void)[] = [];
+  const responders: ((badgeCount: number) => void)[] = [];
   vi.stubGlobal(
     'fetch',
     () =>
       new Promise<Response>((resolve) => {
-        answers.push((badgeCount) => resolve(new Response(JSON.stringify({ badgeCount }))));
+        responders.push((badgeCount) => resolve(new Response(JSON.stringify({ badgeCount }))));
       }),
   );
   const refresh = () => useUnreadStore.getState().refresh();
-  const shown = () => useUnreadStore.getState().summary.badgeCount;
+  const getBadge = () => useUnreadStore.getState().summary.badgeCount;
   await refresh();
-  expect(answers).toHaveLength(0);
+  expect(responders).toHaveLength(0);
 
   setActiveAccountScope('anna');
   useAuthStore.setState({ status: 'authenticated' });
   const [first, later] = [refresh(), refresh()];
-  await vi.waitFor(() => expect(answers).toHaveLength(3)); // the sign-in has sent a request, too
-  answers[2]!(3);
+  await vi.waitFor(() => expect(responders).toHaveLength(3)); // the sign-in has sent a request, too
+  responders[2]!(3);
   await later;
-  answers[1]!(5);
+  responders[1]!(5);
   await first;
-  expect(shown()).toBe(3);
+  expect(getBadge()).toBe(3);
 
   useAuthStore.setState({ status: 'unauthenticated' });
   setActiveAccountScope(null);
-  expect(shown()).toBe(0);
+  expect(getBadge()).toBe(0);
 });
 
 test('the badge is requested again after the connection was lost for a moment', async () => {
@@ -55,7 +55,7 @@ test('behind the decoy PIN the badge is not requested again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   setDecoyMode(true);
   await useUnreadStore.getState().refresh();
-  const waiting = vi.getTimerCount();
+  const timerCount = vi.getTimerCount();
   setDecoyMode(false);
-  expect(waiting).toBe(0);
+  expect(timerCount).toBe(0);
 });

@@ -48,7 +48,7 @@ const NOTHING_UNREAD: UnreadSummary = {
 };
 
 /** It may take long until another event updates the number. */
-const refreshLater = createRetry(() => useUnreadStore.getState().refresh());
+const scheduleRefresh = createRetry(() => useUnreadStore.getState().refresh());
 
 /** Unread totals of the whole account, as counted by the server. */
 export const useUnreadStore = createAccountStore<UnreadState>((set) => {
@@ -68,7 +68,7 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
         });
       } catch (error) {
         log('refresh failed (badge left stale)', { error: String(error) });
-        if (isRetriableRequestFailure(error)) refreshLater(failures++);
+        if (isRetriableRequestFailure(error)) scheduleRefresh(failures++);
       }
     },
   };

@@ -2,29 +2,29 @@ import { expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/current-account';
 import { addUnsavedWork } from './unsaved-work';
 
-let asks = false;
+let hasPrompt = false;
 vi.mock('@/platform/unload-prompt', () => ({
   setUnloadPrompt(now: boolean) {
-    asks = now;
+    hasPrompt = now;
   },
 }));
 
 test('the browser asks before leaving until all work has finished', () => {
   const [endFirst, endSecond] = [addUnsavedWork(), addUnsavedWork()];
   endFirst();
-  expect(asks).toBe(true);
+  expect(hasPrompt).toBe(true);
   endSecond();
-  expect(asks).toBe(false);
+  expect(hasPrompt).toBe(false);
 });
 
 test('behind the decoy PIN it asks only about work started there', () => {
-  const endUnseen = addUnsavedWork();
+  const endInBackground = addUnsavedWork();
   setDecoyMode(true);
-  expect(asks).toBe(false);
-  const endSeen = addUnsavedWork(() => {});
-  expect(asks).toBe(true);
-  endSeen();
+  expect(hasPrompt).toBe(false);
+  const endWithPrompt = addUnsavedWork(() => {});
+  expect(hasPrompt).toBe(true);
+  endWithPrompt();
   setDecoyMode(false);
-  expect(asks).toBe(true);
-  endUnseen();
+  expect(hasPrompt).toBe(true);
+  endInBackground();
 });

@@ -2,33 +2,35 @@ import { create } from 'zustand';
 import { isDecoyMode, onDecoyModeChange } from '@/core/current-account';
 import { setUnloadPrompt } from '@/platform/unload-prompt';
 
-type Ask = (leave: () => void) => void;
+type ConfirmLeave = (leave: () => void) => void;
 
-interface Work {
-  ask?: Ask;
+interface UnsavedWork {
+  confirmLeave?: ConfirmLeave;
 }
-
-/** Work that would be lost with the page, newest last. No `ask` if it continues without its screen. */
-const useWorks = create<{ works: Work[] }>(() => ({ works: [] }));
-
-const worksNow = () => useWorks.getState().works;
-
-function setWorks(works: Work[]) {
-  useWorks.setState({ works });
-  tellBrowser();
-}
-
-const tellBrowser = () => setUnloadPrompt(hasUnsavedWork());
-onDecoyModeChange(tellBrowser);
 
 /**
- * Until the returned function is called, the browser asks before the page closes, and `ask` runs before the
- * screen closes.
+ * Work that would be lost with the page, newest last. No `confirmLeave` if it continues without its screen.
  */
-export function addUnsavedWork(ask?: Ask): () => void {
-  const work = { ask };
-  setWorks([...worksNow(), work]);
-  return () => setWorks(worksNow().filter((other) => other !== work));
+const useUnsavedWorks = create<{ works: UnsavedWork[] }>(() => ({ works: [] }));
+
+const getWorks = () => useUnsavedWorks.getState().works;
+
+function setWorks(works: UnsavedWork[]) {
+  useUnsavedWorks.setState({ works });
+  updateUnloadPrompt();
+}
+
+const updateUnloadPrompt = () => setUnloadPrompt(hasUnsavedWork());
+onDecoyModeChange(updateUnloadPrompt);
+
+/**
+ * Until the returned function is called, the browser asks before the page closes, and `confirmLeave` runs
+ * before the screen closes.
+ */
+export function addUnsavedWork(confirmLeave?: ConfirmLeave): () => void {
+  const work = { confirmLeave };
+  setWorks([...getWorks(), work]);
+  return () => setWorks(getWorks().filter((other) => other !== work));
 }
 
 /** Lets the page close without asking. */
@@ -44,16 +46,18 @@ export async function withUnsavedWarning<Result>(work: Promise<Result>): Promise
   }
 }
 
-const questionOf = (works: Work[]) => works.findLast(({ ask }) => ask)?.ask;
+const findConfirm = (works: UnsavedWork[]) =>
+  works.findLast(({ confirmLeave }) => confirmLeave)?.confirmLeave;
 
 /** Behind the decoy PIN, nothing reveals work in the background. */
-export const hasUnsavedWork = () => worksNow().some(({ ask }) => ask !== undefined || !isDecoyMode());
-export const hasUnsavedScreen = () => questionOf(worksNow()) !== undefined;
-export const useHasUnsavedScreen = () => useWorks(({ works }) => questionOf(works) !== undefined);
+export const hasUnsavedWork = () =>
+  getWorks().some(({ confirmLeave }) => confirmLeave !== undefined || !isDecoyMode());
+export const hasUnsavedScreen = () => findConfirm(getWorks()) !== undefined;
+export const useHasUnsavedScreen = () => useUnsavedWorks(({ works }) => findConfirm(works) !== undefined);
 
 /** Leaves immediately, or once the user has confirmed. */
 export function confirmDiscardUnsaved(leave: () => void) {
-  const ask = questionOf(worksNow());
-  if (ask) ask(leave);
+  const confirmLeave = findConfirm(getWorks());
+  if (confirmLeave) confirmLeave(leave);
   else leave();
 }

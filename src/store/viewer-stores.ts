@@ -58,12 +58,12 @@ export function removeFromViewers(
   const ids = new Set(files.map(({ attachmentId }) => attachmentId));
   for (const { attachmentId } of left) ids.delete(attachmentId);
   const { attachments, actionsByAttachment, goneIds } = useImageViewerStore.getState();
-  const gone = (attachments ?? []).filter(
+  const removed = (attachments ?? []).filter(
     ({ attachmentId }, index) => ids.has(attachmentId) && !actionsByAttachment[index],
   );
-  if (gone.some(({ attachmentId }) => !goneIds.has(attachmentId))) {
+  if (removed.some(({ attachmentId }) => !goneIds.has(attachmentId))) {
     useImageViewerStore.setState({
-      goneIds: new Set([...goneIds, ...gone.map(({ attachmentId }) => attachmentId)]),
+      goneIds: new Set([...goneIds, ...removed.map(({ attachmentId }) => attachmentId)]),
     });
   }
   const { attachment: video, actions } = useVideoViewerStore.getState();
@@ -87,6 +87,6 @@ export const useAvatarCropStore = createAccountStore<AvatarCropState>((set, get)
 }));
 
 // The caller's promise must also settle when another dialog replaces this one, or when the account changes.
-useAvatarCropStore.subscribe(({ session }, { session: former }) => {
-  if (former !== session) former?.resolve(null);
+useAvatarCropStore.subscribe(({ session }, { session: previous }) => {
+  if (previous !== session) previous?.resolve(null);
 });

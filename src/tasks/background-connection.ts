@@ -49,7 +49,7 @@ async function connectInBackground(): Promise<void> {
 
 /** Returns false if the phone's service could not be switched right now. */
 export function setBackgroundConnectionEnabled(enabled: boolean): boolean {
-  const done = nativePush.setBackgroundConnectionEnabled(enabled);
+  const isApplied = nativePush.setBackgroundConnectionEnabled(enabled);
   setBackgroundConnectionWanted(enabled);
-  return done;
+  return isApplied;
 }

@@ -21,7 +21,7 @@ const BACKGROUND_NOTIFICATION_TASK = 'brantlow-background-notification';
 export function defineBackgroundNotificationTask() {
   defineBackgroundTask(BACKGROUND_NOTIFICATION_TASK, async (data) => {
     const response = parseTaskResponse(data);
-    await (response ? sendTyped(response) : catchUp());
+    await (response ? sendTypedReply(response) : updateInboxAndBadge());
   });
   registerNotificationTask(BACKGROUND_NOTIFICATION_TASK).catch((error) =>
     log('registering the task failed', { error: String(error) }),
@@ -29,7 +29,7 @@ export function defineBackgroundNotificationTask() {
 }
 
 /** Sends a reply typed into a notification. Without a session, no one could have written it. */
-async function sendTyped(response: NotificationResponse): Promise<void> {
+async function sendTypedReply(response: NotificationResponse): Promise<void> {
   try {
     if (await hydrateSessionForHeadless()) await handleQuickReply(response);
   } catch (error) {
@@ -38,7 +38,7 @@ async function sendTyped(response: NotificationResponse): Promise<void> {
 }
 
 /** Updates the inbox and the badge after a notification has arrived. */
-async function catchUp(): Promise<void> {
+async function updateInboxAndBadge(): Promise<void> {
   try {
     if (!(await getAccessToken())) return;
     await useAppLockStore.getState().restoreDecoyMode();

@@ -37,26 +37,26 @@ async function runInboxSyncTask(taskData: TaskData): Promise<void> {
   writeSystemLog('push-task', 'start');
   try {
     if (!(await hydrateSessionForHeadless())) writeSystemLog('push-task', 'no session');
-    else if (!isDecoyMode()) await takePush(data, releaseWrite);
+    else if (!isDecoyMode()) await processPush(data, releaseWrite);
   } catch (error) {
-    writeFailure('failed', error);
+    logFailure('failed', error);
   } finally {
     releaseWrite();
-    await clearNotificationsInDecoyMode(pushedChats(data));
+    await clearNotificationsInDecoyMode(listPushedChatIds(data));
     inboxSyncFinished(data.syncId);
   }
 }
 
-const pushedChats = ({ previews, envelopes, counts }: InboxSyncTaskData) =>
+const listPushedChatIds = ({ previews, envelopes, counts }: InboxSyncTaskData) =>
   [...parsePreviews(previews), ...parseEnvelopes(envelopes), ...parseCounts(counts)].map(
     ({ conversationId }) => conversationId,
   );
 
-function writeFailure(event: string, error: unknown) {
+function logFailure(event: string, error: unknown) {
   writeSystemLog('push-task', event, { error: error instanceof Error ? error.message : String(error) });
 }
 
-async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Promise<void> {
+async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): Promise<void> {
   const previews = parsePreviews(data.previews);
   const envelopes = parseEnvelopes(data.envelopes);
   const counts = parseCounts(data.counts);
@@ -65,10 +65,10 @@ async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Prom
 
   // Uses only keys that are already on the device: a push leaves no time to fetch any.
   await withLocalKeysOnly(() => revealEndToEndNotifications(full)).catch((error) =>
-    writeFailure('reveal failed', error),
+    logFailure('reveal failed', error),
   );
   await withLocalKeysOnly(() => revealSlimNotifications(slim)).catch((error) =>
-    writeFailure('reveal slim failed', error),
+    logFailure('reveal slim failed', error),
   );
 
   const byChat = new Map<string, PushedEnvelope[]>();
@@ -79,7 +79,7 @@ async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Prom
   for (const [conversationId, pushed] of byChat) {
     if (await ingest(conversationId, pushed)) complete.add(conversationId);
   }
-  const countHint = await takeCounts(counts);
+  const countHint = await applyCounts(counts);
   await writeSnapshots(byChat.keys());
   releaseWrite(); // a chat opened from the notification need not wait for the network
 
@@ -90,24 +90,24 @@ async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Prom
   const hint = data.hintRevision || (mayTrustCounts ? countHint : undefined);
   const { status, changed } = await runInboxSync('push', hint, previews);
 
-  const pushedChats = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));
+  const pushedChatIds = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));
   for (const { conversationId } of slim) complete.delete(conversationId); // their messages are not here yet
-  const incomplete = [...pushedChats].filter((id) => !complete.has(id));
+  const incomplete = [...pushedChatIds].filter((id) => !complete.has(id));
   await Promise.all(incomplete.map(prefetchConversationTail));
-  await writeSnapshots(pushedChats);
+  await writeSnapshots(pushedChatIds);
   writeSystemLog('push-task', 'finished', { status, changed });
 }
 
 /** Returns whether the stored history continues without a gap. */
 async function ingest(conversationId: string, pushed: PushedEnvelope[]): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const tooLate = new Promise<'timeout'>((resolve) => {
+  const timeout = new Promise<'timeout'>((resolve) => {
     timer = setTimeout(() => resolve('timeout'), INGEST_TIMEOUT_MS);
   });
   const ingestion = withLocalKeysOnly(() =>
     useMessageStore.getState().ingestPushedMessages(conversationId, pushed),
   );
-  const result = await Promise.race([ingestion, tooLate]).finally(() => clearTimeout(timer));
+  const result = await Promise.race([ingestion, timeout]).finally(() => clearTimeout(timer));
   writeSystemLog('push-task', 'ingest', {
     result: String(result),
     messages: pushed.length,
@@ -117,7 +117,7 @@ async function ingest(conversationId: string, pushed: PushedEnvelope[]): Promise
 }
 
 /** Returns the revision that the inbox has reached through these counts alone, if any. */
-async function takeCounts(counts: PushCount[]): Promise<string | undefined> {
+async function applyCounts(counts: PushCount[]): Promise<string | undefined> {
   if (counts.length === 0) return undefined;
   const { changed, revision } = await applyPushCounts(counts).catch((error) => {
     log('applying the counts failed', { error: String(error) });

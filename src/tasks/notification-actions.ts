@@ -22,11 +22,11 @@ export const NATIVE_READ_TASK = 'brantlow-native-read';
 
 /** Handles the user's actions on the phone's own notifications while no screen is open. */
 export function defineNotificationActionTasks() {
-  const logged = (error: unknown) => log('registering a task failed', { error: String(error) });
+  const logError = (error: unknown) => log('registering a task failed', { error: String(error) });
   defineBackgroundTask(NATIVE_REPLY_TASK, runReplyTask);
-  registerReplyTask(NATIVE_REPLY_TASK).catch(logged);
+  registerReplyTask(NATIVE_REPLY_TASK).catch(logError);
   defineBackgroundTask(NATIVE_READ_TASK, runReadTask);
-  registerReadTask(NATIVE_READ_TASK).catch(logged);
+  registerReadTask(NATIVE_READ_TASK).catch(logError);
 }
 
 async function runReplyTask(data: TaskData): Promise<void> {

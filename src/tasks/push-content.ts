@@ -19,27 +19,27 @@ export type PushedEnvelope = MessageEnvelope & { slim?: boolean };
 
 const text = orNull(isFilled);
 
-const readPreview: RecordParser<PushPreview> = recordParser(
+const parsePreview: RecordParser<PushPreview> = recordParser(
   { conversationId: text, text, sentAt: orNull(isTime) },
   { senderId: optional(isFilled) },
 );
 
-const readCount: RecordParser<PushCount> = recordParser(
+const parseCount: RecordParser<PushCount> = recordParser(
   { conversationId: text, unreadCount: orNull(isInteger), inboxRevision: orNull(isSequence) },
   {},
 );
 
 const listParser =
-  <Kind>(read: Parser<Kind | null>) =>
+  <Kind>(parseItem: Parser<Kind | null>) =>
   (json: string | undefined): Kind[] => {
     if (!json) return [];
     try {
-      return listOr([], read)(JSON.parse(json));
+      return listOr([], parseItem)(JSON.parse(json));
     } catch {
       return []; // an unreadable list must not affect the others
     }
   };
 
-export const parsePreviews = listParser<PushPreview>(readPreview);
+export const parsePreviews = listParser<PushPreview>(parsePreview);
 export const parseEnvelopes = listParser<PushedEnvelope>(parseEnvelope);
-export const parseCounts = listParser<PushCount>(readCount);
+export const parseCounts = listParser<PushCount>(parseCount);

@@ -1,5 +1,5 @@
 /** Pushes being written to the local database. Each resolves when its writes are done. */
-const openWrites = new Set<Promise<void>>();
+const pendingWrites = new Set<Promise<void>>();
 
 /** Returns a function that ends the write; it may be called more than once. */
 export function beginPushLocalWrite(): () => void {
@@ -7,14 +7,14 @@ export function beginPushLocalWrite(): () => void {
   const write = new Promise<void>((resolve) => {
     finish = resolve;
   });
-  openWrites.add(write);
+  pendingWrites.add(write);
   return () => {
-    openWrites.delete(write);
+    pendingWrites.delete(write);
     finish();
   };
 }
 
 /** Lets a chat opened from a notification wait until the push has been stored. */
 export async function waitForPushLocalWrites(): Promise<void> {
-  while (openWrites.size > 0) await Promise.all(openWrites);
+  while (pendingWrites.size > 0) await Promise.all(pendingWrites);
 }

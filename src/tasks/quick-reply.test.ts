@@ -36,7 +36,7 @@ async function startApp() {
     other,
     anna: { id: anna.userId, token: (await getAccessToken()) ?? '' },
     /** Switches the user as a sign-in does, but without its waits. */
-    becomes({ id, token }: { id: string; token: string }) {
+    switchUser({ id, token }: { id: string; token: string }) {
       void setAccessToken(token);
       setActiveAccountScope(id);
       useAuthStore.setState({ user: { ...useAuthStore.getState().user!, id } });
@@ -107,15 +107,15 @@ test('a reply goes to the topic of the answered message, unless that is known to
   const { topic } = await ask(other, `POST ${path}/topics`, { titleCiphertext: 'x' });
   const question = { clientMessageId: 'q', ciphertext: 'Идём?', cryptoFormat: 'STUB_V1', threadId: topic.id };
   const { message } = await ask(other, `POST ${path}/messages`, question);
-  const answer = async () => {
+  const replyAndReadTopic = async () => {
     const reply = { ...makeReply(), conversationId: conversation.id, replyToMessageId: message.id };
     expect(await app.sendQuickReply(reply)).toBe('sent');
     return (await ask(other, `GET ${path}/messages`)).messages[0].threadId;
   };
-  expect(await answer()).toBe(topic.id);
+  expect(await replyAndReadTopic()).toBe(topic.id);
   await ask(other, `PATCH ${path}/topics/${topic.id}`, { closed: true });
   await app.loadTopics(conversation.id);
-  expect(await answer()).toBeNull();
+  expect(await replyAndReadTopic()).toBeNull();
 });
 
 test('a refused reply, and one to an unknown chat, is reported as failed', async () => {
@@ -134,16 +134,16 @@ test('a refused reply, and one to an unknown chat, is reported as failed', async
 test('a reply is never sent by the user who signs in meanwhile, nor shown to them', async () => {
   // Switches the user once at each wait of the reply.
   for (let waits = 0; waits <= 20; waits += 1) {
-    app.becomes(app.anna);
+    app.switchUser(app.anna);
     const sending = app.sendQuickReply(makeReply(`Ответ ${waits}`));
     for (let passed = 0; passed < waits; passed += 1) await new Promise((resolve) => setImmediate(resolve));
-    app.becomes(app.other);
+    app.switchUser(app.other);
     expect(await sending).not.toBe('failed');
   }
   const { body } = await app.other.call('GET', `/conversations/${app.conversationId}/messages?limit=100`);
   const senders = body.messages.map(({ senderId }: { senderId: string }) => senderId);
   expect(senders).not.toContain(app.other.id);
-  app.becomes(app.anna);
+  app.switchUser(app.anna);
 });
 
 test('the same reply has the same message id in every process', () => {

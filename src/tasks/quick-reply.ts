@@ -86,34 +86,34 @@ export function replyMessageId(replyId: string): string {
   ].join('-');
 }
 
-const running = new Set<string>();
+const repliesInProgress = new Set<string>();
 
 /** Sends a reply exactly once, however often and through whichever channel it arrives. */
 export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
   const text = plainMarkup(request.text.trim());
   const { replyId, conversationId } = request;
-  if (!text || !conversationId || running.has(replyId)) return 'dropped';
-  running.add(replyId);
+  if (!text || !conversationId || repliesInProgress.has(replyId)) return 'dropped';
+  repliesInProgress.add(replyId);
   const isSameSignIn = createSignInCheck();
   try {
     if (!(await claimReply(replyId, conversationId))) return 'dropped';
     await dismissNotificationsForConversation(conversationId);
     return await sendReply({ ...request, text }, isSameSignIn);
   } finally {
-    running.delete(replyId);
+    repliesInProgress.delete(replyId);
   }
 }
 
 /** Returns false if the reply has its message, or must never be sent: decoy PIN or no session. */
 async function claimReply(replyId: string, conversationId: string): Promise<boolean> {
-  const droppedMark = `dropped:${replyId}`;
+  const droppedClaim = `dropped:${replyId}`;
   const isNew = await claimNotificationReply(replyId);
-  if (!isNew && ((await isClaimed(droppedMark)) || (await hasReplyMessage(replyId, conversationId)))) {
+  if (!isNew && ((await isClaimed(droppedClaim)) || (await hasReplyMessage(replyId, conversationId)))) {
     return false;
   }
   if (!useAppLockStore.getState().decoyMode && useAuthStore.getState().status === 'authenticated')
     return true;
-  await claimNotificationReply(droppedMark);
+  await claimNotificationReply(droppedClaim);
   return false;
 }
 
@@ -126,8 +126,8 @@ async function hasReplyMessage(replyId: string, conversationId: string): Promise
 }
 
 async function findChat(conversationId: string) {
-  const known = await getLocalConversation(conversationId);
-  if (known) return known;
+  const local = await getLocalConversation(conversationId);
+  if (local) return local;
   await useConversationListStore.getState().syncFromServer();
   return getLocalConversation(conversationId);
 }
@@ -140,7 +140,7 @@ async function sendReply(
   const clientMessageId = replyMessageId(replyId);
   try {
     const chat = await findChat(conversationId);
-    const threadId = chat && (await threadOfAnswer(chat, replyToMessageId));
+    const threadId = chat && (await findReplyThread(chat, replyToMessageId));
     if (!isSameSignIn()) return 'dropped'; // the user who signed in meanwhile did not write it
     if (!chat) return 'failed';
     const options = { clientMessageId, threadId };
@@ -169,7 +169,7 @@ async function sendReply(
  * query the server: a phone in the background suspends timers, so nothing would end the wait on a poor
  * connection.
  */
-async function threadOfAnswer(
+async function findReplyThread(
   chat: LocalConversationRecord,
   messageId: string | null,
 ): Promise<string | null> {

@@ -22,12 +22,12 @@ async function reveal(
 ) {
   const chat = await getLocalConversation(conversationId);
   const isGroup = chat?.type === 'group';
-  const mayTell = !(await isHidden(conversationId, chat));
-  const preview = mayTell ? await readPreview(isGroup) : null;
-  const alias = mayTell && senderId ? await getContactAliasCache(senderId) : null;
+  const canReveal = !(await isHidden(conversationId, chat));
+  const preview = canReveal ? await readPreview(isGroup) : null;
+  const alias = canReveal && senderId ? await getContactAliasCache(senderId) : null;
   const names = {
     senderName: alias?.decryptedAlias ?? null,
-    groupTitle: mayTell && isGroup ? chat.decryptedTitle : null,
+    groupTitle: canReveal && isGroup ? chat.decryptedTitle : null,
   };
   const shown = await revealMessage(conversationId, id, preview, names);
   return { text: preview !== null, alias: names.senderName !== null, shown };
@@ -49,18 +49,18 @@ export async function revealEndToEndNotifications(envelopes: PushedEnvelope[]): 
   );
   for (const envelope of envelopes) {
     const view = views.get(envelope.id);
-    const told = await reveal(envelope, async (isGroup) => {
+    const result = await reveal(envelope, async (isGroup) => {
       const text = envelope.cryptoFormat === 'KEY_V2' ? await readText(envelope, view, isGroup) : null;
       return (text && summarizeMessage(text)) || null;
     });
     const decode = view?.decodeStatus ?? 'no view';
-    writeSystemLog('push-task', 'reveal', { format: envelope.cryptoFormat, decode, ...told });
+    writeSystemLog('push-task', 'reveal', { format: envelope.cryptoFormat, decode, ...result });
   }
 }
 
 export async function revealSlimNotifications(envelopes: PushedEnvelope[]): Promise<void> {
   for (const envelope of envelopes) {
-    const told = await reveal(envelope, () => decodeKeyV2Preview(envelope).catch(() => null));
-    writeSystemLog('push-task', 'reveal slim', told);
+    const result = await reveal(envelope, () => decodeKeyV2Preview(envelope).catch(() => null));
+    writeSystemLog('push-task', 'reveal slim', result);
   }
 }

@@ -10,13 +10,13 @@ const accountRefreshes = perAccount(() => new Map<string, Promise<void>>());
 
 /** Refreshes the newest page of a chat. Each chat has one refresh at a time. Never rejects. */
 export function prefetchConversationTail(conversationId: string): Promise<void> {
-  const running = accountRefreshes();
-  const current = running.get(conversationId);
+  const refreshes = accountRefreshes();
+  const current = refreshes.get(conversationId);
   if (current) return current;
   const refresh = refreshTail(conversationId)
     .catch((error) => log('refreshing a chat failed', { error: String(error) }))
-    .finally(() => running.delete(conversationId));
-  running.set(conversationId, refresh);
+    .finally(() => refreshes.delete(conversationId));
+  refreshes.set(conversationId, refresh);
   return refresh;
 }
 

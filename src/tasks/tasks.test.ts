@@ -152,16 +152,16 @@ test('a reply from a notification is delivered, and the phone is notified of the
   expect([callsOf('replyFinished'), callsOf('replyFailed')]).toEqual([[['r1']], []]);
   expect(callsOf('setAppBadge').at(-1)).toEqual([0]);
 
-  const goneChat = '00000000-0000-4000-8000-00000000abcd';
-  await runTask('native-reply', { ...reply, replyId: 'r2', conversationId: goneChat });
-  expect(callsOf('replyFailed')).toEqual([['r2', goneChat, reply.text]]);
+  const unknownChat = '00000000-0000-4000-8000-00000000abcd';
+  await runTask('native-reply', { ...reply, replyId: 'r2', conversationId: unknownChat });
+  expect(callsOf('replyFailed')).toEqual([['r2', unknownChat, reply.text]]);
 });
 
 test('a reply typed into a notification of the app itself is sent while the app is closed', async () => {
   const { envelope } = await writeToBoris('Взять зонт?');
   const data = { conversationId: chatId, messageId: envelope.id };
-  const answer = { notificationId: 'n', action: 'quick_reply', text: 'Лучше взять', data };
-  await runTask('background-notification', { answer });
+  const interaction = { notificationId: 'n', action: 'quick_reply', text: 'Лучше взять', data };
+  await runTask('background-notification', { answer: interaction });
   await anna.waitForText(withBoris, 'Лучше взять');
 });
 

@@ -10,14 +10,14 @@ export type ListenerTurn = (typeof TURNS)[number];
 /** Creates a hub that emits each event to its subscribers. A failing listener does not affect others. */
 export function createEventHub<Events extends object>(tag: string) {
   const log = createDevLogger(tag);
-  const listeners = new Map<keyof Events, { turn: number; hear: Listener<never> }[]>();
+  const listeners = new Map<keyof Events, { turn: number; listener: Listener<never> }[]>();
 
   function on<Name extends keyof Events>(
     name: Name,
-    hear: Listener<Events[Name]>,
+    listener: Listener<Events[Name]>,
     turn: ListenerTurn = 'others',
   ): () => void {
-    const entry = { turn: TURNS.indexOf(turn), hear };
+    const entry = { turn: TURNS.indexOf(turn), listener };
     listeners.set(
       name,
       [...(listeners.get(name) ?? []), entry].sort((a, b) => a.turn - b.turn),
@@ -28,12 +28,12 @@ export function createEventHub<Events extends object>(tag: string) {
   }
 
   function emit<Name extends keyof Events>(name: Name, payload: Events[Name]): void {
-    const failed = (error: unknown) => log(`${String(name)} failed`, { error: String(error) });
-    for (const { hear } of listeners.get(name) ?? []) {
+    const logError = (error: unknown) => log(`${String(name)} failed`, { error: String(error) });
+    for (const { listener } of listeners.get(name) ?? []) {
       try {
-        Promise.resolve(hear(payload as never)).catch(failed);
+        Promise.resolve(listener(payload as never)).catch(logError);
       } catch (error) {
-        failed(error);
+        logError(error);
       }
     }
   }

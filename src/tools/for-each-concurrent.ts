@@ -1,12 +1,12 @@
-/** Processes the items in order, `atOnce` of them at a time. */
+/** Processes the items in order, `concurrency` of them at a time. */
 export async function forEachConcurrent<Item>(
   items: Item[],
-  atOnce: number,
+  concurrency: number,
   work: (item: Item) => Promise<unknown>,
 ): Promise<void> {
-  const left = items.values();
-  const workThrough = async () => {
-    for (const item of left) await work(item);
+  const remaining = items.values();
+  const runWorker = async () => {
+    for (const item of remaining) await work(item);
   };
-  await Promise.all(Array.from({ length: atOnce }, workThrough));
+  await Promise.all(Array.from({ length: concurrency }, runWorker));
 }

@@ -1,14 +1,14 @@
 /** Creates a list of listeners, which are called in the order of subscription. */
-export function createListeners<Told extends unknown[] = []>() {
-  const listeners = new Set<(...told: Told) => unknown>();
+export function createListeners<Args extends unknown[] = []>() {
+  const listeners = new Set<(...args: Args) => unknown>();
   return {
     /** Returns a function that unsubscribes. */
-    on(listener: (...told: Told) => unknown): () => void {
+    on(listener: (...args: Args) => unknown): () => void {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    emit(...told: Told) {
-      for (const listener of [...listeners]) listener(...told);
+    emit(...args: Args) {
+      for (const listener of [...listeners]) listener(...args);
     },
   };
 }

@@ -1,38 +1,38 @@
 /**
  * Ignores stale responses to requests that are sent repeatedly: a response or failure that is older than the
- * latest news has no effect. Requests with different keys are independent.
+ * latest event has no effect. Requests with different keys are independent.
  */
 export function createStaleResponseGuard() {
-  let now = 0;
-  /** Latest news by key: a response, dated by its request, or a change. */
-  const news = new Map<string, { at: number; isAnswer: boolean }>();
+  let clock = 0;
+  /** The latest event per key: a response, dated by its request, or a change. */
+  const latest = new Map<string, { at: number; isResponse: boolean }>();
 
   /** Repeats the request if something has changed in the meantime. */
-  async function ask<Answer>(
-    request: () => Promise<Answer>,
-    take: (answer: Answer) => unknown,
+  async function ask<Result>(
+    request: () => Promise<Result>,
+    onResponse: (response: Result) => unknown,
     key = '',
   ): Promise<void> {
-    now += 1;
-    const at = now;
-    const end = await request().then(
-      (answer) => () => {
-        news.set(key, { at, isAnswer: true });
-        return take(answer);
+    clock += 1;
+    const at = clock;
+    const settle = await request().then(
+      (response) => () => {
+        latest.set(key, { at, isResponse: true });
+        return onResponse(response);
       },
       (error) => () => Promise.reject(error),
     );
-    const last = news.get(key);
-    if (!last || last.at < at) await end();
-    else if (!last.isAnswer) await ask(request, take, key);
+    const newest = latest.get(key);
+    if (!newest || newest.at < at) await settle();
+    else if (!newest.isResponse) await ask(request, onResponse, key);
   }
 
   return {
     ask,
     /** Reports a change, made here or received, that a response in flight cannot contain. */
     outdate(key = '') {
-      now += 1;
-      news.set(key, { at: now, isAnswer: false });
+      clock += 1;
+      latest.set(key, { at: clock, isResponse: false });
     },
   };
 }

@@ -10,12 +10,12 @@ const { show } = openPage();
 
 /** Presses a key. Returns whether the browser's default action, such as scrolling, was prevented. */
 function press(key: string): boolean {
-  const [isKept] = ['keydown', 'keyup'].map((type) => {
+  const [isPrevented] = ['keydown', 'keyup'].map((type) => {
     const event = new KeyboardEvent(type, { key, bubbles: true, cancelable: true });
     act(() => void document.activeElement!.dispatchEvent(event));
     return event.defaultPrevented;
   });
-  return isKept!;
+  return isPrevented!;
 }
 
 test.each([
@@ -27,12 +27,12 @@ test.each([
   ['tab', true],
   ['link', false],
   ['article', false],
-] as const)('the space bar presses a %s: %s', (role, hears) => {
+] as const)('the space bar presses a %s: %s', (role, isPressed) => {
   const onPress = vi.fn();
   show(createElement(Pressable, { role, onPress }));
   act(() => document.querySelector<HTMLElement>('[tabindex]')!.focus());
-  expect(press(' ')).toBe(hears);
-  expect(onPress).toHaveBeenCalledTimes(hears ? 1 : 0);
+  expect(press(' ')).toBe(isPressed);
+  expect(onPress).toHaveBeenCalledTimes(isPressed ? 1 : 0);
 });
 
 test.each([

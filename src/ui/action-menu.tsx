@@ -52,26 +52,35 @@ export interface ActionMenuProps {
 
 /** Space between the card and the edges of a low window. */
 const EDGE = 8;
-const beyondEdge = (place: number) => Math.max(0, place - EDGE);
+const distanceFromEdge = (position: number) => Math.max(0, position - EDGE);
 
 /** A menu over its parent. Render it only while it is open. */
 export function ActionMenu(props: ActionMenuProps) {
   const { title, items, footer, onClose, at, bottomOffset, rightOffset, width = 280 } = props;
   const { transparentBackdrop, backdropOpacity = transparentBackdrop ? 0 : 0.5, topOffset = at?.y } = props;
   const styles = useStyles();
-  const row = at ? 'flex-start' : rightOffset !== undefined ? 'flex-end' : 'center';
-  const column = bottomOffset !== undefined ? 'flex-end' : topOffset !== undefined ? 'flex-start' : 'center';
+  const horizontalAlign = at ? 'flex-start' : rightOffset !== undefined ? 'flex-end' : 'center';
+  const verticalAlign =
+    bottomOffset !== undefined ? 'flex-end' : topOffset !== undefined ? 'flex-start' : 'center';
   return (
     <Layer
       onLeave={onClose}
       backdropLabel="Закрыть меню"
       backdropOpacity={backdropOpacity}
-      style={[styles.layer, { justifyContent: row, paddingRight: rightOffset }, at && styles.anywhere]}
+      style={[
+        styles.layer,
+        { justifyContent: horizontalAlign, paddingRight: rightOffset },
+        at && styles.positioned,
+      ]}
     >
       {/* The space before the card shrinks if the card would not fit after it. */}
-      {at ? <View style={[styles.room, { width: beyondEdge(at.x) }]} /> : null}
-      <View style={[styles.column, { width, justifyContent: column, paddingBottom: bottomOffset ?? EDGE }]}>
-        {column === 'flex-start' ? <View style={[styles.room, { height: beyondEdge(topOffset!) }]} /> : null}
+      {at ? <View style={[styles.spacer, { width: distanceFromEdge(at.x) }]} /> : null}
+      <View
+        style={[styles.column, { width, justifyContent: verticalAlign, paddingBottom: bottomOffset ?? EDGE }]}
+      >
+        {verticalAlign === 'flex-start' ? (
+          <View style={[styles.spacer, { height: distanceFromEdge(topOffset!) }]} />
+        ) : null}
         <PopIn style={styles.shadow}>
           <View style={styles.card} role="menu" aria-label={title}>
             {title ? (
@@ -83,7 +92,7 @@ export function ActionMenu(props: ActionMenuProps) {
             ) : null}
             <ScrollView style={styles.items} keyboardShouldPersistTaps="always">
               {items.map((item) =>
-                item ? <ActionMenuRow key={item.id ?? item.label} {...closing(item, onClose)} /> : null,
+                item ? <ActionMenuRow key={item.id ?? item.label} {...withClose(item, onClose)} /> : null,
               )}
               {footer ? <Text style={styles.footer}>{footer}</Text> : null}
             </ScrollView>
@@ -94,7 +103,7 @@ export function ActionMenu(props: ActionMenuProps) {
   );
 }
 
-const closing = (item: ActionMenuItem, onClose: () => void): ActionMenuItem => ({
+const withClose = (item: ActionMenuItem, onClose: () => void): ActionMenuItem => ({
   ...item,
   onPress() {
     if (!item.keepsOpen) onClose();
@@ -115,7 +124,7 @@ export function ActionMenuRow(props: ActionMenuRowProps) {
   const color = disabled ? colors.textSecondary : destructive ? colors.danger : colors.text;
   return (
     <Pressable
-      style={pressFill([styles.item, hasSeparator && styles.apart, style], colors.fillSubtle)}
+      style={pressFill([styles.item, hasSeparator && styles.separated, style], colors.fillSubtle)}
       onPress={onPress}
       disabled={disabled}
       accessibilityRole="menuitem"
@@ -129,8 +138,8 @@ export function ActionMenuRow(props: ActionMenuRowProps) {
 
 const useStyles = makeStyles((colors) => ({
   layer: { flexDirection: 'row' },
-  room: { flexShrink: 1, pointerEvents: 'none' },
-  anywhere: { paddingHorizontal: EDGE },
+  spacer: { flexShrink: 1, pointerEvents: 'none' },
+  positioned: { paddingHorizontal: EDGE },
   column: { maxWidth: '100%', paddingTop: EDGE, pointerEvents: 'box-none' },
   shadow: { maxHeight: '100%', borderRadius: 14, boxShadow: '0 10px 32px rgba(0,0,0,0.24)' },
   card: { flexShrink: 1, overflow: 'hidden', borderRadius: 14, backgroundColor: colors.surfaceElevated },
@@ -151,7 +160,7 @@ const useStyles = makeStyles((colors) => ({
     paddingVertical: 10,
     outlineOffset: -3,
   },
-  apart: { borderTopWidth: 1, borderTopColor: colors.divider },
+  separated: { borderTopWidth: 1, borderTopColor: colors.divider },
   label: { flex: 1, fontSize: 15, lineHeight: 20, fontWeight: '500' },
   footer: {
     paddingHorizontal: 16,

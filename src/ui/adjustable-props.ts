@@ -1,7 +1,7 @@
 import type { ViewProps } from 'react-native';
 
 /** Returns the props of a control that is adjusted stepwise, by arrow keys or screen reader gestures. */
-export function adjustableProps(step: (by: 1 | -1) => void): ViewProps {
+export function adjustableProps(step: (direction: 1 | -1) => void): ViewProps {
   return {
     accessible: true,
     focusable: true,

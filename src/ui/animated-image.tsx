@@ -9,7 +9,7 @@ export function AnimatedImage(props: AnimatedImageProps) {
   return (
     <View style={style} accessible={!!label} accessibilityLabel={label}>
       <Image
-        key={useFreshViews(source, run)}
+        key={useRestartCount(source, run)}
         ref={usePlayback(playing)}
         source={source}
         style={{ flex: 1 }}
@@ -26,12 +26,16 @@ export function AnimatedImage(props: AnimatedImageProps) {
 }
 
 /** The same image restarts only in a new view. Another one replaces it without a gap if the view stays. */
-function useFreshViews(source: string | number, run: number): number {
-  const [shown, setShown] = useState({ source, run, views: 0 });
-  if (shown.source !== source || shown.run !== run) {
-    setShown({ source, run, views: shown.source === source ? shown.views + 1 : shown.views });
+function useRestartCount(source: string | number, run: number): number {
+  const [current, setCurrent] = useState({ source, run, restarts: 0 });
+  if (current.source !== source || current.run !== run) {
+    setCurrent({
+      source,
+      run,
+      restarts: current.source === source ? current.restarts + 1 : current.restarts,
+    });
   }
-  return shown.views;
+  return current.restarts;
 }
 
 /** `autoplay` only applies when the image loads. */

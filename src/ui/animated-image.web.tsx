@@ -8,17 +8,17 @@ import type { AnimatedImageProps } from './animated-image-props';
  */
 export function AnimatedImage(props: AnimatedImageProps) {
   const { source, playing, run = 0, label = '', style, fadeMs = 0, onLoad, onError } = props;
-  const address = useAddress(String(source), playing, run);
+  const url = useImageUrl(String(source), playing, run);
   const [isLoaded, setLoaded] = useState(false);
   /** The browser would display its own icon for an image that failed to load. */
-  const [broken, setBroken] = useState<string>();
+  const [brokenUrl, setBrokenUrl] = useState<string>();
   const fade: CSSProperties =
     fadeMs > 0 ? { opacity: isLoaded ? 1 : 0, transition: `opacity ${fadeMs}ms` } : {};
   return (
     <View style={style}>
-      {address && address !== broken ? (
+      {url && url !== brokenUrl ? (
         <img
-          src={address}
+          src={url}
           alt={label}
           draggable={false}
           style={{ ...CONTAIN, ...fade }}
@@ -27,7 +27,7 @@ export function AnimatedImage(props: AnimatedImageProps) {
             onLoad?.();
           }}
           onError={() => {
-            setBroken(address);
+            setBrokenUrl(url);
             onError?.();
           }}
         />
@@ -37,80 +37,79 @@ export function AnimatedImage(props: AnimatedImageProps) {
 }
 
 /** Keeps the last address until the next one is ready: the browser, too, changes the image only then. */
-function useAddress(source: string, playing: boolean, run: number): string | undefined {
-  const [address, setAddress] = useState(() =>
-    playing ? (run ? undefined : source) : getCachedStill(source),
-  );
+function useImageUrl(source: string, playing: boolean, run: number): string | undefined {
+  const [url, setUrl] = useState(() => (playing ? (run ? undefined : source) : getCachedFirstFrame(source)));
   useEffect(() => {
-    if (playing && !run) return setAddress(source);
-    let isDropped = false;
-    let played: string | undefined;
-    const show = async () => {
-      if (!playing) return still(source);
-      const picture = await fetchPicture(source);
-      if (!isDropped) played = URL.createObjectURL(picture);
-      return played;
+    if (playing && !run) return setUrl(source);
+    let isCancelled = false;
+    let objectUrl: string | undefined;
+    const loadUrl = async () => {
+      if (!playing) return getFirstFrame(source);
+      const blob = await fetchImage(source);
+      if (!isCancelled) objectUrl = URL.createObjectURL(blob);
+      return objectUrl;
     };
-    show()
+    loadUrl()
       .catch(() => source) // an unreadable image may still be displayed, and reports an error otherwise
       .then((next) => {
-        if (!isDropped) setAddress(next);
+        if (!isCancelled) setUrl(next);
       });
     return () => {
-      isDropped = true;
-      if (played) URL.revokeObjectURL(played);
+      isCancelled = true;
+      if (objectUrl) URL.revokeObjectURL(objectUrl);
     };
   }, [source, playing, run]);
-  return address;
+  return url;
 }
 
-async function fetchPicture(source: string): Promise<Blob> {
+async function fetchImage(source: string): Promise<Blob> {
   const response = await fetch(source);
   if (!response.ok) throw new Error(`${source}: ${response.status}`);
   return response.blob();
 }
 
-const MOST_STILLS = 200;
+const MAX_FIRST_FRAMES = 200;
 /**
  * First frames by source, the last used at the end. While the image exists, others with its address display
  * it immediately.
  */
-const stills = new Map<string, HTMLImageElement>();
-const drawing = new Map<string, Promise<string>>();
+const firstFrames = new Map<string, HTMLImageElement>();
+const pendingFrames = new Map<string, Promise<string>>();
 
-function getCachedStill(source: string): string | undefined {
-  const image = stills.get(source);
+function getCachedFirstFrame(source: string): string | undefined {
+  const image = firstFrames.get(source);
   if (!image) return undefined;
-  stills.delete(source);
-  stills.set(source, image);
+  firstFrames.delete(source);
+  firstFrames.set(source, image);
   return image.src;
 }
 
-async function still(source: string): Promise<string> {
-  const known = getCachedStill(source);
-  if (known) return known;
-  const drawn = drawing.get(source) ?? drawStill(source).finally(() => drawing.delete(source));
-  drawing.set(source, drawn);
-  return drawn;
+async function getFirstFrame(source: string): Promise<string> {
+  const cached = getCachedFirstFrame(source);
+  if (cached) return cached;
+  const firstFrame =
+    pendingFrames.get(source) ?? renderFirstFrame(source).finally(() => pendingFrames.delete(source));
+  pendingFrames.set(source, firstFrame);
+  return firstFrame;
 }
 
-async function drawStill(source: string): Promise<string> {
-  const frame = await createImageBitmap(await fetchPicture(source));
+async function renderFirstFrame(source: string): Promise<string> {
+  const frame = await createImageBitmap(await fetchImage(source));
   const canvas = document.createElement('canvas');
   canvas.width = frame.width;
   canvas.height = frame.height;
   canvas.getContext('2d')?.drawImage(frame, 0, 0);
   frame.close();
-  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/webp', 0.9));
-  if (!picture) throw new Error(`${source}: the first frame could not be encoded`);
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/webp', 0.9));
+  if (!blob) throw new Error(`${source}: the first frame could not be encoded`);
 
   const image = new Image();
-  image.src = URL.createObjectURL(picture);
+  image.src = URL.createObjectURL(blob);
   await image.decode();
-  stills.set(source, image);
-  for (const [oldest, { src }] of stills) {
-    if (stills.size <= MOST_STILLS) break;
-    stills.delete(oldest);
+  firstFrames.set(source, image);
+  for (const [oldest, { src }] of firstFrames) {
+    if (firstFrames.size <= MAX_FIRST_FRAMES) break;
+    firstFrames.delete(oldest);
     URL.revokeObjectURL(src);
   }
   return image.src;

@@ -15,14 +15,14 @@ export function useAutoGrowInput(text: string, minLines = 3, maxLines = 10) {
   useLayoutEffect(() => {
     const field = ref.current as unknown as HTMLTextAreaElement | null;
     if (!field) return;
-    const { height: before, minHeight: minBefore } = field.style;
+    const { height: previousHeight, minHeight: previousMinHeight } = field.style;
     field.style.height = '0px';
     field.style.minHeight = '0px';
     const { paddingTop, paddingBottom } = getComputedStyle(field);
     const contentHeight =
       field.scrollHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
-    field.style.height = before;
-    field.style.minHeight = minBefore;
+    field.style.height = previousHeight;
+    field.style.minHeight = previousMinHeight;
     setHeight(autoGrowHeight(contentHeight, minLines, maxLines));
   }, [text, minLines, maxLines]);
 

@@ -18,9 +18,9 @@ const { show } = openPage();
 
 test('an avatar that fails to load is replaced by the initials until the connection is back', () => {
   show(createElement(Avatar, { name: 'Анна Мост', uri: 'blob:1' }));
-  const picture = () => document.querySelector('img');
-  act(() => void picture()!.dispatchEvent(new Event('error')));
-  expect([picture(), document.body.textContent]).toEqual([null, 'АМ']);
+  const image = () => document.querySelector('img');
+  act(() => void image()!.dispatchEvent(new Event('error')));
+  expect([image(), document.body.textContent]).toEqual([null, 'АМ']);
   act(() => emitChannelEvent('connected', undefined));
-  expect([picture()?.src, document.body.textContent]).toEqual(['blob:1', '']);
+  expect([image()?.src, document.body.textContent]).toEqual(['blob:1', '']);
 });

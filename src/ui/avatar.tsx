@@ -38,11 +38,11 @@ export function Avatar({
   size = 40,
   online,
   icon,
-  uri: wanted,
+  uri: requestedUri,
   timerLabel,
   ...badges
 }: AvatarProps) {
-  const { uri, onError } = usePicture(safeImageUri(wanted));
+  const { uri, onError } = useLoadableImage(safeImageUri(requestedUri));
   const styles = useStyles();
   const { colors } = useTheme();
   const circle = { width: size, height: size, borderRadius: size / 2 };
@@ -86,7 +86,7 @@ export function Avatar({
 }
 
 /** Returns no image after it failed to load, until the connection is back. */
-function usePicture(uri: string | null) {
+function useLoadableImage(uri: string | null) {
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   useEffect(() => {
     if (brokenUri) return onBackOnline(() => setBrokenUri(null));

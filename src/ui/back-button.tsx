@@ -2,7 +2,7 @@ import { type Href, useNavigation, useRouter, useSegments } from 'expo-router';
 import { IconButton } from './icon-button';
 
 /** Pages about other users. The rest of the profile folder are settings, which return to the profile tab. */
-const OF_OTHERS = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
+const OTHER_USER_PAGES = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
 
 /** Goes back one screen. A page opened by its address has no previous screen and goes to its tab instead. */
 export function useGoBack(): () => void {
@@ -10,7 +10,7 @@ export function useGoBack(): () => void {
   const [folder, page = ''] = useSegments() as string[];
   return () => {
     if (router.canGoBack()) router.back();
-    else router.replace(folder === 'profile' && !OF_OTHERS.includes(page) ? '/(tabs)/profile' : '/');
+    else router.replace(folder === 'profile' && !OTHER_USER_PAGES.includes(page) ? '/(tabs)/profile' : '/');
   };
 }
 

@@ -47,5 +47,5 @@ export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
  */
 export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>, _openerId?: string) {}
 
-/** Keeps Tab inside a layer. With `byArrows`, the arrow keys also cycle through its buttons. */
-export function useFocusTrap(_layer: RefObject<ComponentRef<typeof View> | null>, _byArrows: boolean) {}
+/** Keeps Tab inside a layer. With `withArrows`, the arrow keys also cycle through its buttons. */
+export function useFocusTrap(_layer: RefObject<ComponentRef<typeof View> | null>, _withArrows: boolean) {}

@@ -24,13 +24,13 @@ vi.stubGlobal('CloseWatcher', FakeCloseWatcher);
 const pressBack = () => act(() => void watchers.pop()?.dispatchEvent(new Event('close')));
 
 const { show } = openPage();
-const left: string[] = [];
+const leaveCalls: string[] = [];
 beforeEach(() => {
-  left.length = 0;
+  leaveCalls.length = 0;
 });
 
 const leave = (name: string) => () => {
-  left.push(name);
+  leaveCalls.push(name);
 };
 
 function Layer({ name, children }: { name: string; children?: ReactNode }) {
@@ -69,16 +69,23 @@ test.each([
   goBack();
   show(page);
   goBack();
-  expect(left).toEqual(['menu', 'dialog', 'menu in the dialog', 'menu in the dialog', 'dialog', 'page']);
+  expect(leaveCalls).toEqual([
+    'menu',
+    'dialog',
+    'menu in the dialog',
+    'menu in the dialog',
+    'dialog',
+    'page',
+  ]);
   expect(watchers).toHaveLength(1);
   show();
   expect(watchers).toEqual([]); // from here, going back leads to the previous page
 });
 
-function Menu({ byArrows }: { byArrows: boolean }) {
+function Menu({ withArrows }: { withArrows: boolean }) {
   const menu = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(menu);
-  useFocusTrap(menu, byArrows);
+  useFocusTrap(menu, withArrows);
   const items = ['first', 'second', 'last'].map((id) => createElement(Pressable, { key: id, id }));
   const field = createElement(TextInput, { key: 'field', id: 'field' });
   return createElement(View, { ref: menu, tabIndex: -1 }, [...items, field]);
@@ -94,7 +101,7 @@ const pressAll = (keys: string[]) =>
 test('the arrow keys cycle through a menu except in its fields, and the focus returns when it closes', async () => {
   show(opener);
   act(() => document.getElementById('opener')!.focus());
-  show(opener, createElement(Menu, { key: 'menu', byArrows: true }));
+  show(opener, createElement(Menu, { key: 'menu', withArrows: true }));
   expect(pressAll(['ArrowDown', 'ArrowRight', 'ArrowUp', 'ArrowUp', 'ArrowUp'])).toEqual([
     'first',
     'second',
@@ -107,12 +114,12 @@ test('the arrow keys cycle through a menu except in its fields, and the focus re
 });
 
 test('a dialog opened from a menu returns the focus to where the menu was opened', async () => {
-  const layerOf = (name: string) => createElement(Menu, { key: name, byArrows: true });
+  const menu = (name: string) => createElement(Menu, { key: name, withArrows: true });
   show(opener);
   act(() => document.getElementById('opener')!.focus());
-  show(opener, layerOf('menu'));
+  show(opener, menu('menu'));
   press('ArrowDown');
-  show(opener, layerOf('question'));
+  show(opener, menu('question'));
   press('ArrowDown');
   expect(focused()).toBe('first');
   show(opener);
@@ -120,7 +127,7 @@ test('a dialog opened from a menu returns the focus to where the menu was opened
 });
 
 test('Tab does not leave a viewer, which handles the arrow keys itself', () => {
-  show(opener, createElement(Menu, { key: 'viewer', byArrows: false }));
+  show(opener, createElement(Menu, { key: 'viewer', withArrows: false }));
   press('Tab', true);
   expect(focused()).toBe('field');
   expect(pressAll(['Tab', 'ArrowDown'])).toEqual(['first', 'first']);

@@ -10,10 +10,10 @@ const page = createLayers();
 /** The page and the modals above it, topmost last. Only the last one's topmost layer handles going back. */
 const windows: WindowLayers[] = [page];
 
-const leaveOnTop = () => windows.at(-1)!.leave();
+const getTopLeaveHandler = () => windows.at(-1)!.getTopHandler();
 
-function hearKey(event: KeyboardEvent) {
-  const leave = leaveOnTop();
+function handleKey(event: KeyboardEvent) {
+  const leave = getTopLeaveHandler();
   if (event.key !== 'Escape' || event.isComposing || !leave) return;
   event.preventDefault(); // otherwise the close watcher would receive it, too
   event.stopPropagation();
@@ -24,24 +24,24 @@ function hearKey(event: KeyboardEvent) {
 let watcher: CloseWatcher | null = null;
 
 /** Uses one watcher for all layers: several created without user input in between would close together. */
-function watchWayBack() {
-  if (!('CloseWatcher' in window) || Boolean(leaveOnTop()) === Boolean(watcher)) return;
+function updateCloseWatcher() {
+  if (!('CloseWatcher' in window) || Boolean(getTopLeaveHandler()) === Boolean(watcher)) return;
   watcher?.destroy();
-  watcher = leaveOnTop() ? new CloseWatcher() : null;
+  watcher = getTopLeaveHandler() ? new CloseWatcher() : null;
   watcher?.addEventListener('close', () => {
     watcher = null;
-    leaveOnTop()?.();
-    watchWayBack(); // a watcher receives only one event, and the layer may only have gone back a step
+    getTopLeaveHandler()?.();
+    updateCloseWatcher(); // a watcher receives only one event, and the layer may only have gone back a step
   });
 }
 
 function open(layers: WindowLayers, leave: () => void) {
   const close = layers.add(leave);
-  document.addEventListener('keydown', hearKey, true); // adding it again has no effect
-  watchWayBack();
+  document.addEventListener('keydown', handleKey, true); // adding it again has no effect
+  updateCloseWatcher();
   return () => {
     close();
-    watchWayBack();
+    updateCloseWatcher();
   };
 }
 
@@ -59,14 +59,14 @@ export function useRegisterModalWindow(layers: WindowLayers, window: LayerRef) {
   useEffect(() => {
     windows.push(layers);
     const element = window.current as unknown as HTMLElement | null;
-    const hold = ({ target }: FocusEvent) => {
+    const keepFocusInside = ({ target }: FocusEvent) => {
       if (windows.at(-1) === layers && !element?.contains(target as Node)) element?.focus();
     };
-    document.addEventListener('focusin', hold);
+    document.addEventListener('focusin', keepFocusInside);
     return () => {
-      document.removeEventListener('focusin', hold);
+      document.removeEventListener('focusin', keepFocusInside);
       windows.splice(windows.indexOf(layers), 1);
-      watchWayBack();
+      updateCloseWatcher();
     };
   }, [layers, window]);
 }
@@ -83,28 +83,29 @@ export function useEscapeKey(active: boolean, onEscape: () => void) {
  * The element to which a closing layer returns the focus. A layer that opens from it, such as a dialog,
  * returns the focus there as well.
  */
-let givenBack: Element | null = null;
+let returnTarget: Element | null = null;
 
 export function useLayerFocus(layer: LayerRef, openerId?: string) {
   useEffect(() => {
-    const before = givenBack ?? document.activeElement;
+    const previousFocus = returnTarget ?? document.activeElement;
     const element = layer.current as unknown as HTMLElement | null;
-    if (!element?.contains(before)) element?.focus({ preventScroll: true }); // otherwise one of its fields already has it
+    if (!element?.contains(previousFocus)) element?.focus({ preventScroll: true }); // otherwise one of its fields already has it
     const findOpener = () => {
-      const isThere = before?.isConnected && before !== document.body && !element?.contains(before);
-      return isThere ? before : openerId ? document.getElementById(openerId) : null;
+      const canReturn =
+        previousFocus?.isConnected && previousFocus !== document.body && !element?.contains(previousFocus);
+      return canReturn ? previousFocus : openerId ? document.getElementById(openerId) : null;
     };
     /** Whatever took the focus in the meantime keeps it. */
-    const isFree = () => {
+    const canMoveFocus = () => {
       const active = document.activeElement;
       return active === document.body || element?.contains(active);
     };
     return () => {
-      if (isFree()) givenBack ??= findOpener();
+      if (canMoveFocus()) returnTarget ??= findOpener();
       // Deferred, because the focused element may still be leaving the page.
       setTimeout(() => {
-        givenBack = null;
-        const opener = isFree() && findOpener();
+        returnTarget = null;
+        const opener = canMoveFocus() && findOpener();
         if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
       });
     };
@@ -129,30 +130,30 @@ export const listTabStops = (within: Element) =>
  * `from` may be a stop or any other element, like the layer itself at first. The result may be one position
  * beyond either end.
  */
-function nextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number {
-  const isAhead = (stop: Element) =>
+function findNextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number {
+  const isFollowing = (stop: Element) =>
     Boolean(from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
-  const ahead = stops.findIndex(isAhead);
-  const before = (ahead < 0 ? stops.length : ahead) - 1;
-  if (step > 0) return before + 1;
-  return stops[before] === from ? before - 1 : before;
+  const followingIndex = stops.findIndex(isFollowing);
+  const previousIndex = (followingIndex < 0 ? stops.length : followingIndex) - 1;
+  if (step > 0) return previousIndex + 1;
+  return stops[previousIndex] === from ? previousIndex - 1 : previousIndex;
 }
 
-export function useFocusTrap(layer: LayerRef, byArrows: boolean) {
+export function useFocusTrap(layer: LayerRef, withArrows: boolean) {
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
     const move = (event: KeyboardEvent) => {
       const isTab = event.key === 'Tab';
       const step = isTab ? (event.shiftKey ? -1 : 1) : STEPS[event.key];
       if (!element || !step || event.defaultPrevented) return;
-      if (!isTab && (!byArrows || (event.target as Element).matches(FIELDS))) return;
+      if (!isTab && (!withArrows || (event.target as Element).matches(FIELDS))) return;
       const stops = listTabStops(element);
-      const next = nextStop(stops, document.activeElement!, step);
+      const next = findNextStop(stops, document.activeElement!, step);
       if (isTab && stops[next]) return; // the browser handles it
       event.preventDefault();
       stops.at(next % stops.length)?.focus();
     };
     element?.addEventListener('keydown', move);
     return () => element?.removeEventListener('keydown', move);
-  }, [layer, byArrows]);
+  }, [layer, withArrows]);
 }

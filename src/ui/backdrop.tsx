@@ -1,8 +1,8 @@
 import { Platform, Pressable, type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 
 /** Some browsers shrink a button to its content. On phones, this would ignore the container's padding. */
-const WHOLE: ViewStyle | null = Platform.OS === 'web' ? { width: '100%', height: '100%' } : null;
-export const BACKDROP_STYLE: ViewStyle = { ...StyleSheet.absoluteFill, ...WHOLE, cursor: 'auto' };
+const FULL_SIZE: ViewStyle | null = Platform.OS === 'web' ? { width: '100%', height: '100%' } : null;
+export const BACKDROP_STYLE: ViewStyle = { ...StyleSheet.absoluteFill, ...FULL_SIZE, cursor: 'auto' };
 
 interface BackdropProps {
   label?: string;

@@ -38,8 +38,8 @@ export function SheetModal({ visible, onRequestClose, children }: SheetModalProp
     progress.set(withTiming(0, { duration: 200, easing: Easing.in(Easing.cubic) }, unmount));
   }, [visible, progress]);
 
-  const dim = useAnimatedStyle(() => ({ opacity: progress.get() }));
-  const slide = useAnimatedStyle(() => ({
+  const dimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }));
+  const slideStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: height * (1 - progress.get()) }],
   }));
 
@@ -47,8 +47,8 @@ export function SheetModal({ visible, onRequestClose, children }: SheetModalProp
   return (
     <ModalWindow label={null} onRequestClose={onRequestClose}>
       <GestureHandlerRootView style={styles.fill}>
-        <Animated.View style={[styles.dim, dim]} />
-        <Animated.View style={[styles.fill, slide]}>{children}</Animated.View>
+        <Animated.View style={[styles.dim, dimStyle]} />
+        <Animated.View style={[styles.fill, slideStyle]}>{children}</Animated.View>
       </GestureHandlerRootView>
     </ModalWindow>
   );
@@ -67,7 +67,7 @@ export function BottomNavScrim() {
   if (wide || bottom <= 0) return null;
 
   const height = bottom + FADE_ABOVE_INSET;
-  const full = Math.min((FADE_ABOVE_INSET + bottom / 2) / height, 1);
+  const solidFrom = Math.min((FADE_ABOVE_INSET + bottom / 2) / height, 1);
   const fade = (strength: number) => translucent(colors.background, FADE_STRENGTH * strength);
   return (
     <View style={[styles.scrim, { height }]}>
@@ -79,7 +79,12 @@ export function BottomNavScrim() {
           ...FADE_STEPS.slice(1).map((step) => fade(step.strength)),
           fade(1),
         ]}
-        locations={[0, FADE_STEPS[0]!.at * full, ...FADE_STEPS.slice(1).map((step) => step.at * full), 1]}
+        locations={[
+          0,
+          FADE_STEPS[0]!.at * solidFrom,
+          ...FADE_STEPS.slice(1).map((step) => step.at * solidFrom),
+          1,
+        ]}
       />
     </View>
   );

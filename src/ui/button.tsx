@@ -24,10 +24,10 @@ export interface ButtonProps {
   style?: StyleProp<ViewStyle>;
 }
 
-function formOf({ variant, small }: ButtonProps) {
+function getShape({ variant, small }: ButtonProps) {
   if (variant === 'link') return small ? 'smallLink' : 'link';
   if (!small) return 'wide';
-  return variant === 'quiet' || variant === 'danger' ? 'answer' : 'pill';
+  return variant === 'quiet' || variant === 'danger' ? 'dialogButton' : 'pill';
 }
 
 /** A button with a text label. */
@@ -36,13 +36,18 @@ export function Button(props: ButtonProps) {
   const styles = useStyles();
   const texts = useTextStyles();
   const { colors } = useTheme();
-  const form = formOf(props);
+  const shape = getShape(props);
   const color = variant === 'filled' ? colors.onAccent : variant === 'danger' ? colors.danger : colors.accent;
-  const whole = [styles[form], variant === 'filled' && styles.filled, disabled && styles.disabled, style];
+  const buttonStyle = [
+    styles[shape],
+    variant === 'filled' && styles.filled,
+    disabled && styles.disabled,
+    style,
+  ];
   return (
     <Pressable
       {...(variant === 'link' && hitArea(10))}
-      style={form === 'answer' ? pressFill(whole, colors.fillSubtle) : pressFade(whole)}
+      style={shape === 'dialogButton' ? pressFill(buttonStyle, colors.fillSubtle) : pressFade(buttonStyle)}
       disabled={disabled || busy}
       onPress={onPress}
       accessibilityRole="button"
@@ -54,21 +59,21 @@ export function Button(props: ButtonProps) {
       ) : (
         <>
           {icon ? <Feather name={icon} size={18} color={color} /> : null}
-          <Text style={[texts[form], { flexShrink: 1, color }]}>{label}</Text>
+          <Text style={[texts[shape], { flexShrink: 1, color }]}>{label}</Text>
         </>
       )}
     </Pressable>
   );
 }
 
-const MIDDLE = { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 } as const;
+const CENTERED = { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 4 } as const;
 
 const useStyles = makeStyles((colors) => ({
-  wide: { ...MIDDLE, alignSelf: 'stretch', minHeight: 48, borderRadius: 14 },
-  pill: { ...MIDDLE, minWidth: 92, minHeight: 32, paddingHorizontal: 14, borderRadius: 16 },
-  answer: { ...MIDDLE, minHeight: 40, paddingHorizontal: 12, borderRadius: 10 },
-  link: MIDDLE,
-  smallLink: MIDDLE,
+  wide: { ...CENTERED, alignSelf: 'stretch', minHeight: 48, borderRadius: 14 },
+  pill: { ...CENTERED, minWidth: 92, minHeight: 32, paddingHorizontal: 14, borderRadius: 16 },
+  dialogButton: { ...CENTERED, minHeight: 40, paddingHorizontal: 12, borderRadius: 10 },
+  link: CENTERED,
+  smallLink: CENTERED,
   filled: { backgroundColor: colors.accent },
   disabled: { opacity: 0.5 },
 }));
@@ -76,7 +81,7 @@ const useStyles = makeStyles((colors) => ({
 const useTextStyles = makeStyles(() => ({
   wide: { fontSize: 16, lineHeight: 22, fontWeight: '600' },
   pill: { fontSize: 13, lineHeight: 18, fontWeight: '600' },
-  answer: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
+  dialogButton: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
   link: { fontSize: 15, lineHeight: 20, fontWeight: '600' },
   smallLink: { fontSize: 14, lineHeight: 18, fontWeight: '600' },
 }));

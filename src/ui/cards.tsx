@@ -63,7 +63,7 @@ export function CardTextInput(props: CardTextInputProps) {
   const styles = useStyles();
   const { colors, scheme } = useTheme();
   const [focused, setFocused] = useState(false);
-  const [shown, setShown] = useState(false);
+  const [isRevealed, setRevealed] = useState(false);
   const grow = useAutoGrowInput(value, minLines);
 
   return (
@@ -77,7 +77,7 @@ export function CardTextInput(props: CardTextInputProps) {
         }}
         value={value}
         multiline={multiline}
-        secureTextEntry={secureTextEntry && !shown}
+        secureTextEntry={secureTextEntry && !isRevealed}
         accessibilityLabel={accessibilityLabel ?? field.placeholder}
         placeholderTextColor={colors.textSecondary}
         selectionColor={colors.accent}
@@ -89,20 +89,20 @@ export function CardTextInput(props: CardTextInputProps) {
         }}
         style={[
           styles.input,
-          hasLongPlaceholder(props) && styles.longHint,
+          hasLongPlaceholder(props) && styles.longPlaceholder,
           multiline && grow.style,
           focused && styles.inputFocused,
         ]}
       />
       {secureTextEntry ? (
         <IconButton
-          icon={shown ? 'eye-off' : 'eye'}
+          icon={isRevealed ? 'eye-off' : 'eye'}
           size={18}
           color={colors.textSecondary}
           style={styles.eye}
           hitSlop={10}
-          onPress={() => setShown(!shown)}
-          label={shown ? 'Скрыть пароль' : 'Показать пароль'}
+          onPress={() => setRevealed(!isRevealed)}
+          label={isRevealed ? 'Скрыть пароль' : 'Показать пароль'}
         />
       ) : null}
     </View>
@@ -134,7 +134,7 @@ const useStyles = makeStyles((colors) => ({
     borderBottomColor: 'transparent',
     outlineWidth: 0, // the underline shows the focus
   },
-  longHint: { fontSize: 14 },
+  longPlaceholder: { fontSize: 14 },
   inputFocused: { borderBottomColor: colors.accent },
   eye: { marginLeft: 8, borderRadius: 4 },
 }));

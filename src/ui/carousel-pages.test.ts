@@ -10,18 +10,19 @@ import {
 } from './carousel-pages';
 
 const ORDER = ['a', 'b', 'c', 'd', 'e'];
-const places = ({ pages }: CarouselRow) => Object.fromEntries(pages.map(({ id, place }) => [id, place]));
+const positions = ({ pages }: CarouselRow) =>
+  Object.fromEntries(pages.map(({ id, position }) => [id, position]));
 
 test('a swipe advances by one place and keeps the visible pages where they are', () => {
   const next = advanceRow(createCarouselRow('b', ORDER), 1, ORDER);
   expect(getVisiblePage(next)).toBe('c');
-  expect(places(next)).toEqual({ b: 0, c: 1, d: 2 });
+  expect(positions(next)).toEqual({ b: 0, c: 1, d: 2 });
 });
 
 test('a distant page slides in from the side, then gets its actual neighbours', () => {
   const sliding = insertNextPage(createCarouselRow('a', ORDER), 'd', 1);
-  expect(places(sliding)).toEqual({ a: 0, d: 1 });
-  expect(places(advanceRow(sliding, 1, ORDER))).toEqual({ c: 0, d: 1, e: 2 });
+  expect(positions(sliding)).toEqual({ a: 0, d: 1 });
+  expect(positions(advanceRow(sliding, 1, ORDER))).toEqual({ c: 0, d: 1, e: 2 });
 });
 
 test('a neighbour that slides in is not moved in the document, which would lose its scroll position', () => {
@@ -31,8 +32,8 @@ test('a neighbour that slides in is not moved in the document, which would lose 
 
 test('the first page has nothing before it, and a removed neighbour disappears', () => {
   const first = createCarouselRow('a', ORDER);
-  expect(places(first)).toEqual({ a: 0, b: 1 });
-  expect(places(updatePageOrder(first, ['a', 'c']))).toEqual({ a: 0, c: 1 });
+  expect(positions(first)).toEqual({ a: 0, b: 1 });
+  expect(positions(updatePageOrder(first, ['a', 'c']))).toEqual({ a: 0, c: 1 });
   expect(updatePageOrder(first, ORDER)).toBe(first);
 });
 

@@ -1,53 +1,53 @@
-/** The visible page and its neighbours are side by side. A place never changes while its page is visible. */
+/** The visible page and its neighbours are side by side. A position never changes while its page is visible. */
 export interface CarouselPage {
   id: string;
   /** In page widths from the start of the row. */
-  place: number;
+  position: number;
 }
 
 export interface CarouselRow {
   pages: CarouselPage[];
-  /** The visible place. */
-  at: number;
+  /** The position of the visible page. */
+  position: number;
 }
 
 export type Direction = 1 | -1;
 
-export const getVisiblePage = ({ pages, at }: CarouselRow): string | undefined =>
-  pages.find(({ place }) => place === at)?.id;
+export const getVisiblePage = ({ pages, position: at }: CarouselRow): string | undefined =>
+  pages.find(({ position }) => position === at)?.id;
 
 /** Returns only the page at `at` and its neighbours in the list of all pages. */
-function restingOn(id: string, at: number, order: string[]): CarouselRow {
+function createRowAt(id: string, at: number, order: string[]): CarouselRow {
   const index = order.indexOf(id);
   const pages = [-1, 0, 1].flatMap((step) => {
     const neighbour = step === 0 ? id : index < 0 ? undefined : order[index + step];
-    return neighbour ? [{ id: neighbour, place: at + step }] : [];
+    return neighbour ? [{ id: neighbour, position: at + step }] : [];
   });
-  return { pages, at };
+  return { pages, position: at };
 }
 
-export const createCarouselRow = (id: string, order: string[]): CarouselRow => restingOn(id, 0, order);
+export const createCarouselRow = (id: string, order: string[]): CarouselRow => createRowAt(id, 0, order);
 
 /** Puts a page beside the visible one, so that the row can slide to it. */
 export function insertNextPage(row: CarouselRow, id: string, direction: Direction): CarouselRow {
-  const place = row.at + direction;
-  const others = row.pages.filter((page) => page.place !== place && page.id !== id);
+  const position = row.position + direction;
+  const others = row.pages.filter((page) => page.position !== position && page.id !== id);
   // In order, because browsers lose the scroll position of an element that is moved.
-  return { ...row, pages: [...others, { id, place }].sort((a, b) => a.place - b.place) };
+  return { ...row, pages: [...others, { id, position }].sort((a, b) => a.position - b.position) };
 }
 
 /** Call this after a slide, once its target is visible. */
 export function advanceRow(row: CarouselRow, direction: Direction, order: string[]): CarouselRow {
-  const at = row.at + direction;
-  const target = row.pages.find(({ place }) => place === at);
-  return target ? restingOn(target.id, at, order) : row;
+  const at = row.position + direction;
+  const target = row.pages.find(({ position }) => position === at);
+  return target ? createRowAt(target.id, at, order) : row;
 }
 
 /** Adapts to a changed list of all pages. Returns the same object if that changes nothing here. */
 export function updatePageOrder(row: CarouselRow, order: string[]): CarouselRow {
-  const shown = getVisiblePage(row);
-  if (!shown) return row;
-  const next = restingOn(shown, row.at, order);
+  const visibleId = getVisiblePage(row);
+  if (!visibleId) return row;
+  const next = createRowAt(visibleId, row.position, order);
   return JSON.stringify(next) === JSON.stringify(row) ? row : next;
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { autoGrowHeight } from './auto-grow-height';
 import { initialsOf } from './initials';
 import { getHighlightBox, getHighlightTrack, type PillBox } from './pill-geometry';
-import { dragTarget } from './reorder-maths';
+import { getDragTarget } from './reorder-maths';
 import { shouldCloseSheet } from './sheet-drag';
 
 test.each([
@@ -35,7 +35,7 @@ test.each([
   [0, -3, 0],
   [2, 9, 3],
 ])('row %d of four, dragged by %d rows, ends up at %d', (start, rows, target) => {
-  expect(dragTarget(start, rows * 68, 68, 4)).toBe(target);
+  expect(getDragTarget(start, rows * 68, 68, 4)).toBe(target);
 });
 
 test.each([

@@ -12,22 +12,22 @@ export function Cover({ children }: { children?: ReactNode }) {
   return <CoverContext value={useStackEntry(useCovers)}>{children}</CoverContext>;
 }
 
-const NEVER_ON_TOP = {};
+const COVERED = {};
 
 /** Wraps a screen that another one may cover, or a part of it that may be out of view. */
 export function CoverableArea({ isCovered, children }: { isCovered: boolean; children: ReactNode }) {
-  const around = useContext(CoverContext);
-  return <CoverContext value={isCovered ? NEVER_ON_TOP : around}>{children}</CoverContext>;
+  const cover = useContext(CoverContext);
+  return <CoverContext value={isCovered ? COVERED : cover}>{children}</CoverContext>;
 }
 
 /** Whether the component cannot be seen: another screen, window or viewer covers it, or it is out of view. */
 export function useIsCovered(): boolean {
-  const around = useContext(CoverContext);
-  return useCovers(({ pile }) => (pile.at(-1) ?? null) !== around);
+  const cover = useContext(CoverContext);
+  return useCovers(({ pile }) => (pile.at(-1) ?? null) !== cover);
 }
 
 /** Whether another screen was opened over the component's screen, or instead of it. */
-export const useHasLeftScreen = () => useContext(CoverContext) === NEVER_ON_TOP;
+export const useHasLeftScreen = () => useContext(CoverContext) === COVERED;
 
 /**
  * Closes whatever is open over a screen when the user leaves it in any way. A viewer that covers the screen

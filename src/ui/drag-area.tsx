@@ -17,9 +17,9 @@ interface DragAreaProps {
   label: string;
   /** Position of the knob. */
   place: AreaPosition;
-  onDrag(place: AreaPosition): void;
+  onDrag(position: AreaPosition): void;
   /** Called with the position chosen by touch or keys, or with null if the page has scrolled instead. */
-  onRelease?(place: AreaPosition | null): void;
+  onRelease?(position: AreaPosition | null): void;
   /** For an area in a scrolling page: handles only taps and horizontal movement. */
   sideways?: boolean;
   /** A screen reader adjusts it from bottom to top instead of left to right. */
@@ -39,17 +39,17 @@ const ARROWS: Record<string, AreaPosition> = {
   ArrowDown: { x: 0, y: 1 },
 };
 
-const share = (part: number, whole: number) => Math.min(1, Math.max(0, part / Math.max(1, whole)));
+const toFraction = (value: number, total: number) => Math.min(1, Math.max(0, value / Math.max(1, total)));
 
 /** How far a touch moves before its direction is clear. */
-const DRAG_START = 8;
-const EITHER_WAY: [number, number] = [-DRAG_START, DRAG_START];
+const DRAG_THRESHOLD = 8;
+const DRAG_OFFSETS: [number, number] = [-DRAG_THRESHOLD, DRAG_THRESHOLD];
 
 /** Follows touch, mouse and arrow keys, even beyond its edges. The page does not scroll during a drag. */
 export function DragArea(props: DragAreaProps) {
   const {
     label,
-    place,
+    place: position,
     onDrag,
     onRelease,
     sideways,
@@ -60,34 +60,37 @@ export function DragArea(props: DragAreaProps) {
     children,
   } = props;
   const [size, setSize] = useState({ width: 1, height: 1 });
-  const placeAt = (point: AreaPosition) => ({
-    x: share(point.x, size.width),
-    y: share(point.y, size.height),
+  const toPosition = (point: AreaPosition) => ({
+    x: toFraction(point.x, size.width),
+    y: toFraction(point.y, size.height),
   });
-  const follow = (point: AreaPosition) => onDrag(placeAt(point));
+  const updatePosition = (point: AreaPosition) => onDrag(toPosition(point));
   const pan = usePanGesture({
     runOnJS: true,
     minDistance: sideways ? undefined : 0,
-    activeOffsetX: sideways ? EITHER_WAY : undefined,
-    failOffsetY: sideways ? EITHER_WAY : undefined,
+    activeOffsetX: sideways ? DRAG_OFFSETS : undefined,
+    failOffsetY: sideways ? DRAG_OFFSETS : undefined,
     // @ts-expect-error In browsers the property of the detector is lost with the next drawing.
     touchAction: sideways ? 'pan-y' : undefined,
     onBegin: (point) => {
-      if (!sideways) follow(point);
+      if (!sideways) updatePosition(point);
     },
-    onUpdate: follow,
-    onFinalize: (point) => onRelease?.(point.canceled ? null : placeAt(point)),
+    onUpdate: updatePosition,
+    onFinalize: (point) => onRelease?.(point.canceled ? null : toPosition(point)),
   });
   const tap = useTapGesture({
     runOnJS: true,
-    maxDistance: DRAG_START,
+    maxDistance: DRAG_THRESHOLD,
     // @ts-expect-error As above.
     touchAction: 'pan-y',
-    onActivate: (point) => onRelease?.(placeAt(point)),
+    onActivate: (point) => onRelease?.(toPosition(point)),
   });
   const panOrTap = useCompetingGestures(pan, tap);
-  const move = (by: AreaPosition) => {
-    const next = { x: share(place.x + by.x * step, 1), y: share(place.y + by.y * step, 1) };
+  const move = (direction: AreaPosition) => {
+    const next = {
+      x: toFraction(position.x + direction.x * step, 1),
+      y: toFraction(position.y + direction.y * step, 1),
+    };
     onDrag(next);
     onRelease?.(next);
   };
@@ -100,18 +103,18 @@ export function DragArea(props: DragAreaProps) {
         accessibilityLabel={label}
         aria-valuemin={0}
         aria-valuemax={100}
-        aria-valuenow={Math.round((upright ? 1 - place.y : place.x) * 100)}
+        aria-valuenow={Math.round((upright ? 1 - position.y : position.x) * 100)}
         aria-valuetext={valueText}
         accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
         onAccessibilityAction={({ nativeEvent }) => {
-          const by = nativeEvent.actionName === 'increment' ? 1 : -1;
-          move(upright ? { x: 0, y: -by } : { x: by, y: 0 });
+          const direction = nativeEvent.actionName === 'increment' ? 1 : -1;
+          move(upright ? { x: 0, y: -direction } : { x: direction, y: 0 });
         }}
         onKeyDown={(event) => {
-          const by = ARROWS[event.nativeEvent.key];
-          if (!by) return;
+          const direction = ARROWS[event.nativeEvent.key];
+          if (!direction) return;
           event.preventDefault(); // otherwise the page would scroll
-          move(by);
+          move(direction);
         }}
         onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}
         style={style}

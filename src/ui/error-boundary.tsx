@@ -17,7 +17,7 @@ interface ErrorBoundaryProps {
 }
 
 interface ErrorBoundaryState {
-  triedWith: unknown;
+  lastResetKey: unknown;
   hasFailed: boolean;
 }
 
@@ -26,14 +26,14 @@ interface ErrorBoundaryState {
  * supports this as a class.
  */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
-  override state: ErrorBoundaryState = { triedWith: this.props.resetKey, hasFailed: false };
+  override state: ErrorBoundaryState = { lastResetKey: this.props.resetKey, hasFailed: false };
 
   static getDerivedStateFromError(): Partial<ErrorBoundaryState> {
     return { hasFailed: true };
   }
 
-  static getDerivedStateFromProps({ resetKey }: ErrorBoundaryProps, { triedWith }: ErrorBoundaryState) {
-    return resetKey === triedWith ? null : { triedWith: resetKey, hasFailed: false };
+  static getDerivedStateFromProps({ resetKey }: ErrorBoundaryProps, { lastResetKey }: ErrorBoundaryState) {
+    return resetKey === lastResetKey ? null : { lastResetKey: resetKey, hasFailed: false };
   }
 
   override componentDidCatch(error: unknown) {
@@ -56,7 +56,7 @@ interface FailureProps {
 function Failure({ text, onRetry, onLeave }: FailureProps) {
   const styles = useStyles();
   return (
-    <View style={[styles.place, onLeave && styles.screen]}>
+    <View style={[styles.container, onLeave && styles.screen]}>
       <Text style={styles.text} accessibilityRole="alert">
         {text}
       </Text>
@@ -69,7 +69,7 @@ function Failure({ text, onRetry, onLeave }: FailureProps) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  place: {
+  container: {
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',

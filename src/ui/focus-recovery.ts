@@ -7,7 +7,7 @@ export function useFocusRecovery() {}
  * Moves the focus when the focused element disappears inside the layer and the next button would be wrong.
  * Returning false leaves it to the surrounding layers.
  */
-export function useFocusFallback(_layer: RefObject<unknown>, _take: (lost: unknown) => boolean) {}
+export function useFocusFallback(_layer: RefObject<unknown>, _onFocusLost: (lost: unknown) => boolean) {}
 
 /**
  * Whether the user is moving through the page with Tab: they may only be passing the focused element, without

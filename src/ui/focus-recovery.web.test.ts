@@ -62,12 +62,12 @@ test.each([
     'dialog',
   ],
   ['a button of a dialog', page(chat(), dialog(list('a', 'b'))), 'a', page(chat(), dialog(list('b'))), 'b'],
-])('the focus stays in the page after the removal of %s', async (_what, before, focused, after, heir) => {
+])('the focus stays in the page after the removal of %s', async (_what, before, focused, after, expected) => {
   show(before);
   for (const id of ['add', focused]) act(() => document.getElementById(id)?.focus());
   show(after);
   await act(() => vi.runAllTimersAsync());
-  expect(document.activeElement?.id).toBe(heir);
+  expect(document.activeElement?.id).toBe(expected);
 });
 
 test('when a field disappears while the user is typing, the next key does not press a button', async () => {

@@ -6,22 +6,22 @@ import { WIDE_LAYOUT_MIN_WIDTH } from './wide-measures';
 const isWindowWide = () => Dimensions.get('window').width >= WIDE_LAYOUT_MIN_WIDTH;
 
 /** The layout in which something was opened, while it is open. Null if the window's width decides. */
-const useHeldLayout = create<{ isWide: boolean | null }>(() => ({ isWide: null }));
+const useFrozenLayout = create<{ isWide: boolean | null }>(() => ({ isWide: null }));
 
-let holders = 0;
+let freezeCount = 0;
 
 /**
  * Keeps the current layout, whatever happens to the window, until the returned function is called. The other
  * layout has different screens, and anything open or half done in the current ones would be lost.
  */
 export function freezeLayout(): () => void {
-  holders += 1;
-  useHeldLayout.setState(({ isWide }) => ({ isWide: isWide ?? isWindowWide() }));
+  freezeCount += 1;
+  useFrozenLayout.setState(({ isWide }) => ({ isWide: isWide ?? isWindowWide() }));
   return () => {
-    holders -= 1;
+    freezeCount -= 1;
     // Whatever replaces it is rendered in the same update, and holds the same layout.
     queueMicrotask(() => {
-      if (holders === 0) useHeldLayout.setState({ isWide: null });
+      if (freezeCount === 0) useFrozenLayout.setState({ isWide: null });
     });
   };
 }
@@ -33,8 +33,8 @@ export function useFreezeLayout(active: boolean) {
 /** Whether the chat list is displayed beside the open chat. */
 export function useWideLayout(): boolean {
   const isWide = useWindowDimensions().width >= WIDE_LAYOUT_MIN_WIDTH;
-  return useHeldLayout((held) => held.isWide ?? isWide);
+  return useFrozenLayout((frozen) => frozen.isWide ?? isWide);
 }
 
 /** The same for code outside components. */
-export const isWideLayout = (): boolean => useHeldLayout.getState().isWide ?? isWindowWide();
+export const isWideLayout = (): boolean => useFrozenLayout.getState().isWide ?? isWindowWide();

@@ -19,11 +19,11 @@ export function hapticLongPress() {
 }
 
 const IMPACTS: readonly string[] = ['light', 'medium', 'heavy', 'rigid', 'soft'];
-const NOTICES: readonly string[] = ['success', 'warning', 'error'];
+const NOTIFICATIONS: readonly string[] = ['success', 'warning', 'error'];
 
 /** Feedback requested by a mini app. Unknown styles use the mildest one, unknown kinds do nothing. */
 export function hapticMiniApp(kind: string, style: string) {
   if (kind === 'impact') impact(IMPACTS.includes(style) ? (style as ImpactStyle) : 'light');
-  else if (kind === 'notification') notify(NOTICES.includes(style) ? (style as NotifyType) : 'success');
+  else if (kind === 'notification') notify(NOTIFICATIONS.includes(style) ? (style as NotifyType) : 'success');
   else if (kind === 'selection_change') selection();
 }

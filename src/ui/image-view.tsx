@@ -7,24 +7,24 @@ import type { ImageViewProps } from './image-view-props';
 import { OversizedImage } from './oversized-image';
 
 /** Android refuses to draw images of more than 100 MB, and each pixel takes four bytes. */
-const MOST_PIXELS = 25_000_000;
+const MAX_DRAWABLE_PIXELS = 25_000_000;
 
 /** Contains the dimensions of an image, except for JPEGs. */
 const START_BYTES = 1024;
 
 /** An image that covers its box. */
 export function ImageView(props: ImageViewProps) {
-  return isBoundless(props.uri) ? <OversizedImage onError={props.onError} /> : <ShownPicture {...props} />;
+  return isOversized(props.uri) ? <OversizedImage onError={props.onError} /> : <RegularImage {...props} />;
 }
 
 /** Whether a small file would take all memory: unlike others, it would not be decoded at a reduced size. */
-function isBoundless(uri: string): boolean {
+function isOversized(uri: string): boolean {
   const start = readStartSync(uri, START_BYTES);
   const sides = start && readImageInfo(start);
   return sides !== null && sides.mime !== 'image/jpeg' && sides.width * sides.height > MAX_PHOTO_PIXELS;
 }
 
-function ShownPicture({
+function RegularImage({
   uri,
   isContained,
   isFullResolution,
@@ -57,7 +57,7 @@ function useIsDrawable(uri: string | null): boolean {
   useEffect(() => {
     if (!uri) return;
     PlainImage.getSize(uri).then(
-      ({ width, height }) => width * height <= MOST_PIXELS && setDrawable(uri),
+      ({ width, height }) => width * height <= MAX_DRAWABLE_PIXELS && setDrawable(uri),
       () => {}, // it is drawn like the others
     );
   }, [uri]);

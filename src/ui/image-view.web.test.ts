@@ -11,13 +11,13 @@ test('an image reports that it has loaded once it can be drawn, and not for the 
   HTMLImageElement.prototype.decode = function () {
     return new Promise((resolve) => decoding.set(this.src, resolve));
   };
-  const told: string[] = [];
+  const loadedUris: string[] = [];
   for (const uri of ['data:a', 'data:b']) {
-    show(createElement(ImageView, { uri, onLoad: () => void told.push(uri) }));
+    show(createElement(ImageView, { uri, onLoad: () => void loadedUris.push(uri) }));
     act(() => void document.querySelector('img')!.dispatchEvent(new Event('load')));
   }
   await act(async () => decoding.get('data:a')!());
-  expect(told).toEqual([]);
+  expect(loadedUris).toEqual([]);
   await act(async () => decoding.get('data:b')!());
-  expect(told).toEqual(['data:b']);
+  expect(loadedUris).toEqual(['data:b']);
 });

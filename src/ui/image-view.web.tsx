@@ -5,12 +5,12 @@ import type { ImageViewProps } from './image-view-props';
 import { OversizedImage } from './oversized-image';
 
 /** Addresses of received files that are too large to draw. The next view for one of them does not try. */
-const boundless = new Set<string>();
+const oversizedUris = new Set<string>();
 
 /** An image that covers its box. Unlike the component used elsewhere, it is visible in the first frame. */
 export function ImageView(props: ImageViewProps) {
   const { uri, isContained, blurRadius, fadeMs = 0, atOnce, onLoad, onError } = props;
-  const [boundlessUri, setBoundlessUri] = useState(() => (boundless.has(uri) ? uri : null));
+  const [oversizedUri, setOversizedUri] = useState(() => (oversizedUris.has(uri) ? uri : null));
   const [isLoaded, setLoaded] = useState(false);
   /** The address that failed to load: the browser's icon for it would cover the preview. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
@@ -25,7 +25,7 @@ export function ImageView(props: ImageViewProps) {
     visibility: isReceived && !atOnce && !isLoaded ? 'hidden' : undefined,
     transition: fadeMs > 0 ? `opacity ${fadeMs}ms` : undefined,
   };
-  if (uri === boundlessUri) return <OversizedImage onError={onError} />;
+  if (uri === oversizedUri) return <OversizedImage onError={onError} />;
   return (
     <img
       src={uri}
@@ -35,8 +35,8 @@ export function ImageView(props: ImageViewProps) {
       style={style}
       onLoad={async ({ currentTarget }) => {
         if (isReceived && currentTarget.naturalWidth * currentTarget.naturalHeight > MAX_PHOTO_PIXELS) {
-          boundless.add(uri);
-          setBoundlessUri(uri);
+          oversizedUris.add(uri);
+          setOversizedUri(uri);
           return;
         }
         if (!(await isDrawable(currentTarget))) return;
@@ -55,10 +55,10 @@ export function ImageView(props: ImageViewProps) {
  * Waits until the image can be drawn, as the preview below it disappears once it has loaded. Returns false if
  * the element displays another image by then.
  */
-async function isDrawable(picture: HTMLImageElement): Promise<boolean> {
-  const { src } = picture;
-  await picture.decode().catch(() => {}); // it has loaded, and the browser draws what it can
-  return picture.isConnected && picture.src === src;
+async function isDrawable(image: HTMLImageElement): Promise<boolean> {
+  const { src } = image;
+  await image.decode().catch(() => {}); // it has loaded, and the browser draws what it can
+  return image.isConnected && image.src === src;
 }
 
 const COVER: CSSProperties = {

@@ -1,10 +1,10 @@
 /** A `ref` for views that are rendered but not in use now, such as pages beside the visible one. */
-export function inertRef(_isOut: boolean): undefined {
+export function inertRef(_isInert: boolean): undefined {
   return undefined; // phones ignore what is not on the screen
 }
 
 /** A `ref` for something that is completely covered. */
-export function coveredRef(_isOut: boolean): ((element: unknown) => void) | undefined {
+export function coveredRef(_isCovered: boolean): ((element: unknown) => void) | undefined {
   return undefined;
 }
 

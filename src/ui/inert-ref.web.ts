@@ -2,26 +2,26 @@
 const hide = (element: unknown) => (element as HTMLElement | null)?.setAttribute('inert', '');
 const show = (element: unknown) => (element as HTMLElement | null)?.removeAttribute('inert');
 
-export const inertRef = (isOut: boolean) => (isOut ? hide : show);
+export const inertRef = (isInert: boolean) => (isInert ? hide : show);
 
 /**
  * For something that is completely covered. Uses a style that is not inherited: Chromium may keep treating
  * the rows of a chat as inert or hidden after their container no longer is.
  */
-export const coveredRef = (isOut: boolean) => (element: unknown) => {
+export const coveredRef = (isCovered: boolean) => (element: unknown) => {
   const style = (element as HTMLElement | null)?.style;
   style?.setProperty('transition', 'content-visibility 0.3s allow-discrete'); // whatever covers it is still moving in
-  style?.setProperty('content-visibility', isOut ? 'hidden' : 'visible');
+  style?.setProperty('content-visibility', isCovered ? 'hidden' : 'visible');
 };
 
-const lockAway = (element: unknown) => {
+const applyLock = (element: unknown) => {
   hide(element);
   (element as HTMLElement | null)?.style.setProperty('visibility', 'hidden');
 };
-const giveBack = (element: unknown) => {
+const removeLock = (element: unknown) => {
   show(element);
   (element as HTMLElement | null)?.style.removeProperty('visibility');
 };
 
 /** Also keeps it from being selected, printed or found by the browser's search. */
-export const lockedRef = (isLocked: boolean) => (isLocked ? lockAway : giveBack);
+export const lockedRef = (isLocked: boolean) => (isLocked ? applyLock : removeLock);

@@ -5,7 +5,7 @@ const RETRY_MS = 5000;
 
 export interface LazyValue<Value> {
   /** Null until it has been fetched. */
-  known(): Value | null;
+  getValue(): Value | null;
   /** Loads the value: ahead of its use, or with `isWanted` because the user is already waiting for it. */
   fetch(options?: { isWanted: boolean }): Promise<void>;
 }
@@ -14,33 +14,33 @@ export interface LazyValue<Value> {
 export function lazyValue<Value>(load: () => Promise<Value>): LazyValue<Value> {
   let value: Value | null = null;
   let fetching: Promise<void> | null = null;
-  let isWaitedFor = false;
+  let isUserWaiting = false;
   let hasFailed = false;
 
-  const untilFetched = async () => {
+  const loadWithRetry = async () => {
     while (!value) {
-      value = await (isWaitedFor ? load() : preloadScripts(load)).catch(() => null);
+      value = await (isUserWaiting ? load() : preloadScripts(load)).catch(() => null);
       hasFailed = !value;
       if (hasFailed) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     }
   };
   return {
-    known: () => value,
+    getValue: () => value,
     fetch({ isWanted } = { isWanted: false }) {
-      isWaitedFor ||= isWanted;
+      isUserWaiting ||= isWanted;
       if (isWanted && hasFailed) void reportScriptFailure(true);
-      fetching ??= untilFetched();
+      fetching ??= loadWithRetry();
       return fetching;
     },
   };
 }
 
 /** `isWanted`: nothing can be displayed in its place until it has loaded. */
-export function useLazyValue<Value>({ known, fetch }: LazyValue<Value>, isWanted = false): Value | null {
-  const [value, setValue] = useState(known);
+export function useLazyValue<Value>({ getValue, fetch }: LazyValue<Value>, isWanted = false): Value | null {
+  const [value, setValue] = useState(getValue);
   useEffect(() => {
-    if (!value) void fetch({ isWanted }).then(() => setValue(known));
-  }, [value, known, fetch, isWanted]);
+    if (!value) void fetch({ isWanted }).then(() => setValue(getValue));
+  }, [value, getValue, fetch, isWanted]);
   return value;
 }
 
@@ -48,21 +48,21 @@ export function useLazyValue<Value>({ known, fetch }: LazyValue<Value>, isWanted
 export const NoFallback = () => null;
 
 /**
- * Creates a lazy component with its own script, fetched on first render. Until then, `Meanwhile` is
+ * Creates a lazy component with its own script, fetched on first render. Until then, `Placeholder` is
  * displayed, or nothing, so call `fetch` earlier where a delay would be noticeable. React's `lazy` would
  * suspend the components around it, and a script that failed to load once would be missing permanently.
  * `isWanted`: the user is waiting for the component.
  */
 export function lazyComponent<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-  Meanwhile?: ComponentType<Props>,
-  isWanted = !Meanwhile,
+  Placeholder?: ComponentType<Props>,
+  isWanted = !Placeholder,
 ) {
-  const part = lazyValue(load);
+  const lazyPart = lazyValue(load);
 
   function LazyComponent(props: Props) {
-    const Part = useLazyValue(part, isWanted) ?? Meanwhile;
+    const Part = useLazyValue(lazyPart, isWanted) ?? Placeholder;
     return Part ? <Part {...props} /> : null;
   }
-  return Object.assign(LazyComponent, { fetch: part.fetch });
+  return Object.assign(LazyComponent, { fetch: lazyPart.fetch });
 }

@@ -17,18 +17,19 @@ interface ListNoticeProps {
 /** Displayed in place of an empty list. */
 export function ListNotice({ status, failure = SEARCH_FAILED, onRetry, children, style }: ListNoticeProps) {
   const styles = useStyles();
-  const place = [styles.place, style];
-  if (status === 'loading') return <LoadingPlaceholder style={place} />;
+  const containerStyle = [styles.container, style];
+  if (status === 'loading') return <LoadingPlaceholder style={containerStyle} />;
   const hasFailed = status === 'error';
-  if (hasFailed && onRetry) return <LoadingPlaceholder failure={failure} onRetry={onRetry} style={place} />;
+  if (hasFailed && onRetry)
+    return <LoadingPlaceholder failure={failure} onRetry={onRetry} style={containerStyle} />;
   return (
-    <Text style={[styles.text, place]} accessibilityRole={hasFailed ? 'alert' : undefined}>
+    <Text style={[styles.text, containerStyle]} accessibilityRole={hasFailed ? 'alert' : undefined}>
       {hasFailed ? failure : children}
     </Text>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  place: { paddingHorizontal: 32, paddingVertical: 48 },
+  container: { paddingHorizontal: 32, paddingVertical: 48 },
   text: { color: colors.textSecondary, fontSize: 15, lineHeight: 22, textAlign: 'center' },
 }));

@@ -10,12 +10,9 @@ interface Styled {
 }
 
 /** Replaces a page, or a part of it, that is still loading. With a `failure`, it offers another attempt. */
-export function LoadingPlaceholder({
-  style,
-  ...missing
-}: Styled & (LoadErrorProps | { failure?: undefined })) {
+export function LoadingPlaceholder({ style, ...error }: Styled & (LoadErrorProps | { failure?: undefined })) {
   const { colors } = useTheme();
-  if (missing.failure) return <LoadError {...missing} style={style} />;
+  if (error.failure) return <LoadError {...error} style={style} />;
   return <ActivityIndicator color={colors.accent} accessibilityLabel="Загрузка" style={style} />;
 }
 

@@ -6,23 +6,23 @@ import { useIsCovered } from './cover';
  * Returns the style of an endless animation, for an animated view. It pauses while it is out of sight, and
  * browsers run it without JavaScript. Create its frames once, with `css.keyframes`.
  */
-export function useLoopingAnimation(motion: CSSAnimationProperties): CSSAnimationProperties {
+export function useLoopingAnimation(animation: CSSAnimationProperties): CSSAnimationProperties {
   const isCovered = useIsCovered();
-  const isStill = useReducedMotion() || isCovered;
+  const isPaused = useReducedMotion() || isCovered;
   return {
-    ...motion,
+    ...animation,
     animationIterationCount: 'infinite',
-    animationPlayState: isStill ? 'paused' : 'running',
+    animationPlayState: isPaused ? 'paused' : 'running',
   };
 }
 
 /** The same for content that has to be re-rendered at each step, such as a text. */
-export function useAnimationInterval(everyMs: number, step: () => void) {
+export function useAnimationInterval(intervalMs: number, step: () => void) {
   const isCovered = useIsCovered();
-  const next = useEffectEvent(step);
+  const onStep = useEffectEvent(step);
   useEffect(() => {
     if (isCovered) return;
-    const timer = setInterval(() => next(), everyMs);
+    const timer = setInterval(() => onStep(), intervalMs);
     return () => clearInterval(timer);
-  }, [isCovered, everyMs]);
+  }, [isCovered, intervalMs]);
 }

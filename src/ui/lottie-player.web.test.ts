@@ -5,15 +5,15 @@ import { openPage } from '../../tests/helpers/page';
 import { LottiePlayer } from './lottie-player.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
-const shown = vi.hoisted(() => vi.fn());
-vi.mock('./lottie-renderer', () => ({ renderLottie: () => ({ show: shown, end() {} }) }));
+const showAnimation = vi.hoisted(() => vi.fn());
+vi.mock('./lottie-renderer', () => ({ renderLottie: () => ({ show: showAnimation, end() {} }) }));
 
-let tell = (_isIntersecting: boolean) => {};
+let setIntersecting = (_isIntersecting: boolean) => {};
 vi.stubGlobal(
   'IntersectionObserver',
   class {
-    constructor(hear: (changes: object[]) => void) {
-      tell = (isIntersecting) => act(() => hear([{ isIntersecting }]));
+    constructor(callback: (changes: object[]) => void) {
+      setIntersecting = (isIntersecting) => act(() => callback([{ isIntersecting }]));
     }
     observe() {}
     disconnect() {}
@@ -22,8 +22,8 @@ vi.stubGlobal(
 const { show } = openPage();
 
 test('an animation starts immediately, without its still frame first, and pauses only while it is out of view', () => {
-  const wish = { playing: true, loop: true, progress: 0.5, onLoad() {}, onError() {} };
-  show(createElement(LottiePlayer, { ...wish, animation: new Blob() as never }));
-  for (const isSeen of [true, false, true]) tell(isSeen);
-  expect(shown.mock.calls.map(([{ playing }]) => playing)).toEqual([true, false, true]);
+  const props = { playing: true, loop: true, progress: 0.5, onLoad() {}, onError() {} };
+  show(createElement(LottiePlayer, { ...props, animation: new Blob() as never }));
+  for (const isVisible of [true, false, true]) setIntersecting(isVisible);
+  expect(showAnimation.mock.calls.map(([{ playing }]) => playing)).toEqual([true, false, true]);
 });

@@ -7,17 +7,17 @@ import { type LottieRenderer, renderLottie } from './lottie-renderer';
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   const box = useRef<ComponentRef<typeof View>>(null);
   const mayPlay = useIsInView(box) !== false && playing; // null counts as in view, so that the still frame does not appear first
-  const drawn = useRef<LottieRenderer | null>(null);
-  const tell = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
+  const renderer = useRef<LottieRenderer | null>(null);
+  const report = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
   useEffect(() => {
     const element = box.current as unknown as HTMLElement;
-    const drawing = renderLottie(element, animation as Blob, (isDrawn) => tell(isDrawn));
-    drawn.current = drawing;
-    return () => drawing.end();
+    const newRenderer = renderLottie(element, animation as Blob, (isDrawn) => report(isDrawn));
+    renderer.current = newRenderer;
+    return () => newRenderer.end();
   }, [animation]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another animation must be displayed in the same way
   useEffect(() => {
-    drawn.current?.show({ playing: mayPlay, loop, progress });
+    renderer.current?.show({ playing: mayPlay, loop, progress });
   }, [animation, mayPlay, loop, progress]);
   return <View ref={box} style={StyleSheet.absoluteFill} />;
 }

@@ -7,8 +7,8 @@ HTMLCanvasElement.prototype.transferControlToOffscreen = vi.fn(() => surface as 
 vi.stubGlobal(
   'ResizeObserver',
   class {
-    constructor(readonly hear: () => void) {}
-    observe = () => queueMicrotask(this.hear);
+    constructor(readonly callback: () => void) {}
+    observe = () => queueMicrotask(this.callback);
     disconnect() {}
   },
 );
@@ -16,11 +16,11 @@ vi.stubGlobal(
 const workers: FakeWorker[] = [];
 /** Draws what it receives, except for the first worker, which the browser has forgotten. */
 class FakeWorker extends EventTarget {
-  isForgotten = workers.push(this) === 1;
-  onmessage = (_answer: { data: object }) => {};
+  isLost = workers.push(this) === 1;
+  onmessage = (_response: { data: object }) => {};
   onerror = () => {};
   postMessage = vi.fn(({ id, surface }: { id: number; surface?: object }) => {
-    if (this.isForgotten) return;
+    if (this.isLost) return;
     queueMicrotask(() => this.onmessage({ data: surface ? { id, progress: 1 } : { id } }));
   });
   terminate = vi.fn();
@@ -32,9 +32,9 @@ test('a sticker is animated even if the browser has forgotten its worker at the 
   Object.assign(navigator, { serviceWorker: { controller: {} } });
   const box = document.createElement('div');
   Object.defineProperty(box, 'clientWidth', { value: 100 });
-  const hear = vi.fn();
-  renderLottie(box, new Blob(), hear).show({ playing: true, loop: true, progress: 0 });
+  const callback = vi.fn();
+  renderLottie(box, new Blob(), callback).show({ playing: true, loop: true, progress: 0 });
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(hear.mock.calls).toEqual([[true]]);
+  expect(callback.mock.calls).toEqual([[true]]);
   expect(workers.map(({ terminate }) => terminate.mock.calls.length)).toEqual([1, 0]);
 });

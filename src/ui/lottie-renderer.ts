@@ -4,17 +4,17 @@ import { createWorkerCalls } from '@/platform/worker-calls';
 
 const WORKERS = 2;
 /** More would hardly be visible, and takes proportionally longer. */
-const MOST_PIXELS_PER_POINT = 2;
+const MAX_PIXEL_RATIO = 2;
 
 export interface LottieRenderer {
-  show(wish: { playing: boolean; loop: boolean; progress: number }): void;
+  show(playback: { playing: boolean; loop: boolean; progress: number }): void;
   end(): void;
 }
 
 const workers = Array.from({ length: WORKERS }, () =>
   createWorkerCalls(() => new Worker('/lottie-worker.js', { type: 'module' })),
 );
-let lastPicture = 0;
+let lastImageId = 0;
 
 /** Fills the box with an image that `show` animates. */
 export function renderLottie(
@@ -22,49 +22,49 @@ export function renderLottie(
   animation: Blob,
   onChange: (isDrawn: boolean) => void,
 ): LottieRenderer {
-  const picture = ++lastPicture;
-  const ask = workers[picture % WORKERS]!;
-  let isGiven = false;
-  let isOver = false;
-  let wish = {};
-  const tell = (isDrawn: boolean) => void (isOver || onChange(isDrawn));
+  const imageId = ++lastImageId;
+  const callWorker = workers[imageId % WORKERS]!;
+  let isTransferred = false;
+  let hasEnded = false;
+  let playback = {};
+  const report = (isDrawn: boolean) => void (hasEnded || onChange(isDrawn));
   const canvas = document.createElement('canvas');
   canvas.style.cssText = 'width: 100%; height: 100%; object-fit: contain';
 
   /** Runs for as long as the image exists. */
   async function draw() {
-    await ask({}); // the canvas can be transferred only once, so the worker must be awake
-    if (isOver) return;
-    isGiven = true;
+    await callWorker({}); // the canvas can be transferred only once, so the worker must be awake
+    if (hasEnded) return;
+    isTransferred = true;
     const surface = canvas.transferControlToOffscreen();
-    const options = { given: [surface], onProgress: () => tell(true) };
-    await ask({ picture, surface, animation, ...wish }, options);
+    const options = { given: [surface], onProgress: () => report(true) };
+    await callWorker({ picture: imageId, surface, animation, ...playback }, options);
   }
 
   // On a screen below another one, the box has no size yet.
-  const sizes = new ResizeObserver(() => {
+  const resizeObserver = new ResizeObserver(() => {
     if (box.clientWidth === 0) return;
-    sizes.disconnect();
-    const scale = Math.min(window.devicePixelRatio, MOST_PIXELS_PER_POINT);
+    resizeObserver.disconnect();
+    const scale = Math.min(window.devicePixelRatio, MAX_PIXEL_RATIO);
     canvas.width = Math.round(box.clientWidth * scale);
     canvas.height = Math.max(1, Math.round(box.clientHeight * scale));
     box.append(canvas);
-    draw().catch(() => tell(false));
+    draw().catch(() => report(false));
   });
-  sizes.observe(box);
+  resizeObserver.observe(box);
 
-  const change = (how: object) => {
-    if (isGiven) ask({ picture, ...how }).catch(() => {}); // `draw` receives the same error
+  const update = (changes: object) => {
+    if (isTransferred) callWorker({ picture: imageId, ...changes }).catch(() => {}); // `draw` receives the same error
   };
   return {
     show(next) {
-      wish = next;
-      change(wish);
+      playback = next;
+      update(playback);
     },
     end() {
-      isOver = true;
-      sizes.disconnect();
-      change({ isOver });
+      hasEnded = true;
+      resizeObserver.disconnect();
+      update({ isOver: hasEnded });
       canvas.remove();
     },
   };

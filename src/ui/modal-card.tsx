@@ -30,7 +30,7 @@ export function ModalCard(props: ModalCardProps) {
     >
       {/* A phone's keyboard covers a modal window instead of shrinking it. */}
       <KeyboardAvoidingArea style={styles.dim}>
-        <Pressable style={styles.place} accessible={false} tabIndex={-1} onPress={onPressOutside}>
+        <Pressable style={styles.container} accessible={false} tabIndex={-1} onPress={onPressOutside}>
           <Pressable style={[styles.card, style]} accessible={false} tabIndex={-1}>
             {children}
           </Pressable>
@@ -42,7 +42,7 @@ export function ModalCard(props: ModalCardProps) {
 
 const useStyles = makeStyles((colors) => ({
   dim: { flex: 1, backgroundColor: 'rgba(0,0,0,0.55)' },
-  place: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 20 },
+  container: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 20 },
   card: {
     width: '100%',
     maxWidth: 360,

@@ -11,7 +11,7 @@ export function ModalWindow(props: ModalWindowProps) {
   const { label, visible = true, animationType, opaque, onRequestClose, onShow, children } = props;
   const [layers] = useState(createLayers);
   // A phone reports its back button only to the topmost window.
-  const leave = () => (layers.leave() ?? onRequestClose)();
+  const leave = () => (layers.getTopHandler() ?? onRequestClose)();
   useCloseOnLeave(visible && !opaque, onRequestClose);
   return (
     <Modal

@@ -18,37 +18,37 @@ import { lockedRef } from './inert-ref.web';
 import type { ModalWindowProps } from './modal-window-props';
 import { createLayers, LockedContext, type WindowLayers, WindowLayersContext } from './window-layers';
 
-const MOTIONS = {
+const KEYFRAMES = {
   none: null,
   fade: [{ opacity: 0 }, { opacity: 1 }],
   slide: [{ transform: 'translateY(100%)' }, { transform: 'none' }],
 };
-const COMING = { duration: 250, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' };
-const GOING = { duration: 250, easing: 'cubic-bezier(0.47, 0, 0.745, 0.715)', fill: 'forwards' } as const;
+const ENTER = { duration: 250, easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)' };
+const EXIT = { duration: 250, easing: 'cubic-bezier(0.47, 0, 0.745, 0.715)', fill: 'forwards' } as const;
 
 export function ModalWindow({ visible = true, ...props }: ModalWindowProps) {
-  const [isDrawn, setDrawn] = useState(visible);
-  if (visible && !isDrawn) setDrawn(true);
+  const [isMounted, setMounted] = useState(visible);
+  if (visible && !isMounted) setMounted(true);
   useCloseOnLeave(visible && !props.opaque, props.onRequestClose);
-  if (!isDrawn) return null;
+  if (!isMounted) return null;
   return createPortal(
-    <DrawnWindow {...props} isOpen={visible} onGone={() => setDrawn(false)} />,
+    <MountedWindow {...props} isOpen={visible} onClosed={() => setMounted(false)} />,
     document.body,
   );
 }
 
-interface DrawnWindowProps extends Omit<ModalWindowProps, 'visible'> {
+interface MountedWindowProps extends Omit<ModalWindowProps, 'visible'> {
   isOpen: boolean;
-  onGone(): void;
+  onClosed(): void;
 }
 
-function DrawnWindow(props: DrawnWindowProps) {
+function MountedWindow(props: MountedWindowProps) {
   const { label, opaque, isOpen, onRequestClose, children } = props;
   const element = useRef<ComponentRef<typeof View>>(null);
   const [layers] = useState(createLayers);
-  useMotion(element, props);
-  useLock(element);
-  useName(element, label);
+  useOpenAnimation(element, props);
+  useAppLock(element);
+  useAccessibleName(element, label);
   return (
     <WindowLayersContext value={layers}>
       <View
@@ -59,20 +59,20 @@ function DrawnWindow(props: DrawnWindowProps) {
         aria-modal={isOpen}
         tabIndex={-1}
       >
-        {isOpen ? <Opened {...{ element, layers, onRequestClose }} /> : null}
+        {isOpen ? <OpenWindowHooks {...{ element, layers, onRequestClose }} /> : null}
         {opaque ? <Cover>{children}</Cover> : children}
       </View>
     </WindowLayersContext>
   );
 }
 
-type OpenedProps = Pick<ModalWindowProps, 'onRequestClose'> & {
+type OpenWindowHooksProps = Pick<ModalWindowProps, 'onRequestClose'> & {
   element: RefObject<ComponentRef<typeof View> | null>;
   layers: WindowLayers;
 };
 
 /** Must come first in the window, so that whatever opens inside at the same time is above it. */
-function Opened({ element, layers, onRequestClose }: OpenedProps) {
+function OpenWindowHooks({ element, layers, onRequestClose }: OpenWindowHooksProps) {
   useRegisterModalWindow(layers, element);
   useBackPress(true, onRequestClose);
   useLayerFocus(element);
@@ -81,13 +81,13 @@ function Opened({ element, layers, onRequestClose }: OpenedProps) {
 }
 
 /** The page's own lock does not cover the windows beside it. */
-function useLock(element: RefObject<ComponentRef<typeof View> | null>) {
+function useAppLock(element: RefObject<ComponentRef<typeof View> | null>) {
   const isLocked = useContext(LockedContext);
   useLayoutEffect(() => lockedRef(isLocked)(element.current), [element, isLocked]);
 }
 
 /** Screen readers do not find the heading on their own. */
-function useName(element: RefObject<ComponentRef<typeof View> | null>, label: string | null) {
+function useAccessibleName(element: RefObject<ComponentRef<typeof View> | null>, label: string | null) {
   const id = useId();
   useEffect(() => {
     const window = element.current as unknown as HTMLElement | null;
@@ -99,20 +99,20 @@ function useName(element: RefObject<ComponentRef<typeof View> | null>, label: st
 }
 
 /** Animates in when it opens, and out when it closes. Removing it from the page skips the animation. */
-function useMotion(
+function useOpenAnimation(
   element: RefObject<ComponentRef<typeof View> | null>,
-  { animationType = 'none', isOpen, onShow, onGone }: DrawnWindowProps,
+  { animationType = 'none', isOpen, onShow, onClosed }: MountedWindowProps,
 ) {
-  const end = useEffectEvent(() => (isOpen ? onShow?.() : onGone()));
+  const onFinish = useEffectEvent(() => (isOpen ? onShow?.() : onClosed()));
   useLayoutEffect(() => {
-    const isStill = window.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
-    const frames = isStill ? null : MOTIONS[animationType];
+    const prefersReducedMotion = window.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
+    const frames = prefersReducedMotion ? null : KEYFRAMES[animationType];
     const page = element.current as unknown as HTMLElement | null;
-    const motion =
-      frames && page?.animate?.(isOpen ? frames : [...frames].reverse(), isOpen ? COMING : GOING);
-    if (!motion) return end();
-    motion.onfinish = () => end();
-    return () => motion.cancel();
+    const animation =
+      frames && page?.animate?.(isOpen ? frames : [...frames].reverse(), isOpen ? ENTER : EXIT);
+    if (!animation) return onFinish();
+    animation.onfinish = () => onFinish();
+    return () => animation.cancel();
   }, [element, animationType, isOpen]);
 }
 

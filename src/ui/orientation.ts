@@ -5,7 +5,7 @@ import { freezeLayout } from './freeze-layout';
 import { TABLET_MIN_SHORT_SIDE } from './wide-measures';
 
 /** Number of visible views that may be used in any orientation. */
-let turningViews = 0;
+let landscapeViews = 0;
 
 /**
  * Locks phones to portrait and lets tablets rotate. Resolves to false where locking is not supported: such a
@@ -14,14 +14,14 @@ let turningViews = 0;
 function applyPolicy(): Promise<boolean> {
   const { width, height } = Dimensions.get('window');
   const tablet = Math.min(width, height) >= TABLET_MIN_SHORT_SIDE;
-  const usual = tablet ? OrientationLock.DEFAULT : OrientationLock.PORTRAIT_UP;
-  return lockAsync(turningViews > 0 ? OrientationLock.ALL : usual).then(
+  const defaultLock = tablet ? OrientationLock.DEFAULT : OrientationLock.PORTRAIT_UP;
+  return lockAsync(landscapeViews > 0 ? OrientationLock.ALL : defaultLock).then(
     () => true,
     () => false,
   );
 }
 
-function isPhoneAcross(): boolean {
+function isPhoneInLandscape(): boolean {
   const { width, height } = Dimensions.get('window');
   return height < Math.min(width, TABLET_MIN_SHORT_SIDE);
 }
@@ -30,13 +30,13 @@ function isPhoneAcross(): boolean {
  * The system rotates a phone back a moment later. Its screens keep their layout until then, as they would
  * change twice otherwise.
  */
-async function returnToPolicy() {
+async function restorePolicy() {
   const release = freezeLayout();
   const isLocked = await applyPolicy();
-  if (!isLocked || turningViews > 0 || !isPhoneAcross()) return release();
-  const turn = Dimensions.addEventListener('change', () => {
-    if (isPhoneAcross()) return;
-    turn.remove();
+  if (!isLocked || landscapeViews > 0 || !isPhoneInLandscape()) return release();
+  const subscription = Dimensions.addEventListener('change', () => {
+    if (isPhoneInLandscape()) return;
+    subscription.remove();
     release();
   });
 }
@@ -50,11 +50,11 @@ export function useDefaultOrientationPolicy() {
 /** For viewers of full-screen media. */
 export function useAllowLandscapeWhileMounted() {
   useEffect(() => {
-    turningViews += 1;
+    landscapeViews += 1;
     void applyPolicy();
     return () => {
-      turningViews -= 1;
-      void returnToPolicy();
+      landscapeViews -= 1;
+      void restorePolicy();
     };
   }, []);
 }

@@ -3,7 +3,7 @@ import type { ImageViewProps } from './image-view-props';
 
 /** Replaces an image with more pixels than the device has memory for, as if it had failed to load. */
 export function OversizedImage({ onError }: Pick<ImageViewProps, 'onError'>) {
-  const tell = useEffectEvent(() => onError?.());
-  useEffect(() => tell(), []);
+  const reportError = useEffectEvent(() => onError?.());
+  useEffect(() => reportError(), []);
   return null;
 }

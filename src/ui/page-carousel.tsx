@@ -20,15 +20,15 @@ import {
 } from './carousel-pages';
 import { CoverableArea } from './cover';
 import { inertRef } from './inert-ref';
-import { swipesSideways } from './sideways-swipes';
+import { horizontalSwipeProps } from './sideways-swipes';
 import { useTrackpadPaging } from './trackpad-paging';
 
 const COMMIT_DISTANCE = 60;
-const COMMIT = { duration: 220, easing: Easing.out(Easing.cubic) };
-const CANCEL = { duration: 180, easing: Easing.out(Easing.cubic) };
+const SLIDE_ANIMATION = { duration: 220, easing: Easing.out(Easing.cubic) };
+const CANCEL_ANIMATION = { duration: 180, easing: Easing.out(Easing.cubic) };
 
 /** Returns how far the row follows a drag: with resistance where there is no page. */
-function pulled(distance: number, hasPrevious: boolean, hasNext: boolean): number {
+function applyResistance(distance: number, hasPrevious: boolean, hasNext: boolean): number {
   'worklet';
   return (distance < 0 ? hasNext : hasPrevious) ? distance : distance / 4;
 }
@@ -55,31 +55,31 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   const shown = getVisiblePage(row);
   const index = order.indexOf(shown ?? '');
   /** The visible page, or the one that the row is sliding to. */
-  const heading = useRef(activeId);
+  const targetId = useRef(activeId);
 
   const offset = useSharedValue(0);
-  const resting = -row.at * width;
+  const restingOffset = -row.position * width;
   const position = useDerivedValue(
-    () => Math.max(0, index) - (width > 0 ? (offset.get() - resting) / width : 0),
+    () => Math.max(0, index) - (width > 0 ? (offset.get() - restingOffset) / width : 0),
   );
 
-  const settle = (direction: Direction) => setRow((current) => advanceRow(current, direction, order));
+  const finishSlide = (direction: Direction) => setRow((current) => advanceRow(current, direction, order));
   /** Returns to the active page, wherever an interrupted slide has left the row. */
   const resnap = () => {
-    if (shown === heading.current) offset.set(resting);
-    else jumpTo(heading.current);
+    if (shown === targetId.current) offset.set(restingOffset);
+    else jumpTo(targetId.current);
   };
   const jumpTo = (id: string) => {
     setRow(createCarouselRow(id, order));
     offset.set(0);
   };
 
-  const slideToward = (direction: Direction, onDone: (direction: Direction) => void) => {
+  const slideToward = (direction: Direction, onFinish: (direction: Direction) => void) => {
     'worklet';
     offset.set(
-      withTiming(resting - direction * width, COMMIT, (finished) => {
+      withTiming(restingOffset - direction * width, SLIDE_ANIMATION, (finished) => {
         'worklet';
-        if (finished) scheduleOnRN(onDone, direction);
+        if (finished) scheduleOnRN(onFinish, direction);
         else scheduleOnRN(resnap);
       }),
     );
@@ -88,15 +88,15 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   // The page was changed elsewhere: by tabs, a button, or because a page was removed.
   // biome-ignore lint/correctness/useExhaustiveDependencies: reacts only to that choice
   useLayoutEffect(() => {
-    if (heading.current === activeId) return;
-    heading.current = activeId;
+    if (targetId.current === activeId) return;
+    targetId.current = activeId;
     const direction = getSlideDirection(shown, activeId, order);
     if (direction === null || !focused || width === 0) {
       jumpTo(activeId);
       return;
     }
     setRow((current) => insertNextPage(current, activeId, direction));
-    slideToward(direction, settle);
+    slideToward(direction, finishSlide);
   }, [activeId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text represents the list of pages
@@ -105,13 +105,13 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   }, [order.join()]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new width moves the row
-  useLayoutEffect(() => offset.set(resting), [width]);
+  useLayoutEffect(() => offset.set(restingOffset), [width]);
 
-  const swiped = (direction: Direction) => {
-    const target = row.pages.find(({ place }) => place === row.at + direction);
+  const handleSwipe = (direction: Direction) => {
+    const target = row.pages.find(({ position }) => position === row.position + direction);
     if (!target) return;
-    settle(direction);
-    heading.current = target.id;
+    finishSlide(direction);
+    targetId.current = target.id;
     onChoose(target.id);
   };
   const hasNext = index >= 0 && index < order.length - 1;
@@ -123,21 +123,22 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
     failOffsetY: [-28, 28],
     onUpdate: ({ translationX }) => {
       'worklet';
-      offset.set(resting + pulled(translationX, hasPrevious, hasNext));
+      offset.set(restingOffset + applyResistance(translationX, hasPrevious, hasNext));
     },
     onDeactivate: ({ translationX }) => {
       'worklet';
       const mayMove = translationX < 0 ? hasNext : hasPrevious;
       if (mayMove && Math.abs(translationX) >= COMMIT_DISTANCE)
-        slideToward(translationX < 0 ? 1 : -1, swiped);
-      else offset.set(withTiming(resting, CANCEL));
+        slideToward(translationX < 0 ? 1 : -1, handleSwipe);
+      else offset.set(withTiming(restingOffset, CANCEL_ANIMATION));
     },
   });
-  const springBack = () => offset.set(withTiming(resting, CANCEL));
+  const springBack = () => offset.set(withTiming(restingOffset, CANCEL_ANIMATION));
   const trackpad = {
-    swipeTo: (distance: number) => offset.set(resting + pulled(distance, hasPrevious, hasNext)),
+    swipeTo: (distance: number) =>
+      offset.set(restingOffset + applyResistance(distance, hasPrevious, hasNext)),
     turnPage: (direction: Direction) => {
-      if (direction > 0 ? hasNext : hasPrevious) slideToward(direction, swiped);
+      if (direction > 0 ? hasNext : hasPrevious) slideToward(direction, handleSwipe);
       else springBack();
     },
     springBack,
@@ -157,16 +158,16 @@ export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
   const viewport = useRef<ComponentRef<typeof View>>(null);
   useTrackpadPaging(viewport, carousel.trackpad);
   return (
-    <View ref={viewport} style={styles.viewport} {...swipesSideways}>
+    <View ref={viewport} style={styles.viewport} {...horizontalSwipeProps}>
       <GestureDetector gesture={carousel.pan}>
         {/* This view does not move: a browser would not detect the next touch where the row has moved to. */}
         <View style={styles.row} collapsable={false}>
           <Animated.View style={[styles.row, carousel.rowStyle]}>
-            {pages.map(({ id, place }) => (
+            {pages.map(({ id, position }) => (
               <View
                 key={id}
                 ref={inertRef(id !== shown)}
-                style={[styles.page, { left: place * width, width }]}
+                style={[styles.page, { left: position * width, width }]}
               >
                 <CoverableArea isCovered={id !== shown}>{renderPage(id, id === shown)}</CoverableArea>
               </View>

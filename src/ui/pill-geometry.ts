@@ -30,14 +30,14 @@ export function getHighlightBox(track: readonly PillBox[], position: number): Pi
   'worklet';
   const last = track.length - 1;
   if (last < 0) return null;
-  const held = Math.min(last, Math.max(0, position));
-  const from = track[Math.floor(held)]!;
-  const to = track[Math.ceil(held)]!;
-  const share = held - Math.floor(held);
+  const clamped = Math.min(last, Math.max(0, position));
+  const from = track[Math.floor(clamped)]!;
+  const to = track[Math.ceil(clamped)]!;
+  const fraction = clamped - Math.floor(clamped);
   return {
-    x: from.x + (to.x - from.x) * share,
-    y: from.y + (to.y - from.y) * share,
-    width: from.width + (to.width - from.width) * share,
-    height: from.height + (to.height - from.height) * share,
+    x: from.x + (to.x - from.x) * fraction,
+    y: from.y + (to.y - from.y) * fraction,
+    width: from.width + (to.width - from.width) * fraction,
+    height: from.height + (to.height - from.height) * fraction,
   };
 }

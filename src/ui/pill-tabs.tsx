@@ -26,7 +26,7 @@ const HIGHLIGHT = 'rgba(61, 155, 245, 0.32)';
 const MAX_BADGE = 99;
 const MOVE_MS = 280;
 /** Maximum space above and below the tabs of a strip. It belongs to their touch area. */
-const STRIP_ROOM = { top: 6, bottom: 6 };
+const STRIP_HIT_SLOP = { top: 6, bottom: 6 };
 
 /** Styles of the usual strip: the first two for the scroller's content, the others for the scroller. */
 export const pillTabsRowStyle: ViewStyle = {
@@ -71,41 +71,41 @@ export function PillTabsGroup({
   const [group] = useState(() => {
     // The JavaScript thread sees a new shared value with a delay, so these variables are read instead.
     const boxes: (PillBox | undefined)[] = [];
-    let placed: PillBox[] = [];
-    let reveal: ContextType<typeof ScrollToTabContext> = null;
-    let chosen: [box: PillBox, index: number | undefined] | null = null;
+    let highlightTrack: PillBox[] = [];
+    let scrollToTab: ContextType<typeof ScrollToTabContext> = null;
+    let selected: [box: PillBox, index: number | undefined] | null = null;
     /** Browsers do not notify a tab that others have pushed it aside. */
-    const placeOf = (box: PillBox, index: number | undefined) => {
+    const toCurrentBox = (box: PillBox, index: number | undefined) => {
       const isRegistered = index !== undefined && boxes[index];
-      return { ...box, x: isRegistered ? placed[index]!.x : box.x };
+      return { ...box, x: isRegistered ? highlightTrack[index]!.x : box.x };
     };
     const moveTo = (box: PillBox, index: number | undefined) => {
-      const target = placeOf(box, index);
-      reveal?.(target);
+      const target = toCurrentBox(box, index);
+      scrollToTab?.(target);
       indicator.set(
-        chosen ? withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }) : target,
+        selected ? withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }) : target,
       );
-      chosen = [box, index];
+      selected = [box, index];
     };
     return {
       moveTo,
-      revealBy(next: typeof reveal) {
-        reveal = next;
-        if (chosen) reveal?.(placeOf(...chosen));
+      setScrollToTab(next: typeof scrollToTab) {
+        scrollToTab = next;
+        if (selected) scrollToTab?.(toCurrentBox(...selected));
       },
       register(index: number, box: PillBox) {
         boxes[index] = box;
-        placed = getHighlightTrack(boxes, box);
-        track.set(placed);
-        if (chosen) moveTo(...chosen);
+        highlightTrack = getHighlightTrack(boxes, box);
+        track.set(highlightTrack);
+        if (selected) moveTo(...selected);
       },
     };
   });
 
   const centre = use(ScrollToTabContext);
-  useEffect(() => group.revealBy(centre), [group, centre]);
+  useEffect(() => group.setScrollToTab(centre), [group, centre]);
 
-  const place = useAnimatedStyle(() => {
+  const indicatorStyle = useAnimatedStyle(() => {
     const box = position ? getHighlightBox(track.get(), position.get()) : indicator.get();
     if (!box) return { opacity: 0 };
     return {
@@ -118,7 +118,7 @@ export function PillTabsGroup({
 
   return (
     <View style={styles.group} role="tablist">
-      <Animated.View style={[styles.indicator, place]} />
+      <Animated.View style={[styles.indicator, indicatorStyle]} />
       <GroupContext value={{ ...group, driven: position !== undefined, position }}>{children}</GroupContext>
     </View>
   );
@@ -158,22 +158,22 @@ export function PillTab(props: PillTabProps) {
     progress.set(withTiming(active ? 1 : 0, { duration: 180 }));
   }, [active, progress]);
   const [box, setBox] = useState<PillBox | null>(null);
-  useGroupPlace(group, box, index, active);
+  useRegisterTab(group, box, index, active);
 
-  const fill = useAnimatedStyle(() => ({ opacity: progress.get() }));
-  const ink = useAnimatedStyle(() => {
-    const share =
+  const fillStyle = useAnimatedStyle(() => ({ opacity: progress.get() }));
+  const labelStyle = useAnimatedStyle(() => {
+    const fraction =
       position && index !== undefined ? Math.max(0, 1 - Math.abs(position.get() - index)) : progress.get();
-    return { color: interpolateColor(share, [0, 1], [colors.textSecondary, colors.accent]) };
+    return { color: interpolateColor(fraction, [0, 1], [colors.textSecondary, colors.accent]) };
   });
 
-  const place = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
+  const handleLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
     setBox({ x: layout.x, y: layout.y, width: layout.width, height: layout.height });
   const tab = (
     <Pressable
-      {...hitArea(STRIP_ROOM)}
+      {...hitArea(STRIP_HIT_SLOP)}
       style={pressFade([styles.tab, props.style])}
-      onLayout={props.moves ? undefined : place}
+      onLayout={props.moves ? undefined : handleLayout}
       onPress={onPress}
       {...contextMenuProps(onLongPress)}
       accessibilityRole="tab"
@@ -181,18 +181,18 @@ export function PillTab(props: PillTabProps) {
       accessibilityLabel={badge ? [name, `непрочитанных: ${badge}`].filter(Boolean).join(', ') : name}
     >
       {group ? null : (
-        <Animated.View style={[styles.fill, { backgroundColor: props.activeFill ?? HIGHLIGHT }, fill]} />
+        <Animated.View style={[styles.fill, { backgroundColor: props.activeFill ?? HIGHLIGHT }, fillStyle]} />
       )}
       <View
         style={[
           styles.content,
-          badge || reserveBadge ? styles.roomy : null,
+          badge || reserveBadge ? styles.withBadge : null,
           badge && badge > MAX_BADGE ? styles.wideBadge : null,
         ]}
       >
         {icon}
         {label ? (
-          <Animated.Text style={[styles.label, ink]} numberOfLines={1}>
+          <Animated.Text style={[styles.label, labelStyle]} numberOfLines={1}>
             {label}
           </Animated.Text>
         ) : null}
@@ -210,7 +210,7 @@ export function PillTab(props: PillTabProps) {
     <Animated.View
       entering={FadeIn.duration(MOVE_MS)}
       layout={LinearTransition.duration(MOVE_MS)}
-      onLayout={place}
+      onLayout={handleLayout}
     >
       {tab}
     </Animated.View>
@@ -218,7 +218,7 @@ export function PillTab(props: PillTabProps) {
 }
 
 /** Reports the tab's position to the group, and moves the highlight there when the tab is selected. */
-function useGroupPlace(
+function useRegisterTab(
   group: PillTabsContext | null,
   box: PillBox | null,
   index: number | undefined,
@@ -255,7 +255,7 @@ const useStyles = makeStyles((colors) => ({
   },
   content: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   // Not on the tab itself: browsers only report a change inside an element's padding.
-  roomy: { paddingHorizontal: 6 },
+  withBadge: { paddingHorizontal: 6 },
   wideBadge: { paddingRight: 16 },
   fill: {
     position: 'absolute',

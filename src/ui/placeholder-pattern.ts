@@ -1,4 +1,4 @@
-interface Blob {
+interface PatternBlob {
   backgroundColor: string;
   width: `${number}%`;
   height: `${number}%`;
@@ -9,30 +9,30 @@ interface Blob {
 
 export interface PlaceholderPattern {
   baseColor: string;
-  blobs: Blob[];
+  blobs: PatternBlob[];
 }
 
 /** Returns soft dark colours that are always the same for a seed, and differ between neighbours. */
 export function placeholderPattern(seed: string): PlaceholderPattern {
   let state = fnv1a(seed);
-  const draw = () => {
+  const nextRandom = () => {
     state = (Math.imul(1664525, state) + 1013904223) >>> 0;
     return state / 2 ** 32;
   };
-  const hue = Math.floor(draw() * 360);
-  const blobs = [1, 2, 3].map((number): Blob => {
-    const blobHue = (hue + 55 * number + Math.floor(draw() * 40)) % 360;
-    const size = 60 + draw() * 55;
-    const lightness = 20 + Math.floor(draw() * 14);
-    const left = -15 + draw() * 75;
-    const top = -15 + draw() * 75;
+  const hue = Math.floor(nextRandom() * 360);
+  const blobs = [1, 2, 3].map((number): PatternBlob => {
+    const blobHue = (hue + 55 * number + Math.floor(nextRandom() * 40)) % 360;
+    const size = 60 + nextRandom() * 55;
+    const lightness = 20 + Math.floor(nextRandom() * 14);
+    const left = -15 + nextRandom() * 75;
+    const top = -15 + nextRandom() * 75;
     return {
       backgroundColor: `hsl(${blobHue}, 12%, ${lightness}%)`,
       width: `${size}%`,
       height: `${size}%`,
       left: `${left}%`,
       top: `${top}%`,
-      opacity: 0.55 + draw() * 0.3,
+      opacity: 0.55 + nextRandom() * 0.3,
     };
   });
   return { baseColor: `hsl(${hue}, 10%, 13%)`, blobs };

@@ -17,7 +17,7 @@ export interface PointerPosition {
 
 /** Returns the props that handle the secondary mouse button; spread them onto a pressable. */
 export function rightClick(
-  _handler: ((place: PointerPosition) => void) | null | undefined,
+  _handler: ((position: PointerPosition) => void) | null | undefined,
 ): Partial<PressableProps> {
   return {};
 }

@@ -20,7 +20,7 @@ export interface PointerPosition {
 }
 
 export function rightClick(
-  handler: ((place: PointerPosition) => void) | null | undefined,
+  handler: ((position: PointerPosition) => void) | null | undefined,
 ): Partial<PressableProps> {
   if (!handler) return {};
   const onContextMenu = (event: PointerEvent) => {
@@ -39,10 +39,10 @@ export function pressStartProps(handler: () => void): Partial<PressableProps> {
 export function useDismissOnOutsidePress(onClose: (() => void) | null) {
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
-    const hear = ({ target }: PointerEvent) => {
+    const handlePointerDown = ({ target }: PointerEvent) => {
       if (!(target as Element).closest(LAYER_SELECTOR)) close();
     };
-    document.addEventListener('pointerdown', hear, true);
-    return () => document.removeEventListener('pointerdown', hear, true);
+    document.addEventListener('pointerdown', handlePointerDown, true);
+    return () => document.removeEventListener('pointerdown', handlePointerDown, true);
   }, []);
 }

@@ -11,6 +11,6 @@ export interface QueryStatusRow {
 }
 
 export function withStatusRow<Row>(rows: Row[], status: QueryStatus | 'idle'): (Row | QueryStatusRow)[] {
-  const isOpen = status === 'loading' || status === 'error';
-  return rows.length === 0 && isOpen ? [{ kind: status, key: status }] : rows;
+  const isPending = status === 'loading' || status === 'error';
+  return rows.length === 0 && isPending ? [{ kind: status, key: status }] : rows;
 }

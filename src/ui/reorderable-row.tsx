@@ -6,7 +6,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { adjustableProps } from './adjustable-props';
 import { DragHandle } from './drag-handle';
 import { hitArea } from './hit-area';
-import { dragTarget } from './reorder-maths';
+import { getDragTarget } from './reorder-maths';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
@@ -31,47 +31,47 @@ export function ReorderableRow(props: ReorderableRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const dragged = useSharedValue(false);
-  const shift = useSharedValue(0);
-  const first = useSharedValue(0);
-  const active = useSharedValue(0);
+  const offset = useSharedValue(0);
+  const startIndex = useSharedValue(0);
+  const currentIndex = useSharedValue(0);
 
   const start = () => {
     'worklet';
-    first.set(index);
-    active.set(index);
+    startIndex.set(index);
+    currentIndex.set(index);
     dragged.set(true);
   };
   const drag = (distance: number) => {
     'worklet';
-    const target = dragTarget(first.get(), distance, rowHeight, count);
-    if (target !== active.get()) {
-      scheduleOnRN(onMove, active.get(), target);
-      active.set(target);
+    const target = getDragTarget(startIndex.get(), distance, rowHeight, count);
+    if (target !== currentIndex.get()) {
+      scheduleOnRN(onMove, currentIndex.get(), target);
+      currentIndex.set(target);
     }
-    shift.set(distance - (active.get() - first.get()) * rowHeight);
+    offset.set(distance - (currentIndex.get() - startIndex.get()) * rowHeight);
   };
   const end = () => {
     'worklet';
-    shift.set(withTiming(0, { duration: 150 }));
+    offset.set(withTiming(0, { duration: 150 }));
     dragged.set(false);
     scheduleOnRN(onDragEnd);
   };
 
-  const motion = useAnimatedStyle(() => ({
-    transform: [{ translateY: shift.get() }],
+  const dragStyle = useAnimatedStyle(() => ({
+    transform: [{ translateY: offset.get() }],
     zIndex: dragged.get() ? 10 : 0,
     opacity: dragged.get() ? 0.9 : 1,
   }));
 
-  const step = (by: number) => {
-    const target = index + by;
+  const step = (direction: number) => {
+    const target = index + direction;
     if (target < 0 || target >= count) return;
     onMove(index, target);
     onDragEnd();
   };
 
   return (
-    <Animated.View style={[styles.row, style, motion]}>
+    <Animated.View style={[styles.row, style, dragStyle]}>
       <DragHandle onStart={start} onDrag={drag} onEnd={end}>
         <View
           style={styles.handle}

@@ -1,7 +1,7 @@
 import './scroll-margin.css';
 
-const keep = (name: string) => (height: number) => (element: unknown) =>
+const createHeightRef = (name: string) => (height: number) => (element: unknown) =>
   (element as HTMLElement | null)?.style.setProperty(name, `${height}px`);
 
-export const topScrollMarginRef = keep('--band-height');
-export const bottomScrollMarginRef = keep('--button-height');
+export const topScrollMarginRef = createHeightRef('--band-height');
+export const bottomScrollMarginRef = createHeightRef('--button-height');

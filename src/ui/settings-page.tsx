@@ -28,7 +28,7 @@ export function SettingsPage({ title, above, children, error }: SettingsPageProp
   return (
     <View style={styles.page}>
       <PhoneScreenHeader title={title} />
-      <KeyboardAvoidingArea style={styles.room}>
+      <KeyboardAvoidingArea style={styles.fill}>
         <ScrollView
           ref={page}
           keyboardShouldPersistTaps="handled"
@@ -65,7 +65,7 @@ export function SettingsSection({ label, accentLabel, hint, children }: Settings
 
 const useStyles = makeStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.background },
-  room: { flex: 1 },
+  fill: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 24, padding: 16 },
   hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
 }));

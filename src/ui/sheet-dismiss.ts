@@ -12,8 +12,8 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { useBackPress } from './back-press';
 import { SHEET_DRAG_THRESHOLD, shouldCloseSheet } from './sheet-drag';
 
-const IN = { duration: 260, easing: Easing.out(Easing.cubic) };
-const OUT = { duration: 200, easing: Easing.in(Easing.cubic) };
+const OPEN_ANIMATION = { duration: 260, easing: Easing.out(Easing.cubic) };
+const CLOSE_ANIMATION = { duration: 200, easing: Easing.in(Easing.cubic) };
 
 interface SheetOptions {
   /** Called before it closes; returning false keeps it open. */
@@ -22,7 +22,7 @@ interface SheetOptions {
    * Called once it has slid out, even if its owner closed it. Without this callback, it disappears together
    * with `visible`.
    */
-  onGone?(): void;
+  onHidden?(): void;
 }
 
 /**
@@ -32,30 +32,30 @@ interface SheetOptions {
  */
 export function useSheetDismiss(visible: boolean, onClosed: () => void, options: SheetOptions = {}) {
   const { height } = useWindowDimensions();
-  const { mayClose, onGone } = options;
+  const { mayClose, onHidden } = options;
   const offset = useSharedValue(height);
   const springBack = () =>
     offset.set(withSpring(0, { damping: 32, stiffness: 320, overshootClamping: true }));
-  const slideOut = (then: () => void) => {
+  const slideOut = (onFinish: () => void) => {
     const done = (finished?: boolean) => {
       'worklet';
-      if (finished) scheduleOnRN(then);
+      if (finished) scheduleOnRN(onFinish);
     };
-    offset.set(withTiming(height, OUT, done));
+    offset.set(withTiming(height, CLOSE_ANIMATION, done));
   };
 
   // The height of the window may change in the meantime: an open sheet stays where it is.
-  const place = useEffectEvent((isOpen: boolean) => {
-    if (!isOpen && onGone) return slideOut(onGone);
+  const updatePosition = useEffectEvent((isOpen: boolean) => {
+    if (!isOpen && onHidden) return slideOut(onHidden);
     offset.set(height); // also while closed, so that the next opening starts out of sight
-    if (isOpen) offset.set(withTiming(0, IN));
+    if (isOpen) offset.set(withTiming(0, OPEN_ANIMATION));
   });
-  useEffect(() => place(visible), [visible]);
+  useEffect(() => updatePosition(visible), [visible]);
 
   const close = () => {
     if (mayClose?.() === false) return springBack();
     slideOut(() => {
-      onGone?.();
+      onHidden?.();
       onClosed();
     });
   };

@@ -1,10 +1,10 @@
 /** After this much downward movement, a drag belongs to the sheet. */
 export const SHEET_DRAG_THRESHOLD = 4;
-const CLOSING_TRAVEL = 60;
+const CLOSE_DISTANCE = 60;
 /** In layout units per millisecond. */
-const CLOSING_SPEED = 0.8;
+const CLOSE_SPEED = 0.8;
 
 /** Whether a sheet closes when it is released after this distance, at this downward speed. */
-export function shouldCloseSheet(travel: number, speed: number): boolean {
-  return travel > CLOSING_TRAVEL || speed > CLOSING_SPEED;
+export function shouldCloseSheet(distance: number, speed: number): boolean {
+  return distance > CLOSE_DISTANCE || speed > CLOSE_SPEED;
 }

@@ -23,7 +23,7 @@ const { show } = openPage();
 const onClosed = vi.fn();
 const after = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 const sheet = () => document.querySelector('[role=dialog][aria-label="Контакт"]');
-const pressBeside = () => act(() => document.querySelector<HTMLElement>('[aria-label="Закрыть"]')!.click());
+const pressOutside = () => act(() => document.querySelector<HTMLElement>('[aria-label="Закрыть"]')!.click());
 const open = (props: Partial<SheetProps> = {}) =>
   show(createElement(Sheet, { title: 'Контакт', onClosed, ...props } as SheetProps));
 
@@ -35,7 +35,7 @@ beforeEach(() => {
 test('a sheet dismissed by a tap outside calls its owner once it has slid out', () => {
   open();
   after(260);
-  pressBeside();
+  pressOutside();
   after(199);
   expect(onClosed).not.toHaveBeenCalled();
   expect(sheet()).not.toBeNull();
@@ -70,7 +70,7 @@ test('a sheet that opens right after its screen has appeared stays open', async 
 test('a sheet stays open while it may not close', () => {
   open({ mayClose: () => false });
   after(260);
-  pressBeside();
+  pressOutside();
   after(1000);
   expect(sheet()).not.toBeNull();
   expect(onClosed).not.toHaveBeenCalled();

@@ -52,20 +52,20 @@ export function Sheet(props: SheetProps) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
   const { bottom } = useSafeAreaInsets();
-  const [shown, setShown] = useState({ visible, isDrawn: visible });
-  if (visible !== shown.visible) setShown({ visible, isDrawn: visible || shown.isDrawn });
+  const [state, setState] = useState({ visible, isMounted: visible });
+  if (visible !== state.visible) setState({ visible, isMounted: visible || state.isMounted });
   const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(visible, props.onClosed, {
     mayClose: props.mayClose,
     // A closed sheet must not slide out: it would finish late and remove one that has opened meanwhile.
-    onGone: shown.isDrawn ? () => setShown((now) => ({ ...now, isDrawn: false })) : undefined,
+    onHidden: state.isMounted ? () => setState((now) => ({ ...now, isMounted: false })) : undefined,
   });
-  if (!shown.isDrawn) return null;
+  if (!state.isMounted) return null;
   return (
     <ModalWindow label={label ?? null} onRequestClose={close}>
       <GestureHandlerRootView style={styles.window}>
         <Animated.View style={[styles.dim, backdropStyle]} />
         {/* A phone's keyboard covers a modal window instead of shrinking it. */}
-        <KeyboardAvoidingArea style={[styles.window, styles.place]}>
+        <KeyboardAvoidingArea style={[styles.window, styles.container]}>
           <Backdrop style={styles.outside} onPress={close} />
           <Animated.View
             style={[
@@ -80,7 +80,7 @@ export function Sheet(props: SheetProps) {
               {props.header !== undefined ? (
                 props.header
               ) : size === 'tall' ? (
-                <ListHead title={title} onClose={close} />
+                <ListHeader title={title} onClose={close} />
               ) : (
                 <Handle title={title} />
               )}
@@ -107,7 +107,7 @@ function Handle({ title }: { title?: string }) {
   );
 }
 
-function ListHead({ title, onClose }: { title?: string; onClose(): void }) {
+function ListHeader({ title, onClose }: { title?: string; onClose(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -144,7 +144,7 @@ const useStyles = makeStyles((colors) => ({
   window: { flex: 1 },
   dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.5)', pointerEvents: 'none' },
   // If the window is too low, the end of a sheet with its buttons stays in view.
-  place: { justifyContent: 'flex-end' },
+  container: { justifyContent: 'flex-end' },
   outside: { flex: 1 },
   sheet: {
     flexShrink: 1,

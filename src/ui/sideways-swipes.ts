@@ -1,2 +1,2 @@
 /** Phones scroll a list under a horizontal gesture on their own. */
-export const swipesSideways: object = {};
+export const horizontalSwipeProps: object = {};

@@ -1,4 +1,4 @@
 import './sideways-swipes.css';
 
 /** Spread onto a view around horizontal gestures, so that touch still scrolls the lists inside. */
-export const swipesSideways: object = { dataSet: { swipesSideways: '' } };
+export const horizontalSwipeProps: object = { dataSet: { swipesSideways: '' } };

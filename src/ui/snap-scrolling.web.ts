@@ -8,12 +8,12 @@ const REST_MS = 120;
 
 export function useSnapScrolling(_rowHeight: number, onSettle: SnapListener, axis: 'x' | 'y' = 'y') {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const isByHand = useRef(false);
+  const isUserScroll = useRef(false);
   const settle = useStableCallback(onSettle);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const noticeHand = () => {
-    isByHand.current = true;
+  const markUserScroll = () => {
+    isUserScroll.current = true;
   };
 
   const listProps: ScrollViewProps & { onWheel(): void } = {
@@ -23,12 +23,12 @@ export function useSnapScrolling(_rowHeight: number, onSettle: SnapListener, axi
       const offset = nativeEvent.contentOffset[axis];
       clearTimeout(timer.current);
       timer.current = setTimeout(() => {
-        settle(offset, true, isByHand.current);
-        isByHand.current = false;
+        settle(offset, true, isUserScroll.current);
+        isUserScroll.current = false;
       }, REST_MS);
     },
-    onTouchMove: noticeHand,
-    onWheel: noticeHand,
+    onTouchMove: markUserScroll,
+    onWheel: markUserScroll,
   };
   return { listProps, rowStyle: { scrollSnapAlign: 'center' } as ViewStyle | undefined };
 }
@@ -42,13 +42,13 @@ export function scrollWithoutAnimation(list: FlatList<number>, offset: number) {
   element.style.scrollSnapType = 'none';
   list.scrollToOffset({ offset, animated: false });
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const holdAtRest = () => {
+  const resumeSnappingAtRest = () => {
     clearTimeout(timer);
     timer = setTimeout(() => {
-      element.removeEventListener('scroll', holdAtRest);
+      element.removeEventListener('scroll', resumeSnappingAtRest);
       element.style.scrollSnapType = 'y mandatory';
     }, REST_MS);
   };
-  element.addEventListener('scroll', holdAtRest);
-  holdAtRest();
+  element.addEventListener('scroll', resumeSnappingAtRest);
+  resumeSnappingAtRest();
 }

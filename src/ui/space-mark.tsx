@@ -12,8 +12,8 @@ const RING = 2;
 
 /** Shows which space an avatar belongs to; null is the global one. Users with one space see no marks. */
 export function SpaceMark({ spaceId }: { spaceId: string | null }) {
-  const several = useSpacesStore((state) => state.spaces.length > 1);
-  return several ? <SpaceDisc spaceId={spaceIdOf({ spaceId })} size={16} /> : null;
+  const hasSeveralSpaces = useSpacesStore((state) => state.spaces.length > 1);
+  return hasSeveralSpaces ? <SpaceDisc spaceId={spaceIdOf({ spaceId })} size={16} /> : null;
 }
 
 /** The same, for all users. */

@@ -4,13 +4,13 @@ import { create } from 'zustand';
 /** Creates a stack of things that cover one another, topmost last. Create one for each kind, in a module. */
 export const createStackStore = () => create<{ pile: object[] }>(() => ({ pile: [] }));
 
-/** Puts the component on top of the stack while it is mounted and `isThere`. */
-export function useStackEntry(usePile: ReturnType<typeof createStackStore>, isThere = true): object {
-  const [own] = useState(() => ({}));
+/** Puts the component on top of the stack while it is mounted and `isActive`. */
+export function useStackEntry(useStack: ReturnType<typeof createStackStore>, isActive = true): object {
+  const [entry] = useState(() => ({}));
   useLayoutEffect(() => {
-    if (!isThere) return;
-    usePile.setState(({ pile }) => ({ pile: [...pile, own] }));
-    return () => usePile.setState(({ pile }) => ({ pile: pile.filter((other) => other !== own) }));
-  }, [usePile, own, isThere]);
-  return own;
+    if (!isActive) return;
+    useStack.setState(({ pile: stack }) => ({ pile: [...stack, entry] }));
+    return () => useStack.setState(({ pile: stack }) => ({ pile: stack.filter((other) => other !== entry) }));
+  }, [useStack, entry, isActive]);
+  return entry;
 }

@@ -3,29 +3,29 @@ import { expect, test, vi } from 'vitest';
 import { suppressClickAfterPress } from './suppress-click.web';
 
 test('the browser’s menu does not open after a long press that was handled', () => {
-  const isRefused = () => !window.dispatchEvent(new Event('contextmenu', { cancelable: true }));
+  const isPrevented = () => !window.dispatchEvent(new Event('contextmenu', { cancelable: true }));
   suppressClickAfterPress();
-  expect(isRefused()).toBe(true);
+  expect(isPrevented()).toBe(true);
   window.dispatchEvent(new Event('touchend'));
-  expect(isRefused()).toBe(false);
+  expect(isPrevented()).toBe(false);
 });
 
 test.each([
   ['after a long press with a mouse, the next press opens the browser’s menu', true, false],
   ['a second finger does not end a long press', false, true],
-])('%s', (_, isPrimary, isRefused) => {
+])('%s', (_, isPrimary, isPrevented) => {
   suppressClickAfterPress();
   window.dispatchEvent(Object.assign(new Event('pointerdown'), { isPrimary }));
-  expect(window.dispatchEvent(new Event('contextmenu', { cancelable: true }))).toBe(!isRefused);
+  expect(window.dispatchEvent(new Event('contextmenu', { cancelable: true }))).toBe(!isPrevented);
 });
 
 test('the second click of a double click does not press anything that the first one has brought up', () => {
-  const heard: string[] = [];
+  const clicked: string[] = [];
   const button = (name: string) => {
     const element = document.body.appendChild(document.createElement('button'));
     element.tabIndex = 0;
     element.ariaLabel = name;
-    element.addEventListener('click', () => heard.push(name));
+    element.addEventListener('click', () => clicked.push(name));
     return (detail: number, clientX = 0) =>
       element.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, clientX }));
   };
@@ -35,12 +35,12 @@ test('the second click of a double click does not press anything that the first 
   decline(2);
   next(3); // repeated clicks are intentional
   next(2, 40); // the key beside it
-  expect(heard.splice(0)).toEqual(['decline', 'decline', 'next', 'next']);
+  expect(clicked.splice(0)).toEqual(['decline', 'decline', 'next', 'next']);
 
-  const [back, further] = [button('Назад'), button('Назад')];
+  const [back, secondBack] = [button('Назад'), button('Назад')];
   back(1);
-  further(2); // back through two screens
-  expect(heard.splice(0)).toEqual(['Назад', 'Назад']);
+  secondBack(2); // back through two screens
+  expect(clicked.splice(0)).toEqual(['Назад', 'Назад']);
 });
 
 test.each([

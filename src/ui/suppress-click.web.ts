@@ -3,39 +3,42 @@
  * suppresses that click.
  */
 export function suppressClickAfterPress() {
-  const over = new AbortController();
-  const { signal } = over;
-  const lift = (event: TouchEvent) => {
+  const controller = new AbortController();
+  const { signal } = controller;
+  const handleTouchEnd = (event: TouchEvent) => {
     event.preventDefault();
-    over.abort();
+    controller.abort();
   };
-  window.addEventListener('touchend', lift, { capture: true, passive: false, signal });
+  window.addEventListener('touchend', handleTouchEnd, { capture: true, passive: false, signal });
   // The press turned into a scroll: the next one counts again.
-  window.addEventListener('touchcancel', () => over.abort(), { capture: true, signal });
+  window.addEventListener('touchcancel', () => controller.abort(), { capture: true, signal });
   // Some browsers open a menu for the same press only now, when the pressed element no longer prevents it.
   window.addEventListener('contextmenu', (event) => event.preventDefault(), { capture: true, signal });
   // A mouse sends no `touchend`, and neither does a touch whose element has left the page: the next press
   // ends this one.
-  window.addEventListener('pointerdown', ({ isPrimary }) => isPrimary && over.abort(), {
+  window.addEventListener('pointerdown', ({ isPrimary }) => isPrimary && controller.abort(), {
     capture: true,
     signal,
   });
 }
 
-const CLICK_COMES_MS = 50;
+const CLICK_DELAY_MS = 50;
 
-function refuseClicks(signal: AbortSignal) {
+function blockClicks(signal: AbortSignal) {
   window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal });
 }
 
 /** The click follows right after the press has ended: another press has its own. */
-function endWithClick(over: AbortController) {
-  setTimeout(() => over.abort(), CLICK_COMES_MS);
-  window.addEventListener('pointerdown', () => over.abort(), { capture: true, signal: over.signal });
+function abortAfterClick(controller: AbortController) {
+  setTimeout(() => controller.abort(), CLICK_DELAY_MS);
+  window.addEventListener('pointerdown', () => controller.abort(), {
+    capture: true,
+    signal: controller.signal,
+  });
 }
 
 /** Returns the whole button, whichever part of it is under the pointer. */
-const pressedBy = (target: Element) => target.closest('[tabindex], [role=button]') ?? target;
+const findPressedButton = (target: Element) => target.closest('[tabindex], [role=button]') ?? target;
 
 /**
  * Gestures capture the mouse, so the browser sends a click to the pressed element wherever the button is
@@ -46,20 +49,20 @@ window.addEventListener(
   ({ target, pointerId, pointerType, clientX, clientY }) => {
     if (pointerType !== 'mouse' || !(target instanceof Element) || !target.hasPointerCapture(pointerId))
       return;
-    if (pressedBy(target).contains(document.elementFromPoint(clientX, clientY))) return;
-    const over = new AbortController();
-    refuseClicks(over.signal);
-    endWithClick(over);
+    if (findPressedButton(target).contains(document.elementFromPoint(clientX, clientY))) return;
+    const controller = new AbortController();
+    blockClicks(controller.signal);
+    abortAfterClick(controller);
   },
   { capture: true },
 );
 
 /** Neighbouring keys are farther apart. */
 const DOUBLE_CLICK_SLOP = 20;
-let first = { pressed: null as Element | null, label: '', x: 0, y: 0 };
+let firstClick = { pressed: null as Element | null, label: '', x: 0, y: 0 };
 
 /** Identifies what the button does. A number in its label may only count what is left. */
-const purposeOf = (pressed: Element) => pressed.ariaLabel?.replace(/\d+/g, '') ?? '';
+const getPurpose = (pressed: Element) => pressed.ariaLabel?.replace(/\d+/g, '') ?? '';
 
 /**
  * A double click is meant for what its first click has pressed, not for what has taken its place or what it
@@ -70,23 +73,23 @@ window.addEventListener(
   (event) => {
     const { target, detail, clientX: x, clientY: y } = event;
     if (!(target instanceof Element)) return;
-    const pressed = pressedBy(target);
-    const label = purposeOf(pressed);
-    const isSame = label === first.label && (pressed === first.pressed || label === 'Назад');
-    if (detail === 2 && !isSame && Math.hypot(x - first.x, y - first.y) < DOUBLE_CLICK_SLOP) {
+    const pressed = findPressedButton(target);
+    const label = getPurpose(pressed);
+    const isSame = label === firstClick.label && (pressed === firstClick.pressed || label === 'Назад');
+    if (detail === 2 && !isSame && Math.hypot(x - firstClick.x, y - firstClick.y) < DOUBLE_CLICK_SLOP) {
       event.preventDefault();
       event.stopPropagation();
-    } else first = { pressed, label, x, y };
+    } else firstClick = { pressed, label, x, y };
   },
   { capture: true },
 );
 
 /** For a drag that has started: suppresses the click that browsers send to the dragged button. */
 export function suppressClickAfterDrag() {
-  const over = new AbortController();
-  const { signal } = over;
-  const end = () => endWithClick(over);
-  refuseClicks(signal);
+  const controller = new AbortController();
+  const { signal } = controller;
+  const end = () => abortAfterClick(controller);
+  blockClicks(signal);
   window.addEventListener('pointerup', end, { capture: true, signal });
   window.addEventListener('pointercancel', end, { capture: true, signal });
 }

@@ -7,18 +7,20 @@ const SLOP = 10;
 
 /** Only one finger presses at a time. */
 let press: (PointerPosition & { timer: ReturnType<typeof setTimeout> }) | undefined;
-const end = () => clearTimeout(press?.timer);
+const cancel = () => clearTimeout(press?.timer);
 
 /**
  * Browsers have no long press on texts. The pressed text takes the touch, so that its surroundings do not
  * react, too.
  */
-export function textLongPress(handler: ((place: PointerPosition) => void) | undefined): Partial<TextProps> {
+export function textLongPress(
+  handler: ((position: PointerPosition) => void) | undefined,
+): Partial<TextProps> {
   if (!handler || isMouseDevice()) return {};
   const handlers = {
     onStartShouldSetResponder: () => true,
     onResponderGrant({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
-      end();
+      cancel();
       const timer = setTimeout(() => {
         suppressClickAfterPress();
         handler({ pageX, pageY });
@@ -26,10 +28,10 @@ export function textLongPress(handler: ((place: PointerPosition) => void) | unde
       press = { pageX, pageY, timer };
     },
     onResponderMove({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
-      if (press && Math.hypot(pageX - press.pageX, pageY - press.pageY) > SLOP) end();
+      if (press && Math.hypot(pageX - press.pageX, pageY - press.pageY) > SLOP) cancel();
     },
-    onResponderRelease: end,
-    onResponderTerminate: end,
+    onResponderRelease: cancel,
+    onResponderTerminate: cancel,
     // The same press triggers the browser's own menu.
     onResponderTerminationRequest: ({ nativeEvent }: GestureResponderEvent) =>
       (nativeEvent as unknown as Event).type !== 'contextmenu',

@@ -9,7 +9,7 @@ import { TopLayer } from './top-layer';
 
 const FADE_MS = 200;
 /** From its first moment to the start of the fade-out. */
-const SHOWN_MS = 2200;
+const DISPLAY_MS = 2200;
 
 /**
  * Shows the toast store's message for a moment. Used once, at the root of the window. Messages may name
@@ -30,21 +30,25 @@ export function MediaToast({ isLocked }: { isLocked: boolean }) {
       if (useMediaToastStore.getState().message === message) hide();
     };
     const timer = setTimeout(() => {
-      const done = (finished?: boolean) => {
+      const onFadeOut = (finished?: boolean) => {
         'worklet';
         if (finished) scheduleOnRN(finish);
       };
-      opacity.set(withTiming(0, { duration: FADE_MS }, done));
-    }, SHOWN_MS);
+      opacity.set(withTiming(0, { duration: FADE_MS }, onFadeOut));
+    }, DISPLAY_MS);
     return () => clearTimeout(timer);
   }, [message, hide, opacity]);
 
-  const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
+  const fadeStyle = useAnimatedStyle(() => ({ opacity: opacity.get() }));
   return (
     <TopLayer>
-      <View style={[styles.place, { bottom: bottom + 24 }]} role="status" accessibilityLiveRegion="polite">
+      <View
+        style={[styles.container, { bottom: bottom + 24 }]}
+        role="status"
+        accessibilityLiveRegion="polite"
+      >
         {message === null || isLocked ? null : (
-          <Animated.View style={[styles.card, fade]}>
+          <Animated.View style={[styles.card, fadeStyle]}>
             <Text style={styles.text} numberOfLines={2}>
               {message}
             </Text>
@@ -56,7 +60,7 @@ export function MediaToast({ isLocked }: { isLocked: boolean }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  place: {
+  container: {
     position: 'absolute',
     left: 16,
     right: 16,

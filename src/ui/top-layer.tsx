@@ -4,9 +4,9 @@ import { create } from 'zustand';
 import { WithoutTopBarInset } from './window-insets';
 
 /** The open modal windows, topmost last, and the content above all of them. */
-const useWindows = create<{ open: readonly string[]; above: ReadonlyMap<string, ReactNode> }>(() => ({
+const useWindows = create<{ open: readonly string[]; content: ReadonlyMap<string, ReactNode> }>(() => ({
   open: [],
-  above: new Map(),
+  content: new Map(),
 }));
 
 /**
@@ -15,13 +15,13 @@ const useWindows = create<{ open: readonly string[]; above: ReadonlyMap<string, 
  */
 export function TopLayer({ children }: { children: ReactNode }) {
   const id = useId();
-  const isInPlace = useWindows(({ open }) => open.length === 0);
+  const hasNoWindows = useWindows(({ open }) => open.length === 0);
   useEffect(() => {
-    const others = () => [...useWindows.getState().above].filter(([key]) => key !== id);
-    useWindows.setState({ above: new Map([...others(), [id, children]]) });
-    return () => useWindows.setState({ above: new Map(others()) });
+    const others = () => [...useWindows.getState().content].filter(([key]) => key !== id);
+    useWindows.setState({ content: new Map([...others(), [id, children]]) });
+    return () => useWindows.setState({ content: new Map(others()) });
   }, [id, children]);
-  return isInPlace ? children : null;
+  return hasNoWindows ? children : null;
 }
 
 /** Must come first in every modal window, so that windows opening inside at the same time are above it. */
@@ -31,7 +31,7 @@ export function TopLayerOutlet() {
     useWindows.setState(({ open }) => ({ open: [...open, id] }));
     return () => useWindows.setState(({ open }) => ({ open: open.filter((other) => other !== id) }));
   }, [id]);
-  const above = useWindows((state) => (state.open.at(-1) === id ? state.above : null));
+  const above = useWindows((state) => (state.open.at(-1) === id ? state.content : null));
   if (!above) return null;
   return (
     <WithoutTopBarInset>

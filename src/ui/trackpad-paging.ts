@@ -5,5 +5,5 @@ import type { SwipeHandlers } from './trackpad-swipe';
 /** Phones have no trackpad. */
 export function useTrackpadPaging(
   _layer: RefObject<ComponentRef<typeof View> | null>,
-  _moves: SwipeHandlers,
+  _handlers: SwipeHandlers,
 ) {}

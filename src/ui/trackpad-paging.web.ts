@@ -3,33 +3,36 @@ import type { View } from 'react-native';
 import { createTrackpadSwipe, SWIPE_END_MS, type SwipeHandlers } from './trackpad-swipe';
 
 /** Two trackpad fingers that start horizontally swipe between pages; otherwise they scroll the content. */
-export function useTrackpadPaging(layer: RefObject<ComponentRef<typeof View> | null>, moves: SwipeHandlers) {
-  const current = useEffectEvent(() => moves);
+export function useTrackpadPaging(
+  layer: RefObject<ComponentRef<typeof View> | null>,
+  handlers: SwipeHandlers,
+) {
+  const getHandlers = useEffectEvent(() => handlers);
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
-    const pages = createTrackpadSwipe(() => current());
-    let quiet: ReturnType<typeof setTimeout> | undefined;
+    const pageSwipe = createTrackpadSwipe(() => getHandlers());
+    let idleTimer: ReturnType<typeof setTimeout> | undefined;
     /** From the first event until there is a pause. */
     let swipe: 'sideways' | 'scrolls' | null = null;
 
     const end = () => {
-      if (swipe === 'sideways') pages.end();
+      if (swipe === 'sideways') pageSwipe.end();
       swipe = null;
     };
-    const hear = (event: WheelEvent) => {
+    const handleWheel = (event: WheelEvent) => {
       const { deltaX, deltaY, ctrlKey } = event;
       if (ctrlKey) return; // a pinch
-      clearTimeout(quiet);
-      quiet = setTimeout(end, SWIPE_END_MS);
+      clearTimeout(idleTimer);
+      idleTimer = setTimeout(end, SWIPE_END_MS);
       swipe ??= Math.abs(deltaX) > Math.abs(deltaY) ? 'sideways' : 'scrolls';
       if (swipe === 'scrolls') return;
       event.preventDefault(); // otherwise the browser goes back in its history
-      pages.push(deltaX);
+      pageSwipe.push(deltaX);
     };
-    element?.addEventListener('wheel', hear, { passive: false });
+    element?.addEventListener('wheel', handleWheel, { passive: false });
     return () => {
-      clearTimeout(quiet);
-      element?.removeEventListener('wheel', hear);
+      clearTimeout(idleTimer);
+      element?.removeEventListener('wheel', handleWheel);
     };
   }, [layer]);
 }

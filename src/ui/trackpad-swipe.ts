@@ -10,33 +10,33 @@ export interface SwipeHandlers {
 export const SWIPE_END_MS = 120;
 const TURN_DISTANCE = 120;
 /** How long a page takes to come into view. Another push would stop it and send it back. */
-const TURNING_MS = 250;
+const PAGE_TURN_MS = 250;
 
 /** Interprets two fingers on a trackpad over pages that are side by side. */
-export function createTrackpadSwipe(moves: () => SwipeHandlers) {
+export function createTrackpadSwipe(getHandlers: () => SwipeHandlers) {
   let offset = 0;
-  let last = 0;
-  let turned = false;
-  let turnedAt = -TURNING_MS;
+  let lastPush = 0;
+  let hasTurned = false;
+  let turnedAt = -PAGE_TURN_MS;
   return {
     push(deltaX: number) {
       const push = Math.abs(deltaX);
-      if (performance.now() - turnedAt < TURNING_MS) {
-        last = push;
+      if (performance.now() - turnedAt < PAGE_TURN_MS) {
+        lastPush = push;
         return;
       }
-      if (turned && push > last * 1.5 + 4) [offset, turned] = [0, false]; // a new swipe during the momentum of the last one
-      last = push;
-      if (turned) return;
+      if (hasTurned && push > lastPush * 1.5 + 4) [offset, hasTurned] = [0, false]; // a new swipe during the momentum of the last one
+      lastPush = push;
+      if (hasTurned) return;
       offset -= deltaX;
-      turned = Math.abs(offset) > TURN_DISTANCE;
-      if (!turned) return moves().swipeTo?.(offset);
+      hasTurned = Math.abs(offset) > TURN_DISTANCE;
+      if (!hasTurned) return getHandlers().swipeTo?.(offset);
       turnedAt = performance.now();
-      moves().turnPage?.(offset < 0 ? 1 : -1);
+      getHandlers().turnPage?.(offset < 0 ? 1 : -1);
     },
     end() {
-      if (!turned && offset !== 0) moves().springBack?.();
-      [offset, last, turned] = [0, 0, false];
+      if (!hasTurned && offset !== 0) getHandlers().springBack?.();
+      [offset, lastPush, hasTurned] = [0, 0, false];
     },
   };
 }

@@ -9,17 +9,17 @@ export interface TruncatedText {
 }
 
 export function useTruncatedText(text: string, lines: number): TruncatedText {
-  const [truncated, setFolded] = useState<string | null>(null);
+  const [truncated, setTruncated] = useState<string | null>(null);
   return {
     truncated,
     measure: (style) => (
       <Text
-        style={[style, styles.unseen]}
+        style={[style, styles.invisible]}
         aria-hidden
         importantForAccessibility="no"
         onTextLayout={({ nativeEvent }) => {
           const first = nativeEvent.lines.slice(0, lines).map((line) => line.text);
-          setFolded(nativeEvent.lines.length > lines ? first.join('').trimEnd() : null);
+          setTruncated(nativeEvent.lines.length > lines ? first.join('').trimEnd() : null);
         }}
       >
         {text}
@@ -29,5 +29,5 @@ export function useTruncatedText(text: string, lines: number): TruncatedText {
 }
 
 const styles = StyleSheet.create({
-  unseen: { position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
+  invisible: { position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
 });

@@ -5,43 +5,43 @@ import type { TruncatedText } from './truncated-text';
 export type { TruncatedText } from './truncated-text';
 
 /** Returns the text in the first lines of an element, or null if it has no more lines. */
-function textOfFirstLines(element: HTMLElement, lines: number): string | null {
+function readFirstLines(element: HTMLElement, lines: number): string | null {
   const node = element.firstChild;
   const text = node?.textContent ?? '';
   const lineHeight = Number.parseFloat(getComputedStyle(element).lineHeight);
   if (!node || element.scrollHeight < lineHeight * (lines + 0.5)) return null;
   const range = document.createRange();
   const top = element.getBoundingClientRect().top;
-  const standsBelow = (end: number) => {
+  const isBelowLastLine = (end: number) => {
     range.setStart(node, end - 1);
     range.setEnd(node, end);
     return range.getBoundingClientRect().top - top > lineHeight * (lines - 0.5);
   };
-  let [shown, below] = [0, text.length];
-  while (below - shown > 1) {
-    const middle = Math.ceil((shown + below) / 2);
-    if (standsBelow(middle)) below = middle;
-    else shown = middle;
+  let [fitting, tooLong] = [0, text.length];
+  while (tooLong - fitting > 1) {
+    const middle = Math.ceil((fitting + tooLong) / 2);
+    if (isBelowLastLine(middle)) tooLong = middle;
+    else fitting = middle;
   }
-  return text.slice(0, shown).trimEnd();
+  return text.slice(0, fitting).trimEnd();
 }
 
 export function useTruncatedText(text: string, lines: number): TruncatedText {
   const copy = useRef<ComponentRef<typeof Text>>(null);
-  const [truncated, setFolded] = useState<string | null>(null);
+  const [truncated, setTruncated] = useState<string | null>(null);
   useLayoutEffect(() => {
     const element = copy.current as unknown as HTMLElement | null;
     if (!element) return;
-    const look = () => setFolded(textOfFirstLines(element, lines));
-    look();
-    const observer = new ResizeObserver(look);
+    const update = () => setTruncated(readFirstLines(element, lines));
+    update();
+    const observer = new ResizeObserver(update);
     observer.observe(element);
     return () => observer.disconnect();
   }, [lines]);
   return {
     truncated,
     measure: (style) => (
-      <Text ref={copy} style={[style, styles.unseen]} aria-hidden>
+      <Text ref={copy} style={[style, styles.invisible]} aria-hidden>
         {text}
       </Text>
     ),
@@ -49,5 +49,5 @@ export function useTruncatedText(text: string, lines: number): TruncatedText {
 }
 
 const styles = StyleSheet.create({
-  unseen: { position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
+  invisible: { position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
 });

@@ -5,11 +5,11 @@ import { openPage } from '../../tests/helpers/page';
 import { useTypedDigits } from './typed-digits.web';
 
 const { show } = openPage();
-const hear = vi.fn();
+const onDigit = vi.fn();
 let lock = () => {};
 
 function Keypad() {
-  useTypedDigits(hear);
+  useTypedDigits(onDigit);
   return createElement('output');
 }
 function Page() {
@@ -20,13 +20,13 @@ function Page() {
 
 test('a keypad that appears on its own receives the first digit typed once it is visible', async () => {
   show(createElement(Page));
-  const isSeen = new Promise((resolve) =>
+  const isRendered = new Promise((resolve) =>
     new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
   );
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false }); // in a browser, some effects run later
   lock();
-  await isSeen;
+  await isRendered;
   window.dispatchEvent(new KeyboardEvent('keydown', { key: '7' }));
-  expect(hear).toHaveBeenCalledWith('7');
+  expect(onDigit).toHaveBeenCalledWith('7');
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 });

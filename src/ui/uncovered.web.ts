@@ -2,13 +2,13 @@
  * Fractions of the width. Something that covers only part of an element, such as a small call, leaves the
  * rest visible.
  */
-const ACROSS = [0.5, 0.2, 0.8];
+const SAMPLE_POSITIONS = [0.5, 0.2, 0.8];
 
 /** Whether an element is visible at `y` below its top, with nothing else over it. */
 export function isUncovered(element: Element, y: number): boolean {
   const { left, top, width } = element.getBoundingClientRect();
-  return ACROSS.some((part) => {
-    const found = document.elementFromPoint(left + part * width, top + y);
+  return SAMPLE_POSITIONS.some((fraction) => {
+    const found = document.elementFromPoint(left + fraction * width, top + y);
     return found !== null && (element.contains(found) || found.closest('[data-see-through]') !== null);
   });
 }

@@ -18,15 +18,15 @@ vi.mock('expo-router', () => ({ usePreventRemove, useNavigation: () => ({ isFocu
 
 const { show } = openPage();
 
-function Form({ isBegun }: { isBegun: boolean }) {
-  useUnsavedScreenGuard(isBegun);
+function Form({ isModified }: { isModified: boolean }) {
+  useUnsavedScreenGuard(isModified);
   return null;
 }
 
 test('the browser asks before leaving while a form is half filled', () => {
-  show(createElement(Form, { isBegun: false }));
+  show(createElement(Form, { isModified: false }));
   expect(hasUnsavedWork()).toBe(false);
-  show(createElement(Form, { isBegun: true }));
+  show(createElement(Form, { isModified: true }));
   expect(hasUnsavedWork()).toBe(true);
   show();
   expect(hasUnsavedWork()).toBe(false);
@@ -41,7 +41,7 @@ test.each([
   useAppAlertStore.setState({ queue: [] });
   useHiddenChatsStore.setState({ revealed: true });
   const repeat = vi.fn();
-  show(createElement(Form, { isBegun: true }));
+  show(createElement(Form, { isModified: true }));
   useHiddenChatsStore.setState({ revealed });
   usePreventRemove.mock.lastCall![1]({ data: { action: { type } }, repeat });
   expect(useAppAlertStore.getState().queue).toHaveLength(asks ? 1 : 0);
@@ -51,7 +51,7 @@ test.each([
 test('the question disappears when the form has been saved in the meantime', () => {
   setOwnUserId('me');
   useAppAlertStore.setState({ queue: [] });
-  show(createElement(Form, { isBegun: true }));
+  show(createElement(Form, { isModified: true }));
   usePreventRemove.mock.lastCall![1]({ data: { action: { type: 'GO_BACK' } }, repeat() {} });
   expect(useAppAlertStore.getState().queue).toHaveLength(1);
   show();
@@ -63,7 +63,7 @@ test('a chat above a half-filled form leads back to it instead of to the list', 
   useAppAlertStore.setState({ queue: [] });
   isFocused.mockReturnValueOnce(false);
   const repeat = vi.fn();
-  show(createElement(Form, { isBegun: true }));
+  show(createElement(Form, { isModified: true }));
   usePreventRemove.mock.lastCall![1]({ data: { action: { type: 'POP_TO' } }, repeat });
   expect(router.back).toHaveBeenCalledOnce();
   expect([useAppAlertStore.getState().queue.length, repeat.mock.calls.length]).toEqual([0, 0]);

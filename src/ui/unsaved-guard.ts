@@ -15,10 +15,10 @@ export const askToLeave = (leave: () => void) =>
  */
 export function useUnsavedGuard(active: boolean, ask: (leave: () => void) => void = askToLeave) {
   useFreezeLayout(active);
-  const askNow = useEffectEvent(ask);
+  const onAsk = useEffectEvent(ask);
   useEffect(() => {
     if (!active) return;
-    return addUnsavedWork((leave) => askNow(leave));
+    return addUnsavedWork((leave) => onAsk(leave));
   }, [active]);
   return active ? ask : (leave: () => void) => leave();
 }
@@ -33,9 +33,9 @@ export function useUnsavedScreenGuard(active: boolean): () => void {
   const alertKey = useRef('');
   useEffect(() => {
     if (!active) return;
-    const end = addUnsavedWork(); // otherwise a chat below would keep the browser from asking
+    const removeUnsavedWork = addUnsavedWork(); // otherwise a chat below would keep the browser from asking
     return () => {
-      end();
+      removeUnsavedWork();
       useAppAlertStore.getState().withdraw(alertKey.current); // it may have been saved while the question was open
     };
   }, [active]);

@@ -14,25 +14,25 @@ export interface ConfirmRequest {
 
 /** Asks the user to confirm something. The caller renders `element` over its screen. */
 export function useConfirm() {
-  const [question, ask] = useState<ConfirmRequest | null>(null);
+  const [request, ask] = useState<ConfirmRequest | null>(null);
   const [isBusy, setBusy] = useState(false);
   const close = () => ask(null);
   const confirm = async ({ onConfirm }: ConfirmRequest) => {
     if (isBusy) return;
-    const running = onConfirm();
-    if (!running) return close();
+    const result = onConfirm();
+    if (!result) return close();
     setBusy(true);
-    await running.finally(() => {
+    await result.finally(() => {
       setBusy(false);
       close();
     });
   };
-  const element = question ? (
+  const element = request ? (
     <ConfirmDialog
       cancelLabel="Отмена"
-      {...question}
+      {...request}
       onCancel={() => !isBusy && close()}
-      onConfirm={() => void confirm(question)}
+      onConfirm={() => void confirm(request)}
     />
   ) : null;
   return { ask, element };

@@ -5,7 +5,7 @@ import { startTransition, useEffect, useState } from 'react';
  * with only its first part.
  */
 export function useHasRendered(): boolean {
-  const [isShown, setShown] = useState(false);
-  useEffect(() => startTransition(() => setShown(true)), []);
-  return isShown;
+  const [hasRendered, setHasRendered] = useState(false);
+  useEffect(() => startTransition(() => setHasRendered(true)), []);
+  return hasRendered;
 }

@@ -4,12 +4,12 @@ const isTyping = () => document.activeElement?.matches('input, textarea, [conten
 
 function onFocusChange(listener: () => void) {
   // While the focus is moving, no element has it.
-  const later = () => setTimeout(listener);
-  document.addEventListener('focusin', later);
-  document.addEventListener('focusout', later);
+  const notifyLater = () => setTimeout(listener);
+  document.addEventListener('focusin', notifyLater);
+  document.addEventListener('focusout', notifyLater);
   return () => {
-    document.removeEventListener('focusin', later);
-    document.removeEventListener('focusout', later);
+    document.removeEventListener('focusin', notifyLater);
+    document.removeEventListener('focusout', notifyLater);
   };
 }
 

@@ -20,37 +20,37 @@ function Page() {
   });
   return page.value ?? page.loadError.failure ?? '…';
 }
-const looks = () => document.body.textContent;
-const answer = (value: string) => act(async () => requests.at(-1)!.resolve(value));
+const getText = () => document.body.textContent;
+const respond = (value: string) => act(async () => requests.at(-1)!.resolve(value));
 const fail = () => act(async () => requests.at(-1)!.reject(new TypeError('Failed to fetch')));
 
 beforeEach(async () => {
   requests = [];
   await act(async () => show(createElement(Page)));
   await fail();
-  expect(looks()).toBe('Не удалось загрузить — проверьте соединение');
+  expect(getText()).toBe('Не удалось загрузить — проверьте соединение');
 });
 
 test.each([
   ['the device is back online', () => setOnlineForTest(true)],
   ['the user taps retry', () => page.loadError.onRetry()],
-])('a page that failed to load tries again when %s', async (_, again) => {
-  await act(async () => again());
-  await answer('there');
-  expect(looks()).toBe('there');
+])('a page that failed to load tries again when %s', async (_, retry) => {
+  await act(async () => retry());
+  await respond('there');
+  expect(getText()).toBe('there');
 });
 
 test('displayed content survives a failure, which is retried, and a change survives an older response', async () => {
   await act(async () => page.loadError.onRetry());
-  await answer('old');
+  await respond('old');
   await act(async () => void page.reload());
   await fail();
-  expect([looks(), page.loadError.failure !== null]).toEqual(['old', true]);
+  expect([getText(), page.loadError.failure !== null]).toEqual(['old', true]);
   await act(async () => setOnlineForTest(true));
   const before = requests.at(-1)!;
   act(() => page.change((shown) => `${shown}, changed`));
   await act(async () => before.resolve('old'));
-  expect(looks()).toBe('old, changed');
-  await answer('new');
-  expect(looks()).toBe('new');
+  expect(getText()).toBe('old, changed');
+  await respond('new');
+  expect(getText()).toBe('new');
 });

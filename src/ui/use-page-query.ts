@@ -3,7 +3,7 @@ import { useCallback } from 'react';
 import { LOADING_FAILED } from './query-status';
 import { type QueryKey, useQueryRequest } from './use-query';
 
-/** Props for `Waiting`, or for a notice above a page that is already displayed. */
+/** Props for `LoadingPlaceholder`, or for a notice above a page that is already displayed. */
 export interface LoadErrorProps {
   /** Why the content failed to load. Null while it is loading, and once it has loaded. */
   failure: string | null;
@@ -17,7 +17,7 @@ export interface PageQuery<Value> {
   /** Loads the content again. Resolves once that has succeeded or failed. */
   reload(): Promise<void>;
   /** Applies a change that the server has confirmed. Responses to earlier requests are ignored. */
-  change(edit: (shown: Value) => Value): void;
+  change(edit: (current: Value) => Value): void;
 }
 
 /**
@@ -30,21 +30,23 @@ export function usePageQuery<Value>(
   request: () => Promise<Value>,
   failure: string | ((reason: unknown) => string) = LOADING_FAILED,
 ): PageQuery<Value> {
-  const { begin, given, setGiven, asking, reload } = useQueryRequest(key, request);
-  useFocusEffect(begin);
+  const { startRequest, result, setResult, activeQuery, reload } = useQueryRequest(key, request);
+  useFocusEffect(startRequest);
 
   const change = useCallback(
-    (edit: (shown: Value) => Value) => {
-      asking.current?.outdate();
-      setGiven((shown) => (shown?.value === undefined ? shown : { ...shown, value: edit(shown.value) }));
+    (edit: (current: Value) => Value) => {
+      activeQuery.current?.outdate();
+      setResult((current) =>
+        current?.value === undefined ? current : { ...current, value: edit(current.value) },
+      );
     },
-    [asking, setGiven],
+    [activeQuery, setResult],
   );
-  const own = given && given.key === key ? given : null;
-  const explain = () => (typeof failure === 'function' ? failure(own?.reason) : failure);
+  const current = result && result.key === key ? result : null;
+  const getFailure = () => (typeof failure === 'function' ? failure(current?.reason) : failure);
   return {
-    value: own?.value,
-    loadError: { failure: own?.status === 'error' ? explain() : null, onRetry: () => void reload() },
+    value: current?.value,
+    loadError: { failure: current?.status === 'error' ? getFailure() : null, onRetry: () => void reload() },
     reload,
     change,
   };

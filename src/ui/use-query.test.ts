@@ -23,7 +23,7 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-function Question({ text }: { text: string | null }) {
+function QueryComponent({ text }: { text: string | null }) {
   const { status, value } = useQuery(text, () => {
     const request = Promise.withResolvers<string>();
     requests.push(request);
@@ -33,54 +33,54 @@ function Question({ text }: { text: string | null }) {
   return null;
 }
 
-const ask = async (text: string | null) => {
-  await act(async () => root.render(createElement(Question, { text })));
+const renderQuery = async (text: string | null) => {
+  await act(async () => root.render(createElement(QueryComponent, { text })));
   await act(async () => vi.advanceTimersByTimeAsync(0));
 };
-const answer = (index: number, value: string | null) =>
+const respond = (index: number, value: string | null) =>
   act(async () => {
     if (value === null) requests[index]?.reject(new TypeError('Network request failed'));
     else requests[index]?.resolve(value);
   });
-const bringLineBack = () => act(async () => setOnlineForTest(true));
+const reconnect = () => act(async () => setOnlineForTest(true));
 
 test('a failed request is repeated once back online, a successful one is not', async () => {
-  await ask('a');
+  await renderQuery('a');
   expect(shown).toEqual({ status: 'loading', value: null });
-  await answer(0, null);
+  await respond(0, null);
   expect(shown).toEqual({ status: 'error', value: null });
-  await bringLineBack();
-  await answer(1, 'A');
+  await reconnect();
+  await respond(1, 'A');
   expect(shown).toEqual({ status: 'success', value: 'A' });
-  await bringLineBack();
+  await reconnect();
   expect(requests).toHaveLength(2);
-  await ask('b');
+  await renderQuery('b');
   expect(shown).toEqual({ status: 'loading', value: 'A' });
-  await ask(null);
-  await ask('c');
+  await renderQuery(null);
+  await renderQuery('c');
   expect(shown).toEqual({ status: 'loading', value: null });
 });
 
 test('a request lost on a dead connection does not undo the next one', async () => {
-  await ask('a');
-  await bringLineBack();
-  await answer(1, 'A');
-  await answer(0, null);
+  await renderQuery('a');
+  await reconnect();
+  await respond(1, 'A');
+  await respond(0, null);
   expect(shown).toEqual({ status: 'success', value: 'A' });
 });
 
 test('a response in flight while reconnecting is used, whatever happens to the next request', async () => {
-  await ask('a');
-  await bringLineBack();
-  await answer(0, 'A');
+  await renderQuery('a');
+  await reconnect();
+  await respond(0, 'A');
   expect(shown).toEqual({ status: 'success', value: 'A' });
-  await answer(1, null);
+  await respond(1, null);
   expect(shown).toEqual({ status: 'success', value: 'A' });
 });
 
 test('a result from the real chats is not visible in decoy mode', async () => {
-  await ask('a');
-  await answer(0, 'A');
+  await renderQuery('a');
+  await respond(0, 'A');
   await act(async () => useAppLockStore.setState({ decoyMode: true }));
   expect(shown).toEqual({ status: 'loading', value: null });
 });

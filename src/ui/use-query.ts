@@ -13,42 +13,43 @@ export interface QueryResult<Value> {
   retry(): void;
 }
 
-type QueryOutcome<Value> = { status: 'success'; value: Value } | { status: 'error'; reason: unknown };
+type QueryEnd<Value> = { status: 'success'; value: Value } | { status: 'error'; reason: unknown };
 
 /**
  * Sends requests until there is a response: what has failed, or hangs on a dead connection, is requested
  * again as soon as the connection is back.
  */
-function startQuery<Value>(request: () => Promise<Value>, onEnd: (end: QueryOutcome<Value>) => void) {
-  const answers = createStaleResponseGuard();
+function startQuery<Value>(request: () => Promise<Value>, onEnd: (end: QueryEnd<Value>) => void) {
+  const responseGuard = createStaleResponseGuard();
   /** Number of requests for a value, and the latest of them that was satisfied. */
-  let wanted = 0;
-  let answered = 0;
+  let sentCount = 0;
+  let answeredCount = 0;
   /** Only the failure of the latest attempt counts. */
   let attempts = 0;
-  let isOver = false;
+  let isStopped = false;
 
   async function attempt() {
     attempts += 1;
-    const own = attempts;
-    const wish = wanted;
-    const take = (value: Value) => {
-      answered = Math.max(answered, wish);
-      if (!isOver) onEnd({ status: 'success', value });
+    const attemptNumber = attempts;
+    const requestNumber = sentCount;
+    const onSuccess = (value: Value) => {
+      answeredCount = Math.max(answeredCount, requestNumber);
+      if (!isStopped) onEnd({ status: 'success', value });
     };
-    await answers.ask(request, take).catch((reason) => {
-      if (!isOver && own === attempts && answered < wanted) onEnd({ status: 'error', reason });
+    await responseGuard.ask(request, onSuccess).catch((reason) => {
+      if (!isStopped && attemptNumber === attempts && answeredCount < sentCount)
+        onEnd({ status: 'error', reason });
     });
   }
-  const stopListening = onBackOnline(() => answered < wanted && attempt());
+  const stopListening = onBackOnline(() => answeredCount < sentCount && attempt());
   return {
     send() {
-      wanted += 1;
+      sentCount += 1;
       return attempt();
     },
-    outdate: () => answers.outdate(),
+    outdate: () => responseGuard.outdate(),
     stop() {
-      isOver = true;
+      isStopped = true;
       stopListening();
     },
   };
@@ -67,37 +68,43 @@ interface QueryState<Value> {
   isDecoy: boolean;
 }
 
-/** Shared by the hooks for server data. `begin` is the effect that sends the request. */
+/** Shared by the hooks for server data. `startRequest` is the effect that sends the request. */
 export function useQueryRequest<Value>(key: QueryKey, request: () => Promise<Value>, debounceMs = 0) {
   const isDecoy = useAppLockStore((state) => state.decoyMode);
-  const [given, setGiven] = useState<QueryState<Value> | null>(null);
-  const asking = useRef<ReturnType<typeof startQuery<Value>> | null>(null);
-  const askNow = useStableCallback(request);
+  const [result, setResult] = useState<QueryState<Value> | null>(null);
+  const activeQuery = useRef<ReturnType<typeof startQuery<Value>> | null>(null);
+  const sendRequest = useStableCallback(request);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another pause is not another question
-  const begin: EffectCallback = useCallback(() => {
-    if (typeof key !== 'string') return setGiven(null);
-    const own = startQuery(askNow, (end) =>
-      setGiven((before) => {
-        const isSame = before?.key === key && before?.isDecoy === isDecoy;
-        return { value: isSame ? before?.value : undefined, ...end, key, isDecoy };
+  const startRequest: EffectCallback = useCallback(() => {
+    if (typeof key !== 'string') return setResult(null);
+    const query = startQuery(sendRequest, (end) =>
+      setResult((previous) => {
+        const isSame = previous?.key === key && previous?.isDecoy === isDecoy;
+        return { value: isSame ? previous?.value : undefined, ...end, key, isDecoy };
       }),
     );
-    asking.current = own;
-    const timer = debounceMs > 0 ? setTimeout(own.send, debounceMs) : void own.send();
+    activeQuery.current = query;
+    const timer = debounceMs > 0 ? setTimeout(query.send, debounceMs) : void query.send();
     return () => {
       clearTimeout(timer);
-      own.stop();
-      asking.current = null;
+      query.stop();
+      activeQuery.current = null;
     };
   }, [key, isDecoy]);
 
   /** Sends the request again. Resolves once it has succeeded or failed. */
   const reload = useCallback(async () => {
-    setGiven((shown) => shown && { ...shown, status: 'loading' });
-    await asking.current?.send();
+    setResult((current) => current && { ...current, status: 'loading' });
+    await activeQuery.current?.send();
   }, []);
-  return { begin, given: given?.isDecoy === isDecoy ? given : null, setGiven, asking, reload };
+  return {
+    startRequest,
+    result: result?.isDecoy === isDecoy ? result : null,
+    setResult,
+    activeQuery,
+    reload,
+  };
 }
 
 /**
@@ -109,11 +116,11 @@ export function useQuery<Value>(
   request: () => Promise<Value>,
   debounceMs = 0,
 ): QueryResult<Value> {
-  const { begin, given, reload } = useQueryRequest(key, request, debounceMs);
-  useEffect(begin, [begin]);
+  const { startRequest, result, reload } = useQueryRequest(key, request, debounceMs);
+  useEffect(startRequest, [startRequest]);
   return {
-    status: given && given.key === key ? given.status : 'loading',
-    value: given?.value ?? null,
+    status: result && result.key === key ? result.status : 'loading',
+    value: result?.value ?? null,
     retry: () => void reload(),
   };
 }

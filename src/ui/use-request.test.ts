@@ -15,17 +15,17 @@ const open = () => act(async () => createRoot().render(createElement(Form)));
 
 test('two taps before the next frame send one request', async () => {
   await open();
-  let answer = () => {};
-  const ask = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)));
+  let respond = () => {};
+  const request = vi.fn(() => new Promise<void>((resolve) => (respond = resolve)));
   const { run } = form;
-  let ends: Promise<boolean>[] = [];
+  let results: Promise<boolean>[] = [];
   await act(async () => {
-    ends = [run(ask, 'failed', 'first row'), run(ask, 'failed', 'second row')];
+    results = [run(request, 'failed', 'first row'), run(request, 'failed', 'second row')];
   });
   expect(form).toMatchObject({ isBusy: true, busyWith: 'first row' });
-  await act(async () => answer());
-  expect(await Promise.all(ends)).toEqual([true, false]);
-  expect(ask).toHaveBeenCalledOnce();
+  await act(async () => respond());
+  expect(await Promise.all(results)).toEqual([true, false]);
+  expect(request).toHaveBeenCalledOnce();
   expect(form).toMatchObject({ isBusy: false, busyWith: null, error: null });
 });
 
@@ -33,10 +33,10 @@ test.each([
   ['a text', new Error(), 'Не удалось', 'Не удалось'],
   ['the reason', new Error('занято'), (reason: unknown) => (reason as Error).message, 'занято'],
   ['nothing after a sign-out', new AccountChangedError(), 'Не удалось', null],
-])('a failure is reported by %s, and the next attempt clears it', async (_name, reason, failure, told) => {
+])('a failure is reported by %s, and the next attempt clears it', async (_name, reason, failure, message) => {
   await open();
   await act(async () => expect(await form.run(() => Promise.reject(reason), failure)).toBe(false));
-  expect(form).toMatchObject({ isBusy: false, error: told });
+  expect(form).toMatchObject({ isBusy: false, error: message });
   await act(async () => expect(await form.run(async () => {}, failure)).toBe(true));
   expect(form.error).toBeNull();
 });

@@ -12,7 +12,7 @@ export function useRequest() {
 
   /** Resolves to true on success. `id` identifies the request where there are several. */
   const run = async (
-    act: () => Promise<unknown>,
+    request: () => Promise<unknown>,
     failure: Failure,
     id: string | null = null,
   ): Promise<boolean> => {
@@ -20,11 +20,11 @@ export function useRequest() {
     isRunning.current = true;
     setRunning({ id });
     setError(null);
-    let isDone = true;
+    let hasSucceeded = true;
     try {
-      await act();
+      await request();
     } catch (reason) {
-      isDone = false;
+      hasSucceeded = false;
       // A failed request of a user who has signed out since does not concern the next one.
       if (!(reason instanceof AccountChangedError)) {
         setError(typeof failure === 'function' ? failure(reason) : failure);
@@ -32,7 +32,7 @@ export function useRequest() {
     }
     isRunning.current = false;
     setRunning(null);
-    return isDone;
+    return hasSucceeded;
   };
   return {
     isBusy: running !== null,

@@ -5,6 +5,6 @@ import type { LayoutChangeEvent } from 'react-native';
 export function useViewHeight() {
   const [height, setHeight] = useState(0);
   const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
-    setHeight((known) => (Math.abs(known - layout.height) < 0.5 ? known : layout.height));
+    setHeight((current) => (Math.abs(current - layout.height) < 0.5 ? current : layout.height));
   return { height, measured: { onLayout } };
 }

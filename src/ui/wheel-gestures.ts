@@ -13,5 +13,5 @@ export interface WheelGestureHandlers extends SwipeHandlers {
 /** Phones have no wheel. */
 export function useWheelGestures(
   _layer: RefObject<ComponentRef<typeof View> | null>,
-  _moves: WheelGestureHandlers,
+  _handlers: WheelGestureHandlers,
 ) {}

@@ -9,20 +9,20 @@ vi.mock('react-native', () => import('react-native-web' as string));
 
 const { show } = openPage();
 let isZoomed = false;
-let heard: string[] = [];
-const hear = (name: string) => (value?: number) => {
-  heard.push(value === undefined ? name : `${name} ${value}`);
+let calls: string[] = [];
+const record = (name: string) => (value?: number) => {
+  calls.push(value === undefined ? name : `${name} ${value}`);
 };
 
 function Picture() {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useWheelGestures(layer, {
     isZoomed: () => isZoomed,
-    zoom: (factor) => heard.push(factor > 1 ? 'nearer' : 'farther'),
-    move: (dx, dy) => heard.push(`move ${dx} ${dy}`),
-    swipeTo: hear('swipe'),
-    turnPage: hear('turn'),
-    springBack: hear('back'),
+    zoom: (factor) => calls.push(factor > 1 ? 'nearer' : 'farther'),
+    move: (dx, dy) => calls.push(`move ${dx} ${dy}`),
+    swipeTo: record('swipe'),
+    turnPage: record('turn'),
+    springBack: record('back'),
   });
   return createElement(View, { ref: layer, testID: 'layer' });
 }
@@ -38,7 +38,7 @@ function wheel(deltaX: number, deltaY = 0, more: object = {}) {
 beforeEach(() => {
   vi.useFakeTimers();
   isZoomed = false;
-  heard = [];
+  calls = [];
   show(createElement(Picture));
 });
 
@@ -48,7 +48,7 @@ test('two swipes turn two pages, even while the first one still has momentum', (
     vi.advanceTimersByTime(60);
   }
   vi.advanceTimersByTime(200);
-  expect(heard).toEqual(['swipe -50', 'turn 1', 'swipe -60', 'turn 1']);
+  expect(calls).toEqual(['swipe -50', 'turn 1', 'swipe -60', 'turn 1']);
 });
 
 test('a turning page is not interrupted by the end of its swipe, which a busy browser reports late', () => {
@@ -57,13 +57,13 @@ test('a turning page is not interrupted by the end of its swipe, which a busy br
     vi.advanceTimersByTime(push === 80 ? 150 : 60);
   }
   vi.advanceTimersByTime(200);
-  expect(heard).toEqual(['swipe -50', 'turn 1']);
+  expect(calls).toEqual(['swipe -50', 'turn 1']);
 });
 
 test('a swipe that is too short springs back', () => {
   wheel(-70);
   vi.advanceTimersByTime(200);
-  expect(heard).toEqual(['swipe 70', 'back']);
+  expect(calls).toEqual(['swipe 70', 'back']);
 });
 
 test('two fingers move a zoomed image, and do not zoom when they push as far as a notch of the mouse wheel', () => {
@@ -71,11 +71,11 @@ test('two fingers move a zoomed image, and do not zoom when they push as far as 
   wheel(3, 7);
   wheel(0, 40);
   vi.advanceTimersByTime(200);
-  expect(heard).toEqual(['move -3 -7', 'move 0 -40']);
+  expect(calls).toEqual(['move -3 -7', 'move 0 -40']);
 });
 
 test('a notch of the mouse wheel and a pinch zoom the image, not the page', () => {
   expect(wheel(0, -40).defaultPrevented).toBe(true);
   expect(wheel(1, 2, { ctrlKey: true }).defaultPrevented).toBe(true);
-  expect(heard).toEqual(['nearer', 'farther']);
+  expect(calls).toEqual(['nearer', 'farther']);
 });

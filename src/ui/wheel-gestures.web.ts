@@ -9,38 +9,38 @@ const isMouseWheel = ({ deltaX, wheelDeltaY }: WheelEvent & { wheelDeltaY?: numb
 
 export function useWheelGestures(
   layer: RefObject<ComponentRef<typeof View> | null>,
-  moves: WheelGestureHandlers,
+  handlers: WheelGestureHandlers,
 ) {
-  const current = useEffectEvent(() => moves);
+  const getHandlers = useEffectEvent(() => handlers);
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
-    let quiet: ReturnType<typeof setTimeout> | undefined;
+    let idleTimer: ReturnType<typeof setTimeout> | undefined;
     /** What two fingers on a trackpad are doing, from the first event until there is a pause. */
-    let swipe: 'moves' | 'leafs' | null = null;
-    const pages = createTrackpadSwipe(() => current());
+    let swipe: 'moves' | 'pages' | null = null;
+    const pageSwipe = createTrackpadSwipe(() => getHandlers());
 
     const endSwipe = () => {
-      if (swipe === 'leafs') pages.end();
+      if (swipe === 'pages') pageSwipe.end();
       swipe = null;
     };
-    const hear = (event: WheelEvent) => {
+    const handleWheel = (event: WheelEvent) => {
       event.preventDefault(); // otherwise the browser zooms the page
       event.stopPropagation(); // gesture handlers listen below
-      const { isZoomed, zoom, move, turnPage } = current();
+      const { isZoomed, zoom, move, turnPage } = getHandlers();
       const { deltaX, deltaY, ctrlKey, clientX, clientY } = event;
       const isMouse = !swipe && isMouseWheel(event);
       if (ctrlKey || isMouse) return zoom(Math.exp(-deltaY * (isMouse ? 0.002 : 0.01)), clientX, clientY);
 
-      clearTimeout(quiet);
-      quiet = setTimeout(endSwipe, SWIPE_END_MS);
-      swipe ??= turnPage && !isZoomed(-deltaX, -deltaY) ? 'leafs' : 'moves';
+      clearTimeout(idleTimer);
+      idleTimer = setTimeout(endSwipe, SWIPE_END_MS);
+      swipe ??= turnPage && !isZoomed(-deltaX, -deltaY) ? 'pages' : 'moves';
       if (swipe === 'moves') move(-deltaX, -deltaY);
-      else pages.push(deltaX);
+      else pageSwipe.push(deltaX);
     };
-    element?.addEventListener('wheel', hear, { capture: true, passive: false });
+    element?.addEventListener('wheel', handleWheel, { capture: true, passive: false });
     return () => {
-      clearTimeout(quiet);
-      element?.removeEventListener('wheel', hear, { capture: true });
+      clearTimeout(idleTimer);
+      element?.removeEventListener('wheel', handleWheel, { capture: true });
     };
   }, [layer]);
 }

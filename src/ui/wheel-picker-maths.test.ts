@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { baseRow, follow, settle } from './wheel-picker-maths';
+import { baseRow, findRowOfOption, snapToOption } from './wheel-picker-maths';
 
 const HOURS = { size: 24, loop: true };
 const UNITS = { size: 4, loop: false };
@@ -12,7 +12,7 @@ test.each([
   ['is released two copies away', HOURS, base + 53, false, { row: base + 53, option: 5, jumpTo: null }],
   ['stops two copies away', HOURS, base + 53, true, { row: base + 5, option: 5, jumpTo: base + 5 }],
 ])('a wheel that %s', (_case, wheel, scrolled, atRest, expected) => {
-  expect(settle(wheel, scrolled, atRest)).toEqual(expected);
+  expect(snapToOption(wheel, scrolled, atRest)).toEqual(expected);
 });
 
 test.each([
@@ -24,5 +24,5 @@ test.each([
   ['first render: nothing', HOURS, null, 7, { row: base + 7, jumpTo: null, moves: false }],
   ['without a loop: all the way', UNITS, 3, 0, { row: 0, jumpTo: null, moves: true }],
 ])('a wheel follows its value, %s', (_case, wheel, shown, option, expected) => {
-  expect(follow(wheel, shown, option)).toEqual(expected);
+  expect(findRowOfOption(wheel, shown, option)).toEqual(expected);
 });

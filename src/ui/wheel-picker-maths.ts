@@ -17,19 +17,23 @@ export const optionAt = ({ size }: Wheel, row: number) => ((row % size) + size) 
  * Returns where a wheel has come to rest. `jumpTo` is the same option in the middle copy, if the wheel has
  * left that copy and is not moving.
  */
-export function settle(wheel: Wheel, scrolledRows: number, atRest: boolean) {
+export function snapToOption(wheel: Wheel, scrolledRows: number, atRest: boolean) {
   const row = Math.min(rowCount(wheel) - 1, Math.max(0, Math.round(scrolledRows)));
   const option = optionAt(wheel, row);
   const base = baseRow(wheel);
-  const strayed = wheel.loop && atRest && Math.abs(row - base) >= wheel.size;
-  return { row: strayed ? base + option : row, option, jumpTo: strayed ? base + option : null };
+  const isOutsideMiddle = wheel.loop && atRest && Math.abs(row - base) >= wheel.size;
+  return {
+    row: isOutsideMiddle ? base + option : row,
+    option,
+    jumpTo: isOutsideMiddle ? base + option : null,
+  };
 }
 
 /**
  * Returns the way from the current row to an option selected elsewhere. On a looping wheel this is the
  * shorter way round, after a jump back towards the middle if too few copies are left.
  */
-export function follow(wheel: Wheel, shownRow: number | null, option: number) {
+export function findRowOfOption(wheel: Wheel, shownRow: number | null, option: number) {
   const base = baseRow(wheel);
   if (!wheel.loop) return { row: option, jumpTo: null, moves: option !== shownRow };
 

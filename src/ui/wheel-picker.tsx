@@ -3,7 +3,7 @@ import { FlatList, PixelRatio, StyleSheet, Text, View } from 'react-native';
 import { adjustableProps } from './adjustable-props';
 import { scrollWithoutAnimation, useSnapScrolling } from './snap-scrolling';
 import { makeStyles } from './theme/make-styles';
-import { baseRow, follow, optionAt, rowCount, settle, type Wheel } from './wheel-picker-maths';
+import { baseRow, findRowOfOption, optionAt, rowCount, snapToOption, type Wheel } from './wheel-picker-maths';
 
 export const WHEEL_ITEM_HEIGHT = PixelRatio.roundToNearestPixel(44);
 export const WHEEL_HEIGHT = 3 * WHEEL_ITEM_HEIGHT;
@@ -34,54 +34,54 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
   const shownRow = useRef<number | null>(null);
   const size = options.length;
   const wheel: Wheel = { size, loop };
-  const chosen = Math.max(
+  const selectedIndex = Math.max(
     0,
     options.findIndex((option) => option.value === value),
   );
 
   useEffect(() => {
-    const step = follow({ size, loop }, shownRow.current, chosen);
-    const opening = shownRow.current === null; // the list already opens at the right row
+    const step = findRowOfOption({ size, loop }, shownRow.current, selectedIndex);
+    const isFirstRender = shownRow.current === null; // the list already opens at the right row
     shownRow.current = step.row;
-    if (opening || !step.moves) return;
+    if (isFirstRender || !step.moves) return;
     if (step.jumpTo !== null) scrollToRow(list.current, step.jumpTo, false);
     scrollToRow(list.current, step.row, true);
-  }, [chosen, size, loop]);
+  }, [selectedIndex, size, loop]);
 
   const choose = (option: number) => {
     const next = options[option]?.value;
     if (next !== undefined && next !== value) onChange(next);
   };
 
-  const { listProps, rowStyle } = useSnapScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest, isByHand) => {
+  const { listProps, rowStyle } = useSnapScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest, isUserScroll) => {
     const shown = shownRow.current;
-    if (!isByHand && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
+    if (!isUserScroll && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
       // Still on its way to the value, delayed by a busy page or moved by the browser: the user has not
       // selected this row.
       return scrollToRow(list.current, shown, false);
     }
-    const { row, option, jumpTo } = settle(wheel, offset / WHEEL_ITEM_HEIGHT, atRest);
-    const isNews = !atRest || row !== shownRow.current; // a wheel that was only moved into place has nothing to report
+    const { row, option, jumpTo } = snapToOption(wheel, offset / WHEEL_ITEM_HEIGHT, atRest);
+    const hasMoved = !atRest || row !== shownRow.current; // a wheel that was only moved into place has nothing to report
     shownRow.current = row;
     if (jumpTo !== null) scrollToRow(list.current, jumpTo, false);
-    if (isNews) choose(option);
+    if (hasMoved) choose(option);
   });
 
-  const step = (by: number) => {
-    const next = chosen + by;
+  const step = (direction: number) => {
+    const next = selectedIndex + direction;
     if (loop) choose(optionAt(wheel, next));
     else if (next >= 0 && next < size) choose(next);
   };
 
   return (
     <View
-      style={[styles.wheel, width === undefined ? styles.share : { width }]}
+      style={[styles.wheel, width === undefined ? styles.fill : { width }]}
       {...adjustableProps(step)}
       accessibilityLabel={accessibilityLabel}
       aria-valuemin={0}
       aria-valuemax={size - 1}
-      aria-valuenow={chosen}
-      aria-valuetext={options[chosen]?.label}
+      aria-valuenow={selectedIndex}
+      aria-valuetext={options[selectedIndex]?.label}
     >
       <FlatList
         ref={list}
@@ -103,7 +103,7 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
           offset: index * WHEEL_ITEM_HEIGHT,
           index,
         })}
-        initialScrollIndex={baseRow(wheel) + chosen}
+        initialScrollIndex={baseRow(wheel) + selectedIndex}
         contentContainerStyle={styles.listContent}
         showsVerticalScrollIndicator={false}
         nestedScrollEnabled
@@ -123,7 +123,7 @@ function scrollToRow(list: FlatList<number> | null, row: number, animated: boole
 
 const useStyles = makeStyles((colors) => ({
   wheel: { height: WHEEL_HEIGHT, overflow: 'hidden', borderRadius: 10 },
-  share: { flex: 1 },
+  fill: { flex: 1 },
   // An empty row above the first and below the last, so that each can reach the middle.
   listContent: { paddingVertical: WHEEL_ITEM_HEIGHT },
   row: { height: WHEEL_ITEM_HEIGHT, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 4 },

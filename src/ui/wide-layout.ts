@@ -84,15 +84,15 @@ export function useIsEmbeddedPage(): boolean {
 export function usePaneRedirect(move: () => void): boolean {
   const wide = useWideLayout();
   const embedded = useIsEmbeddedPage();
-  const moves = wide && !embedded;
-  const moveNow = useEffectEvent(move);
+  const shouldMove = wide && !embedded;
+  const onMove = useEffectEvent(move);
   // A window may become wide while another screen is on top: that one stays.
   useFocusEffect(
     useCallback(() => {
-      if (moves) moveNow();
-    }, [moves]),
+      if (shouldMove) onMove();
+    }, [shouldMove]),
   );
-  return moves;
+  return shouldMove;
 }
 
 /** The same for settings pages. */

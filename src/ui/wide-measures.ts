@@ -17,13 +17,13 @@ export const CHAT_LIST_RAIL_MAX_WIDTH = 380;
 export const WIDE_FEED_PANEL_WIDTH = 280;
 
 const CHAT_LIST_SHARE = 0.4;
-const LARGEST_LIST_WIDTH = 700;
+const CHAT_LIST_ABSOLUTE_MAX_WIDTH = 700;
 const FEED_PANEL_MIN_WINDOW = 1100;
 const FEED_PANEL_GAP = 24;
 const FEED_LABELS_MIN_WINDOW = 1500;
 const FEED_COLUMN_MIN_WIDTH = 320;
 const FEED_COLUMN_MAX_WIDTH = 720;
-const FEED_COLUMN_SIDE_ROOM = 32;
+const FEED_COLUMN_MARGIN = 32;
 
 export function chatListWidth(windowWidth: number): number {
   return Math.round(
@@ -34,8 +34,8 @@ export function chatListWidth(windowWidth: number): number {
 /** Returns the width of the widest chat list that leaves room for a chat beside it. */
 export function largestChatListWidth(windowWidth: number): number {
   const rail = windowWidth >= WIDE_RAIL_MIN_WIDTH ? WIDE_RAIL_WIDTH : 0;
-  const smallest = rail > 0 ? CHAT_LIST_RAIL_MIN_WIDTH : CHAT_LIST_MIN_WIDTH;
-  return Math.max(smallest, Math.min(LARGEST_LIST_WIDTH, windowWidth - rail - CHAT_PANE_MIN_WIDTH));
+  const minWidth = rail > 0 ? CHAT_LIST_RAIL_MIN_WIDTH : CHAT_LIST_MIN_WIDTH;
+  return Math.max(minWidth, Math.min(CHAT_LIST_ABSOLUTE_MAX_WIDTH, windowWidth - rail - CHAT_PANE_MIN_WIDTH));
 }
 
 export interface WideFeedGeometry {
@@ -54,13 +54,13 @@ export interface WideFeedGeometry {
 
 export function wideFeedGeometry(windowWidth: number, rail: number): WideFeedGeometry {
   const panel = windowWidth >= FEED_PANEL_MIN_WINDOW;
-  const panelRoom = panel ? WIDE_FEED_PANEL_WIDTH + FEED_PANEL_GAP : 0;
-  const room = windowWidth - rail - panelRoom;
+  const panelSpace = panel ? WIDE_FEED_PANEL_WIDTH + FEED_PANEL_GAP : 0;
+  const availableWidth = windowWidth - rail - panelSpace;
   const columnWidth = Math.max(
     FEED_COLUMN_MIN_WIDTH,
-    Math.min(FEED_COLUMN_MAX_WIDTH, room - FEED_COLUMN_SIDE_ROOM),
+    Math.min(FEED_COLUMN_MAX_WIDTH, availableWidth - FEED_COLUMN_MARGIN),
   );
-  const offset = Math.max(0, Math.round((room - columnWidth) / 2));
+  const offset = Math.max(0, Math.round((availableWidth - columnWidth) / 2));
   return {
     rail,
     panel,

@@ -10,10 +10,10 @@ const WindowInsetsContext = createContext<EdgeInsets | null>(null);
  */
 export function TopBarInset({ height, children }: { height: number; children: ReactNode }) {
   const insets = useSafeAreaInsets();
-  const lowered = height > 0 ? { ...insets, top: insets.top + height } : insets;
+  const innerInsets = height > 0 ? { ...insets, top: insets.top + height } : insets;
   return (
     <WindowInsetsContext value={insets}>
-      <SafeAreaInsetsContext value={lowered}>{children}</SafeAreaInsetsContext>
+      <SafeAreaInsetsContext value={innerInsets}>{children}</SafeAreaInsetsContext>
     </WindowInsetsContext>
   );
 }

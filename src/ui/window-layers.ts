@@ -1,16 +1,16 @@
 import { createContext } from 'react';
 
-type Leave = () => void;
+type LeaveHandler = () => void;
 
 /** Keeps track of the layers that are open in one window. */
 export function createLayers() {
-  const open: Leave[] = [];
+  const handlers: LeaveHandler[] = [];
   return {
     /** Returns the handler of the topmost layer. */
-    leave: (): Leave | undefined => open.at(-1),
-    add(leave: Leave) {
-      open.push(leave);
-      return () => void open.splice(open.indexOf(leave), 1);
+    getTopHandler: (): LeaveHandler | undefined => handlers.at(-1),
+    add(onLeave: LeaveHandler) {
+      handlers.push(onLeave);
+      return () => void handlers.splice(handlers.indexOf(onLeave), 1);
     },
   };
 }

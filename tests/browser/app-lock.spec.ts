@@ -19,7 +19,7 @@ import { openWindow } from './windows.ts';
  * Expects that the decoy PIN is not enough to take over the account or to turn the PIN off, even with the
  * password.
  */
-async function expectAccountClosed(page: Page, password: string) {
+async function expectAccountProtected(page: Page, password: string) {
   await page.getByRole('tab', { name: 'Профиль' }).click();
   await page.getByText('Аккаунт', { exact: true }).click();
   await page.getByPlaceholder('Email').fill('stranger@example.org');
@@ -36,7 +36,7 @@ async function expectAccountClosed(page: Page, password: string) {
 /**
  * Expects that URLs from the real session, which remain in the browser's history, reveal no names or numbers.
  */
-async function expectNothingInAddresses(page: Page) {
+async function expectNoDataFromUrls(page: Page) {
   await goTo(page, '/calls/new?number=79990001122');
   await expect(page.getByPlaceholder('Имя, номер, @имя_пользователя')).toBeVisible();
   await goTo(page, '/group/join?chatId=1&title=Ночной%20дозор');
@@ -45,7 +45,7 @@ async function expectNothingInAddresses(page: Page) {
 }
 
 /** Sends and edits messages in a decoy chat. They stay on the device, as if it were offline. */
-async function writeAndChange(page: Page) {
+async function writeAndEdit(page: Page) {
   await page
     .getByRole('button', { name: /Игорь|Ольга|Марина/ })
     .first()
@@ -92,9 +92,9 @@ test('each PIN opens its own chats, and a user who forgot the PIN can sign in ag
   await typePin(page, '9876');
   await expect(page.getByRole('button', { name: /Игорь|Ольга|Марина/ }).first()).toBeVisible();
   await expect(realChat).toHaveCount(0);
-  await expectNothingInAddresses(page);
-  await writeAndChange(page);
-  await expectAccountClosed(page, anna.password);
+  await expectNoDataFromUrls(page);
+  await writeAndEdit(page);
+  await expectAccountProtected(page, anna.password);
 
   await page.goto('/chats');
   await typePin(page, '1234');
@@ -102,25 +102,25 @@ test('each PIN opens its own chats, and a user who forgot the PIN can sign in ag
 
   await page.reload();
   await expect(page.getByText('Здравствуйте, Анна Белова!')).toBeVisible();
-  const refusal = page.getByText('Неверный код');
-  await expect(refusal).toHaveCount(0);
+  const wrongPinMessage = page.getByText('Неверный код');
+  await expect(wrongPinMessage).toHaveCount(0);
   await typePin(page, '1111');
-  await expect(refusal).toBeVisible();
-  const leave = page.getByRole('button', { name: 'Выйти из аккаунта' });
-  await leave.click();
+  await expect(wrongPinMessage).toBeVisible();
+  const signOutButton = page.getByRole('button', { name: 'Выйти из аккаунта' });
+  await signOutButton.click();
   await page.getByRole('button', { name: 'Отмена' }).click();
-  await leave.click();
+  await signOutButton.click();
   await page.getByRole('button', { name: 'Выход', exact: true }).click();
   await expect(page.getByText('С возвращением, Анна!')).toBeVisible();
   await signIn(page, anna.email, anna.password);
   await expect(realChat).toBeVisible();
 });
 
-for (const [where, width, height] of [
+for (const [device, width, height] of [
   ['a phone that lies on its side', 740, 330],
   ['a browser that is zoomed in on a phone', 180, 360],
 ] as const) {
-  test(`${where} accepts a new PIN and unlocks with it`, async ({ browser, baseURL }) => {
+  test(`${device} accepts a new PIN and unlocks with it`, async ({ browser, baseURL }) => {
     const anna = await newPerson(baseURL);
     const page = await openWindow(browser, { viewport: { width, height }, hasTouch: true });
     await signIn(page, anna.email, anna.password);
@@ -133,9 +133,9 @@ for (const [where, width, height] of [
   });
 }
 
-interface WatchedPage {
+interface MockState {
   /** Milliseconds by which the page's clock is ahead. */
-  ahead: number;
+  clockOffsetMs: number;
   badge: number;
   notifications: Set<object>;
 }
@@ -143,36 +143,36 @@ interface WatchedPage {
 /**
  * Records the notifications and the badge of a page, and lets its clock be moved forward. Runs in the page.
  */
-function watchPage() {
-  const watched = window as unknown as WatchedPage;
-  Object.assign(watched, { ahead: 0, badge: 0, notifications: new Set() });
+function mockNotifications() {
+  const mockState = window as unknown as MockState;
+  Object.assign(mockState, { clockOffsetMs: 0, badge: 0, notifications: new Set() });
   const now = Date.now;
-  Date.now = () => now() + watched.ahead;
+  Date.now = () => now() + mockState.clockOffsetMs;
   class Notification {
     static permission = 'granted';
     constructor() {
-      watched.notifications.add(this);
+      mockState.notifications.add(this);
     }
     close() {
-      watched.notifications.delete(this);
+      mockState.notifications.delete(this);
     }
   }
   const setAppBadge = async (count: number) => {
-    watched.badge = count;
+    mockState.badge = count;
   };
   Object.assign(window, { Notification });
   Object.assign(navigator, { setAppBadge, clearAppBadge: () => setAppBadge(0) });
 }
 
 /** Moves the tab's clock forward, by default far enough for the lock. */
-const stayAway = (page: Page, minutes = 4) =>
+const advanceClock = (page: Page, minutes = 4) =>
   page.evaluate((ms) => {
-    (window as unknown as WatchedPage).ahead += ms;
+    (window as unknown as MockState).clockOffsetMs += ms;
   }, minutes * 60_000);
 
-const told = (page: Page) =>
+const readNotifications = (page: Page) =>
   page.evaluate(() => {
-    const { badge, notifications } = window as unknown as WatchedPage;
+    const { badge, notifications } = window as unknown as MockState;
     return { badge, notifications: notifications.size };
   });
 
@@ -185,32 +185,32 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
     newPerson(baseURL, { displayName: 'Борис Ким' }),
   ]);
   const context = page.context();
-  await context.addInitScript(watchPage);
+  await context.addInitScript(mockNotifications);
   await signIn(page, anna.email, anna.password);
   await page.goto('/profile/security');
   await setPins(page, anna.password, '1234', '9876');
-  const other = await context.newPage();
-  await other.goto('/chats');
-  await typePin(other, '1234');
+  const otherTab = await context.newPage();
+  await otherTab.goto('/chats');
+  await typePin(otherTab, '1234');
   await say(baseURL, boris.username, anna.username, ['Привет']);
-  await expect(chatRow(other, 'Борис Ким')).toBeVisible();
+  await expect(chatRow(otherTab, 'Борис Ким')).toBeVisible();
   await say(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
   // A new tab reconnects once the server knows its device. A message that arrives at that moment only updates
   // the badge.
-  const isTold = async () => {
-    const { badge, notifications } = await told(other);
+  const hasNotifications = async () => {
+    const { badge, notifications } = await readNotifications(otherTab);
     return badge === 2 && notifications > 0;
   };
-  await expect.poll(isTold).toBe(true);
+  await expect.poll(hasNotifications).toBe(true);
 
-  const tabs = [page, other];
+  const tabs = [page, otherTab];
   const lockScreen = (tab: Page) => tab.getByText('Здравствуйте, Анна Белова!');
   const leaveBothFor = async (minutes: number) => {
     for (const tab of tabs) await setVisible(tab, 'hidden');
-    for (const tab of tabs) await stayAway(tab, minutes);
+    for (const tab of tabs) await advanceClock(tab, minutes);
     await setVisible(page, 'visible');
   };
-  const leaveBoth = async () => {
+  const leaveUntilLocked = async () => {
     await leaveBothFor(4);
     for (const tab of tabs) await expect(lockScreen(tab)).toBeVisible();
   };
@@ -218,42 +218,42 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   await leaveBothFor(1);
   await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
-  await setVisible(other, 'visible');
+  await setVisible(otherTab, 'visible');
 
   await setVisible(page, 'hidden');
   for (let minute = 0; minute < 4; minute++) {
-    for (const tab of tabs) await stayAway(tab, 1);
-    await other.keyboard.press('Shift');
+    for (const tab of tabs) await advanceClock(tab, 1);
+    await otherTab.keyboard.press('Shift');
   }
   await setVisible(page, 'visible');
   await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
 
-  await leaveBoth();
+  await leaveUntilLocked();
   await typePin(page, '1234');
-  await expect(lockScreen(other)).toHaveCount(0);
-  await setVisible(other, 'visible'); // without asking for the PIN again
-  await expect(chatRow(other, 'Борис Ким')).toBeVisible();
-  await chatRow(other, 'Борис Ким').click();
-  await expect(other.getByText('Код от сейфа 4711').first()).toBeVisible();
+  await expect(lockScreen(otherTab)).toHaveCount(0);
+  await setVisible(otherTab, 'visible'); // without asking for the PIN again
+  await expect(chatRow(otherTab, 'Борис Ким')).toBeVisible();
+  await chatRow(otherTab, 'Борис Ким').click();
+  await expect(otherTab.getByText('Код от сейфа 4711').first()).toBeVisible();
 
-  await leaveBoth();
+  await leaveUntilLocked();
   await typePin(page, '9876');
-  const madeUp = (tab: Page) => chatRow(tab, '').filter({ hasText: /Игорь|Ольга|Марина/ });
+  const findDecoyChats = (tab: Page) => chatRow(tab, '').filter({ hasText: /Игорь|Ольга|Марина/ });
   for (const tab of tabs) {
-    await expect(madeUp(tab).first()).toBeVisible();
+    await expect(findDecoyChats(tab).first()).toBeVisible();
     await expect(tab.getByText(/Борис|4711/)).toHaveCount(0);
   }
   await say(baseURL, boris.username, anna.username, ['Ты где?']);
   await page.waitForTimeout(1000); // the message arrives well before that
-  for (const tab of tabs) expect(await told(tab)).toEqual({ badge: 0, notifications: 0 });
+  for (const tab of tabs) expect(await readNotifications(tab)).toEqual({ badge: 0, notifications: 0 });
 
-  const later = await context.newPage();
-  await later.goto('/chats');
-  await typePin(later, '1234');
-  for (const tab of [later, ...tabs]) {
+  const newTab = await context.newPage();
+  await newTab.goto('/chats');
+  await typePin(newTab, '1234');
+  for (const tab of [newTab, ...tabs]) {
     await expect(chatRow(tab, 'Борис Ким')).toBeVisible();
-    await expect(madeUp(tab)).toHaveCount(0);
+    await expect(findDecoyChats(tab)).toHaveCount(0);
   }
 });
 
@@ -264,7 +264,7 @@ test('locked content cannot be found or copied, and everything is back after unl
   const { igor, marina } = await newFriends(baseURL);
   await say(baseURL, marina.username, igor.username, ['Код от сейфа 4711']);
   const page = await openWindow(browser, WIDE);
-  await page.addInitScript(watchPage);
+  await page.addInitScript(mockNotifications);
   await signIn(page, igor.email, igor.password);
   await page.goto('/profile/security');
   await setPins(page, igor.password, '1234', '9876');
@@ -277,14 +277,14 @@ test('locked content cannot be found or copied, and everything is back after unl
   await expect(sheet).toBeVisible();
 
   await setVisible(page, 'hidden');
-  await stayAway(page);
+  await advanceClock(page);
   await setVisible(page, 'visible');
   await expect(page.getByText('Здравствуйте, Игорь Соколов!')).toBeVisible();
   await page.keyboard.press('Control+A');
   const selected = await page.evaluate(() => String(getSelection()));
-  const found = selected + (await page.locator('body').innerText());
-  expect(found).toContain('Здравствуйте');
-  expect(found).not.toMatch(/4711|сейф|Марина|хранилище/);
+  const visibleText = selected + (await page.locator('body').innerText());
+  expect(visibleText).toContain('Здравствуйте');
+  expect(visibleText).not.toMatch(/4711|сейф|Марина|хранилище/);
   await expect(page.getByRole('dialog')).toHaveCount(1);
 
   await typePin(page, '1234');

@@ -18,10 +18,10 @@ test('theme, colour and a custom background photo apply immediately and survive 
   await igor.goto('/profile/appearance');
   await igor.getByRole('radio', { name: 'Светлая', exact: true }).click();
   const background = () => igor.evaluate(() => getComputedStyle(document.body).backgroundColor);
-  const classic = await background();
+  const classicColour = await background();
   await igor.getByRole('radio', { name: 'Океан' }).click();
-  await expect.poll(background).not.toBe(classic);
-  const ocean = await background();
+  await expect.poll(background).not.toBe(classicColour);
+  const oceanColour = await background();
   const chooser = igor.waitForEvent('filechooser');
   await igor.getByText('Выбрать из галереи').click();
   await (await chooser).setFiles({ name: 'own.png', mimeType: 'image/png', buffer: PHOTO });
@@ -30,7 +30,7 @@ test('theme, colour and a custom background photo apply immediately and survive 
   await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
   const photo = igor.locator('img[src^="blob:"]').first();
   await expect(photo).toBeVisible();
-  expect(await background()).toBe(ocean);
+  expect(await background()).toBe(oceanColour);
 
   await marina.goto('/profile/appearance');
   await marina.getByRole('radio', { name: 'Свой цвет' }).tap();
@@ -55,17 +55,17 @@ test("storage settings changed in two tabs are synced, and neither tab reverts t
   baseURL,
 }) => {
   const person = await newPerson(baseURL);
-  const one = await openWindow(browser, WIDE);
-  const other = await one.context().newPage();
-  await signIn(one, person.email, person.password);
-  for (const tab of [one, other]) await tab.goto('/profile/storage');
-  const limit = (tab: Page, name: string) => tab.getByRole('radio', { name, exact: true });
-  await limit(one, '1 неделя').click();
-  await expect(limit(other, '1 неделя')).toBeChecked();
-  await limit(other, '16 ГБ').click();
-  await expect(limit(one, '16 ГБ')).toBeChecked();
-  await one.goto('/profile/storage');
-  for (const name of ['1 неделя', '16 ГБ']) await expect(limit(one, name)).toBeChecked();
+  const firstTab = await openWindow(browser, WIDE);
+  const otherTab = await firstTab.context().newPage();
+  await signIn(firstTab, person.email, person.password);
+  for (const tab of [firstTab, otherTab]) await tab.goto('/profile/storage');
+  const findLimitOption = (tab: Page, name: string) => tab.getByRole('radio', { name, exact: true });
+  await findLimitOption(firstTab, '1 неделя').click();
+  await expect(findLimitOption(otherTab, '1 неделя')).toBeChecked();
+  await findLimitOption(otherTab, '16 ГБ').click();
+  await expect(findLimitOption(firstTab, '16 ГБ')).toBeChecked();
+  await firstTab.goto('/profile/storage');
+  for (const name of ['1 неделя', '16 ГБ']) await expect(findLimitOption(firstTab, name)).toBeChecked();
 });
 
 test('all colours follow the system theme, even while messages arrive', async ({ browser }) => {
@@ -86,37 +86,38 @@ test('all colours follow the system theme, even while messages arrive', async ({
         }),
       ),
     );
-  const known: Record<string, string[]> = {};
+  const expectedColours: Record<string, string[]> = {};
   for (const colorScheme of ['light', 'dark'] as const) {
     await igor.emulateMedia({ colorScheme });
     await igor.goto('/chats');
     await chatRow(igor, 'Марина Ветрова').click();
     await expect(composer(igor)).toBeVisible();
-    known[colorScheme] = await colours();
+    expectedColours[colorScheme] = await colours();
   }
-  for (const [part, colour] of known.light!.entries()) expect(colour).not.toBe(known.dark![part]);
+  for (const [part, colour] of expectedColours.light!.entries())
+    expect(colour).not.toBe(expectedColours.dark![part]);
   for (let round = 0; round < 20; round++) {
     const colorScheme = round % 2 ? 'dark' : 'light';
     await Promise.all([igor.emulateMedia({ colorScheme }), send(marina, `Сообщение ${round}`)]);
-    await expect.poll(colours).toEqual(known[colorScheme]);
+    await expect.poll(colours).toEqual(expectedColours[colorScheme]);
   }
 });
 
 test('all screens show their title in the same position', async ({ page, baseURL }) => {
   const person = await newPerson(baseURL);
   await signIn(page, person.email, person.password);
-  const places: unknown[] = [];
-  for (const [address, title] of [
+  const positions: unknown[] = [];
+  for (const [path, title] of [
     ['/profile/devices', 'Устройства'],
     ['/calls/new', 'Новый звонок'],
     ['/chats/new-group', 'Новая группа'],
     ['/share?text=1', 'Отправить в чат'],
   ] as const) {
-    await page.goto(address);
+    await page.goto(path);
     const { x, y, height } = (await page.getByRole('heading', { name: title }).boundingBox())!;
-    places.push({ x, y, height });
+    positions.push({ x, y, height });
   }
-  expect(places).toEqual(places.map(() => places[0]));
+  expect(positions).toEqual(positions.map(() => positions[0]));
 });
 
 test('the page is visible around the rounded corners of the tab bar', async ({ page, baseURL }) => {
@@ -128,9 +129,9 @@ test('the page is visible around the rounded corners of the tab bar', async ({ p
     const { y } = (await bar.boundingBox())!;
     const colours = () =>
       page.evaluate(
-        (places) =>
-          places.map((place) => {
-            let element = document.elementFromPoint(1, place);
+        (positions) =>
+          positions.map((y) => {
+            let element = document.elementFromPoint(1, y);
             while (element && getComputedStyle(element).backgroundColor === 'rgba(0, 0, 0, 0)') {
               element = element.parentElement;
             }

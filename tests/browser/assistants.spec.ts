@@ -29,13 +29,13 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   await button(page, 'Меню чата').click();
   await choose(page, 'Ассистент: выключен');
   await choose(page, 'Секретарь');
-  const answers = log.getByText('Хороший вопрос!');
+  const replies = log.getByText('Хороший вопрос!');
   await button(page, 'Меню чата').click();
   await expect(page.getByRole('menuitem', { name: 'Ассистент: Секретарь' })).toBeVisible();
   await page.keyboard.press('Escape');
 
   await say(baseURL, marina.username, igor.username, ['Ты где?']);
-  await expect(answers).toHaveCount(1);
+  await expect(replies).toHaveCount(1);
   await expect(log.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
 
   // Changes made on another device.
@@ -55,5 +55,5 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   await expect(log.getByText('Ау?')).toBeVisible();
   await switchAll('Включить ассистента');
   await say(baseURL, marina.username, igor.username, ['Ты тут?']);
-  await expect(answers).toHaveCount(2);
+  await expect(replies).toHaveCount(2);
 });

@@ -25,11 +25,11 @@ test('a user crops an avatar, and others see it', async ({ browser }) => {
 
   await pick(marina, PHOTO);
   const picture = dialog.locator('img');
-  const left = () => picture.evaluate((image) => image.getBoundingClientRect().left);
+  const getLeft = () => picture.evaluate((image) => image.getBoundingClientRect().left);
   await expect(picture).toBeVisible();
-  const before = await left();
+  const before = await getLeft();
   await (await finger(marina)).swipe({ x: 200, y: 400 }, { x: 240, y: 400 });
-  await expect.poll(left).toBeGreaterThan(before + 20);
+  await expect.poll(getLeft).toBeGreaterThan(before + 20);
   await dialog.getByRole('button', { name: 'Обрезать' }).tap();
   await expect(dialog).toHaveCount(0);
 

@@ -53,13 +53,15 @@ test.describe('in a wide window', () => {
   }) => {
     await startBot(page, 'echo_demo_bot', 'Эхо');
     await expect(log(page)).toContainText('Ау!');
-    const making = '**/threads?*';
-    await page.route(making, (route) => (route.request().method() === 'POST' ? undefined : route.continue()));
+    const threadRequests = '**/threads?*';
+    await page.route(threadRequests, (route) =>
+      route.request().method() === 'POST' ? undefined : route.continue(),
+    );
     await write(page, 'Сначала это');
     await write(page, '/потом то');
     await expect(log(page).getByLabel('Отправляется')).toHaveCount(2);
     await page.reload();
-    await page.unroute(making);
+    await page.unroute(threadRequests);
     await chatRow(page, 'Эхо').click();
     // The bot echoes each message.
     for (const text of ['Сначала это', '/потом то']) await expect(log(page).getByText(text)).toHaveCount(2);

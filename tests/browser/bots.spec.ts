@@ -34,11 +34,11 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   // The finished message keeps the row in which it was being written.
   await button(page, '/draft').click();
   const reply = log.locator('[data-index]').filter({ hasText: 'Однажды в горах' });
-  const written = await reply.elementHandle();
+  const draftRow = await reply.elementHandle();
   await expect(reply).toContainText('▍');
   await expect(reply).not.toContainText('▍');
   await expect(reply).toContainText('Так появились первые боты.');
-  expect(await written?.evaluate((cell) => cell.isConnected)).toBe(true);
+  expect(await draftRow?.evaluate((cell) => cell.isConnected)).toBe(true);
 
   await button(page, '/hide').click();
   await expect(page.getByRole('textbox', { name: 'Сообщение' })).toBeVisible();

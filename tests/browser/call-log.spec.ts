@@ -16,14 +16,17 @@ test('dialling a number rings its owner or reports busy; calls stay in the log u
     newPerson(baseURL, { displayName: 'Борис Громов', phone }),
   ]);
   await say(baseURL, boris.username, anna.username, ['Привет!']);
-  const [page, other] = await Promise.all([openWindow(browser), openWindow(browser)]);
-  await Promise.all([signIn(page, anna.email, anna.password), signIn(other, boris.email, boris.password)]);
+  const [page, borisPage] = await Promise.all([openWindow(browser), openWindow(browser)]);
+  await Promise.all([
+    signIn(page, anna.email, anna.password),
+    signIn(borisPage, boris.email, boris.password),
+  ]);
   await page.getByRole('button', { name: /Борис Громов/ }).click();
   await expect(page.getByText('В сети')).toBeVisible(); // their window can ring now
 
   await page.goto(`/calls/new?number=${encodeURIComponent(phone)}`);
   await button(page, 'Позвонить').click();
-  await button(other, 'Отклонить').click();
+  await button(borisPage, 'Отклонить').click();
   await expect(page.getByText('Вызов отклонён')).toBeVisible();
 
   await page.goto('/calls');
@@ -39,16 +42,16 @@ test('dialling a number rings its owner or reports busy; calls stay in the log u
   await expect(page.getByText('Абонент занят')).toBeVisible();
   await expect(call).toHaveCount(1);
 
-  const forget = async () => {
+  const deleteCall = async () => {
     await call.click({ button: 'right' });
     await page.getByText('Удалить из журнала').click();
   };
   await page.route('**/calls/*', (route) => route.abort());
-  await forget();
+  await deleteCall();
   await expect(page.getByText('Не удалось удалить запись')).toBeVisible();
   await expect(call).toBeVisible();
   await page.unrouteAll();
-  await forget();
+  await deleteCall();
   await expect(page.getByText(/^Здесь появятся ваши звонки/)).toBeVisible();
   await page.reload();
   await expect(page.getByText(/^Здесь появятся ваши звонки/)).toBeVisible();

@@ -9,24 +9,24 @@ test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** Runs before the app, and makes the audio that the page plays measurable. */
-function listenIn() {
+function measureAudio() {
   const { connect } = AudioNode.prototype;
   const analysers: AnalyserNode[] = [];
   Object.assign(AudioNode.prototype, {
-    connect(this: AudioNode, ...where: Parameters<typeof connect>) {
-      if ((where[0] as object) instanceof AudioDestinationNode) {
+    connect(this: AudioNode, ...args: Parameters<typeof connect>) {
+      if ((args[0] as object) instanceof AudioDestinationNode) {
         const analyser = this.context.createAnalyser();
         connect.call(this, analyser as never);
         analysers.push(analyser);
       }
-      return connect.apply(this, where);
+      return connect.apply(this, args);
     },
   });
   Object.assign(window, { analysers });
 }
 
 /** Returns the tabs that play sound within one cycle of the ringtone, which includes a pause. */
-async function findRinging(tabs: Page[]): Promise<Page[]> {
+async function findRingingTabs(tabs: Page[]): Promise<Page[]> {
   const sounds = await Promise.all(
     tabs.map((tab) =>
       tab.evaluate(async () => {
@@ -53,7 +53,7 @@ test('an incoming call rings in one tab, moves to the next when that tab is clos
   const { igor, marina } = await newFriends(baseURL);
   const [caller, first] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   const context = first.context();
-  await context.addInitScript(listenIn);
+  await context.addInitScript(measureAudio);
   await Promise.all([
     signIn(caller, igor.email, igor.password),
     signIn(first, marina.email, marina.password),
@@ -71,28 +71,28 @@ test('an incoming call rings in one tab, moves to the next when that tab is clos
   await caller.getByRole('button', { name: /Марина Ветрова/ }).click();
   await button(caller, 'Позвонить').click();
   for (const tab of tabs) await expect(tab.getByText('Входящий аудиозвонок')).toBeVisible();
-  const [ringing, ...others] = await findRinging(tabs);
+  const [firstRingingTab, ...others] = await findRingingTabs(tabs);
   expect(others).toEqual([]);
-  await ringing!.close();
-  const left = tabs.filter((tab) => tab !== ringing);
-  await expect.poll(async () => (await findRinging(left)).length).toBe(1);
+  await firstRingingTab!.close();
+  const remainingTabs = tabs.filter((tab) => tab !== firstRingingTab);
+  await expect.poll(async () => (await findRingingTabs(remainingTabs)).length).toBe(1);
 
-  const [next] = await findRinging(left);
-  const answering = left.find((tab) => tab !== next)!;
-  await answering.evaluate(() => {
+  const [ringingTab] = await findRingingTabs(remainingTabs);
+  const answeringTab = remainingTabs.find((tab) => tab !== ringingTab)!;
+  await answeringTab.evaluate(() => {
     const { mediaDevices } = navigator;
-    mediaDevices.getUserMedia = async (wish) => {
+    mediaDevices.getUserMedia = async (constraints) => {
       await new Promise((resolve) => addEventListener('allow', resolve)); // the browser's permission prompt
-      return MediaDevices.prototype.getUserMedia.call(mediaDevices, wish);
+      return MediaDevices.prototype.getUserMedia.call(mediaDevices, constraints);
     };
   });
-  await button(answering, 'Ответить').last().click(); // messages have a button with this name, too
-  expect(await findRinging(left)).toEqual([]);
-  const isTold = expect(next!.getByText('Отвечено в другой вкладке')).toBeVisible();
-  await answering.evaluate(() => dispatchEvent(new Event('allow')));
-  await isTold;
+  await button(answeringTab, 'Ответить').last().click(); // messages have a button with this name, too
+  expect(await findRingingTabs(remainingTabs)).toEqual([]);
+  const noticeShown = expect(ringingTab!.getByText('Отвечено в другой вкладке')).toBeVisible();
+  await answeringTab.evaluate(() => dispatchEvent(new Event('allow')));
+  await noticeShown;
 
-  await chatRow(next!, 'Игорь Соколов').click();
-  await button(next!, 'Позвонить').click();
-  await expect(next!.getByText('Вы уже разговариваете в другой вкладке')).toBeVisible();
+  await chatRow(ringingTab!, 'Игорь Соколов').click();
+  await button(ringingTab!, 'Позвонить').click();
+  await expect(ringingTab!.getByText('Вы уже разговариваете в другой вкладке')).toBeVisible();
 });

@@ -9,7 +9,7 @@ import { openWindow } from './windows.ts';
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** Returns the peak volume of the other user's audio; the fake microphone beeps. */
-const loudness = (page: Page) =>
+const measureLoudness = (page: Page) =>
   page.evaluate(async () => {
     const stream = document.querySelector('audio')?.srcObject;
     if (!(stream instanceof MediaStream)) return 0;
@@ -27,10 +27,10 @@ const loudness = (page: Page) =>
     return loudest;
   });
 
-const hears = (page: Page) => expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
+const expectAudible = (page: Page) => expect.poll(() => measureLoudness(page)).toBeGreaterThan(0.01);
 
 /** Expects the other user's video to be playing. */
-const sees = (page: Page) =>
+const expectVideo = (page: Page) =>
   expect
     .poll(() =>
       page.evaluate(async () => {
@@ -50,19 +50,19 @@ async function openCallers(browser: Browser) {
   return people;
 }
 
-async function talk(from: Page, to: Page) {
-  await button(from, 'Позвонить').click();
-  await expect(from.getByText('Вызов…')).toBeVisible();
-  await expect(to.getByText('Входящий аудиозвонок')).toBeVisible();
-  await button(to, 'Ответить').dblclick(); // the second click hits another button in the same place
-  await Promise.all([hears(from), hears(to)]);
+async function startCall(caller: Page, callee: Page) {
+  await button(caller, 'Позвонить').click();
+  await expect(caller.getByText('Вызов…')).toBeVisible();
+  await expect(callee.getByText('Входящий аудиозвонок')).toBeVisible();
+  await button(callee, 'Ответить').dblclick(); // the second click hits another button in the same place
+  await Promise.all([expectAudible(caller), expectAudible(callee)]);
 }
 
 test('two users talk, see each other and keep chatting; the call appears in the chat and in both call logs', async ({
   browser,
 }) => {
   const { igor, marina } = await openCallers(browser);
-  await talk(igor, marina);
+  await startCall(igor, marina);
 
   const window = marina.viewportSize()!;
   await marina.setViewportSize({ width: 180, height: 400 }); // as if the browser were zoomed in
@@ -75,7 +75,7 @@ test('two users talk, see each other and keep chatting; the call appears in the 
   await button(marina, 'Свернуть звонок').click();
   await composer(marina).fill('Слышу и пишу');
   await button(marina, 'Отправить').click();
-  await hears(marina);
+  await expectAudible(marina);
   await button(marina, 'Прикрепить').click();
   await expect(marina.getByRole('dialog')).toBeVisible();
   await button(marina, 'Вернуться к звонку').click(); // also visible above the attachment dialog
@@ -91,9 +91,9 @@ test('two users talk, see each other and keep chatting; the call appears in the 
   await button(marina, 'Вернуться к звонку').click();
 
   await button(igor, 'Видео').click();
-  await sees(marina);
+  await expectVideo(marina);
   await button(marina, 'Видео').click();
-  await sees(igor);
+  await expectVideo(igor);
   await button(marina, 'Свернуть звонок').click();
   await marina.getByRole('tab', { name: 'Профиль' }).click(); // the minimised call does not cover the tabs
   await marina.getByRole('tab', { name: 'Чаты' }).click();
@@ -129,24 +129,24 @@ test('a recording for another user does not capture a call', async ({ browser, b
     const { x, y, width, height } = (await button(marina, name).boundingBox())!;
     return { x: x + width / 2, y: y + height / 2 };
   };
-  const talk = async (lift = async () => {}) => {
+  const startCall = async (beforeAnswer = async () => {}) => {
     await button(igor, 'Позвонить').click();
     await expect(button(marina, 'Ответить')).toBeVisible();
-    await lift();
+    await beforeAnswer();
     await button(marina, 'Ответить').tap();
-    await Promise.all([hears(igor), hears(marina)]);
+    await Promise.all([expectAudible(igor), expectAudible(marina)]);
     await button(igor, 'Завершить').click();
     await expect(marina.getByText('Звонок завершён')).toBeHidden();
   };
 
   const microphone = await middleOf('Записать голосовое сообщение');
-  const rings = Promise.withResolvers<void>();
-  const held = hold(microphone, rings.promise);
+  const ringing = Promise.withResolvers<void>();
+  const recording = hold(microphone, ringing.promise);
   const length = recordingTimer(marina);
   await expect(length).toBeVisible();
-  await talk(() => {
-    rings.resolve();
-    return held;
+  await startCall(() => {
+    ringing.resolve();
+    return recording;
   });
   await expect(button(marina, 'Продолжить запись')).toBeVisible();
   await expect(length).toBeVisible();
@@ -154,7 +154,7 @@ test('a recording for another user does not capture a call', async ({ browser, b
 
   await hold(await middleOf('Камера'));
   await expect(length).toBeVisible();
-  await talk();
+  await startCall();
   await expect(marina.getByText('чтобы отправить')).toBeHidden();
   await expect(marina.getByRole('log').getByText(/^0:\d\d$/)).toHaveCount(0);
 });
@@ -190,9 +190,9 @@ test('calls can be cancelled, refused for lack of microphone access, or placed b
   for (const page of [igor, marina]) {
     await page.evaluate(() => {
       const { mediaDevices } = navigator;
-      mediaDevices.getUserMedia = async (wish) => {
+      mediaDevices.getUserMedia = async (constraints) => {
         await new Promise((resolve) => setTimeout(resolve, 1500));
-        return MediaDevices.prototype.getUserMedia.call(mediaDevices, wish);
+        return MediaDevices.prototype.getUserMedia.call(mediaDevices, constraints);
       };
     });
   }
@@ -200,7 +200,7 @@ test('calls can be cancelled, refused for lack of microphone access, or placed b
     button(igor, 'Позвонить').click(),
     button(marina, 'Позвонить: Игорь Соколов').first().click(),
   ]);
-  await Promise.all([hears(igor), hears(marina)]);
+  await Promise.all([expectAudible(igor), expectAudible(marina)]);
   await button(igor, 'Завершить').click();
   await expect(button(igor, 'Перезвонить')).toHaveCount(3);
 });
@@ -210,18 +210,18 @@ test('a call survives a lost connection, and ends when one user reloads the page
   baseURL,
 }) => {
   const { igor, marina, friends } = await openCallers(browser);
-  const cable = new CallNetwork();
-  await Promise.all([cable.join(igor), cable.join(marina)]);
-  await talk(igor, marina);
+  const network = new CallNetwork();
+  await Promise.all([network.join(igor), network.join(marina)]);
+  await startCall(igor, marina);
 
-  cable.plugged = false;
+  network.isConnected = false;
   // Browsers notice after 5 s, and the app gives the connection as long to recover on its own.
   await Promise.all(
     [igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeVisible({ timeout: 20_000 })),
   );
   await disconnectUser(baseURL, friends.igor.username);
-  cable.plugged = true;
-  await Promise.all([hears(igor), hears(marina)]);
+  network.isConnected = true;
+  await Promise.all([expectAudible(igor), expectAudible(marina)]);
   await Promise.all([igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeHidden()));
   await button(igor, 'Выкл. звук').click();
   await expect(marina.getByText('Собеседник отключил микрофон')).toBeVisible();
@@ -234,17 +234,17 @@ test('recording a voice message pauses while a call is placed in another tab', a
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const writing = await openWindow(browser, WIDE);
+  const recordingTab = await openWindow(browser, WIDE);
   const other = await openWindow(browser);
   await signIn(other, marina.email, marina.password);
-  await signIn(writing, igor.email, igor.password);
-  await writing.getByRole('button', { name: /Марина Ветрова/ }).click();
-  await writing.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');
-  await expect(writing.getByText('ОТМЕНА')).toBeVisible();
+  await signIn(recordingTab, igor.email, igor.password);
+  await recordingTab.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await recordingTab.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');
+  await expect(recordingTab.getByText('ОТМЕНА')).toBeVisible();
 
-  const calling = await writing.context().newPage();
-  await calling.goto('/chats');
-  await calling.getByRole('button', { name: /Марина Ветрова/ }).click();
-  await button(calling, 'Позвонить').click();
-  await expect(button(writing, 'Продолжить запись')).toBeVisible();
+  const callingTab = await recordingTab.context().newPage();
+  await callingTab.goto('/chats');
+  await callingTab.getByRole('button', { name: /Марина Ветрова/ }).click();
+  await button(callingTab, 'Позвонить').click();
+  await expect(button(recordingTab, 'Продолжить запись')).toBeVisible();
 });

@@ -27,27 +27,27 @@ test("the browser's back button ends a video recording only after confirmation",
   await button(marina, 'Видео').tap();
   await button(marina, 'Начать запись').tap();
   await expect(recordingTimer(marina)).toBeVisible();
-  const question = marina.getByText('Выйти без сохранения?');
+  const leavePrompt = marina.getByText('Выйти без сохранения?');
   await marina.goBack();
   await marina.evaluate(() => history.back()); // before the prompt has appeared
   await button(marina, 'Отмена').tap();
-  await expect(question).toHaveCount(0);
+  await expect(leavePrompt).toHaveCount(0);
   await expect(recordingTimer(marina)).toBeVisible();
 });
 
 /** Lets tests unplug the microphone that the page is using. Runs in the page. */
-function watchMicrophones() {
+function mockUnplugging() {
   const { mediaDevices } = navigator;
-  const open = mediaDevices.getUserMedia.bind(mediaDevices);
-  mediaDevices.getUserMedia = async (wish) => {
-    const stream = await open(wish);
+  const original = mediaDevices.getUserMedia.bind(mediaDevices);
+  mediaDevices.getUserMedia = async (constraints) => {
+    const stream = await original(constraints);
     for (const track of stream.getAudioTracks()) {
-      const take = (event: Event) => {
+      const unplugTrack = (event: Event) => {
         event.preventDefault();
         track.stop();
         track.dispatchEvent(new Event('ended')); // browsers fire this only if the page did not stop the track itself
       };
-      addEventListener('unplugged', take, { once: true });
+      addEventListener('unplugged', unplugTrack, { once: true });
     }
     return stream;
   };
@@ -61,7 +61,7 @@ const unplug = (page: Page) =>
 test('a video recording uses another microphone if the headset was unplugged before, and stops if its microphone is unplugged', async ({
   browser,
 }) => {
-  const { marina } = await openFriends(browser, { prepare: watchMicrophones });
+  const { marina } = await openFriends(browser, { prepare: mockUnplugging });
   await button(marina, 'Камера').tap();
   await button(marina, 'Видео').tap();
   await unplug(marina);

@@ -13,32 +13,32 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
   }) => {
     const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
     const texts = Array.from({ length: 130 }, (_, index) => `Сообщение ${index + 1}`);
-    for (const place of [2, 60, 120]) texts[place] = `Поедем на дачу №${place} #лето`;
+    for (const index of [2, 60, 120]) texts[index] = `Поедем на дачу №${index} #лето`;
     await say(baseURL, writer.username, reader.username, texts);
     const page = await openWindow(browser, options);
     await signIn(page, reader.email, reader.password);
     await chatRow(page, writer.displayName).click();
     const log = page.getByRole('log');
-    const inTimeline = (place: number) => log.getByText(`дачу №${place}`);
+    const findInTimeline = (index: number) => log.getByText(`дачу №${index}`);
     await page.getByRole('button', { name: /К последнему сообщению/ }).click();
     await expect(log.getByText('Сообщение 130')).toBeInViewport();
     await composer(page).pressSequentially('Недописанное');
 
     // A hashtag lists all messages that contain it.
-    await inTimeline(120).locator('..').getByText('#лето').click();
+    await findInTimeline(120).locator('..').getByText('#лето').click();
     const field = page.getByPlaceholder('Поиск по чату');
     await expect(field).toHaveValue('#лето');
     await expect(page.getByText('1 из 3', { exact: true })).toBeVisible();
     await page.getByRole('button', { name: /дачу №2/ }).click();
-    await expect(inTimeline(2)).toBeInViewport();
+    await expect(findInTimeline(2)).toBeInViewport();
     await expect(page.getByText('3 из 3')).toBeVisible();
 
     // Steps through the matches of a word, wrapping around at the end.
     await field.fill('ДАЧУ');
-    await expect(inTimeline(120)).toBeInViewport();
-    for (const place of [60, 2, 120]) {
+    await expect(findInTimeline(120)).toBeInViewport();
+    for (const index of [60, 2, 120]) {
       await page.getByRole('button', { name: 'Предыдущее' }).click();
-      await expect(inTimeline(place)).toBeInViewport();
+      await expect(findInTimeline(index)).toBeInViewport();
     }
     await field.fill('нет такого');
     await expect(page.getByText('Ничего не найдено')).toBeVisible();
@@ -47,7 +47,7 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     else await page.getByRole('button', { name: 'Закрыть поиск' }).click();
     await expect(field).toHaveCount(0);
     await expect(composer(page)).toHaveText('Недописанное');
-    await expect(inTimeline(120)).toBeInViewport();
+    await expect(findInTimeline(120)).toBeInViewport();
   });
 }
 

@@ -10,15 +10,15 @@ test('comments follow edits of their post, close with it, and let the user copy 
   baseURL,
 }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
-  const ask = (method: string, path: string, body?: object) =>
+  const callApi = (method: string, path: string, body?: object) =>
     act(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
-  await ask('PATCH', 'metadata', {
+  await callApi('PATCH', 'metadata', {
     titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
     discussionsEnabled: true,
   });
   const postId = await say(baseURL, igor.username, groupId, ['Встреча в шесть']);
-  await ask('POST', `messages/${postId}/discussion`);
+  await callApi('POST', `messages/${postId}/discussion`);
 
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await page.context().grantPermissions(['clipboard-write']);
@@ -32,23 +32,23 @@ test('comments follow edits of their post, close with it, and let the user copy 
       if (await button.isVisible()) await button.tap();
       await expect(comments).toBeVisible({ timeout: 2000 });
     }).toPass();
-  const closed = page.getByText('Комментарии закрыты');
+  const closedNotice = page.getByText('Комментарии закрыты');
   await open();
-  await ask('PATCH', `messages/${postId}`, { ciphertext: messageStub(groupId, 'Встреча в семь') });
+  await callApi('PATCH', `messages/${postId}`, { ciphertext: messageStub(groupId, 'Встреча в семь') });
   await expect(page.getByText('Встреча в семь').last()).toBeVisible();
 
   await composer(page).last().pressSequentially('Я опоз');
-  await ask('DELETE', `messages/${postId}/discussion`);
-  await expect(closed).toBeVisible();
+  await callApi('DELETE', `messages/${postId}/discussion`);
+  await expect(closedNotice).toBeVisible();
   await expect(page.getByText('Я опоз', { exact: true }).last()).toBeVisible();
   await page.getByRole('button', { name: 'Копировать' }).tap();
   await expect(page.getByText('Скопировано')).toBeVisible();
   await expect(comments).toHaveCount(0);
 
-  await ask('POST', `messages/${postId}/discussion`);
+  await callApi('POST', `messages/${postId}/discussion`);
   await open();
-  await ask('DELETE', `messages/${postId}`);
-  await expect(closed).toBeVisible();
+  await callApi('DELETE', `messages/${postId}`);
+  await expect(closedNotice).toBeVisible();
   await expect(comments).toHaveCount(0);
   await expect(composer(page)).toBeVisible();
 });
@@ -56,14 +56,14 @@ test('comments follow edits of their post, close with it, and let the user copy 
 /** Creates a channel whose posts can be commented on. */
 async function newChannel(baseURL: string | undefined, posts: string[]) {
   const { igor, marina } = await newFriends(baseURL);
-  const ask = <Answer>(method: string, path: string, body: object) =>
-    act<Answer>(baseURL, igor.username, method, `/conversations/${path}`, body);
-  const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', {
+  const callApi = <Result>(method: string, path: string, body: object) =>
+    act<Result>(baseURL, igor.username, method, `/conversations/${path}`, body);
+  const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
     memberIds: [marina.userId],
     isChannel: true,
     channelUsername: `rivers_${igor.userId.slice(0, 8)}`,
   });
-  await ask('PATCH', `${conversation.id}/metadata`, { discussionsEnabled: true });
+  await callApi('PATCH', `${conversation.id}/metadata`, { discussionsEnabled: true });
   await say(baseURL, igor.username, conversation.id, posts);
   return { marina };
 }
@@ -77,22 +77,22 @@ test('scrolling down a channel marks the posts passed as read, but not the ones 
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   const chat = chatRow(page, 'Река 60');
-  const unread = async () =>
+  const readUnreadCount = async () =>
     Number(/\d+/.exec((await chat.getByLabel(/^Непрочитанных/).getAttribute('aria-label'))!));
   await chat.click();
-  await expect.poll(unread).toBeLessThan(60);
-  const before = await unread();
+  await expect.poll(readUnreadCount).toBeLessThan(60);
+  const before = await readUnreadCount();
   const timeline = page.getByRole('log');
   await timeline.hover();
   await page.mouse.wheel(0, 2500);
-  await expect.poll(unread).toBeLessThan(before);
-  const below = await timeline.evaluate((log) => {
+  await expect.poll(readUnreadCount).toBeLessThan(before);
+  const countBelow = await timeline.evaluate((log) => {
     const { bottom } = log.getBoundingClientRect();
     const rows = [...log.querySelectorAll('[data-entry]')];
     const first = rows.find((row) => row.getBoundingClientRect().top > bottom);
     return 61 - Number(/Река (\d+)/.exec(first!.textContent)![1]);
   });
-  expect(await unread()).toBeGreaterThanOrEqual(below);
+  expect(await readUnreadCount()).toBeGreaterThanOrEqual(countBelow);
 
   await timeline.focus();
   const isRead = async () => {

@@ -6,10 +6,10 @@ import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
 // biome-ignore lint/performance/useDomNodeTextContent: line breaks matter here
-const written = (page: Page) => composer(page).evaluate((field) => (field as HTMLElement).innerText);
+const readText = (page: Page) => composer(page).evaluate((field) => (field as HTMLElement).innerText);
 
 /** Returns the styled runs of the field as "text:look". */
-const runs = (page: Page) =>
+const readStyledRuns = (page: Page) =>
   composer(page).evaluate((field) =>
     [...field.querySelectorAll('span')].map((run) => `${run.textContent}:${run.dataset.look}`),
   );
@@ -32,16 +32,16 @@ test('keyboard shortcuts style text and undo changes, and messages are sent as t
   await page.keyboard.press('Home');
   await page.keyboard.press('Control+Shift+ArrowRight');
   await page.keyboard.press('Control+B');
-  expect((await runs(page)).at(0)).toMatch(/^жирный ?:bold$/);
-  expect((await runs(page)).at(-1)).toBe('курсив:italic');
+  expect((await readStyledRuns(page)).at(0)).toMatch(/^жирный ?:bold$/);
+  expect((await readStyledRuns(page)).at(-1)).toBe('курсив:italic');
   await page.keyboard.press('Control+Z');
-  expect(await runs(page)).toEqual(['жирный :', 'курсив:italic']);
+  expect(await readStyledRuns(page)).toEqual(['жирный :', 'курсив:italic']);
   await page.keyboard.press('Control+Y');
 
   await page.keyboard.press('Enter');
   await expect(log(page).getByText('жирный').last()).toHaveCSS('font-weight', '700');
   await expect(log(page).getByText('курсив').last()).toHaveCSS('font-style', 'italic');
-  expect((await written(page)).trim()).toBe('');
+  expect((await readText(page)).trim()).toBe('');
 });
 
 test('Ctrl+Z also undoes on a German keyboard, where Z and Y are swapped', async ({ page }) => {
@@ -49,12 +49,12 @@ test('Ctrl+Z also undoes on a German keyboard, where Z and Y are swapped', async
   await page.keyboard.type('ja');
   const key = { key: 'z', code: 'KeyY', windowsVirtualKeyCode: 90, modifiers: 2 };
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
-  expect((await written(page)).trim()).toBe('');
+  expect((await readText(page)).trim()).toBe('');
 });
 
 /** Whether the last letter of these words is to the left of the first. */
-const runsLeft = (place: Locator, words: string) =>
-  place.evaluate((element, words) => {
+const isRightToLeft = (container: Locator, words: string) =>
+  container.evaluate((element, words) => {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
     while (!texts.currentNode.nodeValue?.includes(words)) if (!texts.nextNode()) return null;
     const text = texts.currentNode;
@@ -74,11 +74,11 @@ test('each line follows the direction of its text, and numbers in it stay left t
   await page.keyboard.type('Да!');
   await page.keyboard.press('Shift+Enter');
   await page.keyboard.type('+7 900 123-45-67 שלום!');
-  expect(await runsLeft(composer(page), 'שלום!')).toBe(true);
+  expect(await isRightToLeft(composer(page), 'שלום!')).toBe(true);
   await page.keyboard.press('Enter');
   await expect(log(page).getByText('שלום!')).toBeVisible();
-  expect(await runsLeft(log(page), 'שלום!')).toBe(true);
-  expect(await runsLeft(log(page), '+7 900 123-45-67')).toBe(false);
+  expect(await isRightToLeft(log(page), 'שלום!')).toBe(true);
+  expect(await isRightToLeft(log(page), '+7 900 123-45-67')).toBe(false);
 });
 
 test('selected words can be styled and linked', async ({ page }) => {
@@ -86,7 +86,7 @@ test('selected words can be styled and linked', async ({ page }) => {
   await page.keyboard.press('Control+A');
   await page.getByRole('button', { name: 'Форматирование' }).click();
   await page.getByRole('menuitem', { name: /Зачёркнутый/ }).click();
-  expect(await runs(page)).toEqual(['мой сайт:strike']);
+  expect(await readStyledRuns(page)).toEqual(['мой сайт:strike']);
 
   await page.keyboard.press('Control+K');
   await page.getByLabel('Адрес').fill('example.com');
@@ -94,24 +94,24 @@ test('selected words can be styled and linked', async ({ page }) => {
   await expect(page.getByText(/Ссылка должна начинаться/)).toBeVisible();
   await page.getByLabel('Адрес').fill('https://example.com');
   await page.keyboard.press('Enter');
-  await expect.poll(() => runs(page)).toEqual(['мой сайт:link strike']);
+  await expect.poll(() => readStyledRuns(page)).toEqual(['мой сайт:link strike']);
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type(' тут');
-  await expect.poll(() => written(page)).toBe('мой сайт тут');
+  await expect.poll(() => readText(page)).toBe('мой сайт тут');
 });
 
 test('lists continue and end automatically', async ({ page }) => {
-  const lines = async (...texts: string[]) => {
+  const typeLines = async (...texts: string[]) => {
     for (const [index, text] of texts.entries()) {
       if (index > 0) await page.keyboard.press('Shift+Enter');
       await page.keyboard.type(text);
     }
   };
-  await lines('1. хлеб', 'соль', '', 'конец');
-  expect(await written(page)).toBe('1. хлеб\n2. соль\nконец');
+  await typeLines('1. хлеб', 'соль', '', 'конец');
+  expect(await readText(page)).toBe('1. хлеб\n2. соль\nконец');
   await page.keyboard.press('Control+A');
-  await lines('[] раз', 'два');
-  expect(await written(page)).toBe('☐ раз\n☐ два');
+  await typeLines('[] раз', 'два');
+  expect(await readText(page)).toBe('☐ раз\n☐ два');
 });
 
 test('multi-line text inserted by a keyboard keeps its line breaks, with the caret after it', async ({
@@ -122,7 +122,7 @@ test('multi-line text inserted by a keyboard keeps its line breaks, with the car
   await page.keyboard.press('Control+ArrowLeft');
   await keyboard.send('Input.insertText', { text: 'раз\n\nдва\n' });
   await page.keyboard.type('и ');
-  expect(await written(page)).toBe('да раз\n\nдва\nи нет');
+  expect(await readText(page)).toBe('да раз\n\nдва\nи нет');
 });
 
 test('a word in IME composition is neither sent nor lost', async ({ page }) => {
@@ -134,10 +134,10 @@ test('a word in IME composition is neither sent nor lost', async ({ page }) => {
     key: 'Enter',
     windowsVirtualKeyCode: 229,
   });
-  expect(await written(page)).toBe('nih');
+  expect(await readText(page)).toBe('nih');
   await input.send('Input.insertText', { text: '你好' });
   await page.keyboard.type(', Марина');
-  expect(await written(page)).toBe('你好, Марина');
+  expect(await readText(page)).toBe('你好, Марина');
   await page.keyboard.press('Enter');
   await expect(log(page).getByText('你好, Марина').last()).toBeVisible();
 });
@@ -152,7 +152,7 @@ test('sending a word during IME composition leaves a working field', async ({ pa
   await page.keyboard.type('да нет');
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Control+B');
-  expect(await runs(page)).toEqual(['да нет:bold']);
+  expect(await readStyledRuns(page)).toEqual(['да нет:bold']);
 });
 
 test('pasted text keeps its styles, and plain text its whitespace', async ({ page }) => {
@@ -167,18 +167,18 @@ test('pasted text keeps its styles, and plain text its whitespace', async ({ pag
     ]);
   });
   await page.keyboard.press('Control+V');
-  expect(await runs(page)).toEqual(['да :', 'нет:bold', ' :', 'тут:link']);
+  expect(await readStyledRuns(page)).toEqual(['да :', 'нет:bold', ' :', 'тут:link']);
 
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Control+X');
-  expect((await written(page)).trim()).toBe('');
+  expect((await readText(page)).trim()).toBe('');
   await page.keyboard.press('Control+V');
-  expect(await runs(page)).toEqual(['да :', 'нет:bold', ' :', 'тут:link']);
+  expect(await readStyledRuns(page)).toEqual(['да :', 'нет:bold', ' :', 'тут:link']);
 
   await page.keyboard.press('Control+A');
   await page.evaluate(() => navigator.clipboard.writeText('раз\r\n  два   три'));
   await page.keyboard.press('Control+V');
-  expect(await written(page)).toBe('раз\n  два   три');
+  expect(await readText(page)).toBe('раз\n  два   три');
 });
 
 test('a draft survives switching chats and editing a message; a rejected edit is restored', async ({
@@ -197,9 +197,9 @@ test('a draft survives switching chats and editing a message; a rejected edit is
   await expect(composer(page)).toHaveText('Начатая мысль');
   await page.getByRole('button', { name: 'Не отвечать' }).click();
 
-  const refuse = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
+  const rejection = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
   await page.route(/\/messages\/[^/]+$/, (route) =>
-    route.request().method() === 'PATCH' ? route.fulfill(refuse) : route.fallback(),
+    route.request().method() === 'PATCH' ? route.fulfill(rejection) : route.fallback(),
   );
   await log(page).getByText('Сообщение с опечатк').last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Изменить' }).click();
@@ -226,20 +226,20 @@ test('the composer keeps the focus when the window is halved or widened, and in 
   page,
 }) => {
   const back = page.getByRole('button', { name: 'Назад' });
-  const halve = async () => {
+  const narrowWindow = async () => {
     await page.setViewportSize({ width: 683, height: 768 });
     await expect(back).toBeVisible(); // until then the previous field has the focus
     await expect(composer(page)).toBeFocused();
   };
   await page.keyboard.type('Сегодня');
-  await halve();
+  await narrowWindow();
   await page.keyboard.type(' в семь');
   await page.setViewportSize(WIDE.viewport);
   await expect(back).toBeHidden();
   await expect(composer(page)).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(log(page).getByText('Сегодня в семь')).toBeVisible();
-  await halve();
+  await narrowWindow();
   await back.click();
   await page.getByRole('button', { name: /Соня Климова/ }).click();
   await expect(composer(page)).toBeFocused();
@@ -255,8 +255,8 @@ test('code that is cut and pasted keeps its indentation', async ({ page }) => {
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Control+X');
   await page.keyboard.press('Control+V');
-  expect(await written(page)).toBe('раз\n  два  три');
-  expect((await runs(page)).at(-1)).toBe('три:bold');
+  expect(await readText(page)).toBe('раз\n  два  три');
+  expect((await readStyledRuns(page)).at(-1)).toBe('три:bold');
 });
 
 test('an unfinished edit survives a reload, and so does the reply draft behind it', async ({ page }) => {
@@ -284,30 +284,30 @@ test('an unfinished edit survives a reload, and so does the reply draft behind i
  * Simulates a browser that discards the tab without notifying the page, and reopens it with its session
  * storage.
  */
-async function endAndOpen(page: Page): Promise<Page> {
+async function reopenDiscardedTab(page: Page): Promise<Page> {
   const stored = await page.evaluate(() => Object.entries(sessionStorage));
-  const again = await page.context().newPage();
-  await again.addInitScript((entries) => {
+  const newTab = await page.context().newPage();
+  await newTab.addInitScript((entries) => {
     for (const [key, value] of entries) sessionStorage.setItem(key, value);
   }, stored);
   await page.close();
-  await again.goto('/chats');
-  await again.getByRole('button', { name: /Марина Ветрова/ }).click();
-  return again;
+  await newTab.goto('/chats');
+  await newTab.getByRole('button', { name: /Марина Ветрова/ }).click();
+  return newTab;
 }
 
 test('a draft is restored after the browser discards a hidden tab, unless it was sent', async ({ page }) => {
   await page.keyboard.type('Начатая мысль');
   await setVisible(page, 'hidden');
-  const second = await endAndOpen(page);
+  const second = await reopenDiscardedTab(page);
   await expect(composer(second)).toHaveText('Начатая мысль');
   await setVisible(second, 'hidden');
   await setVisible(second, 'visible');
   await composer(second).press('Enter');
   await expect(log(second).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
-  const third = await endAndOpen(second);
+  const third = await reopenDiscardedTab(second);
   await expect(log(third).getByText('Начатая мысль')).toBeVisible();
-  expect((await written(third)).trim()).toBe('');
+  expect((await readText(third)).trim()).toBe('');
 });
 
 test('the caption of a photo can be removed', async ({ page }) => {

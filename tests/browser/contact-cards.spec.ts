@@ -21,19 +21,19 @@ test('a contact is sent as a card, which can be saved and opens a chat with them
 
   const timeline = marina.getByRole('log');
   await expect(timeline.getByText('Антон Скамейкин')).toBeVisible();
-  const saving = marina.waitForEvent('download');
+  const downloadStarted = marina.waitForEvent('download');
   await timeline.getByRole('button', { name: 'Сохранить' }).click();
-  const file = await saving;
+  const file = await downloadStarted;
   expect(file.suggestedFilename()).toBe('Антон Скамейкин.vcf');
   expect(await readFile(await file.path(), 'utf8')).toMatch(/TEL;TYPE=CELL:\+?79990007788/);
 
-  const write = timeline.getByRole('button', { name: 'Написать' });
-  const { x, y } = (await write.boundingBox())!;
+  const writeButton = timeline.getByRole('button', { name: 'Написать' });
+  const { x, y } = (await writeButton.boundingBox())!;
   await (await finger(marina)).hold({ x: x + 20, y: y + 10 });
   await expect(marina.getByText('Выбрано 1')).toBeVisible();
   await marina.touchscreen.tap(x + 20, y + 10);
   await expect(marina.getByText(/Выбрано/)).toHaveCount(0);
-  await write.click();
+  await writeButton.click();
   await expect(marina.getByRole('heading', { name: 'Антон Скамейкин' })).toBeVisible();
   await expect(marina.getByText('Здесь пока тихо…')).toBeVisible();
   await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).last().click();

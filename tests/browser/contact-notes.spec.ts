@@ -8,8 +8,8 @@ test('a contact gets a name and a note, which survives a failed save, and is fou
   browser,
 }) => {
   const { igor, friends } = await openFriends(browser);
-  const address = `/profile/${friends.marina.userId}`;
-  await igor.goto(address);
+  const profilePath = `/profile/${friends.marina.userId}`;
+  await igor.goto(profilePath);
   await igor.getByRole('button', { name: 'Добавить в контакты' }).click();
   await expect(igor.getByRole('button', { name: 'Добавить в контакты' })).toHaveCount(0);
   await igor.getByRole('button', { name: 'Меню', exact: true }).last().click();
@@ -33,14 +33,18 @@ test('a contact gets a name and a note, which survives a failed save, and is fou
   await expect(igor.getByRole('dialog').getByRole('img').first()).toHaveAccessibleName(/^QR-код/);
   const download = igor.waitForEvent('download');
   await igor.getByRole('button', { name: 'Скачать' }).click();
-  const picture = await (await download).path();
+  const qrImagePath = await (await download).path();
   await igor.goto('/profile');
   await igor.getByRole('button', { name: /QR/ }).first().click();
   await igor.getByRole('button', { name: /Сканировать/ }).click();
   const chooser = igor.waitForEvent('filechooser');
   await igor.getByRole('button', { name: 'Из галереи' }).click();
-  await (await chooser).setFiles({ name: 'qr.png', mimeType: 'image/png', buffer: readFileSync(picture) });
-  await expect(igor).toHaveURL(new RegExp(address));
+  await (await chooser).setFiles({
+    name: 'qr.png',
+    mimeType: 'image/png',
+    buffer: readFileSync(qrImagePath),
+  });
+  await expect(igor).toHaveURL(new RegExp(profilePath));
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 });
 
@@ -60,15 +64,17 @@ for (const place of ['on show', 'below a chat']) {
     await note.fill('Возит верёвки');
     if (place === 'below a chat') {
       await page.evaluate((conversationId) => {
-        const pressed = { id: 'notification', data: { conversationId } };
-        navigator.serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed } }));
+        const notification = { id: 'notification', data: { conversationId } };
+        navigator.serviceWorker.dispatchEvent(
+          new MessageEvent('message', { data: { pressed: notification } }),
+        );
       }, groupId);
       await expect(composer(page)).toBeVisible();
     }
-    const asIgor = <Answer>(method: string, path: string) =>
-      act<Answer>(baseURL, igor.username, method, path);
-    const { devices } = await asIgor<{ devices: { id: string }[] }>('GET', '/devices/me/sessions');
-    await asIgor('DELETE', `/devices/${devices[0]!.id}`);
+    const requestAsIgor = <Result>(method: string, path: string) =>
+      act<Result>(baseURL, igor.username, method, path);
+    const { devices } = await requestAsIgor<{ devices: { id: string }[] }>('GET', '/devices/me/sessions');
+    await requestAsIgor('DELETE', `/devices/${devices[0]!.id}`);
     await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
     await expect(note).toHaveCount(0);
   });

@@ -16,59 +16,59 @@ interface Person {
 }
 
 /** `npm start` has separate ports. Tests and the bench use three in a row: the page, the API and this one. */
-const portBeside = (page: number) => (page === ports.web ? ports.control : page + 2);
+const getControlPort = (pagePort: number) => (pagePort === ports.web ? ports.control : pagePort + 2);
 
-async function control<Answer>(pageUrl: string | undefined, method: string, path: string, body?: object) {
+async function control<Result>(pageUrl: string | undefined, method: string, path: string, body?: object) {
   const url = new URL(path, pageUrl);
-  url.port = String(portBeside(Number(url.port)));
-  const answer = await fetch(url, {
+  url.port = String(getControlPort(Number(url.port)));
+  const response = await fetch(url, {
     method,
     headers: { 'Content-Type': 'application/json', 'X-Local-Control': '1' },
     body: body && JSON.stringify(body),
   });
-  if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`);
-  return (answer.status === 204 ? undefined : await answer.json()) as Answer;
+  if (!response.ok) throw new Error(`${method} ${path}: ${response.status} ${await response.text()}`);
+  return (response.status === 204 ? undefined : await response.json()) as Result;
 }
 
 export const newPerson = (
   pageUrl: string | undefined,
-  wishes: Partial<Person & { phone: string; birthday: string }> = {},
-) => control<Person>(pageUrl, 'POST', '/accounts', wishes);
+  profile: Partial<Person & { phone: string; birthday: string }> = {},
+) => control<Person>(pageUrl, 'POST', '/accounts', profile);
 
 /** Calls the API as a user, without a window. */
-export async function act<Answer>(
+export async function act<Result>(
   pageUrl: string | undefined,
-  as: string,
+  username: string,
   method: string,
   path: string,
   body?: object,
-): Promise<Answer> {
-  const answer = await control<{ status: number; body: Answer }>(pageUrl, 'POST', '/act', {
-    as,
+): Promise<Result> {
+  const response = await control<{ status: number; body: Result }>(pageUrl, 'POST', '/act', {
+    as: username,
     method,
     path,
     body,
   });
-  if (answer.status >= 300) throw new Error(`${method} ${path}: ${answer.status}`);
-  return answer.body;
+  if (response.status >= 300) throw new Error(`${method} ${path}: ${response.status}`);
+  return response.body;
 }
 
 /** Newest first. */
-async function mailsTo(pageUrl: string | undefined, email: string) {
+async function listMails(pageUrl: string | undefined, email: string) {
   const path = `/mails?to=${encodeURIComponent(email)}`;
   return (await control<{ mails: { text: string; code?: string }[] }>(pageUrl, 'GET', path)).mails;
 }
 
 /** Returns the newest code in a user's mailbox. */
 export async function mailedCode(pageUrl: string | undefined, email: string): Promise<string> {
-  const code = (await mailsTo(pageUrl, email)).find((mail) => mail.code)?.code;
+  const code = (await listMails(pageUrl, email)).find((mail) => mail.code)?.code;
   if (!code) throw new Error(`no code was mailed to ${email}`);
   return code;
 }
 
 /** Returns the password generated for an account that another user has registered. */
 export async function mailedPassword(pageUrl: string | undefined, email: string): Promise<string> {
-  const found = (await mailsTo(pageUrl, email))
+  const found = (await listMails(pageUrl, email))
     .map(({ text }) => /пароль:\s+(\S+)/.exec(text)?.[1])
     .find(Boolean);
   if (!found) throw new Error(`no password was mailed to ${email}`);
@@ -85,14 +85,14 @@ export const callFrom = (pageUrl: string | undefined, phone: string) =>
  */
 export async function say(
   pageUrl: string | undefined,
-  as: string,
+  username: string,
   to: string,
   texts: string[],
-  place: { threadId?: string; replyToMessageId?: string } = {},
+  target: { threadId?: string; replyToMessageId?: string } = {},
 ) {
   let id = '';
   for (const text of texts) {
-    const body = { as, to, text, ...place };
+    const body = { as: username, to, text, ...target };
     id = (await control<{ message: { id: string } }>(pageUrl, 'POST', '/say', body)).message.id;
   }
   return id;

@@ -3,10 +3,10 @@ import { act, newPerson, say } from './control.ts';
 import { chatRow, composer, goTo, setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
-const REAL = /Борис|4711/;
+const REAL_DATA = /Борис|4711/;
 
 /** URLs that the back button, a bookmark or a link may still open after a real session. */
-const ADDRESSES = [
+const PATHS = [
   ...['chats', 'feed', 'calls', 'contacts', 'profile', 'chats/archived', 'chats/secret', 'chats/new-group'],
   ...['profile/spaces', 'profile/blocked', 'profile/devices', 'profile/storage', 'profile/secretaries'],
   ...['profile/privacy', 'profile/parental', 'feed-muted', 'calls/new', 'share', 'chats/CHAT'],
@@ -14,8 +14,8 @@ const ADDRESSES = [
   ...['group/topics?chatId=CHAT', 'profile/PERSON', 'profile/edit-contact?userId=PERSON'],
 ];
 
-async function lookAt(page: Page, address: string) {
-  await goTo(page, address);
+async function openPage(page: Page, path: string) {
+  await goTo(page, path);
   await page.waitForTimeout(500); // nothing may appear late
 }
 
@@ -25,7 +25,7 @@ async function openMessageMenu(page: Page, text: string | RegExp) {
   await inChat(page, text).last().click({ button: 'right' });
 }
 
-async function silence(page: Page) {
+async function muteChat(page: Page) {
   await page.getByRole('button', { name: 'Меню чата' }).click();
   await page.getByRole('menuitem', { name: 'Уведомления' }).click();
   await page.getByRole('menuitem', { name: 'Выключить на время…' }).click();
@@ -46,7 +46,7 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
   await chatRow(page, 'Борис Ким').click();
   await expect(inChat(page, 'Код от сейфа 4711')).toBeVisible();
   const chatId = new URL(page.url()).pathname.split('/').at(-1)!;
-  const onServer = async () =>
+  const readServerState = async () =>
     JSON.stringify([
       await act(baseURL, anna.username, 'GET', `/conversations/${chatId}`),
       await act(baseURL, anna.username, 'GET', `/conversations/${chatId}/messages`),
@@ -54,23 +54,23 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
     ]).replace(/"(lastSeenAt|isOnline|updatedAt)":[^,}]*/g, '');
   await page.goto('/profile/security');
   await setPins(page, anna.password, '1234', '9876');
-  const before = await onServer();
+  const before = await readServerState();
 
   await page.goto('/chats');
   await typePin(page, '9876');
-  const madeUp = chatRow(page, '').filter({ hasText: /Игорь|Ольга|Марина/ });
-  await expect(madeUp.first()).toBeVisible();
-  const faults: string[] = [];
-  page.on('console', (message) => message.text().includes('TypeError') && faults.push(message.text()));
-  for (const address of ADDRESSES) {
-    await lookAt(page, `/${address.replace('CHAT', chatId).replace('PERSON', boris.userId)}`);
-    expect(await page.locator('body').innerText(), address).not.toMatch(REAL);
+  const decoyChats = chatRow(page, '').filter({ hasText: /Игорь|Ольга|Марина/ });
+  await expect(decoyChats.first()).toBeVisible();
+  const typeErrors: string[] = [];
+  page.on('console', (message) => message.text().includes('TypeError') && typeErrors.push(message.text()));
+  for (const path of PATHS) {
+    await openPage(page, `/${path.replace('CHAT', chatId).replace('PERSON', boris.userId)}`);
+    expect(await page.locator('body').innerText(), path).not.toMatch(REAL_DATA);
   }
-  expect(faults).toEqual([]);
+  expect(typeErrors).toEqual([]);
 
-  await lookAt(page, '/chats');
-  const chats = await madeUp.count();
-  await madeUp.first().click();
+  await openPage(page, '/chats');
+  const chats = await decoyChats.count();
+  await decoyChats.first().click();
   await composer(page).fill('Всё в силе?');
   await page.keyboard.press('Enter');
   await expect(inChat(page, 'Всё в силе?')).toBeVisible();
@@ -80,18 +80,18 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
   await page.getByText('Удалить', { exact: true }).first().click();
   await page.getByRole('button', { name: 'Удалить', exact: true }).last().click();
   await expect(inChat(page, last)).toHaveCount(0);
-  await silence(page);
+  await muteChat(page);
   await page.goBack();
 
   // The chat list is updated, and its search finds text from the chat.
-  await expect(madeUp.filter({ hasText: /Договорились|Принято|С удовольствием/ })).toHaveCount(chats - 1);
+  await expect(decoyChats.filter({ hasText: /Договорились|Принято|С удовольствием/ })).toHaveCount(chats - 1);
   await page.getByPlaceholder('Поиск чатов').fill(word);
   await expect(page.getByRole('button', { name: new RegExp(word) })).toBeVisible();
-  expect(await onServer()).toBe(before);
+  expect(await readServerState()).toBe(before);
 
   await page.reload();
   await typePin(page, '1234');
   await chatRow(page, 'Борис Ким').click();
   await expect(inChat(page, 'Код от сейфа 4711')).toBeVisible();
-  await expect(madeUp).toHaveCount(0);
+  await expect(decoyChats).toHaveCount(0);
 });

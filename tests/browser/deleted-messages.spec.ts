@@ -7,24 +7,30 @@ import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
-const LOOK = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+const PHOTO_DESCRIPTION = {
+  name: 'Закат.jpg',
+  mime: 'image/jpeg',
+  kind: 'image',
+  width: 1280,
+  height: 960,
+} as const;
 
 /** Creates a chat between Marina and Igor, or Marina's feed, in which she can send and delete messages. */
-async function openMarinas(pageUrl: string | undefined, place: 'chat' | 'feed') {
+async function createMarinasChat(pageUrl: string | undefined, place: 'chat' | 'feed') {
   const { igor, marina } = await newFriends(pageUrl);
-  const ask = <Answer>(method: string, path: string, body?: object) =>
-    act<Answer>(pageUrl, marina.username, method, path, body);
-  await ask('POST', `/contacts/${igor.userId}`);
-  const chat = await ask<{ conversation: { id: string } }>('POST', '/conversations/direct', igor);
-  const feed = await ask<{ conversationId: string }>('POST', '/feed/my', {});
+  const callApi = <Result>(method: string, path: string, body?: object) =>
+    act<Result>(pageUrl, marina.username, method, path, body);
+  await callApi('POST', `/contacts/${igor.userId}`);
+  const chat = await callApi<{ conversation: { id: string } }>('POST', '/conversations/direct', igor);
+  const feed = await callApi<{ conversationId: string }>('POST', '/feed/my', {});
   const chatId = place === 'chat' ? chat.conversation.id : feed.conversationId;
   const path = `/conversations/${chatId}/messages`;
   return {
     ...{ igor, marina, chatId },
     async deleteNewest() {
-      const { messages } = await ask<{ messages: { id: string; sequence: string }[] }>('GET', path);
+      const { messages } = await callApi<{ messages: { id: string; sequence: string }[] }>('GET', path);
       const [newest] = messages.sort((a, b) => Number(b.sequence) - Number(a.sequence));
-      await ask('DELETE', `${path}/${newest!.id}`);
+      await callApi('DELETE', `${path}/${newest!.id}`);
     },
   };
 }
@@ -34,12 +40,17 @@ for (const place of ['chat', 'shared media', 'feed']) {
     browser,
     baseURL,
   }) => {
-    const { igor, marina, chatId, deleteNewest } = await openMarinas(
+    const { igor, marina, chatId, deleteNewest } = await createMarinasChat(
       baseURL,
       place === 'feed' ? 'feed' : 'chat',
     );
-    await sendEncryptedFileTo(baseURL, marina.username, chatId, LOOK, PHOTO.length, (start, length) =>
-      PHOTO.subarray(start, start + length),
+    await sendEncryptedFileTo(
+      baseURL,
+      marina.username,
+      chatId,
+      PHOTO_DESCRIPTION,
+      PHOTO.length,
+      (start, length) => PHOTO.subarray(start, start + length),
     );
     const page = await openWindow(browser, WIDE);
     await signIn(page, igor.email, igor.password);
@@ -69,7 +80,7 @@ test('a deleted message disappears from search results and from the reply previe
   browser,
   baseURL,
 }) => {
-  const { igor, marina, deleteNewest } = await openMarinas(baseURL, 'chat');
+  const { igor, marina, deleteNewest } = await createMarinasChat(baseURL, 'chat');
   await say(baseURL, marina.username, igor.username, ['Код 1234 #код', 'Код 5678 #код']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);

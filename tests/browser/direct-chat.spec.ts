@@ -13,8 +13,8 @@ test('two users see each other typing, sending and reading', async ({ browser })
     await expect(igor.getByText('печатает').first()).toBeVisible({ timeout: 3000 });
   }).toPass();
   await marina.keyboard.press('Enter');
-  const spoken = igor.locator('[aria-live=polite]').getByText('Марина Ветрова: Ты на связи?');
-  expect((await spoken.boundingBox())!.height).toBeLessThan(40); // one line
+  const announcement = igor.locator('[aria-live=polite]').getByText('Марина Ветрова: Ты на связи?');
+  expect((await announcement.boundingBox())!.height).toBeLessThan(40); // one line
   await expect(igor.getByRole('log').getByText('Ты на связи?')).toBeVisible();
 
   await send(igor, 'Всегда!');
@@ -86,22 +86,24 @@ test('users find each other by name and start to chat', async ({ browser, baseUR
 test('a hidden page shows notifications for new messages', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await marina.evaluate(() => {
-    const told: string[] = [];
-    const Told = class {
+    const shownNotifications: string[] = [];
+    const NotificationMock = class {
       static permission = 'granted';
       constructor(title: string, { body }: { body: string }) {
-        told.push(`${title}: ${body}`);
+        shownNotifications.push(`${title}: ${body}`);
       }
       close() {}
     };
-    Object.assign(window, { Notification: Told, told });
+    Object.assign(window, { Notification: NotificationMock, shownNotifications });
   });
-  const isLeft = marina.waitForEvent('websocket'); // a few seconds later, it reconnects in the background
+  const reconnected = marina.waitForEvent('websocket'); // a few seconds later, it reconnects in the background
   await setVisible(marina, 'hidden');
-  await isLeft;
+  await reconnected;
   await send(igor, 'Ты где?');
   await expect
-    .poll(() => marina.evaluate(() => (window as unknown as { told: string[] }).told))
+    .poll(() =>
+      marina.evaluate(() => (window as unknown as { shownNotifications: string[] }).shownNotifications),
+    )
     .toEqual(['Игорь Соколов: Ты где?']);
 });
 

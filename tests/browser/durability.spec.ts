@@ -14,7 +14,7 @@ import { test } from './test.ts';
 test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 
 /** Opens the chat of two new users in a window of the first. */
-async function openChatOfTwo(
+async function openNewChat(
   browser: Browser,
   baseURL: string | undefined,
   options: BrowserContextOptions = {},
@@ -32,7 +32,7 @@ async function openChatOfTwo(
 }
 
 const openChat = (page: Page) => page.getByRole('button', { name: /Борис Лунин/ }).click();
-const shown = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true });
+const findMessage = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true });
 
 /** Kills the page's process without notifying the page. */
 async function crash(page: Page) {
@@ -45,33 +45,33 @@ test('two tabs work side by side, and messages written in them survive a crash o
   browser,
   baseURL,
 }) => {
-  const { context, page } = await openChatOfTwo(browser, baseURL);
+  const { context, page } = await openNewChat(browser, baseURL);
   const second = await context.newPage();
   await second.goto('/chats');
   await openChat(second);
   await send(second, 'Из второй вкладки');
-  await expect(shown(page, 'Из второй вкладки')).toBeVisible();
+  await expect(findMessage(page, 'Из второй вкладки')).toBeVisible();
 
   await context.route('**/messages', (route) => route.abort());
   await send(page, 'Не ушло из первой');
   await send(second, 'Не ушло из второй');
-  await expect(shown(page, 'Не ушло из первой')).toBeVisible();
-  await expect(shown(second, 'Не ушло из второй')).toBeVisible();
-  const later = await context.newPage();
+  await expect(findMessage(page, 'Не ушло из первой')).toBeVisible();
+  await expect(findMessage(second, 'Не ушло из второй')).toBeVisible();
+  const newTab = await context.newPage();
   for (const tab of [page, second]) {
     await crash(tab);
     await tab.close();
   }
   await context.unroute('**/messages');
-  await later.goto('/chats');
-  await openChat(later);
+  await newTab.goto('/chats');
+  await openChat(newTab);
   for (const text of ['Не ушло из первой', 'Не ушло из второй']) {
-    await expect(shown(later, text)).toHaveCount(1);
+    await expect(findMessage(newTab, text)).toHaveCount(1);
   }
-  await expect(later.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
+  await expect(newTab.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
-async function openFurtherTab(context: BrowserContext) {
+async function openAnotherTab(context: BrowserContext) {
   const tab = await context.newPage();
   await tab.goto('/chats');
   await openChat(tab);
@@ -82,18 +82,18 @@ test('three tabs send at the same time, the one that holds the database files cr
   browser,
   baseURL,
 }) => {
-  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
-  const tabs = [page, await openFurtherTab(context), await openFurtherTab(context)];
+  const { boris, context, page } = await openNewChat(browser, baseURL);
+  const tabs = [page, await openAnotherTab(context), await openAnotherTab(context)];
   const texts = ['Из первой', 'Из второй', 'Из третьей'];
   for (const [index, tab] of tabs.entries()) await composer(tab).fill(texts[index]!);
   await Promise.all(tabs.map((tab) => tab.keyboard.press('Enter')));
-  await expect(shown(page, 'Из первой')).toBeVisible();
+  await expect(findMessage(page, 'Из первой')).toBeVisible();
   await crash(page);
   const other = await browser.newPage({ baseURL });
   await signIn(other, boris.email, boris.password);
   await other.getByRole('button', { name: /Анна Белова/ }).click();
   for (const tab of [...tabs.slice(1), other]) {
-    for (const text of texts) await expect(shown(tab, text)).toHaveCount(1);
+    for (const text of texts) await expect(findMessage(tab, text)).toHaveCount(1);
   }
   await expect(tabs[1]!.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
@@ -102,28 +102,28 @@ test('a tab that the browser freezes hands the database files to another one, an
   browser,
   baseURL,
 }) => {
-  const { context, page } = await openChatOfTwo(browser, baseURL);
-  const second = await openFurtherTab(context);
-  await expect(shown(second, 'Привет!')).toBeVisible();
-  const findKeeper = () =>
+  const { context, page } = await openNewChat(browser, baseURL);
+  const second = await openAnotherTab(context);
+  await expect(findMessage(second, 'Привет!')).toBeVisible();
+  const findDatabaseTab = () =>
     second.evaluate(async () => {
       const { held = [] } = await navigator.locks.query();
       return held.find(({ name }) => name === 'kestrup-databases')?.clientId ?? null;
     });
-  const first = await findKeeper();
+  const previousTab = await findDatabaseTab();
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
-  await expect.poll(findKeeper).not.toBe(first);
+  await expect.poll(findDatabaseTab).not.toBe(previousTab);
   await send(second, 'Пока первая спит');
   await page.evaluate(() => document.dispatchEvent(new Event('resume')));
   await send(page, 'Первая проснулась');
   for (const tab of [page, second]) {
     for (const text of ['Пока первая спит', 'Первая проснулась'])
-      await expect(shown(tab, text)).toHaveCount(1);
+      await expect(findMessage(tab, text)).toHaveCount(1);
   }
 });
 
 /** Locks the database files like versions in which each tab had a separate database. Runs in the page. */
-function keepFilesAlone() {
+function lockDatabaseFiles() {
   const files = `async () => {
     const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('expo-sqlite');
     self.held = [];
@@ -141,15 +141,15 @@ test('the app opens next to a tab of an older version, and takes over the databa
   browser,
   baseURL,
 }) => {
-  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const { boris, context, page } = await openNewChat(browser, baseURL);
   await page.close();
-  const former = await context.newPage();
-  await former.goto('/built-files.js');
-  await former.evaluate(keepFilesAlone);
-  const tab = await openFurtherTab(context);
+  const oldVersionTab = await context.newPage();
+  await oldVersionTab.goto('/built-files.js');
+  await oldVersionTab.evaluate(lockDatabaseFiles);
+  const tab = await openAnotherTab(context);
   await context.route('**/messages', (route) => route.abort());
   await send(tab, 'Между двумя версиями');
-  await expect(shown(tab, 'Между двумя версиями')).toBeVisible();
+  await expect(findMessage(tab, 'Между двумя версиями')).toBeVisible();
   // Until then, it could be a page that is just closing.
   const isWaiting = () =>
     tab.evaluate(async () => {
@@ -158,20 +158,20 @@ test('the app opens next to a tab of an older version, and takes over the databa
     });
   await expect.poll(isWaiting).toBe(true);
   const reloaded = tab.waitForEvent('load');
-  await former.close();
+  await oldVersionTab.close();
   await reloaded;
   await context.unroute('**/messages');
   const other = await browser.newPage({ baseURL });
   await signIn(other, boris.email, boris.password);
   await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(shown(other, 'Между двумя версиями')).toHaveCount(1);
+  await expect(findMessage(other, 'Между двумя версиями')).toHaveCount(1);
 });
 
 test('messages arrive once even if the page is reloaded right after each Enter', async ({
   browser,
   baseURL,
 }) => {
-  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const { boris, context, page } = await openNewChat(browser, baseURL);
   const engine = await context.newCDPSession(page);
   await engine.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   const texts = Array.from({ length: 4 }, (_, index) => `Успеть ${index + 1}`);
@@ -184,7 +184,7 @@ test('messages arrive once even if the page is reloaded right after each Enter',
   const other = await browser.newPage({ baseURL });
   await signIn(other, boris.email, boris.password);
   await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(shown(other, texts.at(-1)!)).toBeVisible();
+  await expect(findMessage(other, texts.at(-1)!)).toBeVisible();
   expect(
     await other
       .getByRole('log')
@@ -194,7 +194,7 @@ test('messages arrive once even if the page is reloaded right after each Enter',
 });
 
 test('a second tab is closed and opened again while messages arrive', async ({ browser, baseURL }) => {
-  const { anna, boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const { anna, boris, context, page } = await openNewChat(browser, baseURL);
   const write = (from: number, to: number) => {
     const texts = Array.from(
       { length: to - from },
@@ -203,12 +203,12 @@ test('a second tab is closed and opened again while messages arrive', async ({ b
     return say(baseURL, boris.username, anna.username, texts);
   };
   await write(0, 100);
-  const first = await openFurtherTab(context);
+  const first = await openAnotherTab(context);
   await expect(first.getByRole('log')).toContainText('Строка');
   await first.close({ runBeforeUnload: true });
-  const coming = write(100, 400);
-  const second = await openFurtherTab(context);
-  await coming;
+  const messagesSent = write(100, 400);
+  const second = await openAnotherTab(context);
+  await messagesSent;
   await send(second, 'Всё дошло');
   for (const tab of [page, second]) await expect(chatRow(tab, 'Борис Лунин')).toContainText('Всё дошло');
 });
@@ -217,15 +217,15 @@ test('messages that a closed second tab could not send are sent by the first one
   browser,
   baseURL,
 }) => {
-  const { context, page } = await openChatOfTwo(browser, baseURL);
-  const second = await openFurtherTab(context);
-  await expect(shown(second, 'Привет!')).toBeVisible();
+  const { context, page } = await openNewChat(browser, baseURL);
+  const second = await openAnotherTab(context);
+  await expect(findMessage(second, 'Привет!')).toBeVisible();
   await context.setOffline(true);
   await send(second, 'Из закрытой вкладки');
-  await expect(shown(second, 'Из закрытой вкладки')).toBeVisible();
+  await expect(findMessage(second, 'Из закрытой вкладки')).toBeVisible();
   await second.close();
   await context.setOffline(false);
-  await expect(shown(page, 'Из закрытой вкладки')).toHaveCount(1);
+  await expect(findMessage(page, 'Из закрытой вкладки')).toHaveCount(1);
   await expect(page.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
@@ -233,30 +233,30 @@ test('messages of closed tabs are sent by the remaining one, which shares its da
   browser,
   baseURL,
 }) => {
-  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
-  const second = await openFurtherTab(context);
-  const third = await openFurtherTab(context);
+  const { boris, context, page } = await openNewChat(browser, baseURL);
+  const second = await openAnotherTab(context);
+  const third = await openAnotherTab(context);
   const written = new Map([
     [page, 'Из первой вкладки'],
     [third, 'Из третьей вкладки'],
   ]);
-  for (const tab of [second, third]) await expect(shown(tab, 'Привет!')).toBeVisible();
+  for (const tab of [second, third]) await expect(findMessage(tab, 'Привет!')).toBeVisible();
   await context.setOffline(true);
   for (const [tab, text] of written) {
     await send(tab, text);
-    await expect(shown(tab, text)).toBeVisible();
+    await expect(findMessage(tab, text)).toBeVisible();
     await tab.close();
   }
   await context.setOffline(false);
-  for (const text of written.values()) await expect(shown(second, text)).toHaveCount(1);
+  for (const text of written.values()) await expect(findMessage(second, text)).toHaveCount(1);
   const other = await browser.newPage({ baseURL });
   await signIn(other, boris.email, boris.password);
   await other.getByRole('button', { name: /Анна Белова/ }).click();
-  for (const text of written.values()) await expect(shown(other, text)).toHaveCount(1);
+  for (const text of written.values()) await expect(findMessage(other, text)).toHaveCount(1);
   await expect(second.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 
-  const next = await openFurtherTab(context);
-  await expect(shown(next, 'Из первой вкладки')).toHaveCount(1);
+  const next = await openAnotherTab(context);
+  await expect(findMessage(next, 'Из первой вкладки')).toHaveCount(1);
   const held = await next.evaluate(async () => (await navigator.locks.query()).held!.map(({ name }) => name));
   expect(held).toContain('kestrup-databases');
 });
@@ -291,15 +291,15 @@ test('a file from a second tab that was closed during the upload still arrives',
   browser,
   baseURL,
 }) => {
-  const { boris, context, page } = await openChatOfTwo(browser, baseURL);
-  const second = await openFurtherTab(context);
+  const { boris, context, page } = await openNewChat(browser, baseURL);
+  const second = await openAnotherTab(context);
   let isBroken = true;
-  const begun = new Promise<void>((resolve) => {
+  const started = new Promise<void>((resolve) => {
     void context.route(/\/storage\//, (route) => (isBroken ? resolve() : route.continue()));
   });
   await pickFiles(second, { 'план.txt': 'Котелок' });
   await second.keyboard.press('Enter');
-  await begun;
+  await started;
   await second.close({ runBeforeUnload: true });
   isBroken = false;
   await page.reload();
@@ -313,10 +313,10 @@ test('a draft survives a reload, but the next user to sign in finds nothing of t
   browser,
   baseURL,
 }) => {
-  const { anna, page } = await openChatOfTwo(browser, baseURL);
+  const { anna, page } = await openNewChat(browser, baseURL);
   await page.route('**/messages', (route) => route.abort());
   await send(page, 'Никому не говори');
-  await expect(shown(page, 'Никому не говори')).toBeVisible();
+  await expect(findMessage(page, 'Никому не говори')).toBeVisible();
   await composer(page).pressSequentially('Недописанное');
   await page.reload();
   await openChat(page);
@@ -339,13 +339,13 @@ test('a draft survives a reload, but the next user to sign in finds nothing of t
   await signOut();
   await signIn(page, anna.email, anna.password);
   await openChat(page);
-  await expect(shown(page, 'Никому не говори')).toHaveCount(1);
+  await expect(findMessage(page, 'Никому не говори')).toHaveCount(1);
   await expect(composer(page)).toHaveText('');
 });
 
 test('the app starts offline, and messages written offline are sent later', async ({ browser, baseURL }) => {
-  const { boris, context, page } = await openChatOfTwo(browser, baseURL, { serviceWorkers: 'allow' });
-  await expect(shown(page, 'Привет!')).toBeVisible();
+  const { boris, context, page } = await openNewChat(browser, baseURL, { serviceWorkers: 'allow' });
+  await expect(findMessage(page, 'Привет!')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
   const licences = await context.newPage();
   await licences.goto('/licenses.txt');
@@ -353,15 +353,15 @@ test('the app starts offline, and messages written offline are sent later', asyn
   await context.setOffline(true);
   await page.reload();
   await openChat(page);
-  await expect(shown(page, 'Привет!')).toBeVisible();
+  await expect(findMessage(page, 'Привет!')).toBeVisible();
   await send(page, 'Пишу в самолёте');
-  await expect(shown(page, 'Пишу в самолёте')).toBeVisible();
+  await expect(findMessage(page, 'Пишу в самолёте')).toBeVisible();
   await context.setOffline(false);
 
   const other = await browser.newPage({ baseURL });
   await signIn(other, boris.email, boris.password);
   await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(shown(other, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
+  await expect(findMessage(other, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
 });
 
 test('a message marked as sending survives if the browser is killed at that moment', async ({ baseURL }) => {
@@ -379,10 +379,10 @@ test('a message marked as sending survives if the browser is killed at that mome
       return page;
     };
     const first = await open();
-    const address = (path: string) => new URL(path, baseURL).href;
-    await signIn(first, anna.email, anna.password, address('/login'));
+    const toUrl = (path: string) => new URL(path, baseURL).href;
+    await signIn(first, anna.email, anna.password, toUrl('/login'));
     await openChat(first);
-    await expect(shown(first, 'Привет!')).toBeVisible();
+    await expect(findMessage(first, 'Привет!')).toBeVisible();
     await first.route('**/messages', (route) => route.abort());
     await first.exposeFunction('clockAppeared', killable.kill);
     await first.evaluate(() => {
@@ -393,16 +393,16 @@ test('a message marked as sending survives if the browser is killed at that mome
         }
       }).observe(log, { subtree: true, childList: true, attributes: true });
     });
-    const killed = first.waitForEvent('close');
+    const browserClosed = first.waitForEvent('close');
     await composer(first).pressSequentially('Успеть до темноты');
     const sent = first.getByRole('button', { name: 'Отправить' }).click();
     sent.catch(() => {}); // the browser is killed before the click resolves
-    await killed;
+    await browserClosed;
 
-    const later = await open();
-    await later.goto(address('/chats'));
-    await openChat(later);
-    await expect(shown(later, 'Успеть до темноты')).toHaveCount(1);
+    const newTab = await open();
+    await newTab.goto(toUrl('/chats'));
+    await openChat(newTab);
+    await expect(findMessage(newTab, 'Успеть до темноты')).toHaveCount(1);
   } finally {
     await killable.end();
   }
@@ -428,17 +428,17 @@ test('with full storage, new messages are still displayed, along with a notice t
   browser,
   baseURL,
 }) => {
-  const { anna, boris, context, page } = await openChatOfTwo(browser, baseURL);
+  const { anna, boris, context, page } = await openNewChat(browser, baseURL);
   const engine = await context.newCDPSession(page);
   const { origin } = new URL(baseURL!);
   await engine.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
   const long = 'и ещё '.repeat(5000);
   const vera = await newPerson(baseURL, { displayName: 'Вера Зимина' });
-  const later = page.getByRole('button', { name: 'Позже' });
+  const laterButton = page.getByRole('button', { name: 'Позже' });
   // In a chat that is not open: a busy browser would take half a minute to render so much text.
-  while (!(await later.isVisible())) await say(baseURL, vera.username, anna.username, [long]);
-  await later.click();
+  while (!(await laterButton.isVisible())) await say(baseURL, vera.username, anna.username, [long]);
+  await laterButton.click();
   await say(baseURL, boris.username, anna.username, [long, 'Последнее']);
-  await expect(shown(page, 'Последнее')).toBeVisible();
+  await expect(findMessage(page, 'Последнее')).toBeVisible();
   await expect(page.getByRole('log').getByRole('article')).toHaveCount(3);
 });

@@ -13,14 +13,14 @@ export const TEST_CONTROL_PORT = TEST_PORT + 2;
 export const DEMO_PASSWORD = 'demo-pass-1';
 
 /** Debian's browser, or the one that Playwright has downloaded (scripts/test-tools.mjs). */
-const browser = (path: string, channel?: string) =>
+const findBrowser = (path: string, channel?: string) =>
   existsSync(path) ? { executablePath: path } : { channel };
 
 /** Without the UI of a full browser, which costs more than our page. */
-export const BROWSER = browser('/usr/bin/chromium-headless-shell');
+export const BROWSER = findBrowser('/usr/bin/chromium-headless-shell');
 
 /** The full browser, for files and several tabs at once: the headless shell does not reproduce their bugs. */
-export const WHOLE_BROWSER = browser('/usr/bin/chromium', 'chromium');
+export const WHOLE_BROWSER = findBrowser('/usr/bin/chromium', 'chromium');
 
 export const BROWSER_ARGS = [
   '--no-sandbox',

@@ -1,5 +1,5 @@
 import { expect, type Locator } from '@playwright/test';
-import { atRest, openAs } from './people.ts';
+import { openAs, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 
 const button = (card: Locator, name: string) => card.getByRole('button', { name, exact: true });
@@ -8,11 +8,13 @@ const button = (card: Locator, name: string) => card.getByRole('button', { name,
  * Returns how many lines of a card's text are hidden behind its photos, and whether the text below the photos
  * uses their width.
  */
-const lines = (card: Locator) =>
+const measureLayout = (card: Locator) =>
   card.evaluate((element) => {
     const text = element.querySelector('[data-message]')!;
-    const pictures = [...text.querySelectorAll('[aria-label="Фото"]')].map((e) => e.getBoundingClientRect());
-    const column = { left: pictures[0]!.left, bottom: Math.max(...pictures.map(({ bottom }) => bottom)) };
+    const photoBoxes = [...text.querySelectorAll('[aria-label="Фото"]')].map((e) =>
+      e.getBoundingClientRect(),
+    );
+    const column = { left: photoBoxes[0]!.left, bottom: Math.max(...photoBoxes.map(({ bottom }) => bottom)) };
     const range = document.createRange();
     range.selectNodeContents(text);
     const letters = [...range.getClientRects()].filter(({ height }) => height > 0 && height < 30);
@@ -40,13 +42,13 @@ test('a long text expands beside its photos and continues below them, then colla
   await button(card, 'Развернуть').click();
   await expect(button(card, 'Фото')).toHaveCount(3);
   await expect(card.getByText('+2')).toHaveCount(0);
-  await expect.poll(() => lines(card)).toEqual({ hidden: 0, reachesUnder: true });
+  await expect.poll(() => measureLayout(card)).toEqual({ hidden: 0, reachesUnder: true });
 
   await expect(async () => {
     await marina.mouse.wheel(0, 200);
     expect((await card.boundingBox())!.y).toBeLessThan(0);
   }).toPass();
-  const end = await atRest(() => button(card, 'Свернуть').boundingBox());
+  const end = await waitUntilStable(() => button(card, 'Свернуть').boundingBox());
   await button(card, 'Свернуть').click();
   await expect(button(card, 'Фото')).toHaveCount(1);
   await expect.poll(async () => (await card.boundingBox())?.height).toBe(closed);

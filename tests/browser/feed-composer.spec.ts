@@ -13,10 +13,14 @@ async function openFeed(page: Page, { email, password }: { email: string; passwo
   await page.getByRole('tab', { name: 'Лента' }).click();
 }
 
-async function attach(page: Page, what: string, files: { name: string; mimeType: string; buffer: Buffer }[]) {
+async function attach(
+  page: Page,
+  menuItem: string,
+  files: { name: string; mimeType: string; buffer: Buffer }[],
+) {
   await page.getByRole('button', { name: 'Прикрепить' }).click();
   const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: what }).click();
+  await page.getByRole('button', { name: menuItem }).click();
   await (await chooser).setFiles(files);
 }
 
@@ -90,20 +94,20 @@ test('a voice recording for the feed pauses while its composer is out of view', 
   await sendButton(page).click();
   await expect(page.getByRole('article').getByRole('button', { name: /^Фото/ })).toBeVisible();
 
-  const goOn = page.getByRole('button', { name: 'Продолжить запись' });
+  const resumeButton = page.getByRole('button', { name: 'Продолжить запись' });
   await page.getByRole('button', { name: 'Записать голосовое сообщение' }).click();
   await expect(page.getByText('0:02').first()).toBeVisible();
-  await expect(goOn).toHaveCount(0);
+  await expect(resumeButton).toHaveCount(0);
   await page.mouse.move(480, 450);
   await page.mouse.wheel(0, 500);
   await expect(page.getByRole('button', { name: 'Новая запись', exact: true })).toBeVisible();
   await page.mouse.wheel(0, -500);
-  await goOn.click();
-  await expect(goOn).toHaveCount(0);
+  await resumeButton.click();
+  await expect(resumeButton).toHaveCount(0);
   await page.mouse.click(480, 450); // on the photo, which is in view without scrolling
   await expect(page.getByRole('dialog', { name: 'Просмотр фото' })).toBeVisible();
   await page.keyboard.press('Escape');
-  await goOn.click();
+  await resumeButton.click();
   await sendButton(page).click();
   await expect(page.getByRole('article').getByRole('button', { name: /голосовое сообщение$/ })).toBeVisible();
 });

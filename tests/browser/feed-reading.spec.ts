@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { act, newPerson, say } from './control.ts';
-import { atRest, signIn } from './people.ts';
+import { signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -36,7 +36,7 @@ test('new posts are counted without moving the feed, and swiping switches betwee
     await touch.swipe({ x: 200, y: 650 }, { x: 200, y: 250 });
     await expect(card(8)).toBeInViewport({ timeout: 300 });
   }).toPass();
-  const before = await atRest(() => card(8).boundingBox());
+  const before = await waitUntilStable(() => card(8).boundingBox());
 
   await post(15, 17);
   const up = page.getByRole('button', { name: 'Наверх, к новым записям' });

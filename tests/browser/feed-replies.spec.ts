@@ -39,22 +39,22 @@ test('replying to a post opens the chat with its author, quotes the post, and le
 
 test('a reply from the feed goes to the topic of its message', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const ask = <Answer>(method: string, path: string, body: object) =>
-    act<Answer>(baseURL, marina.username, method, `/conversations/${path}`, body);
-  const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', {
+  const callApi = <Result>(method: string, path: string, body: object) =>
+    act<Result>(baseURL, marina.username, method, `/conversations/${path}`, body);
+  const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
     memberIds: [igor.userId],
   });
   const { id } = conversation;
-  await ask('PATCH', `${id}/metadata`, {
+  await callApi('PATCH', `${id}/metadata`, {
     titleCiphertext: groupStub(id, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
     topicsEnabled: true,
   });
-  const { topic } = await ask<{ topic: { id: string } }>('POST', `${id}/topics`, {
+  const { topic } = await callApi<{ topic: { id: string } }>('POST', `${id}/topics`, {
     titleCiphertext: topicStub(id, 'Маршрут'),
   });
-  const asked = await say(baseURL, marina.username, id, ['Кто знает мост?'], { threadId: topic.id });
-  await ask('PUT', `${id}/messages/${asked}/feed`, {});
+  const questionId = await say(baseURL, marina.username, id, ['Кто знает мост?'], { threadId: topic.id });
+  await callApi('PUT', `${id}/messages/${questionId}/feed`, {});
 
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, igor.email, igor.password);

@@ -67,9 +67,9 @@ test('documents with any name are saved unchanged', async ({ browser }) => {
     await inChat(marina, name).tap(); // downloads it
     let saved: Download | null = null;
     await expect(async () => {
-      const saving = marina.waitForEvent('download', { timeout: 1000 }).catch(() => null);
+      const downloadStarted = marina.waitForEvent('download', { timeout: 1000 }).catch(() => null);
       await inChat(marina, name).tap();
-      saved = await saving;
+      saved = await downloadStarted;
       expect(saved).not.toBe(null);
     }).toPass();
     expect(await readFile(await saved!.path(), 'utf8')).toBe(text);
@@ -88,9 +88,9 @@ test('a document that has changed since it was attached has to be attached again
   const path = test.info().outputPath('договор.txt');
   await writeFile(path, 'Черновик');
   await igor.getByRole('button', { name: 'Прикрепить' }).click();
-  const choosing = igor.waitForEvent('filechooser');
+  const fileChooser = igor.waitForEvent('filechooser');
   await igor.getByRole('button', { name: 'Внутреннее хранилище' }).click();
-  await (await choosing).setFiles(path);
+  await (await fileChooser).setFiles(path);
   await expect(igor.getByRole('button', { name: 'Убрать договор.txt' })).toBeVisible();
   await writeFile(path, 'Исправлено и подписано');
   await send(igor);
@@ -167,11 +167,11 @@ test('a file added to a sent message arrives even if the page was reloaded durin
   await igor.context().route(/\/storage\//, () => {}); // never responds
   await igor.getByRole('log').getByText('Смета').click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Изменить' }).click();
-  const isOnItsWay = igor.waitForRequest(/\/storage\//);
+  const uploadStarted = igor.waitForRequest(/\/storage\//);
   await pickFiles(igor, { 'смета.txt': 'Доски' }, { opener: 'Нажмите, чтобы добавить медиа' });
   await composer(igor).fill('Смета на лето');
   await igor.getByRole('button', { name: 'Сохранить' }).click();
-  await isOnItsWay;
+  await uploadStarted;
   await igor.context().unroute(/\/storage\//);
   await igor.reload();
   await expect(marina.getByRole('log').getByText('Смета на лето')).toBeVisible();
@@ -182,9 +182,9 @@ test('the browser asks before it closes a page that is still copying a file', as
   const { igor, marina } = await openFriends(browser);
   await igor.evaluate(() => {
     const { createWritable } = FileSystemFileHandle.prototype;
-    const isReleased = new Promise((resolve) => window.addEventListener('large-file-read', resolve));
+    const released = new Promise((resolve) => window.addEventListener('large-file-read', resolve));
     FileSystemFileHandle.prototype.createWritable = async function (...options) {
-      await isReleased;
+      await released;
       return createWritable.apply(this, options);
     };
   });
@@ -198,8 +198,8 @@ test('the browser asks before it closes a page that is still copying a file', as
 
 test('the browser asks before it closes a page that is still resizing a sent photo', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  let goOn = () => {};
-  const isAwaited = new Promise<void>((resolve) => (goOn = resolve));
+  let continueUpload = () => {};
+  const isAwaited = new Promise<void>((resolve) => (continueUpload = resolve));
   await igor.route(/image-worker/, async (route) => {
     await isAwaited;
     await route.continue();
@@ -209,7 +209,7 @@ test('the browser asks before it closes a page that is still resizing a sent pho
   await composer(igor).fill('С озера');
   await send(igor);
   await cancelReload(igor);
-  goOn();
+  continueUpload();
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
 });
 

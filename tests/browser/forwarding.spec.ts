@@ -23,8 +23,8 @@ test('messages of every kind are forwarded to two chats once, even if one file f
   );
   for (const other of others) await say(baseURL, other.username, igor.username, ['Я тут']);
   await say(baseURL, marina.username, igor.username, ['Вот всё, что есть']);
-  const look = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const };
-  await sendEncryptedFile(baseURL, marina.username, igor.userId, look, 5, () => Buffer.from('Plan!'));
+  const description = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const };
+  await sendEncryptedFile(baseURL, marina.username, igor.userId, description, 5, () => Buffer.from('Plan!'));
   await say(baseURL, marina.username, igor.username, [PLACE, CARD, POLL]);
 
   const page = await openWindow(browser, WIDE);
@@ -121,14 +121,14 @@ test('a screen whose script failed to load appears on the next attempt', async (
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  let isLost = false;
-  const lose = (route: Route) => {
-    isLost = true;
+  let isDropped = false;
+  const dropResponse = (route: Route) => {
+    isDropped = true;
     return route.abort();
   };
-  await page.route(/\/forward-\w+\.js/, lose, { times: 1 });
+  await page.route(/\/forward-\w+\.js/, dropResponse, { times: 1 });
   await inChat(page, 'Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
   await expect(page.getByRole('dialog').getByRole('button', { name: /Марина Ветрова/ })).toBeVisible();
-  expect(isLost).toBe(true);
+  expect(isDropped).toBe(true);
 });

@@ -62,8 +62,8 @@ test('going back skips a group that the user was removed from, unless they were 
     await expect(chatRow(page, 'Группа')).toHaveCount(0);
   };
   await removeMeanwhile();
-  const again = { userId: marina.userId };
-  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, again);
+  const membership = { userId: marina.userId };
+  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
   await expect(chatRow(page, 'Группа')).toHaveCount(1);
   await page.goBack();
   await say(baseURL, igor.username, groupId, ['А котелок?']);
@@ -74,7 +74,7 @@ test('going back skips a group that the user was removed from, unless they were 
   await page.goBack();
   await expect(page).toHaveURL(/\/chats$/);
 
-  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, again);
+  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
   await say(baseURL, igor.username, groupId, ['Выходим в семь']);
   await chatRow(page, 'Группа').click();
   await removeMeanwhile();
@@ -119,13 +119,13 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
   const { igor, marina, friends } = await openFriends(browser);
   const group = { memberIds: [friends.marina.userId] };
   await act(baseURL, friends.igor.username, 'POST', '/conversations/group', group);
-  const refusal = igor.getByText(/^Сначала назначьте администратора — он станет/);
+  const ownerNotice = igor.getByText(/^Сначала назначьте администратора — он станет/);
   const agree = () => igor.getByRole('button', { name: 'Выйти', exact: true }).click();
   await chatRow(igor, 'Группа').click();
   await igor.getByRole('button', { name: 'Меню чата' }).click();
   await igor.getByRole('menuitem', { name: 'Выйти из группы' }).click();
   await agree();
-  await expect(refusal).toBeVisible();
+  await expect(ownerNotice).toBeVisible();
   await igor.getByRole('button', { name: 'ОК', exact: true }).click();
   await igor
     .getByRole('button', { name: /Группа.*2 участника/ })
@@ -133,7 +133,7 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
     .click();
   await igor.getByRole('button', { name: 'Выход', exact: true }).click();
   await agree();
-  await expect(refusal).toBeVisible();
+  await expect(ownerNotice).toBeVisible();
 
   await marina.goto(`/space/groups?spaceId=${LEGACY_SPACE_ID}`);
   const leave = marina.getByRole('button', { name: 'Покинуть', exact: true });
@@ -154,30 +154,34 @@ test('a bot administers a group and its space with the rights that were chosen f
   baseURL,
 }) => {
   const anna = await newPerson(baseURL);
-  const ask = <Answer>(method: string, path: string, body?: object) =>
-    act<Answer>(baseURL, anna.username, method, path, body);
-  const { users } = await ask<{ users: { id: string }[] }>('GET', '/users/search?username=echo_demo_bot');
-  const { id: spaceId } = await ask<{ id: string }>('POST', '/spaces', {});
+  const callApi = <Result>(method: string, path: string, body?: object) =>
+    act<Result>(baseURL, anna.username, method, path, body);
+  const { users } = await callApi<{ users: { id: string }[] }>('GET', '/users/search?username=echo_demo_bot');
+  const { id: spaceId } = await callApi<{ id: string }>('POST', '/spaces', {});
   const group = { spaceId, memberIds: [users[0]!.id] };
-  const { conversation } = await ask<{ conversation: { id: string } }>('POST', '/conversations/group', group);
+  const { conversation } = await callApi<{ conversation: { id: string } }>(
+    'POST',
+    '/conversations/group',
+    group,
+  );
   await signIn(page, anna.email, anna.password);
-  const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
+  const clickButton = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
   const title = page.getByRole('heading', { name: 'Права бота' });
   // The bot itself requests no rights.
-  for (const [address, role, right] of [
+  for (const [path, role, right] of [
     [`/space/details?spaceId=${spaceId}&view=bots`, 'Администратор пространства', 'Группы пространства'],
     [`/group/details?chatId=${conversation.id}`, 'Администратор группы', 'Закрепление сообщений'],
   ] as const) {
     const toggle = page.getByRole('switch', { name: right });
-    await page.goto(address);
-    await press('Права бота');
+    await page.goto(path);
+    await clickButton('Права бота');
     await toggle.click();
-    await press(/^(Сохранить|Назначить администратором)$/);
+    await clickButton(/^(Сохранить|Назначить администратором)$/);
     await expect(title).toHaveCount(0);
     await expect(page.getByText(role, { exact: true })).toBeVisible();
-    await press('Права бота');
+    await clickButton('Права бота');
     await expect(toggle).toBeChecked();
   }
-  await press('Снять права администратора');
+  await clickButton('Снять права администратора');
   await expect(page.getByText('Администратор группы', { exact: true })).toHaveCount(0);
 });

@@ -3,7 +3,7 @@ import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, messageStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong, sendVoice } from '../helpers/songs.ts';
 import { act, say } from './control.ts';
-import { atRest, chatRow, newFriends, openFriends, signIn, WIDE } from './people.ts';
+import { chatRow, newFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -51,13 +51,13 @@ interface Member {
 
 /** Creates «Поход», a group of two with these topics. */
 async function groupWithTopics(baseURL: string | undefined, owner: Member, other: Member, titles: string[]) {
-  const ask = <Answer>(method: string, path: string, body: object) =>
-    act<Answer>(baseURL, owner.username, method, `/conversations/${path}`, body);
-  const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', {
+  const callApi = <Result>(method: string, path: string, body: object) =>
+    act<Result>(baseURL, owner.username, method, `/conversations/${path}`, body);
+  const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
     memberIds: [other.userId],
   });
   const { id } = conversation;
-  const change = (settings: object) => ask('PATCH', `${id}/metadata`, settings);
+  const change = (settings: object) => callApi('PATCH', `${id}/metadata`, settings);
   await change({
     titleCiphertext: groupStub(id, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
@@ -65,7 +65,7 @@ async function groupWithTopics(baseURL: string | undefined, owner: Member, other
   });
   const topicIds: string[] = [];
   for (const title of titles) {
-    const { topic } = await ask<{ topic: { id: string } }>('POST', `${id}/topics`, {
+    const { topic } = await callApi<{ topic: { id: string } }>('POST', `${id}/topics`, {
       titleCiphertext: topicStub(id, title),
     });
     topicIds.push(topic.id);
@@ -153,10 +153,10 @@ test('jumping to the end of one topic leaves the others unread', async ({ browse
 });
 
 /** Views a message, if only for a moment. */
-async function see(page: Page, text: string) {
+async function expectInView(page: Page, text: string) {
   const message = page.getByRole('log').getByText(text, { exact: true });
   await expect(message).toBeInViewport();
-  await atRest(() => message.boundingBox());
+  await waitUntilStable(() => message.boundingBox());
 }
 
 test('reading one topic leaves the others unread, and updates the counts on both devices of the reader', async ({
@@ -182,7 +182,7 @@ test('reading one topic leaves the others unread, and updates the counts on both
   await chatRow(phone, 'Поход').tap();
   await expect(topic(phone, 'Еда')).toHaveText(/И соль\?2$/);
   await topic(phone, 'Маршрут').tap();
-  await see(phone, 'Через мост');
+  await expectInView(phone, 'Через мост');
   await goBack();
   await expect(topic(phone, 'Маршрут')).toHaveText(/Через мост$/);
   await expect(topic(phone, 'Еда')).toHaveText(/И соль\?2$/);
@@ -201,7 +201,7 @@ test('reading one topic leaves the others unread, and updates the counts on both
   await say(baseURL, igor.username, id, ['Или лесом'], { threadId: route });
   await expect(topic(phone, 'Маршрут')).toHaveText(/Или лесом1$/);
   await topic(phone, 'Маршрут').tap();
-  await see(phone, 'Или лесом');
+  await expectInView(phone, 'Или лесом');
   await goBack();
   await expect(topic(laptop, 'Маршрут')).toHaveText(/Или лесом1$/);
   await topic(laptop, 'Еда').click();
@@ -241,7 +241,7 @@ test('a topic that is left right after opening it is marked as read, even on a b
   await page.evaluate(async () => {
     const frame = () => new Promise(requestAnimationFrame);
     while (!document.querySelector('[role=log]')?.textContent.includes('Через мост')) await frame();
-    for (let drawn = 0; drawn < 4; drawn++) await frame();
+    for (let frameCount = 0; frameCount < 4; frameCount++) await frame();
     const end = performance.now() + 600;
     while (performance.now() < end);
     [...document.querySelectorAll<HTMLElement>('[aria-label="Назад"]')].at(-1)!.click();
@@ -258,12 +258,12 @@ test('a topic can be read to its end while another one has over a page of unread
   const { page, topic } = await openTopicList(browser, baseURL, texts);
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
   await topic('Маршрут').tap();
-  await see(page, 'Через мост');
+  await expectInView(page, 'Через мост');
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост60$/); // the row is in the list below
   await goBack();
   await expect(topic('Маршрут')).toHaveText(/Через мост$/);
   await topic('Еда').tap();
-  await see(page, 'Крупа 1');
+  await expectInView(page, 'Крупа 1');
   await goBack();
   await goBack();
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост(4|5)\d$/);
@@ -308,9 +308,9 @@ test('a pinned message opens from another topic that has no messages from that t
   const [food, route] = topicIds;
   const messageId = await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
   await act(baseURL, igor.username, 'POST', `/conversations/${id}/pin`, { messageId });
-  const talk = (count: number) => Array.from({ length: count }, (_, number) => `Слово ${number}`);
-  await say(baseURL, igor.username, id, talk(150), { threadId: food });
-  const newest = await say(baseURL, igor.username, id, talk(30), { threadId: route });
+  const createTexts = (count: number) => Array.from({ length: count }, (_, number) => `Слово ${number}`);
+  await say(baseURL, igor.username, id, createTexts(150), { threadId: food });
+  const newest = await say(baseURL, igor.username, id, createTexts(30), { threadId: route });
   await act(baseURL, marina.username, 'POST', `/conversations/${id}/read`, { messageId: newest });
   await chatRow(page, 'Поход').click();
   await page.getByRole('tab', { name: 'Маршрут' }).click();
@@ -327,9 +327,9 @@ test('a draft beside the scheduled messages of a topic is kept and scheduled for
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
-  const ask = <Answer>(method: string, body?: object) =>
-    act<Answer>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
-  await ask('POST', {
+  const callApi = <Result>(method: string, body?: object) =>
+    act<Result>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
+  await callApi('POST', {
     clientMessageId: randomUUID(),
     trigger: 'AT_TIME',
     scheduledAt: new Date(Date.now() + 86_400_000).toISOString(),
@@ -357,7 +357,7 @@ test('a draft beside the scheduled messages of a topic is kept and scheduled for
   await page.getByRole('menuitem', { name: 'Отправить позже' }).click();
   await page.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).click();
   await expect(page.getByRole('button', { name: /И рис/ })).toBeVisible();
-  const { scheduled } = await ask<{ scheduled: { threadId: string | null }[] }>('GET');
+  const { scheduled } = await callApi<{ scheduled: { threadId: string | null }[] }>('GET');
   expect(scheduled.map(({ threadId }) => threadId)).toEqual([topicIds[0], null]);
 
   await field.fill('И соль');
@@ -374,13 +374,13 @@ test('after a voice message, the next one of its topic plays, however far below,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
-  const speak = (topic: number, seconds: number) =>
+  const sendVoiceMessage = (topic: number, seconds: number) =>
     sendVoice(baseURL, igor.username, id, seconds, { threadId: topicIds[topic] });
-  await speak(0, 5);
-  await speak(1, 60);
+  await sendVoiceMessage(0, 5);
+  await sendVoiceMessage(1, 60);
   const texts = Array.from({ length: 20 }, (_, index) => `Гречка ${index}`);
   await say(baseURL, igor.username, id, texts, { threadId: topicIds[0] });
-  await speak(0, 9);
+  await sendVoiceMessage(0, 9);
 
   const page = await openWindow(browser);
   await signIn(page, marina.email, marina.password);

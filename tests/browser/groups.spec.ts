@@ -12,9 +12,12 @@ test.use({ actionTimeout: 5000 });
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
 /** Signs in as a new user who has no contacts. */
-async function join(browser: Browser, displayName: string, look: object) {
+async function join(browser: Browser, displayName: string, options: object) {
   const { baseURL } = test.info().project.use;
-  const [person, page] = await Promise.all([newPerson(baseURL, { displayName }), openWindow(browser, look)]);
+  const [person, page] = await Promise.all([
+    newPerson(baseURL, { displayName }),
+    openWindow(browser, options),
+  ]);
   await signIn(page, person.email, person.password);
   return { ...person, page };
 }
@@ -29,61 +32,61 @@ const openThree = (browser: Browser) =>
 test('a group is created only once on a broken connection, users found by name can join, and a deleted photo disappears for everyone', async ({
   browser,
 }) => {
-  const [{ page: atDesk }, boris, vera] = await openThree(browser);
-  await atDesk.goto('/chats/new-group');
-  await atDesk.getByPlaceholder('Название группы').fill('Поход');
-  await atDesk.getByPlaceholder(/Найти участников/).fill(boris.username);
-  await atDesk.getByRole('button', { name: /Борис Рудин/ }).click();
-  await atDesk.keyboard.press('Escape'); // by mistake
-  await atDesk.getByRole('button', { name: 'Отмена' }).click();
-  const create = atDesk.getByRole('button', { name: 'Создать группу' });
-  await dropResponse(atDesk, '**/conversations/group?*', 2);
+  const [{ page: desktopPage }, boris, vera] = await openThree(browser);
+  await desktopPage.goto('/chats/new-group');
+  await desktopPage.getByPlaceholder('Название группы').fill('Поход');
+  await desktopPage.getByPlaceholder(/Найти участников/).fill(boris.username);
+  await desktopPage.getByRole('button', { name: /Борис Рудин/ }).click();
+  await desktopPage.keyboard.press('Escape'); // by mistake
+  await desktopPage.getByRole('button', { name: 'Отмена' }).click();
+  const create = desktopPage.getByRole('button', { name: 'Создать группу' });
+  await dropResponse(desktopPage, '**/conversations/group?*', 2);
   await create.click();
-  await expect(atDesk.getByText(/Проблема с сетью/)).toBeVisible();
+  await expect(desktopPage.getByText(/Проблема с сетью/)).toBeVisible();
   await create.click();
-  await expect(composer(atDesk)).toBeVisible();
-  for (const page of [atDesk, boris.page]) {
+  await expect(composer(desktopPage)).toBeVisible();
+  for (const page of [desktopPage, boris.page]) {
     await expect(chatRow(page, 'Поход')).toHaveCount(1);
     await expect(chatRow(page, 'Группа')).toHaveCount(0);
   }
 
-  await atDesk
+  await desktopPage
     .getByRole('button', { name: /Поход.*2 участника/ })
     .last()
     .click();
-  await atDesk.getByRole('button', { name: 'Ещё', exact: true }).click();
-  await atDesk.getByRole('menuitem', { name: 'Пригласить' }).click();
-  await expect(atDesk.getByText('Введите email или username, чтобы найти пользователя')).toBeVisible();
-  await atDesk.getByPlaceholder('Имя, username или телефон').fill(vera.displayName.split(' ')[1]!);
-  await expect(atDesk.getByText('Глобальный поиск')).toBeVisible();
-  await atDesk
+  await desktopPage.getByRole('button', { name: 'Ещё', exact: true }).click();
+  await desktopPage.getByRole('menuitem', { name: 'Пригласить' }).click();
+  await expect(desktopPage.getByText('Введите email или username, чтобы найти пользователя')).toBeVisible();
+  await desktopPage.getByPlaceholder('Имя, username или телефон').fill(vera.displayName.split(' ')[1]!);
+  await expect(desktopPage.getByText('Глобальный поиск')).toBeVisible();
+  await desktopPage
     .getByRole('button', { name: new RegExp(vera.displayName) })
     .first()
     .click();
   await chatRow(vera.page, 'Поход').tap();
-  await atDesk.goBack();
-  await expect(atDesk.getByText('Участники 3')).toBeVisible();
-  await atDesk.goBack();
+  await desktopPage.goBack();
+  await expect(desktopPage.getByText('Участники 3')).toBeVisible();
+  await desktopPage.goBack();
 
-  await dropPhotos(composer(atDesk), 3);
-  await atDesk.getByRole('button', { name: 'Отправить', exact: true }).click();
+  await dropPhotos(composer(desktopPage), 3);
+  await desktopPage.getByRole('button', { name: 'Отправить', exact: true }).click();
   const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
   await expect(photos(vera.page)).toHaveCount(3);
-  await atDesk
+  await desktopPage
     .getByRole('button', { name: /Поход.*3 участника/ })
     .last()
     .click();
-  await atDesk.getByRole('tab', { name: 'Медиа' }).click();
-  const page = atDesk.getByRole('dialog', { name: 'Информация о группе' });
+  await desktopPage.getByRole('tab', { name: 'Медиа' }).click();
+  const page = desktopPage.getByRole('dialog', { name: 'Информация о группе' });
   const shared = page.getByRole('button', { name: 'Фото', exact: true });
   await expect(shared).toHaveCount(3);
   await shared.last().click({ button: 'right' });
-  await atDesk.getByRole('menuitem', { name: 'Удалить' }).click();
-  const question = atDesk.getByRole('dialog', { name: 'Удалить фото?' });
-  await question.getByRole('button', { name: 'Удалить' }).click();
+  await desktopPage.getByRole('menuitem', { name: 'Удалить' }).click();
+  const deletePrompt = desktopPage.getByRole('dialog', { name: 'Удалить фото?' });
+  await deletePrompt.getByRole('button', { name: 'Удалить' }).click();
   await expect(shared).toHaveCount(2);
   await expect(photos(vera.page)).toHaveCount(2);
-  await expect(photos(atDesk)).toHaveCount(2);
+  await expect(photos(desktopPage)).toHaveCount(2);
 });
 
 test('members of a channel can write only while they are admins; the draft of a deleted topic moves to General', async ({
@@ -91,21 +94,25 @@ test('members of a channel can write only while they are admins; the draft of a 
   baseURL,
 }) => {
   const [anna, boris, vera] = await openThree(browser);
-  const atDesk = anna.page;
-  const ask = <Answer>(method: string, path: string, body?: object) =>
-    act<Answer>(baseURL, anna.username, method, `/conversations/${path}`, body);
-  const open = async (title: string, wishes: object, settings: object) => {
-    const body = { memberIds: [boris.userId, vera.userId], ...wishes };
-    const { conversation } = await ask<{ conversation: { id: string } }>('POST', 'group', body);
+  const desktopPage = anna.page;
+  const callApi = <Result>(method: string, path: string, body?: object) =>
+    act<Result>(baseURL, anna.username, method, `/conversations/${path}`, body);
+  const open = async (title: string, options: object, settings: object) => {
+    const body = { memberIds: [boris.userId, vera.userId], ...options };
+    const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', body);
     const { id } = conversation;
     const titleCiphertext = groupStub(id, 1, title);
-    await ask('PATCH', `${id}/metadata`, { titleCiphertext, metadataCryptoFormat: 'STUB_V1', ...settings });
+    await callApi('PATCH', `${id}/metadata`, {
+      titleCiphertext,
+      metadataCryptoFormat: 'STUB_V1',
+      ...settings,
+    });
     return id;
   };
   const channelUsername = `bridges_${anna.userId.slice(0, 8)}`;
   const channelId = await open('Мосты', { isChannel: true, channelUsername }, {});
-  await atDesk.goto(`/group/details?chatId=${channelId}&view=admins`);
-  const leaders = atDesk.getByRole('dialog');
+  await desktopPage.goto(`/group/details?chatId=${channelId}&view=admins`);
+  const leaders = desktopPage.getByRole('dialog');
   await expect(leaders.getByText(/Анна Белова/)).toBeVisible();
   await chatRow(boris.page, 'Мосты').tap();
   await expect(boris.page.getByRole('button', { name: 'Меню чата' })).toBeVisible();
@@ -113,25 +120,25 @@ test('members of a channel can write only while they are admins; the draft of a 
     ['ADMIN', 1],
     ['MEMBER', 0],
   ] as const) {
-    await ask('PATCH', `${channelId}/members/${boris.userId}/role`, { role });
+    await callApi('PATCH', `${channelId}/members/${boris.userId}/role`, { role });
     await expect(composer(boris.page)).toHaveCount(count);
     await expect(leaders.getByRole('button', { name: /Борис Рудин/ })).toHaveCount(count);
   }
 
   const groupId = await open('Поход', {}, { topicsEnabled: true });
-  const { topic } = await ask<{ topic: { id: string } }>('POST', `${groupId}/topics`, {
+  const { topic } = await callApi<{ topic: { id: string } }>('POST', `${groupId}/topics`, {
     titleCiphertext: topicStub(groupId, 'Еда'),
   });
   await chatRow(vera.page, 'Поход').tap();
   await vera.page.getByRole('tab', { name: 'Еда' }).tap();
   await vera.page.getByRole('textbox', { name: 'Написать в Еда' }).pressSequentially('Берём гречку');
-  await ask('DELETE', `${groupId}/topics/${topic.id}`);
+  await callApi('DELETE', `${groupId}/topics/${topic.id}`);
   await expect(vera.page.getByRole('textbox', { name: 'Написать в General' })).toHaveText('Берём гречку');
-  await ask('POST', `${groupId}/topics`, { titleCiphertext: topicStub(groupId, 'Маршрут') });
+  await callApi('POST', `${groupId}/topics`, { titleCiphertext: topicStub(groupId, 'Маршрут') });
   await vera.page.getByRole('tab', { name: 'Маршрут' }).tap();
   await vera.page.getByRole('textbox', { name: 'Написать в Маршрут' }).pressSequentially('А мост?');
   const titleCiphertext = groupStub(groupId, 2, 'Поход');
-  await ask('PATCH', `${groupId}/metadata`, { titleCiphertext, topicsEnabled: false });
+  await callApi('PATCH', `${groupId}/metadata`, { titleCiphertext, topicsEnabled: false });
   await expect(composer(vera.page)).toHaveText(/Берём гречку\s*А мост\?/);
 
   const { users } = await act<{ users: { id: string }[] }>(
@@ -140,32 +147,32 @@ test('members of a channel can write only while they are admins; the draft of a 
     'GET',
     '/users/search?username=door_keeper_bot',
   );
-  await ask('POST', `${groupId}/members`, { userId: users[0]!.id });
-  await atDesk.goto(`/group/details?chatId=${groupId}`);
-  await expect(atDesk.getByText('Видит все сообщения группы')).toBeVisible();
+  await callApi('POST', `${groupId}/members`, { userId: users[0]!.id });
+  await desktopPage.goto(`/group/details?chatId=${groupId}`);
+  await expect(desktopPage.getByText('Видит все сообщения группы')).toBeVisible();
 });
 
 test('a private group that is made public is found by its name, also without "ё", and admits a user who asked to join', async ({
   browser,
   baseURL,
 }) => {
-  const [{ page: atDesk, ...anna }, vera] = await Promise.all([openAnna(browser), openVera(browser)]);
+  const [{ page: desktopPage, ...anna }, vera] = await Promise.all([openAnna(browser), openVera(browser)]);
   const title = `Полёт ${anna.userId.slice(0, 8)}`;
-  await atDesk.goto('/chats/new-group');
-  await atDesk.getByPlaceholder('Название группы').fill(title);
-  await atDesk.getByRole('button', { name: 'Создать группу' }).click();
-  await expect(composer(atDesk)).toBeVisible();
-  await send(atDesk, 'Летим?'); // from now on the group has a key
-  const chatId = (await chatRow(atDesk, title).getAttribute('id'))!.replace('chat-row-', '');
-  await atDesk.goto(`/group/edit?chatId=${chatId}`);
-  await atDesk.getByRole('switch', { name: 'Открытая группа' }).click();
-  await expect(atDesk.getByRole('switch', { name: 'Открытая группа' })).toBeChecked();
+  await desktopPage.goto('/chats/new-group');
+  await desktopPage.getByPlaceholder('Название группы').fill(title);
+  await desktopPage.getByRole('button', { name: 'Создать группу' }).click();
+  await expect(composer(desktopPage)).toBeVisible();
+  await send(desktopPage, 'Летим?'); // from now on the group has a key
+  const chatId = (await chatRow(desktopPage, title).getAttribute('id'))!.replace('chat-row-', '');
+  await desktopPage.goto(`/group/edit?chatId=${chatId}`);
+  await desktopPage.getByRole('switch', { name: 'Открытая группа' }).click();
+  await expect(desktopPage.getByRole('switch', { name: 'Открытая группа' })).toBeChecked();
   const path = `/conversations/${chatId}`;
   type Group = { conversation: Record<'titleCiphertext' | 'metadataCryptoFormat', string> };
   const { titleCiphertext, metadataCryptoFormat } = (await act<Group>(baseURL, anna.username, 'GET', path))
     .conversation;
-  const asked = { titleCiphertext, metadataCryptoFormat, joinRequestsEnabled: true };
-  await act(baseURL, anna.username, 'PATCH', `${path}/metadata`, asked);
+  const metadata = { titleCiphertext, metadataCryptoFormat, joinRequestsEnabled: true };
+  await act(baseURL, anna.username, 'PATCH', `${path}/metadata`, metadata);
 
   await vera.page.reload();
   await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));
@@ -174,11 +181,11 @@ test('a private group that is made public is found by its name, also without "ё
   await dropResponse(vera.page, '**/join');
   await vera.page.getByRole('button', { name: 'Вступить' }).tap();
   await expect(vera.page.getByText(/Заявка отправлена/)).toBeVisible();
-  await atDesk.goto(`/group/details?chatId=${chatId}`);
-  await atDesk.getByRole('button', { name: /Заявки на вступление/ }).click();
-  await expect(atDesk.getByText(vera.displayName)).toBeVisible();
-  await atDesk.getByRole('button', { name: 'Принять', exact: true }).click();
-  await expect(atDesk.getByText('Новых заявок нет')).toBeVisible();
+  await desktopPage.goto(`/group/details?chatId=${chatId}`);
+  await desktopPage.getByRole('button', { name: /Заявки на вступление/ }).click();
+  await expect(desktopPage.getByText(vera.displayName)).toBeVisible();
+  await desktopPage.getByRole('button', { name: 'Принять', exact: true }).click();
+  await expect(desktopPage.getByText('Новых заявок нет')).toBeVisible();
   await vera.page.reload();
   await expect(chatRow(vera.page, title)).toBeVisible();
 });

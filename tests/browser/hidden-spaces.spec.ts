@@ -23,37 +23,37 @@ test('a space hidden on a device does not appear there, unless the code word rev
 }) => {
   const person = await newPerson(baseURL, { displayName: 'Анна Белова' });
   await joinStudio(baseURL, person.username);
-  const [desk, phone] = await Promise.all([
+  const [laptop, phone] = await Promise.all([
     openWindow(browser, WIDE),
     openWindow(browser, { hasTouch: true, serviceWorkers: 'allow' }),
   ]);
-  for (const page of [desk, phone]) await signIn(page, person.email, person.password);
+  for (const page of [laptop, phone]) await signIn(page, person.email, person.password);
   await spaceTab(phone).tap();
   await chatRow(phone, 'Планы съёмок').tap();
   await expect(phone).toHaveURL(/\/chats\/./);
   const chatAddress = phone.url();
 
-  await desk.goto('/profile/spaces');
-  await desk.getByRole('button', { name: 'Видимость на устройствах' }).last().click();
-  const otherDevice = desk
+  await laptop.goto('/profile/spaces');
+  await laptop.getByRole('button', { name: 'Видимость на устройствах' }).last().click();
+  const otherDevice = laptop
     .locator('div')
-    .filter({ has: desk.getByRole('switch'), hasText: 'Веб' })
+    .filter({ has: laptop.getByRole('switch'), hasText: 'Веб' })
     .last();
   await otherDevice.getByRole('switch').click();
-  await desk.getByRole('textbox', { name: 'Кодовое слово' }).fill(CODE_WORD);
-  const save = desk.getByRole('button', { name: 'Сохранить изменения · 1 устройство' });
+  await laptop.getByRole('textbox', { name: 'Кодовое слово' }).fill(CODE_WORD);
+  const save = laptop.getByRole('button', { name: 'Сохранить изменения · 1 устройство' });
   await save.click();
-  const cells = desk.getByRole('textbox', { name: 'Код из письма' });
+  const cells = laptop.getByRole('textbox', { name: 'Код из письма' });
   await expect(cells).toBeFocused();
-  await desk.keyboard.press('Escape');
+  await laptop.keyboard.press('Escape');
   await save.click();
   await expect(cells).toBeFocused(); // the code that was already sent is still valid
   const code = await mailedCode(baseURL, person.email);
   await cells.pressSequentially(code === '000000' ? '000001' : '000000');
-  await expect(desk.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();
+  await expect(laptop.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();
   await expect(cells).toHaveValue('');
   await cells.pressSequentially(code);
-  await expect(desk.getByText('Готово')).toBeVisible();
+  await expect(laptop.getByText('Готово')).toBeVisible();
 
   await expect(phone).toHaveURL(/\/chats$/);
   await expect(spaceTab(phone)).toHaveCount(0);

@@ -1,70 +1,70 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { atRest, chatRow, newFriends, newGroup, send, signIn, WIDE } from './people.ts';
+import { chatRow, newFriends, newGroup, send, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-declare const framesAsked: number;
+declare const requestedFrames: number;
 declare const firstTop: number;
 
 const countFrames = () => {
   const { requestAnimationFrame } = window;
-  const watch = Object.assign(window, { framesAsked: 0 });
+  const counters = Object.assign(window, { requestedFrames: 0 });
   window.requestAnimationFrame = (draw) => {
-    watch.framesAsked += 1;
+    counters.requestedFrames += 1;
     return requestAnimationFrame(draw);
   };
 };
 
 /** Records the position of the first chat when it is first painted. */
-const noteFirstTop = () => {
-  const painted = new IntersectionObserver(([entry]) => {
+const recordFirstTop = () => {
+  const paintObserver = new IntersectionObserver(([entry]) => {
     Object.assign(window, { firstTop: entry!.boundingClientRect.top });
-    painted.disconnect();
+    paintObserver.disconnect();
   });
-  const drawn = new MutationObserver(() => {
+  const observer = new MutationObserver(() => {
     const row = document.querySelector('[id^=chat-row-]');
     if (!row) return;
-    drawn.disconnect();
-    painted.observe(row);
+    observer.disconnect();
+    paintObserver.observe(row);
   });
-  drawn.observe(document, { childList: true, subtree: true });
+  observer.observe(document, { childList: true, subtree: true });
 };
 
 /** Returns the running CSS animations, and the number of frames that the page requests for its own. */
-const lookForMotion = (page: Page) =>
+const findMotion = (page: Page) =>
   page.evaluate(async () => {
-    const before = framesAsked;
+    const before = requestedFrames;
     await new Promise((resolve) => setTimeout(resolve, 200));
-    const moving = document
+    const animatedElements = document
       .getAnimations()
       .filter(({ playState }) => playState === 'running')
       .map(({ effect }) => (effect as KeyframeEffect).target!)
       .filter((element) => element.checkVisibility())
       .map(({ outerHTML }) => outerHTML);
-    return { frames: framesAsked - before, moving };
+    return { frames: requestedFrames - before, moving: animatedElements };
   });
 
 /**
  * Waits less than 20 s, after which the app gives up on the requests held back below, and their animations
  * stop anyway.
  */
-const expectQuiet = (page: Page, place: string) =>
+const expectQuiet = (page: Page, description: string) =>
   expect
-    .poll(() => lookForMotion(page), { message: place, timeout: 8000 })
+    .poll(() => findMotion(page), { message: description, timeout: 8000 })
     .toEqual({ frames: 0, moving: [] });
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
-const isHeld = () => {};
+const holdRequest = () => {};
 
 for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
   test(`a ${size} window runs no animations out of view`, async ({ browser, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
     const page = await openWindow(browser, options);
     await page.addInitScript(countFrames);
-    await page.route(/suggested-bots|open-groups/, isHeld); // placeholders pulse until the suggestions have loaded
+    await page.route(/suggested-bots|open-groups/, holdRequest); // placeholders pulse until the suggestions have loaded
     await page.route('**/messages', (route) =>
-      route.request().method() === 'POST' ? isHeld() : route.continue(),
+      route.request().method() === 'POST' ? holdRequest() : route.continue(),
     );
     await signIn(page, marina.email, marina.password);
     await expect(page.getByText('Вам может быть интересно')).toBeVisible();
@@ -93,16 +93,16 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     ]);
     await say(baseURL, igor.username, marina.username, ['Привет!']);
     const page = await openWindow(browser, options);
-    await page.addInitScript(noteFirstTop);
+    await page.addInitScript(recordFirstTop);
     await signIn(page, marina.email, marina.password);
     for (const _ of ['signed in', 'reloaded']) {
       await expect(chatRow(page, igor.displayName)).toBeVisible();
       await expect(page.getByText('Укажите свой день рождения!')).toBeVisible();
-      await atRest(() => page.content());
+      await waitUntilStable(() => page.content());
       await page.reload();
     }
     await expect(chatRow(page, igor.displayName)).toBeVisible();
-    await atRest(() => page.content());
+    await waitUntilStable(() => page.content());
     const { first, now } = await page.evaluate(() => ({
       first: firstTop,
       now: document.querySelector('[id^=chat-row-]')!.getBoundingClientRect().top,
@@ -121,7 +121,7 @@ test('a chat is not painted while another one covers it, and is unchanged afterw
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').click();
   const message = page.getByText('Кто берёт палатку?', { exact: true }).last(); // the list may contain it, too
-  await atRest(() => message.boundingBox()); // the chat has finished sliding in
+  await waitUntilStable(() => message.boundingBox()); // the chat has finished sliding in
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   const isDrawn = () => message.evaluate((element) => element.checkVisibility());
   await page.getByRole('button', { name: `Написать: ${igor.displayName}` }).click();

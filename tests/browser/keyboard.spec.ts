@@ -12,16 +12,16 @@ test.use({ ...WIDE, actionTimeout: 5000 });
  * Moves the focus to an element by pressing one key repeatedly. If the focus was lost, it would take more
  * presses.
  */
-async function reach(place: Locator, key = 'Tab', most = 12) {
-  const isThere = () => place.evaluate((element) => element === document.activeElement);
-  for (let presses = 0; presses < most && !(await isThere()); presses++)
-    await place.page().keyboard.press(key);
-  await expect(place).toBeFocused({ timeout: 1 });
+async function focusByKey(target: Locator, key = 'Tab', maxPresses = 12) {
+  const isFocused = () => target.evaluate((element) => element === document.activeElement);
+  for (let count = 0; count < maxPresses && !(await isFocused()); count++)
+    await target.page().keyboard.press(key);
+  await expect(target).toBeFocused({ timeout: 1 });
 }
 
-async function press(place: Locator, key: 'Enter' | 'Space', by?: string, most?: number) {
-  await reach(place, by, most);
-  await place.page().keyboard.press(key);
+async function activateByKey(target: Locator, key: 'Enter' | 'Space', by?: string, maxPresses?: number) {
+  await focusByKey(target, by, maxPresses);
+  await target.page().keyboard.press(key);
 }
 
 const button = (inside: Page | Locator, name: string | RegExp) =>
@@ -78,14 +78,14 @@ test('without a mouse, a user finds a chat, replies, edits and deletes, and neve
   await page.getByText('Вам может быть интересно').hover();
   await page.mouse.wheel(0, 200);
   await expect(button(page, 'Поиск')).toBeVisible(); // the field has scrolled away with the first rows
-  await reach(search);
+  await focusByKey(search);
   await search.click({ trial: true }); // nothing covers it
   await page.setViewportSize(WIDE.viewport);
   await page.keyboard.type('Марина');
-  await press(chatRow(page, 'Марина Ветрова').first(), 'Enter');
+  await activateByKey(chatRow(page, 'Марина Ветрова').first(), 'Enter');
   await expect(composer(page)).toBeFocused();
 
-  await press(button(page.getByRole('log'), 'Ответить').last(), 'Space', 'Shift+Tab');
+  await activateByKey(button(page.getByRole('log'), 'Ответить').last(), 'Space', 'Shift+Tab');
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type('Хорошо');
   await page.keyboard.press('Enter');
@@ -95,8 +95,8 @@ test('without a mouse, a user finds a chat, replies, edits and deletes, and neve
 
   const menu = button(message, 'Меню сообщения');
   const choose = async (name: string) => {
-    await press(menu, 'Enter', 'Shift+Tab');
-    await press(page.getByRole('menuitem', { name }), 'Space', 'ArrowDown');
+    await activateByKey(menu, 'Enter', 'Shift+Tab');
+    await activateByKey(page.getByRole('menuitem', { name }), 'Space', 'ArrowDown');
   };
   await choose('Изменить');
   await expect(composer(page)).toBeFocused();
@@ -110,7 +110,7 @@ test('without a mouse, a user finds a chat, replies, edits and deletes, and neve
   await page.keyboard.press('Escape');
   await expect(menu).toBeFocused();
   await choose('Удалить');
-  await press(button(page.getByRole('dialog'), 'Удалить'), 'Space');
+  await activateByKey(button(page.getByRole('dialog'), 'Удалить'), 'Space');
   await expect(page.getByText('Хорошо!')).toHaveCount(0);
   await expect(composer(page)).toBeFocused();
   await page.keyboard.press('Escape');
@@ -133,7 +133,7 @@ test('elements that the keyboard reaches in a chat are visible, and not behind t
   await expect(messages).toHaveCSS('outline-style', 'solid');
   const field = await composer(page).boundingBox();
   await button(messages, 'Ответить').first().focus();
-  for (let presses = 0; presses < 40; presses++) {
+  for (let count = 0; count < 40; count++) {
     await page.keyboard.press('Tab');
     const stop = await page.locator(':focus').boundingBox();
     expect(stop!.y + stop!.height).toBeLessThanOrEqual(field!.y);
@@ -146,18 +146,22 @@ test('without a mouse, a user sends a file and a voice message, and browses an a
 }) => {
   const { igor } = await newFriends(baseURL);
   await signIn(page, igor.email, igor.password);
-  await press(chatRow(page, 'Марина Ветрова'), 'Enter');
+  await activateByKey(chatRow(page, 'Марина Ветрова'), 'Enter');
   await expect(composer(page)).toBeFocused();
 
-  await press(button(page, 'Прикрепить'), 'Space');
-  const choosing = page.waitForEvent('filechooser');
-  await press(button(page, /Внутреннее хранилище/), 'Enter', 'Tab', 30);
-  await (await choosing).setFiles({ name: 'Список.txt', mimeType: 'text/plain', buffer: Buffer.from('Чай') });
+  await activateByKey(button(page, 'Прикрепить'), 'Space');
+  const fileChooser = page.waitForEvent('filechooser');
+  await activateByKey(button(page, /Внутреннее хранилище/), 'Enter', 'Tab', 30);
+  await (await fileChooser).setFiles({
+    name: 'Список.txt',
+    mimeType: 'text/plain',
+    buffer: Buffer.from('Чай'),
+  });
   await expect(composer(page)).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(ownMessage(page)).toContainText('Список.txt');
 
-  await press(button(page, 'Записать голосовое сообщение'), 'Space');
+  await activateByKey(button(page, 'Записать голосовое сообщение'), 'Space');
   const send = button(page, 'Отправить');
   await expect(send).toBeFocused();
   await expect(recordingTimer(page)).toBeVisible();
@@ -166,13 +170,13 @@ test('without a mouse, a user sends a file and a voice message, and browses an a
   await expect(composer(page)).toBeFocused();
 
   await dropPhotos(composer(page), 2);
-  await press(send, 'Space');
+  await activateByKey(send, 'Space');
   const second = button(ownMessage(page), 'Фото 2');
-  await press(second, 'Enter', 'Shift+Tab');
+  await activateByKey(second, 'Enter', 'Shift+Tab');
   const viewer = page.getByRole('dialog', { name: 'Просмотр фото' });
   await expect(viewer).toHaveAttribute('aria-modal', 'true');
   await expect(viewer.getByText('2 / 2')).toBeVisible();
-  await press(button(viewer, '1 из 2'), 'Space');
+  await activateByKey(button(viewer, '1 из 2'), 'Space');
   await expect(viewer.getByText('1 / 2')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(second).toBeFocused();
@@ -181,29 +185,29 @@ test('without a mouse, a user sends a file and a voice message, and browses an a
 test('without a mouse, a user creates a group and changes a setting', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await signIn(page, igor.email, igor.password);
-  await press(button(page, 'Меню'), 'Space');
-  await press(page.getByRole('menuitem', { name: 'Создать группу' }), 'Space', 'ArrowDown');
-  await press(page.getByPlaceholder('Название группы'), 'Enter');
+  await activateByKey(button(page, 'Меню'), 'Space');
+  await activateByKey(page.getByRole('menuitem', { name: 'Создать группу' }), 'Space', 'ArrowDown');
+  await activateByKey(page.getByPlaceholder('Название группы'), 'Enter');
   await page.keyboard.type('Поход');
   const form = page.getByRole('dialog', { name: 'Новая группа' });
   const people = form.getByPlaceholder(/Найти участников/);
-  await reach(people);
+  await focusByKey(people);
   await page.keyboard.type(marina.username);
-  await press(button(form, /Марина Ветрова/).last(), 'Space');
+  await activateByKey(button(form, /Марина Ветрова/).last(), 'Space');
   await expect(people).toHaveValue('');
-  await press(button(form, 'Создать группу'), 'Space');
+  await activateByKey(button(form, 'Создать группу'), 'Space');
   await expect(composer(page)).toBeFocused();
 
   for (const name of ['Контакты', 'Профиль']) {
     const tab = page.getByRole('tab', { name });
-    await press(tab, 'Space', 'Shift+Tab', 30);
+    await activateByKey(tab, 'Space', 'Shift+Tab', 30);
     await expect(tab).toHaveAttribute('aria-selected', 'true');
     await expect(tab).toBeFocused();
   }
   const appearance = button(page, /^Интерфейс/);
-  await press(appearance, 'Enter', 'Shift+Tab', 20);
+  await activateByKey(appearance, 'Enter', 'Shift+Tab', 20);
   const light = page.getByRole('radio', { name: 'Светлая' });
-  await press(light, 'Space');
+  await activateByKey(light, 'Space');
   await expect(light).toBeChecked();
 });
 
@@ -212,20 +216,23 @@ test('without a mouse, a user takes a call, and is back in the chat afterwards',
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const [desk, other] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
-  await Promise.all([signIn(desk, igor.email, igor.password), signIn(other, marina.email, marina.password)]);
-  await chatRow(desk, 'Марина Ветрова').click();
+  const [desktopPage, other] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
+  await Promise.all([
+    signIn(desktopPage, igor.email, igor.password),
+    signIn(other, marina.email, marina.password),
+  ]);
+  await chatRow(desktopPage, 'Марина Ветрова').click();
   await chatRow(other, 'Игорь Соколов').click();
   await expect(other.getByText('В сети')).toBeVisible();
   await button(other, 'Позвонить').click();
 
-  const call = desk.getByRole('dialog', { name: 'Звонок' });
-  await press(button(call, 'Ответить'), 'Space');
+  const call = desktopPage.getByRole('dialog', { name: 'Звонок' });
+  await activateByKey(button(call, 'Ответить'), 'Space');
   const end = button(call, 'Завершить');
   await expect(end).toBeVisible();
   await expect(call.getByText('00:01')).toBeVisible(); // until then it ignores all keys
   await expect(end).not.toBeFocused();
-  await press(end, 'Space');
+  await activateByKey(end, 'Space');
   await expect(call).toHaveCount(0);
-  await expect(composer(desk)).toBeFocused();
+  await expect(composer(desktopPage)).toBeFocused();
 });

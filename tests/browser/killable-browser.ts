@@ -26,11 +26,11 @@ export async function killableBrowser() {
       await ended;
     };
     const address = await new Promise<string>((resolve) => {
-      let told = '';
-      browser.stderr.on('data', (piece) => {
-        told += piece;
-        const found = /DevTools listening on (\S+)/.exec(told);
-        if (found) resolve(found[1]!);
+      let stderr = '';
+      browser.stderr.on('data', (chunk) => {
+        stderr += chunk;
+        const match = /DevTools listening on (\S+)/.exec(stderr);
+        if (match) resolve(match[1]!);
       });
     });
     return chromium.connectOverCDP(address);

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { atRest, chatRow, composer, newFriends, openFriends, signIn, WIDE } from './people.ts';
+import { chatRow, composer, newFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -19,7 +19,7 @@ async function pressBack(page: Page) {
 
 test('the back button of a phone closes the top layer, not the page below', async ({ browser }) => {
   const { marina } = await openFriends(browser);
-  const address = marina.url();
+  const url = marina.url();
   const menu = marina.getByRole('menu');
   await marina.getByRole('button', { name: 'Меню чата' }).tap();
   await expect(menu).toBeVisible();
@@ -37,7 +37,7 @@ test('the back button of a phone closes the top layer, not the page below', asyn
   await expect(marina.getByPlaceholder('Поиск эмодзи')).toBeVisible();
   await pressBack(marina);
   await expect(marina.getByPlaceholder('Поиск эмодзи')).toHaveCount(0);
-  expect(marina.url()).toBe(address);
+  expect(marina.url()).toBe(url);
 });
 
 test('a menu scrolls to its end in a low window, and keeps the keyboard focus inside', async ({ page }) => {
@@ -127,7 +127,7 @@ test("a chat left with the browser's back button opens again with the forward bu
   await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle))); // on a busy page the click would become a long press
   await chatRow(page, igor.displayName).click({ delay: 300 }); // the chat renders in the meantime, and the router keeps it
   await expect(chat).toBeInViewport();
-  await atRest(() => chat.boundingBox());
+  await waitUntilStable(() => chat.boundingBox());
   await page.goBack();
   await expect(chat).not.toBeInViewport();
   await page.goForward();

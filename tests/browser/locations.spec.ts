@@ -9,7 +9,8 @@ async function openPicker(page: Page) {
   await page.getByRole('tab', { name: 'Геопозиция' }).click();
 }
 
-const place = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Открыть на карте' });
+const findLocationCard = (page: Page) =>
+  page.getByRole('log').getByRole('button', { name: 'Открыть на карте' });
 
 test('a location picked on the map arrives with its map image, and opens', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
@@ -29,16 +30,16 @@ test('a location picked on the map arrives with its map image, and opens', async
   const coordinates = pickedRow.getByText(/^59\.9\d+, 30\.3\d+$/);
   await expect(coordinates).toBeVisible();
   await expect(coordinates).not.toHaveText(`${HOME.latitude}, ${HOME.longitude}`);
-  const picked = (await coordinates.textContent())!;
+  const coordinatesText = (await coordinates.textContent())!;
   await pickedRow.click();
 
-  await expect(place(igor)).toBeVisible();
-  await expect(place(marina)).toContainText(picked);
-  const picture = place(marina).locator('img');
+  await expect(findLocationCard(igor)).toBeVisible();
+  await expect(findLocationCard(marina)).toContainText(coordinatesText);
+  const mapImage = findLocationCard(marina).locator('img');
   await expect
-    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .poll(() => mapImage.evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBeGreaterThan(0);
-  await place(marina).click();
+  await findLocationCard(marina).click();
   await expect(marina.getByRole('button', { name: 'Маршрут' })).toBeVisible();
   await expect(marina.frameLocator('iframe').locator('.leaflet-tile-loaded').first()).toBeVisible();
   await marina.keyboard.press('Escape');
@@ -51,5 +52,5 @@ test('a user who does not share their location can still pick one on the map', a
   await igor.getByRole('button', { name: 'ОК', exact: true }).click();
   await expect(igor.getByText('Местоположение неизвестно')).toBeVisible();
   await igor.getByRole('button', { name: 'Отправить выбранную геопозицию' }).click();
-  await expect(place(marina)).toContainText('55.75');
+  await expect(findLocationCard(marina)).toContainText('55.75');
 });

@@ -60,12 +60,12 @@ test('selected words can be quoted', async ({ browser }) => {
   await send(igor, 'Берём палатку и котелок');
   await expect(log(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // from now on the row stays the same
   await message(igor, 'Берём палатку и котелок').hover(); // a new message first slides into place
-  const words = await message(igor, 'Берём палатку и котелок').boundingBox();
-  await igor.mouse.move(words!.x, words!.y + 10);
+  const textBox = await message(igor, 'Берём палатку и котелок').boundingBox();
+  await igor.mouse.move(textBox!.x, textBox!.y + 10);
   await igor.mouse.down();
-  await igor.mouse.move(words!.x + 50, words!.y + 10, { steps: 4 });
+  await igor.mouse.move(textBox!.x + 50, textBox!.y + 10, { steps: 4 });
   await igor.mouse.up();
-  await igor.mouse.click(words!.x + 10, words!.y + 10, { button: 'right' });
+  await igor.mouse.click(textBox!.x + 10, textBox!.y + 10, { button: 'right' });
   await igor.getByRole('menuitem', { name: 'Ответить с цитатой' }).click();
   await expect(composer(igor)).toBeFocused();
   await send(igor, 'Она уже у меня');
@@ -113,9 +113,9 @@ test('ticking a box in a sent list ticks it for both users', async ({ browser })
 
 test('a rejected message can be edited or sent again', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  const refuse = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
+  const rejection = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
   await igor.route(/\/messages$/, (route) =>
-    route.request().method() === 'POST' ? route.fulfill(refuse) : route.fallback(),
+    route.request().method() === 'POST' ? route.fulfill(rejection) : route.fallback(),
   );
   await send(igor, 'Сначала нет');
   await send(igor, 'Совсем нет');
@@ -124,9 +124,9 @@ test('a rejected message can be edited or sent again', async ({ browser }) => {
 
   await choose(igor, 'Совсем нет', 'Изменить');
   await expect(composer(igor)).toHaveText('Совсем нет');
-  const left = log(igor).getByRole('button', { name: 'Повторить' });
-  await expect(left).toHaveCount(1);
-  await left.click();
+  const retryButton = log(igor).getByRole('button', { name: 'Повторить' });
+  await expect(retryButton).toHaveCount(1);
+  await retryButton.click();
   await expect(message(marina, 'Сначала нет')).toBeVisible();
   await expect(message(marina, 'Совсем нет')).toHaveCount(0);
 });
@@ -136,11 +136,11 @@ test('a message cancelled while it is being sent disappears for both users, even
 }) => {
   const { igor, marina } = await openFriends(browser);
   const deleted = igor.waitForRequest((request) => request.method() === 'DELETE');
-  const takenBack = Promise.withResolvers<void>();
+  const discarded = Promise.withResolvers<void>();
   await igor.route(/\/messages$/, async (route) => {
-    const answer = await route.fetch();
-    await takenBack.promise;
-    await route.fulfill({ response: answer });
+    const response = await route.fetch();
+    await discarded.promise;
+    await route.fulfill({ response });
   });
   // Its echo would report the delivery before the response does.
   await igor.routeWebSocket(/.*/, () => {});
@@ -148,7 +148,7 @@ test('a message cancelled while it is being sent disappears for both users, even
   await chatRow(igor, 'Марина Ветрова').click();
   await type(igor, 'Поторопился');
   await choose(igor, 'Поторопился', 'Отменить');
-  takenBack.resolve();
+  discarded.resolve();
   await deleted;
   await expect(message(igor, 'Поторопился')).toHaveCount(0);
   await expect(message(marina, 'Поторопился')).toHaveCount(0);

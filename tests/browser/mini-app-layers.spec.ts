@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { act, newPerson, say } from './control.ts';
-import { atRest, cancelReload, chatRow, goTo, newFriends, signIn, WIDE } from './people.ts';
+import { cancelReload, chatRow, goTo, newFriends, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -8,14 +8,15 @@ import { openWindow } from './windows.ts';
 const openApp = (page: Page, bot: string) => goTo(page, `/miniapp/${bot}`);
 
 /** Returns a text field that is empty again if the mini app has reloaded. */
-const noteOf = (page: Page, bot: string) => page.frameLocator(`iframe[title="${bot}"]`).getByLabel('Заметка');
+const findNoteField = (page: Page, bot: string) =>
+  page.frameLocator(`iframe[title="${bot}"]`).getByLabel('Заметка');
 
 async function signInAnna(page: Page, baseURL: string | undefined) {
   const { email, password } = await newPerson(baseURL, { displayName: 'Анна Белова' });
   await signIn(page, email, password);
   await openApp(page, 'echo_demo_bot');
   await page.getByRole('button', { name: 'Начать' }).click();
-  await noteOf(page, 'Эхо').fill('первая');
+  await findNoteField(page, 'Эхо').fill('первая');
 }
 
 test('three minimised mini apps keep their state, and are restored from the bar', async ({
@@ -29,21 +30,21 @@ test('three minimised mini apps keep their state, and are restored from the bar'
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
   await expect(bar).toContainText('Эхо');
   // A minimised page can neither restore itself nor take the keyboard focus.
-  await noteOf(page, 'Эхо').evaluate((note) => note.scrollIntoView());
-  await expect(noteOf(page, 'Эхо')).not.toBeInViewport();
-  await noteOf(page, 'Эхо').evaluate((note) => note.focus());
+  await findNoteField(page, 'Эхо').evaluate((note) => note.scrollIntoView());
+  await expect(findNoteField(page, 'Эхо')).not.toBeInViewport();
+  await findNoteField(page, 'Эхо').evaluate((note) => note.focus());
   await expect(page.locator('iframe')).not.toBeFocused();
   await swipe({ x: 195, y: 780 }, { x: 195, y: 600 });
   await expect(bar).toHaveCount(0);
-  await expect(noteOf(page, 'Эхо')).toBeInViewport();
+  await expect(findNoteField(page, 'Эхо')).toBeInViewport();
 
   await openApp(page, 'yard_weather_bot');
-  await noteOf(page, 'Погода во дворе').fill('вторая');
+  await findNoteField(page, 'Погода во дворе').fill('вторая');
   await openApp(page, 'word_of_day_bot');
-  await noteOf(page, 'Слово дня').fill('третья');
+  await findNoteField(page, 'Слово дня').fill('третья');
   const compact = page.getByRole('dialog', { name: 'Слово дня' });
-  const beside = compact.getByRole('button', { name: 'Свернуть' }).first();
-  await beside.click({ position: { x: 195, y: 50 } });
+  const minimizeButton = compact.getByRole('button', { name: 'Свернуть' }).first();
+  await minimizeButton.click({ position: { x: 195, y: 50 } });
   const switcher = page.getByRole('button', { name: 'Открытые мини-приложения' });
   await expect(switcher).toContainText('Слово дня и ещё 2');
   for (const [bot, note] of [
@@ -53,8 +54,8 @@ test('three minimised mini apps keep their state, and are restored from the bar'
   ] as const) {
     await switcher.click();
     await page.getByRole('button', { name: `Открыть ${bot}` }).click();
-    await expect(noteOf(page, bot)).toBeInViewport();
-    await expect(noteOf(page, bot)).toHaveValue(note);
+    await expect(findNoteField(page, bot)).toBeInViewport();
+    await expect(findNoteField(page, bot)).toHaveValue(note);
     await page.getByRole('dialog', { name: bot }).getByRole('button', { name: 'Свернуть' }).last().click();
   }
 
@@ -85,7 +86,7 @@ test('a mini app keeps running at every window size', async ({ browser, baseURL 
   await app.getByRole('button', { name: 'Назад' }).click();
   await sheet.getByRole('button', { name: 'Назад' }).click();
   await expect(app.getByRole('log')).toContainText('back_button_pressed');
-  await expect(noteOf(page, 'Эхо')).toHaveValue('первая');
+  await expect(findNoteField(page, 'Эхо')).toHaveValue('первая');
 });
 
 test('the same button restores a mini app, and opening another one of the same bot asks first', async ({
@@ -100,7 +101,7 @@ test('the same button restores a mini app, and opening another one of the same b
   await page.getByRole('button', { name: 'Начать', exact: true }).click();
   await page.getByRole('button', { name: 'Ау!', exact: true }).click();
   const below = page.getByRole('log').getByRole('button', { name: /^(Приложение|Чужая страница)$/ });
-  const note = noteOf(page, 'Эхо');
+  const note = findNoteField(page, 'Эхо');
   const leave = async () => {
     await page.getByRole('dialog', { name: 'Эхо' }).getByRole('button', { name: 'Свернуть' }).last().click();
     await expect(note).not.toBeInViewport();
@@ -118,14 +119,14 @@ test('the same button restores a mini app, and opening another one of the same b
 
   await leave();
   await below.last().click();
-  const question = page.getByRole('dialog', { name: 'Закрыть мини-приложение?' });
-  await expect(question).toBeVisible();
+  const closePrompt = page.getByRole('dialog', { name: 'Закрыть мини-приложение?' });
+  await expect(closePrompt).toBeVisible();
   await expect(note).toBeInViewport();
-  await question.getByRole('button', { name: 'Отмена' }).click();
+  await closePrompt.getByRole('button', { name: 'Отмена' }).click();
   await expect(note).toHaveValue('не сохранено');
   await leave();
   await below.last().click();
-  await question.getByRole('button', { name: 'Закрыть' }).click(); // the mini app has a button with this name, too
+  await closePrompt.getByRole('button', { name: 'Закрыть' }).click(); // the mini app has a button with this name, too
   await expect(note).toHaveValue('');
   await expect(page.locator('iframe')).toHaveCount(1);
 });
@@ -143,17 +144,17 @@ test('messages in a chat below a mini app are marked as read once it is minimise
   await leave.tap();
   const chat = chatRow(page, marina.displayName);
   const path = `/conversations/${(await chat.getAttribute('id'))!.replace('chat-row-', '')}`;
-  type Answer = { conversation: { unreadCount: number } };
+  type ChatResponse = { conversation: { unreadCount: number } };
   const unread = async () =>
-    (await act<Answer>(baseURL, igor.username, 'GET', path)).conversation.unreadCount;
+    (await act<ChatResponse>(baseURL, igor.username, 'GET', path)).conversation.unreadCount;
   await chat.tap();
   await expect.poll(unread).toBe(0);
   await page.getByRole('button', { name: 'Развернуть мини-приложение' }).tap();
-  await expect(noteOf(page, 'Эхо')).toBeInViewport();
+  await expect(findNoteField(page, 'Эхо')).toBeInViewport();
 
   await say(baseURL, marina.username, igor.username, ['Ты тут?']);
   await expect(page.getByRole('log').getByText('Ты тут?')).toBeAttached();
-  expect(await atRest(unread)).toBe(1);
+  expect(await waitUntilStable(unread)).toBe(1);
   await leave.tap();
   await expect.poll(unread).toBe(0);
 });

@@ -12,14 +12,14 @@ async function openApp(page: Page, baseURL: string | undefined, bot: string) {
   await page.getByRole('button', { name: 'Начать' }).click();
   const app = page.frameLocator('iframe');
   await expect(app.getByText('Вас зовут Пётр Зимин')).toBeVisible();
-  const answers = app.getByRole('log').getByRole('listitem');
+  const eventLog = app.getByRole('log').getByRole('listitem');
   return {
     app,
     async press(button: string) {
       await app.getByRole('button', { name: button }).click();
     },
     /** Expects this text in the newest response. */
-    answered: (text: string) => expect(answers.first()).toContainText(text),
+    answered: (text: string) => expect(eventLog.first()).toContainText(text),
   };
 }
 
@@ -115,23 +115,23 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
     'web_app_open_popup',
     { title, buttons: [{ id: 'yes', type: '__proto__', text: 'Да' }] },
   ];
-  const answers = app.getByRole('log').getByRole('listitem');
-  const unanswered = answers.filter({ hasText: 'popup_closed {"button_id":null}' });
-  const picked = answers.filter({ hasText: '"status":"cancelled"' });
+  const eventLog = app.getByRole('log').getByRole('listitem');
+  const dismissedPopup = eventLog.filter({ hasText: 'popup_closed {"button_id":null}' });
+  const cancelledPicker = eventLog.filter({ hasText: '"status":"cancelled"' });
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
 
   await say(...Array.from({ length: 50 }, (_, index) => popup(`Вопрос ${index}`)));
-  await expect(unanswered).toHaveCount(49);
+  await expect(dismissedPopup).toHaveCount(49);
   await page.getByRole('button', { name: 'Да', exact: true }).click();
-  await expect(answers.first()).toContainText('popup_closed {"button_id":"yes"}');
+  await expect(eventLog.first()).toContainText('popup_closed {"button_id":"yes"}');
   await expect(page.getByText(/^Вопрос \d/)).toHaveCount(0);
 
   // Each request to pick users cancels the previous one.
   await say(...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]));
-  await expect(picked).toHaveCount(4);
+  await expect(cancelledPicker).toHaveCount(4);
   await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible(); // appears a moment later
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
-  await expect(picked).toHaveCount(5);
+  await expect(cancelledPicker).toHaveCount(5);
 
   await say(['web_app_share_to_feed', { text: 'Длинный текст. '.repeat(130) }]);
   await expect(page.getByRole('button', { name: 'Опубликовать' })).toBeInViewport({ ratio: 1 });
@@ -145,8 +145,8 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
     ['web_app_request_users', { req_id: '2' }],
     ['web_app_open_tg_link', { path_full: '/@echo_demo_bot' }],
   );
-  await expect(unanswered).toHaveCount(50);
-  await expect(picked).toHaveCount(8);
+  await expect(dismissedPopup).toHaveCount(50);
+  await expect(cancelledPicker).toHaveCount(8);
   await expect(page).toHaveURL(/\/chats$/);
   await bar.click();
 

@@ -43,26 +43,26 @@ test('in the desktop shell, a mini app has a separate window that is served by t
   const session = await launched.jsonValue();
   await expect(main.locator('iframe')).toHaveCount(0);
 
-  const own = await context.newPage();
+  const miniAppWindow = await context.newPage();
   let calls = 0;
-  await own.exposeFunction('toMainWindow', (action: string, payload: unknown) =>
+  await miniAppWindow.exposeFunction('toMainWindow', (action: string, payload: unknown) =>
     main.evaluate(
       (request) => {
         const page = window as unknown as ShellPage;
-        return new Promise((answer) => {
-          page.answers[request.callId] = answer;
+        return new Promise((resolve) => {
+          page.answers[request.callId] = resolve;
           page.serve(request);
         });
       },
       { callId: String(calls++), action, payload, session },
     ),
   );
-  await own.addInitScript((given) => {
+  await miniAppWindow.addInitScript((launchData) => {
     const page = window as unknown as ShellPage;
     page.kestrupDesktop = {
       appVersion: '1.0.0',
       miniAppWindow: {
-        session: () => given,
+        session: () => launchData,
         close() {
           page.isClosed = true;
         },
@@ -70,10 +70,10 @@ test('in the desktop shell, a mini app has a separate window that is served by t
       },
     };
   }, session);
-  await own.goto('/');
-  const app = own.frameLocator('iframe');
+  await miniAppWindow.goto('/');
+  const app = miniAppWindow.frameLocator('iframe');
   await expect(app.getByText('Вас зовут Анна Белова')).toBeVisible();
-  await expect(own.getByRole('button', { name: 'Свернуть' })).toHaveCount(0);
+  await expect(miniAppWindow.getByRole('button', { name: 'Свернуть' })).toHaveCount(0);
 
   await app.getByRole('button', { name: 'Выбрать людей' }).click();
   await main.getByText('Кого позвать?').waitFor();
@@ -82,17 +82,17 @@ test('in the desktop shell, a mini app has a separate window that is served by t
   await app.getByRole('button', { name: 'Записать' }).click();
   await expect(app.getByRole('log')).toContainText('"result":true');
 
-  await own.getByRole('button', { name: 'Меню' }).click();
-  await own.getByRole('menuitem', { name: 'Открыть чат с ботом' }).click();
+  await miniAppWindow.getByRole('button', { name: 'Меню' }).click();
+  await miniAppWindow.getByRole('menuitem', { name: 'Открыть чат с ботом' }).click();
   await expect(main.getByRole('textbox', { name: 'Сообщение' })).toBeVisible();
-  await own.getByRole('button', { name: 'Закрыть' }).click();
-  await own.waitForFunction(() => (window as unknown as ShellPage).isClosed);
+  await miniAppWindow.getByRole('button', { name: 'Закрыть' }).click();
+  await miniAppWindow.waitForFunction(() => (window as unknown as ShellPage).isClosed);
 
   await main.goto('/profile/security');
   await setPins(main, password, '1234', '9876');
-  await own.reload();
+  await miniAppWindow.reload();
   await expect(app.getByText('Вас зовут Анна Белова')).toBeVisible();
   await main.reload();
   await typePin(main, '9876');
-  await own.waitForFunction(() => (window as unknown as ShellPage).isClosed);
+  await miniAppWindow.waitForFunction(() => (window as unknown as ShellPage).isClosed);
 });

@@ -2,7 +2,7 @@ import { expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
-import { SURROUNDINGS, setForeground, standIn, surroundingsOf } from './walks/browser-mocks.ts';
+import { BROWSER_STATE, mockBrowser, readBrowserState, setForeground } from './walks/browser-mocks.ts';
 
 /** Creates a user, and two others who write to her. */
 const newPeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
@@ -13,10 +13,10 @@ test('notifications of two chats open the right one, even if it is below the oth
 }) => {
   const [anna, igor, marina] = await newPeople(baseURL);
   for (const friend of [igor, marina]) await say(baseURL, friend.username, anna.username, ['Привет']);
-  await page.addInitScript(standIn, SURROUNDINGS);
+  await page.addInitScript(mockBrowser, BROWSER_STATE);
   await signIn(page, anna.email, anna.password);
   await expect(chatRow(page, igor.displayName)).toBeVisible();
-  const notifications = async () => (await surroundingsOf(page)).notifications.join();
+  const notifications = async () => (await readBrowserState(page)).notifications.join();
   for (const [friend, text] of [
     [igor, 'Первое'],
     [marina, 'Второе'],
@@ -40,7 +40,7 @@ test('a chat covered by another one that a notification has opened reopens from 
   const [anna, igor, marina] = await newPeople(baseURL);
   const old = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
   await say(baseURL, igor.username, anna.username, old);
-  await page.addInitScript(standIn, SURROUNDINGS);
+  await page.addInitScript(mockBrowser, BROWSER_STATE);
   await signIn(page, anna.email, anna.password);
   await chatRow(page, igor.displayName).click();
   await page.getByRole('button', { name: /^К последнему сообщению/ }).click();
@@ -53,7 +53,7 @@ test('a chat covered by another one that a notification has opened reopens from 
   await setForeground(page, false);
   await say(baseURL, igor.username, anna.username, ['Первое', 'Второе', 'Третье']);
   await say(baseURL, marina.username, anna.username, ['Срочно']);
-  const notifications = async () => (await surroundingsOf(page)).notifications.join();
+  const notifications = async () => (await readBrowserState(page)).notifications.join();
   await expect.poll(notifications).toContain('Срочно');
   await setForeground(page, true, 'Срочно');
   await expect(page.getByRole('log').last().getByText('Срочно')).toBeInViewport();

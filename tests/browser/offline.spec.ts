@@ -112,27 +112,27 @@ test('a link into the app opens from its menu as it does with a tap', async ({ b
 });
 
 /** Creates Anna with a child, a stranger, and her space with a group and a contact. */
-async function everythingThatPagesShow(baseURL: string | undefined) {
+async function createPageContents(baseURL: string | undefined) {
   const [anna, liza, boris, stranger] = await Promise.all([
     newPerson(baseURL),
     newPerson(baseURL, { displayName: 'Лиза', birthday: '2014-04-01' }),
     newPerson(baseURL, { displayName: 'Борис Ильин' }),
     newPerson(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
-  const ask = <Answer>(method: string, path: string, body?: object) =>
-    act<Answer>(baseURL, anna.username, method, path, body);
-  await ask('POST', '/parental/children/link/request-code', { email: liza.email });
-  await ask('POST', '/parental/children/link', {
+  const callApi = <Result>(method: string, path: string, body?: object) =>
+    act<Result>(baseURL, anna.username, method, path, body);
+  await callApi('POST', '/parental/children/link/request-code', { email: liza.email });
+  await callApi('POST', '/parental/children/link', {
     email: liza.email,
     code: await mailedCode(baseURL, liza.email),
   });
-  const space = await ask<{ id: string }>('POST', '/spaces', {});
-  const { token } = await ask<{ token: string }>('GET', `/spaces/${space.id}/invite-link`);
+  const space = await callApi<{ id: string }>('POST', '/spaces', {});
+  const { token } = await callApi<{ token: string }>('GET', `/spaces/${space.id}/invite-link`);
   await act(baseURL, boris.username, 'POST', `/space-invite-links/${token}/accept`);
-  await ask('POST', `/contacts/${boris.userId}`);
+  await callApi('POST', `/contacts/${boris.userId}`);
   const group = { memberIds: [boris.userId], spaceId: space.id };
-  const made = await ask<{ conversation: { id: string } }>('POST', '/conversations/group', group);
-  return { anna, liza, stranger, spaceId: space.id, chatId: made.conversation.id };
+  const createdGroup = await callApi<{ conversation: { id: string } }>('POST', '/conversations/group', group);
+  return { anna, liza, stranger, spaceId: space.id, chatId: createdGroup.conversation.id };
 }
 
 for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
@@ -140,7 +140,7 @@ for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
     browser,
     baseURL,
   }) => {
-    const { anna, liza, stranger, spaceId, chatId } = await everythingThatPagesShow(baseURL);
+    const { anna, liza, stranger, spaceId, chatId } = await createPageContents(baseURL);
     const page = await openWindow(browser, window);
     await signIn(page, anna.email, anna.password);
     const pages: [address: string, filled: Locator, tab?: string][] = [
@@ -157,19 +157,19 @@ for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
       [`/space/add-member?spaceId=${spaceId}`, page.getByPlaceholder('Имя, username или телефон')],
     ];
     const isOfServer = ({ port }: URL) => Number(port) === Number(new URL(baseURL!).port) + 1;
-    for (const [address, filled, tab] of pages) {
+    for (const [path, expectedText, tab] of pages) {
       // Blocks only the API: the scripts of a page come from another server, or from the device if the app is
       // installed.
       await page.route(isOfServer, (route) => route.abort());
-      await goTo(page, address);
+      await goTo(page, path);
       if (tab) await page.getByRole('tab', { name: tab }).click();
-      const again = page.getByRole('button', { name: 'Повторить' }).filter({ visible: true });
-      await expect(again, address).toBeInViewport();
+      const retryButton = page.getByRole('button', { name: 'Повторить' }).filter({ visible: true });
+      await expect(retryButton, path).toBeInViewport();
       await page.unroute(isOfServer);
       await page.context().setOffline(true);
       await page.context().setOffline(false);
-      await expect(filled.filter({ visible: true }).last(), address).toBeInViewport();
-      await expect(again, address).toHaveCount(0);
+      await expect(expectedText.filter({ visible: true }).last(), path).toBeInViewport();
+      await expect(retryButton, path).toHaveCount(0);
     }
   });
 }

@@ -21,12 +21,12 @@ async function releases(page: Page) {
     const isScript = pathname.startsWith('/_expo/static/js/');
     if (version === 0 || (!isScript && route.request().resourceType() !== 'document'))
       return route.fallback();
-    const mark = `-${version}v`;
-    if (isScript && !pathname.includes(mark) && !pathname.includes('worker-'))
+    const versionSuffix = `-${version}v`;
+    if (isScript && !pathname.includes(versionSuffix) && !pathname.includes('worker-'))
       return route.fulfill({ status: 404 });
-    const answer = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
-    const text = (await answer.text()).replace(/<meta http-equiv.*?>/, ''); // it only allows the original scripts
-    await route.fulfill({ headers: answer.headers(), body: text.replace(SCRIPT, `${mark}$1`) });
+    const response = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
+    const text = (await response.text()).replace(/<meta http-equiv.*?>/, ''); // it only allows the original scripts
+    await route.fulfill({ headers: response.headers(), body: text.replace(SCRIPT, `${versionSuffix}$1`) });
   });
   return () => {
     version += 1;
@@ -69,16 +69,16 @@ test('typing in an outdated page is not interrupted, even after a pause in which
   const { igor, marina } = await newFriends(baseURL);
   const [friend, page] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   const release = await releases(page);
-  const isComplete = page.waitForResponse(/call-hosts/); // the last request of every page
+  const isComplete = page.waitForResponse(/live-call-layer/); // the last request of every page
   await Promise.all([signIn(friend, igor.email, igor.password), signIn(page, marina.email, marina.password)]);
   await chatRow(friend, marina.displayName).click();
   await chatRow(page, igor.displayName).click();
   await expect(composer(page)).toBeVisible();
   await isComplete;
   release();
-  const isMissing = page.waitForResponse((response) => response.status() === 404);
+  const notFound = page.waitForResponse((response) => response.status() === 404);
   await composer(page).pressSequentially('Сегодня');
-  await Promise.all([send(friend, '👍'), isMissing]);
+  await Promise.all([send(friend, '👍'), notFound]);
   await send(friend, 'https://example.com');
   await sleep(5000);
   await page.keyboard.type(' был длинный день');
@@ -101,32 +101,32 @@ test('an outdated page offers a reload each time the user opens something it lac
     sessionStorage.setItem(`brantlow:old-page:${build}`, '1');
   });
   release();
-  const later = page.getByRole('button', { name: 'Позже' });
+  const laterButton = page.getByRole('button', { name: 'Позже' });
   for (const _ of ['first', 'again']) {
     await page.getByRole('tab', { name: 'Звонки' }).click();
     await sleep(1000); // no user reacts sooner
-    await later.click();
+    await laterButton.click();
     await page.getByRole('tab', { name: 'Чаты' }).click();
     await sleep(7000); // the screen is still being requested
-    await expect(later).toHaveCount(0);
+    await expect(laterButton).toHaveCount(0);
   }
 });
 
 test('all icons are displayed even if a request for their font fails', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
-  const lost = new Set<string>();
+  const missingScripts = new Set<string>();
   await page.route('**/*.ttf', (route) => {
     const url = route.request().url();
-    if (lost.has(url)) return route.fallback();
-    lost.add(url);
+    if (missingScripts.has(url)) return route.fallback();
+    missingScripts.add(url);
     return route.abort();
   });
   await signIn(page, igor.email, igor.password);
   const failed = () =>
     page.evaluate(() => [...document.fonts].filter(({ status }) => status !== 'loaded').length);
   await expect.poll(failed).toBe(0);
-  expect(lost.size).toBeGreaterThan(0);
+  expect(missingScripts.size).toBeGreaterThan(0);
 });
 
 test('a page reloads if a script that it needs to start fails to load', async ({ page }) => {

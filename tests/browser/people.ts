@@ -12,8 +12,8 @@ export const WIDE = { viewport: { width: 1280, height: 800 } };
 export type DemoPerson =
   'marina_v' | 'igor_sokolov' | 'sonya_klim' | 'timur_a' | 'pyotr_zimin' | 'lena_orlova';
 
-export async function signIn(page: Page, email: string, password = DEMO_PASSWORD, address = '/login') {
-  await page.goto(address);
+export async function signIn(page: Page, email: string, password = DEMO_PASSWORD, path = '/login') {
+  await page.goto(path);
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
@@ -46,14 +46,14 @@ export async function newFriends(pageUrl: string | undefined) {
 export async function newGroup(pageUrl: string | undefined) {
   const { igor, marina } = await newFriends(pageUrl);
   const group = { memberIds: [marina.userId] };
-  const made = act<{ conversation: { id: string } }>(
+  const response = act<{ conversation: { id: string } }>(
     pageUrl,
     igor.username,
     'POST',
     '/conversations/group',
     group,
   );
-  return { igor, marina, groupId: (await made).conversation.id };
+  return { igor, marina, groupId: (await response).conversation.id };
 }
 
 interface FriendsOptions {
@@ -82,16 +82,16 @@ export const chatRow = (page: Page, name: string) =>
   page.locator('[id^=chat-row-]').filter({ hasText: name });
 
 /** Navigates like a link or the back button, without reloading the app. */
-export const goTo = (page: Page, address: string) =>
+export const goTo = (page: Page, path: string) =>
   page.evaluate((to) => {
     history.pushState({ id: to }, '', to);
     dispatchEvent(new PopStateEvent('popstate'));
-  }, address);
+  }, path);
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 
 /** The time recorded so far, from one second on. A busy page may skip a second. */
-export const recordingTimer = (place: Page | Locator) => place.getByText(/^0:(?!00)\d\d$/);
+export const recordingTimer = (container: Page | Locator) => container.getByText(/^0:(?!00)\d\d$/);
 
 export async function send(page: Page, text: string) {
   await composer(page).pressSequentially(text);
@@ -130,9 +130,9 @@ export async function pickFiles(
   { opener = 'Прикрепить', source = 'Внутреннее хранилище' } = {},
 ) {
   await page.getByRole('button', { name: opener }).click();
-  const choosing = page.waitForEvent('filechooser');
+  const fileChooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: source }).click();
-  await (await choosing).setFiles(
+  await (await fileChooser).setFiles(
     Object.entries(files).map(([name, text]) => ({
       name,
       mimeType: 'text/plain',
@@ -145,9 +145,9 @@ export async function pickFiles(
  * Lets the next request to this URL reach the server, but drops its response. Requests that are safe to
  * repeat are retried automatically, so the user notices only if that response is lost as well (`times` 2).
  */
-export const dropResponse = (page: Page, address: string, times = 1) =>
+export const dropResponse = (page: Page, path: string, times = 1) =>
   page.route(
-    address,
+    path,
     async (route) => {
       await route.fetch();
       await route.abort();
@@ -157,21 +157,21 @@ export const dropResponse = (page: Page, address: string, times = 1) =>
 
 /** Starts to reload the page, and cancels when the browser asks. */
 export async function cancelReload(page: Page) {
-  const asking = page.waitForEvent('dialog');
+  const dialogShown = page.waitForEvent('dialog');
   await page.evaluate(() => void setTimeout(() => location.reload()));
-  const question = await asking;
-  expect(question.type()).toBe('beforeunload');
-  await question.dismiss();
+  const dialog = await dialogShown;
+  expect(dialog.type()).toBe('beforeunload');
+  await dialog.dismiss();
 }
 
 /** Returns a value once it has stopped changing. */
-export async function atRest<Look>(look: () => Promise<Look>): Promise<Look> {
-  let before = await look();
+export async function waitUntilStable<Value>(readValue: () => Promise<Value>): Promise<Value> {
+  let previous = await readValue();
   for (;;) {
     await sleep(200);
-    const now = await look();
-    if (isDeepStrictEqual(now, before)) return now;
-    before = now;
+    const current = await readValue();
+    if (isDeepStrictEqual(current, previous)) return current;
+    previous = current;
   }
 }
 

@@ -7,7 +7,7 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
 
 /** Returns what was drawn on the newest photo in the chat, and whether it is upright. */
-const lookOfPhoto = (page: Page) =>
+const readPhotoStyle = (page: Page) =>
   photos(page)
     .last()
     .locator('xpath=..')
@@ -27,7 +27,7 @@ const lookOfPhoto = (page: Page) =>
       };
     });
 
-async function stayWithWork(page: Page) {
+async function cancelLeaving(page: Page) {
   await expect(page.getByText('Выйти без сохранения?')).toBeVisible();
   await button(page, 'Отмена').click();
 }
@@ -61,15 +61,15 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   await button(marina, 'Стрелка').tap();
   await draw({ x: 130, y: 450 }, { x: 280, y: 380 });
   await button(marina, 'Закрыть редактор').tap();
-  await stayWithWork(marina);
+  await cancelLeaving(marina);
   await button(marina, 'Готово').tap();
   await expect(button(marina, 'Закрыть редактор')).toHaveCount(0);
   await marina.goBack();
-  await stayWithWork(marina);
+  await cancelLeaving(marina);
   await button(marina, 'Прикрепить').last().tap();
   await button(marina, 'Отправить').tap();
   await expect(photos(igor)).toHaveCount(1);
-  await expect.poll(() => lookOfPhoto(igor)).toEqual({ red: true, blue: false, isUpright: true });
+  await expect.poll(() => readPhotoStyle(igor)).toEqual({ red: true, blue: false, isUpright: true });
 
   const viewer = igor.getByRole('dialog', { name: 'Просмотр фото' });
   await photos(igor).click();
@@ -84,7 +84,7 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   await igor.keyboard.press('Escape');
   await expect(viewer.getByRole('button', { name: 'Эмодзи' })).toBeVisible();
   await igor.keyboard.press('Escape');
-  await stayWithWork(igor);
+  await cancelLeaving(igor);
   await viewer.getByRole('button', { name: 'Отправить ответ' }).click();
   await expect(marina.getByRole('log').getByText('Где это?')).toBeVisible();
 
@@ -109,10 +109,10 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
     await expect(button(igor, 'Отменить')).toBeEnabled({ timeout: 500 }); // the photo may still be loading
   }).toPass();
   await igor.keyboard.press('Escape');
-  await stayWithWork(igor);
+  await cancelLeaving(igor);
   await button(igor, 'Готово').click();
   await igor.getByRole('textbox', { name: 'Добавить подпись' }).fill('Здесь?');
   await button(igor, 'Отправить').last().click();
   await expect(marina.getByRole('log').getByText('Здесь?')).toBeVisible();
-  await expect.poll(() => lookOfPhoto(marina)).toEqual({ red: true, blue: true, isUpright: true });
+  await expect.poll(() => readPhotoStyle(marina)).toEqual({ red: true, blue: true, isUpright: true });
 });

@@ -20,13 +20,19 @@ async function openPhotos(
   const marina = await openWindow(browser, options);
   await signIn(marina, person.email, person.password);
   await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
-  const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+  const description = {
+    name: 'Закат.jpg',
+    mime: 'image/jpeg',
+    kind: 'image',
+    width: 1280,
+    height: 960,
+  } as const;
   const sendPhoto = (photo: Uint8Array = PHOTO, more: Partial<FileDescription> = {}) =>
     sendEncryptedFile(
       baseURL,
       igor.username,
       person.userId,
-      { ...look, ...more },
+      { ...description, ...more },
       photo.length,
       (start, length) => photo.subarray(start, start + length),
     );
@@ -82,16 +88,16 @@ test('the mouse wheel zooms a photo, a trackpad swipe turns to another one, and 
   const { marina } = await openPhotos(browser, 2, WIDE);
   await photos(marina).last().dblclick(); // the second click must not hide the controls
   await expect(viewer(marina).getByText('2 / 2')).toBeVisible();
-  const whole = await shownWidth(marina);
+  const fullWidth = await shownWidth(marina);
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, -360);
-  await expect.poll(() => shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
+  await expect.poll(() => shownWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
   await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // already in view
   await marina.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
-  expect(await shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
+  expect(await shownWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, 720);
-  await expect.poll(() => shownWidth(marina)).toBe(whole);
+  await expect.poll(() => shownWidth(marina)).toBe(fullWidth);
   await marina.mouse.wheel(-200, 0); // in one event, because a short pause counts as lifting the fingers
   await expect(viewer(marina).getByText('1 / 2')).toBeVisible();
   await marina.context().grantPermissions(['clipboard-write']);
@@ -108,13 +114,13 @@ test('a photo that failed to load shows an error, and loads after a tap', async 
   await expect(marina.getByRole('button', { name: 'Скачать фото' })).toBeVisible();
   await photos(marina).tap();
   await viewer(marina).getByRole('button', { name: '2 из 2' }).tap();
-  const again = viewer(marina).getByRole('button', {
+  const retryButton = viewer(marina).getByRole('button', {
     name: 'Не удалось загрузить — нажмите, чтобы повторить',
   });
-  await expect(again).toBeVisible();
+  await expect(retryButton).toBeVisible();
   await marina.unroute(/\/storage\//);
-  await again.tap();
-  await expect(again).toHaveCount(0);
+  await retryButton.tap();
+  await expect(retryButton).toHaveCount(0);
   await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
   await expect(photos(marina)).toHaveCount(2);
 });
@@ -138,10 +144,10 @@ test('a photo of a few bytes that would exhaust the memory is not rendered, neit
   browser,
 }) => {
   const { marina, sendPhoto } = await openPhotos(browser, 1);
-  const drawn = marina.getByRole('log').locator('img');
-  await expect(drawn).toHaveCount(1);
-  const endless = createSolidWebp(16_384);
-  await sendPhoto(endless, { thumb: endless.toString('base64') });
+  const renderedImage = marina.getByRole('log').locator('img');
+  await expect(renderedImage).toHaveCount(1);
+  const hugeImage = createSolidWebp(16_384);
+  await sendPhoto(hugeImage, { thumb: hugeImage.toString('base64') });
   await expect(photos(marina)).toHaveCount(2);
-  await expect(drawn).toHaveCount(1);
+  await expect(renderedImage).toHaveCount(1);
 });

@@ -1,10 +1,10 @@
 import type { Locator } from '@playwright/test';
 
 /** Drops photos that are drawn in the page, as if they came from the desktop. */
-export async function dropPhotos(on: Locator, count: number) {
-  await on.evaluate(async (field, total) => {
+export async function dropPhotos(target: Locator, count: number) {
+  await target.evaluate(async (element, photoCount) => {
     const dataTransfer = new DataTransfer();
-    for (let index = 0; index < total; index++) {
+    for (let index = 0; index < photoCount; index++) {
       const canvas = new OffscreenCanvas(1600, 1200);
       const context = canvas.getContext('2d')!;
       context.fillStyle = `hsl(${index * 80}, 80%, 50%)`;
@@ -13,7 +13,7 @@ export async function dropPhotos(on: Locator, count: number) {
       dataTransfer.items.add(new File([photo], `${index}.jpg`, { type: 'image/jpeg' }));
     }
     for (const type of ['dragenter', 'dragover', 'drop']) {
-      field.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+      element.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
     }
   }, count);
 }

@@ -1,12 +1,12 @@
 import { expect, type Page } from '@playwright/test';
-import { atRest, openFriends } from './people.ts';
+import { openFriends, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
-const question = (page: Page) => log(page).getByText('Куда едем?', { exact: true });
+const findQuestion = (page: Page) => log(page).getByText('Куда едем?', { exact: true });
 
 /** Returns the positions of the poll's options. */
-const places = (page: Page) =>
+const readOptionPositions = (page: Page) =>
   log(page)
     .getByRole('radio')
     .evaluateAll((options) => options.map((option) => JSON.stringify(option.getBoundingClientRect())));
@@ -23,13 +23,13 @@ test('one user creates a poll, the other votes, both see the result, and a stopp
   await igor.getByLabel('Ответ 2', { exact: true }).fill('В горы');
   await igor.getByRole('button', { name: 'Создать' }).click();
 
-  await expect(question(marina)).toBeVisible();
+  await expect(findQuestion(marina)).toBeVisible();
   await expect(log(marina).getByText('Пока нет голосов')).toBeVisible();
-  const before = await atRest(() => places(marina)); // a new message first slides into place
+  const before = await waitUntilStable(() => readOptionPositions(marina)); // a new message first slides into place
   await log(marina).getByRole('radio', { name: 'В горы' }).tap();
   for (const page of [marina, igor]) await expect(log(page).getByText('· 1 голос')).toBeVisible();
   await expect(log(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
-  expect(await places(marina)).toEqual(before);
+  expect(await readOptionPositions(marina)).toEqual(before);
 
   await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();
   const votes = igor.getByText('В горы — 100%');
@@ -39,7 +39,7 @@ test('one user creates a poll, the other votes, both see the result, and a stopp
     await igor.keyboard.press('Escape');
     await expect(votes).toHaveCount(0, { timeout: 1000 });
   }).toPass();
-  await question(igor).click({ button: 'right' });
+  await findQuestion(igor).click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Остановить опрос' }).click();
   await igor.getByRole('button', { name: 'Остановить', exact: true }).click();
   await expect(log(marina).getByText('Опрос завершён')).toBeVisible();

@@ -18,12 +18,12 @@ const openPrivately = (browser: Browser) =>
   });
 
 /** Starts a file server that stalls in the middle of each file. */
-async function openFaltering() {
-  const server = createServer(async ({ url }, answer) => {
+async function openBrokenBrowser() {
+  const server = createServer(async ({ url }, response) => {
     const source = await fetch(url!.slice(1));
     const bytes = Buffer.from(await source.arrayBuffer());
-    answer.writeHead(200, { 'Content-Length': bytes.length, 'Access-Control-Allow-Origin': '*' });
-    answer.write(bytes.subarray(0, bytes.length / 2));
+    response.writeHead(200, { 'Content-Length': bytes.length, 'Access-Control-Allow-Origin': '*' });
+    response.write(bytes.subarray(0, bytes.length / 2));
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
@@ -47,17 +47,17 @@ test('photos can be sent both ways between private windows', async ({ browser })
 
 test('a download interrupted by reloading a private window is complete in the end', async ({ browser }) => {
   const { igor, marina } = await openPrivately(browser);
-  const faltering = await openFaltering();
+  const brokenBrowser = await openBrokenBrowser();
   const text = Array.from({ length: 200_000 }, (_, line) => `${line}`).join('\n');
   await marina.context().route(/\/storage\//, (route) => {
-    route.continue({ url: faltering.address + route.request().url() });
+    route.continue({ url: brokenBrowser.address + route.request().url() });
   });
   await pickFiles(igor, { 'список.txt': text });
   await sendFiles(igor);
   await inLog(marina, 'список.txt').tap();
   await expect(marina.getByText(/^[1-9]\d* КБ \/ /)).toBeVisible();
   await marina.context().unroute(/\/storage\//);
-  faltering.close();
+  brokenBrowser.close();
   await marina.reload();
   const saved = marina.waitForEvent('download').then(async (file) => readFile(await file.path(), 'utf8'));
   // The first taps may only download it.
@@ -70,9 +70,9 @@ test('a download interrupted by reloading a private window is complete in the en
 test('a private window asks before it closes with a file that has not been sent', async ({ browser }) => {
   const { igor } = await openPrivately(browser);
   await igor.context().route(/\/storage\//, () => {}); // never responds
-  const isOnItsWay = igor.waitForRequest(/\/storage\//);
+  const uploadStarted = igor.waitForRequest(/\/storage\//);
   await pickFiles(igor, { 'план.txt': 'План' });
   await sendFiles(igor);
-  await isOnItsWay;
+  await uploadStarted;
   await cancelReload(igor);
 });

@@ -14,7 +14,7 @@ for (let index = 0; index < Number(KESTRUP_WALKS); index++) {
   const seed = Number(KESTRUP_SEED) + index;
   test(`only messages that were seen count as read, on walk ${seed}`, async ({ browser, baseURL }) => {
     test.setTimeout(60_000 + 10_000 * Number(KESTRUP_STEPS));
-    const { way, faults } = await walk(browser, baseURL!, { seed, steps: Number(KESTRUP_STEPS) });
-    expect(faults, ['The way:', ...way].join('\n')).toEqual([]);
+    const { stepLog, faults } = await walk(browser, baseURL!, { seed, steps: Number(KESTRUP_STEPS) });
+    expect(faults, ['Steps taken:', ...stepLog].join('\n')).toEqual([]);
   });
 }

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
-import { atRest, chatRow, composer, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, send, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -11,7 +11,7 @@ import { openWindow } from './windows.ts';
 const args = [...BROWSER_ARGS, '--disable-features=ResamplingScrollEvents'];
 test.use({ launchOptions: { ...WHOLE_BROWSER, args } });
 
-interface Way {
+interface ScrollReport {
   /** How far the messages have moved down. */
   down: number;
   /** Frames in which they moved up, or not all of them by the same distance. */
@@ -19,13 +19,13 @@ interface Way {
 }
 
 /** Records the positions of the visible messages after every frame. */
-const follow = (page: Page) =>
+const startRecordingScroll = (page: Page) =>
   page.evaluate(() => {
     const log = document.querySelector('[role=log]')!;
-    const way: Way = { down: 0, jumps: [] };
-    Object.assign(window, { way });
+    const report: ScrollReport = { down: 0, jumps: [] };
+    Object.assign(window, { scrollReport: report });
     let before = new Map<string, number>();
-    const look = () => {
+    const measure = () => {
       const { top, bottom } = log.getBoundingClientRect();
       const now = new Map<string, number>();
       const rows = [...log.querySelectorAll<HTMLElement>('[data-entry]')];
@@ -34,14 +34,14 @@ const follow = (page: Page) =>
         const box = row.getBoundingClientRect();
         if (box.bottom > top && box.top < bottom) now.set(row.dataset.entry!, box.bottom);
       }
-      const moves = [...now].flatMap(([key, place]) => (before.has(key) ? place - before.get(key)! : []));
-      const [least, most] = [Math.min(...moves), Math.max(...moves)];
-      if (least < -1 || most - least > 1) way.jumps.push(moves.map(Math.round).join(' '));
-      if (moves.length > 0) way.down += most;
+      const shifts = [...now].flatMap(([key, top]) => (before.has(key) ? top - before.get(key)! : []));
+      const [minShift, maxShift] = [Math.min(...shifts), Math.max(...shifts)];
+      if (minShift < -1 || maxShift - minShift > 1) report.jumps.push(shifts.map(Math.round).join(' '));
+      if (shifts.length > 0) report.down += maxShift;
       before = now;
     };
     const { port1, port2 } = new MessageChannel();
-    port1.onmessage = look;
+    port1.onmessage = measure;
     const next = () => {
       port2.postMessage(null);
       requestAnimationFrame(next);
@@ -49,10 +49,10 @@ const follow = (page: Page) =>
     next();
   });
 /** Returns the recorded movement once the last step has been painted. */
-const wayOf = (page: Page) =>
+const readScrollReport = (page: Page) =>
   page.evaluate(async () => {
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
-    return (window as unknown as { way: Way }).way;
+    return (window as unknown as { scrollReport: ScrollReport }).scrollReport;
   });
 
 /** Opens a chat with `count` messages at its end, on a phone. The friend can keep writing. */
@@ -66,8 +66,8 @@ async function openLongChat(browser: Browser, count: number) {
   await chatRow(page, friend.displayName).tap();
   const message = (text: string) => page.getByRole('log').getByText(text, { exact: true });
   await expect(message(`Сообщение ${count}`)).toBeInViewport();
-  await atRest(() => message(`Сообщение ${count}`).boundingBox());
-  await follow(page);
+  await waitUntilStable(() => message(`Сообщение ${count}`).boundingBox());
+  await startRecordingScroll(page);
   const write = (text: string) => say(baseURL, friend.username, reader.username, [text]);
   return { page, message, write, swipe: (await finger(page)).swipe };
 }
@@ -76,17 +76,17 @@ test('scrolling up through 300 messages by touch moves them only with the finger
   browser,
 }) => {
   const { page, message, write, swipe } = await openLongChat(browser, 300);
-  const ways: number[] = [];
-  let far = 0;
+  const distances: number[] = [];
+  let position = 0;
   const drag = async () => {
     await swipe({ x: 200, y: 160 }, { x: 200, y: 780 }, { steps: 8, restMs: 100 });
-    const down = await atRest(async () => (await wayOf(page)).down); // a busy page renders the last steps late
-    ways.push(down - far);
-    far = down;
+    const down = await waitUntilStable(async () => (await readScrollReport(page)).down); // a busy page renders the last steps late
+    distances.push(down - position);
+    position = down;
   };
   await drag();
   let isReading = true;
-  const writing = (async () => {
+  const messagesSent = (async () => {
     for (let count = 1; isReading; count++) {
       await write(`Новое ${count}`);
       await sleep(200);
@@ -95,9 +95,9 @@ test('scrolling up through 300 messages by touch moves them only with the finger
   while (await message('Сообщение 1').isHidden()) await drag();
   await drag();
   isReading = false;
-  await writing;
-  expect((await wayOf(page)).jumps).toEqual([]);
-  expect(Math.max(...ways)).toBeLessThan(620); // no further than the finger
+  await messagesSent;
+  expect((await readScrollReport(page)).jumps).toEqual([]);
+  expect(Math.max(...distances)).toBeLessThan(620); // no further than the finger
   await expect(message('Сообщение 1')).toBeInViewport();
 });
 
@@ -106,10 +106,12 @@ test('a message that arrives during a touch moves into view once the finger is l
 }) => {
   const { page, message, write, swipe } = await openLongChat(browser, 40);
   const reading = swipe({ x: 200, y: 300 }, { x: 200, y: 340 }, { steps: 4, restMs: 1500 });
-  await page.waitForFunction(() => (window as unknown as { way: Way }).way.down > 0);
+  await page.waitForFunction(
+    () => (window as unknown as { scrollReport: ScrollReport }).scrollReport.down > 0,
+  );
   await write('Новое');
   await expect(message('Новое')).toBeAttached();
-  expect((await wayOf(page)).jumps).toEqual([]);
+  expect((await readScrollReport(page)).jumps).toEqual([]);
   await reading;
   const bottom = async () => {
     const { y, height } = (await message('Новое').boundingBox())!;

@@ -2,7 +2,6 @@ import { expect, type Page } from '@playwright/test';
 import { topicStub } from '../../server/demo/stub-text.ts';
 import { act, say } from './control.ts';
 import {
-  atRest,
   chatRow,
   composer,
   newFriends,
@@ -12,6 +11,7 @@ import {
   recordingTimer,
   send,
   signIn,
+  waitUntilStable,
 } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
@@ -24,7 +24,7 @@ const log = (page: Page) => page.getByRole('log');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** Resizes the window, and gives the app time to react. */
-async function turn(page: Page, to: typeof UPRIGHT) {
+async function rotate(page: Page, to: typeof UPRIGHT) {
   await page.setViewportSize(to);
   await page.waitForTimeout(700);
 }
@@ -37,18 +37,18 @@ test('a photo stays open when the phone is rotated, and so does its editor', asy
   await photo.tap();
   const edit = button(marina, 'Редактировать');
   await expect(edit).toBeVisible();
-  await turn(marina, ACROSS);
+  await rotate(marina, ACROSS);
   await expect(edit).toBeVisible();
-  await turn(marina, UPRIGHT);
+  await rotate(marina, UPRIGHT);
   await expect(edit).toBeVisible();
   await edit.tap();
   await button(marina, 'Обрезать').tap();
-  await turn(marina, ACROSS);
+  await rotate(marina, ACROSS);
   await expect(button(marina, 'Повернуть на 90°')).toBeVisible();
-  await turn(marina, UPRIGHT);
+  await rotate(marina, UPRIGHT);
   await button(marina, 'Отмена').tap();
   await button(marina, 'Закрыть редактор').tap();
-  await turn(marina, ACROSS);
+  await rotate(marina, ACROSS);
   await marina.keyboard.press('Escape');
   await expect(marina.getByPlaceholder('Поиск чатов')).toBeVisible();
   await expect(photo).toBeVisible();
@@ -57,12 +57,12 @@ test('a photo stays open when the phone is rotated, and so does its editor', asy
 test('a poll can be finished while the phone is rotated', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await openPollForm(marina);
-  const question = marina.getByPlaceholder('Текст вопроса');
-  await question.fill('Куда едем?');
-  await turn(marina, ACROSS);
-  await expect(question).toHaveValue('Куда едем?');
+  const questionField = marina.getByPlaceholder('Текст вопроса');
+  await questionField.fill('Куда едем?');
+  await rotate(marina, ACROSS);
+  await expect(questionField).toHaveValue('Куда едем?');
   await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
-  await turn(marina, UPRIGHT);
+  await rotate(marina, UPRIGHT);
   await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
   await button(marina, 'Создать').tap();
   await expect(log(igor).getByText('Куда едем?', { exact: true })).toBeVisible();
@@ -71,24 +71,24 @@ test('a poll can be finished while the phone is rotated', async ({ browser }) =>
 test('a voice recording continues while the window changes its width', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const pause = (page: Page) => button(page, 'Приостановить запись');
-  const turns: [Page, typeof UPRIGHT, Page][] = [
+  const rotations: [Page, typeof UPRIGHT, Page][] = [
     [marina, ACROSS, igor],
     [igor, UPRIGHT, marina],
   ];
-  for (const [speaker, size, hearer] of turns) {
+  for (const [speaker, size, hearer] of rotations) {
     const before = speaker.viewportSize()!;
     await button(speaker, 'Записать голосовое сообщение').press('Enter');
     await expect(pause(speaker)).toBeVisible();
-    await turn(speaker, size);
+    await rotate(speaker, size);
     await expect(pause(speaker)).toBeInViewport({ ratio: 1 });
-    await turn(speaker, before);
+    await rotate(speaker, before);
     await expect(pause(speaker)).toBeVisible();
-    await turn(speaker, size);
-    const heard = log(hearer).getByRole('button', { name: 'Слушать голосовое сообщение' });
-    const count = await heard.count();
+    await rotate(speaker, size);
+    const voiceMessage = log(hearer).getByRole('button', { name: 'Слушать голосовое сообщение' });
+    const count = await voiceMessage.count();
     await button(speaker, 'Отправить').click();
-    await expect(heard).toHaveCount(count + 1);
-    await turn(speaker, before);
+    await expect(voiceMessage).toHaveCount(count + 1);
+    await rotate(speaker, before);
   }
 });
 
@@ -105,7 +105,7 @@ test('a form above a chat keeps its text when the window gets wider', async ({ b
   await button(page, 'Изменить').click();
   const text = page.getByPlaceholder(/писание/);
   await text.fill('Каждую пятницу у Марины');
-  await turn(page, { width: 1280, height: 800 });
+  await rotate(page, { width: 1280, height: 800 });
   await expect(text).toHaveValue('Каждую пятницу у Марины');
 });
 
@@ -117,9 +117,9 @@ test('unsaved text in the profile survives rotating the phone', async ({ browser
   await page.getByRole('button', { name: 'Аккаунт' }).first().tap();
   const about = page.getByPlaceholder('Напишите немного о себе');
   await about.fill('Люблю озёра');
-  await turn(page, ACROSS);
+  await rotate(page, ACROSS);
   await expect(about).toHaveValue('Люблю озёра');
-  await turn(page, UPRIGHT);
+  await rotate(page, UPRIGHT);
   await expect(about).toHaveValue('Люблю озёра');
 });
 
@@ -127,14 +127,14 @@ test('a chat stays as it was when a rotated phone has room for the list beside i
   const { marina } = await openFriends(browser);
   await composer(marina).tap();
   await marina.keyboard.type('Буду');
-  await turn(marina, ACROSS);
+  await rotate(marina, ACROSS);
   await marina.keyboard.type(' в семь');
   await composer(marina).blur();
   await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
   await expect(composer(marina)).toHaveText('Буду в семь');
   await button(marina, 'Эмодзи, GIF и стикеры').tap();
   for (const size of [UPRIGHT, ACROSS]) {
-    await turn(marina, size);
+    await rotate(marina, size);
     await expect(button(marina, 'Клавиатура')).toBeVisible();
   }
   await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
@@ -153,9 +153,9 @@ test('the reader of new messages keeps their position when the phone is rotated'
     log(marina)
       .getByText(/^Новость \d+$/)
       .evaluateAll((texts) => texts.find((text) => text.getBoundingClientRect().top > 80)?.textContent);
-  const first = await atRest(firstInView);
-  await turn(marina, ACROSS);
-  await atRest(firstInView);
+  const first = await waitUntilStable(firstInView);
+  await rotate(marina, ACROSS);
+  await waitUntilStable(firstInView);
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
   await expect(log(marina).getByText(first!, { exact: true })).toBeInViewport();
 });
@@ -168,7 +168,7 @@ test('a settings page stays open when the phone is rotated', async ({ browser, b
   await page.getByRole('button', { name: 'Интерфейс' }).first().tap();
   const title = page.getByRole('heading', { name: 'Интерфейс' });
   for (const size of [ACROSS, UPRIGHT, ACROSS]) {
-    await turn(page, size);
+    await rotate(page, size);
     await expect(title).toBeVisible();
   }
 });
@@ -184,21 +184,21 @@ test("the browser's back button asks before it discards unfinished work", async 
   await expect(composer(marina)).toHaveCount(0);
   await chatRow(marina, 'Игорь Соколов').tap();
   await openPollForm(marina);
-  const question = marina.getByPlaceholder('Текст вопроса');
-  await question.fill('Куда едем?');
+  const questionField = marina.getByPlaceholder('Текст вопроса');
+  await questionField.fill('Куда едем?');
   await marina.goBack();
   await button(marina, 'Отмена').tap();
-  await expect(question).toHaveValue('Куда едем?');
+  await expect(questionField).toHaveValue('Куда едем?');
   await marina.keyboard.press('Escape');
   await button(marina, 'Выйти').tap();
-  await expect(question).toHaveCount(0);
+  await expect(questionField).toHaveCount(0);
   await expect(composer(marina)).toBeVisible();
 });
 
 test('a voice recording whose topic is deleted is kept in the chat', async ({ browser, baseURL }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
-  const asIgor = <Answer>(method: string, path: string, body?: object) =>
-    act<Answer>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
+  const asIgor = <Result>(method: string, path: string, body?: object) =>
+    act<Result>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
   await asIgor('PATCH', '/metadata', { topicsEnabled: true });
   const { topic } = await asIgor<{ topic: { id: string } }>('POST', '/topics', {
     titleCiphertext: topicStub(groupId, 'Еда'),
@@ -263,11 +263,11 @@ test('a new space has its photo for the owner and for members', async ({ browser
   await button(page, 'Создать').tap();
   await expect(page.getByText('Дача').first()).toBeVisible();
 
-  const asMarina = <Answer>(method: string, path: string, body?: object) =>
-    act<Answer>(baseURL, marina.username, method, path, body);
-  const spaces = await asMarina<{ id: string }[]>('GET', '/spaces');
-  await asMarina('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
-  const [request] = await asMarina<{ id: string }[]>('GET', '/space-join-requests/mine');
+  const requestAsMarina = <Result>(method: string, path: string, body?: object) =>
+    act<Result>(baseURL, marina.username, method, path, body);
+  const spaces = await requestAsMarina<{ id: string }[]>('GET', '/spaces');
+  await requestAsMarina('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
+  const [request] = await requestAsMarina<{ id: string }[]>('GET', '/space-join-requests/mine');
   await act(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
   const other = await openWindow(browser);
   await signIn(other, igor.email, igor.password);

@@ -24,7 +24,7 @@ test('a suggested time stays selected, even if the minute wheel passes the full 
   await openSheet(marina, 'Пора!');
   const minutes = marina.getByRole('slider', { name: 'Минуты' });
   await minutes.focus();
-  for (let shown = Number(await minutes.getAttribute('aria-valuetext')); shown < 50; shown += 1) {
+  for (let minute = Number(await minutes.getAttribute('aria-valuetext')); minute < 50; minute += 1) {
     await marina.keyboard.press('ArrowDown');
   }
   await marina.getByRole('radio', { name: 'Завтра в 9:00' }).tap();
@@ -55,14 +55,14 @@ test('a scheduled message is sent once, on time, and disappears from the list', 
   await expect(row).toHaveCount(1);
 
   // Another device of the user moves it to an earlier time.
-  const ask = <Answer>(method: string, path: string, body?: object) =>
-    act<Answer>(baseURL, friends.marina.username, method, path, body);
-  const summary = await ask<{ countsByConversation: object }>('GET', '/scheduled-messages/summary');
+  const callApi = <Result>(method: string, path: string, body?: object) =>
+    act<Result>(baseURL, friends.marina.username, method, path, body);
+  const summary = await callApi<{ countsByConversation: object }>('GET', '/scheduled-messages/summary');
   const path = `/conversations/${Object.keys(summary.countsByConversation)[0]}/scheduled-messages`;
-  const { scheduled } = await ask<{ scheduled: { id: string }[] }>('GET', path);
+  const { scheduled } = await callApi<{ scheduled: { id: string }[] }>('GET', path);
   const { now } = await moveClock(baseURL, 0);
-  const sooner = new Date(Date.parse(now) + 90_000).toISOString();
-  await ask('PATCH', `${path}/${scheduled[0]!.id}`, { trigger: 'AT_TIME', scheduledAt: sooner });
+  const earlierTime = new Date(Date.parse(now) + 90_000).toISOString();
+  await callApi('PATCH', `${path}/${scheduled[0]!.id}`, { trigger: 'AT_TIME', scheduledAt: earlierTime });
 
   await moveClock(baseURL, 2 * 60_000);
   // An empty list leads back to the chat.
@@ -141,11 +141,11 @@ test('a long press on the send button does not send the message immediately, eve
 }) => {
   const { marina } = await openFriends(browser);
   await marina.evaluate(() => {
-    const beBusy = () => {
+    const blockThread = () => {
       const end = performance.now() + 900;
       while (performance.now() < end);
     };
-    addEventListener('touchstart', () => setTimeout(beBusy, 100), { capture: true });
+    addEventListener('touchstart', () => setTimeout(blockThread, 100), { capture: true });
   });
   await holdSend(marina, 'Не забудь ключи');
   await expect(marina.getByRole('menuitem', { name: 'Отправить позже' })).toBeVisible();

@@ -11,13 +11,24 @@ const SONG = readFileSync('server/demo/files/ugli.mp3');
 
 test('a shared photo leads back to its message, also the second time', async ({ browser, baseURL }) => {
   const { igor, friends } = await openFriends(browser);
-  const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+  const description = {
+    name: 'Закат.jpg',
+    mime: 'image/jpeg',
+    kind: 'image',
+    width: 1280,
+    height: 960,
+  } as const;
   const { username } = friends.marina;
-  await sendEncryptedFile(baseURL, username, friends.igor.userId, look, PHOTO.length, (start, length) =>
-    PHOTO.subarray(start, start + length),
+  await sendEncryptedFile(
+    baseURL,
+    username,
+    friends.igor.userId,
+    description,
+    PHOTO.length,
+    (start, length) => PHOTO.subarray(start, start + length),
   );
-  const later = Array.from({ length: 30 }, (_, index) => `После заката ${index + 1}`);
-  await say(baseURL, username, friends.igor.username, later);
+  const laterTexts = Array.from({ length: 30 }, (_, index) => `После заката ${index + 1}`);
+  await say(baseURL, username, friends.igor.username, laterTexts);
   const log = igor.getByRole('log');
   const photo = igor.getByRole('button', { name: 'Фото', exact: true });
   for (let time = 0; time < 2; time++) {
@@ -39,9 +50,14 @@ test('a long press selects a song instead of playing it, and a deleted song disa
 }) => {
   const { marina, friends } = await openFriends(browser);
   const { username } = friends.igor;
-  const look = { name: 'Угли.mp3', mime: 'audio/mpeg', kind: 'audio' } as const;
-  await sendEncryptedFile(baseURL, username, friends.marina.userId, look, SONG.length, (start, length) =>
-    SONG.subarray(start, start + length),
+  const description = { name: 'Угли.mp3', mime: 'audio/mpeg', kind: 'audio' } as const;
+  await sendEncryptedFile(
+    baseURL,
+    username,
+    friends.marina.userId,
+    description,
+    SONG.length,
+    (start, length) => SONG.subarray(start, start + length),
   );
   await marina
     .getByRole('button', { name: /Игорь Соколов/ })

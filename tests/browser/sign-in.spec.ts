@@ -18,10 +18,10 @@ async function replacePassword(page: Page, email: string, password: string, isDr
   if (isDropped) await page.reload();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
   const code = await mailedCode(test.info().project.use.baseURL, email);
-  const answered = page.waitForResponse(/\/auth\/email\/verify/);
+  const responseReceived = page.waitForResponse(/\/auth\/email\/verify/);
   await page.keyboard.type(code);
-  const answer = await answered;
-  expect(await answer.json(), `${answer.request().postData()} for the code ${code}`).toEqual({ email });
+  const response = await responseReceived;
+  expect(await response.json(), `${response.request().postData()} for the code ${code}`).toEqual({ email });
   await expect(page.getByPlaceholder('Новый пароль')).toBeVisible();
   if (isDropped) await page.reload();
   await page.getByPlaceholder('Новый пароль').fill(password);
@@ -152,11 +152,11 @@ test('a QR code signs in a second device, until the first one ends its session',
   await expect(page.getByLabel('QR-код')).toBeVisible();
 
   // The other device's camera sees this screen.
-  const film = testInfo.outputPath('camera.mjpeg');
-  await writeFile(film, await page.screenshot({ type: 'jpeg', quality: 95 }));
+  const cameraFile = testInfo.outputPath('camera.mjpeg');
+  await writeFile(cameraFile, await page.screenshot({ type: 'jpeg', quality: 95 }));
   const other = await chromium.launch({
     ...testInfo.project.use.launchOptions,
-    args: [...BROWSER_ARGS, `--use-file-for-fake-video-capture=${film}`],
+    args: [...BROWSER_ARGS, `--use-file-for-fake-video-capture=${cameraFile}`],
   });
   const phone = await other.newPage({ baseURL, permissions: ['camera'] });
   await signIn(phone, anna.email, anna.password);
@@ -183,7 +183,7 @@ test('signing out closes the other tabs without asking, even with unfinished wor
   await page.getByRole('button', { name: 'Прикрепить' }).click();
   await page.getByRole('tab', { name: 'Опрос' }).click();
   await page.getByPlaceholder('Текст вопроса').fill('Куда едем?');
-  page.on('dialog', (question) => question.dismiss()); // a prompt would keep the page open
+  page.on('dialog', (dialog) => dialog.dismiss()); // a prompt would keep the page open
 
   const other = await context.newPage();
   await other.goto('/profile');
@@ -195,8 +195,8 @@ test('signing out closes the other tabs without asking, even with unfinished wor
 
 test('the page runs no injected scripts, whichever server delivers it', async ({ page }) => {
   await page.route('**/login', async (route) => {
-    const answer = await route.fetch();
-    await route.fulfill({ contentType: 'text/html', body: await answer.text() }); // without our server's headers
+    const response = await route.fetch();
+    await route.fulfill({ contentType: 'text/html', body: await response.text() }); // without our server's headers
   });
   await page.goto('/login');
   await expect(page.getByPlaceholder('Пароль')).toBeVisible();

@@ -14,10 +14,10 @@ test('a song plays from its middle while it is still downloading', async ({ page
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
   // The file as a whole never arrives: players request ranges.
-  let held = 0;
+  let heldRequests = 0;
   await page.context().route(/\/storage\//, (route) => {
     if (route.request().headers().range) return route.continue();
-    held += 1;
+    heldRequests += 1;
   });
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await page.getByRole('button', { name: 'Слушать: Тишина' }).click();
@@ -27,5 +27,5 @@ test('a song plays from its middle while it is still downloading', async ({ page
   await expect.poll(seconds).toBeGreaterThan(0);
   await position.click(); // jumps to the middle
   await expect.poll(seconds).toBeGreaterThan(SECONDS / 2 + 1);
-  expect(held).toBeGreaterThan(0); // the download restarts after it has paused for a player
+  expect(heldRequests).toBeGreaterThan(0); // the download restarts after it has paused for a player
 });

@@ -4,7 +4,7 @@ import { openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-const press = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
+const clickText = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
 const goBack = (page: Page) => page.getByRole('button', { name: 'Назад' }).last().click();
 
 test('the delete button stays in place when the devices load late, and asks about the space by name', async ({
@@ -41,7 +41,7 @@ test('an announcement by the owner of a space reaches its members, and is restor
   const openNotices = async (page: Page) => {
     await page.goto(`/space/details?spaceId=${id}`);
     await page.getByRole('button', { name: 'Ещё', exact: true }).click();
-    await press(page, 'Перейти в уведомления');
+    await clickText(page, 'Перейти в уведомления');
   };
   await Promise.all([openNotices(owner), openNotices(member)]);
 
@@ -72,18 +72,18 @@ test('the owner of a space changes it for everyone, and leaves it to an administ
   ]);
   await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
   await owner.getByRole('button', { name: 'Меню' }).click();
-  await press(owner, 'Создать пространство');
+  await clickText(owner, 'Создать пространство');
   await owner.getByPlaceholder('Название пространства').fill('Театр');
   await owner.getByRole('button', { name: 'Создать', exact: true }).click();
-  await press(owner, 'Театр');
+  await clickText(owner, 'Театр');
   const spaces = await act<{ id: string; myRole: string }[]>(baseURL, anna.username, 'GET', '/spaces');
   const { id } = spaces.find(({ myRole }) => myRole === 'OWNER')!;
   const link = await act<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
   await act(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
 
   await owner.getByRole('button', { name: /Театр/ }).first().click();
-  await press(owner, 'Выход');
-  await press(owner, 'Выйти');
+  await clickText(owner, 'Выход');
+  await clickText(owner, 'Выйти');
   await expect(owner.getByText(/сначала назначьте администратора/)).toBeVisible();
 
   // The input survives a lost connection.
@@ -98,27 +98,27 @@ test('the owner of a space changes it for everyone, and leaves it to an administ
   await owner.getByRole('button', { name: 'Сохранить' }).click();
   await expect(name).toHaveCount(0);
 
-  await press(owner, 'Пользователи');
+  await clickText(owner, 'Пользователи');
   await owner.getByRole('button', { name: /Вера Седова/ }).click();
-  await press(owner, 'Назначить тег');
+  await clickText(owner, 'Назначить тег');
   await owner.getByRole('textbox', { name: 'Тег участника' }).fill('Режиссёр');
   await owner.keyboard.press('Enter');
   await expect(owner.getByRole('button', { name: 'Тег: Режиссёр' })).toBeVisible();
 
-  await press(member, 'Театр у реки'); // the new name appears automatically
+  await clickText(member, 'Театр у реки'); // the new name appears automatically
   await member.getByRole('button', { name: /Театр/ }).first().tap();
   await expect(member.getByText('Театр у реки').last()).toBeVisible();
   await expect(member.getByRole('button', { name: 'Изменить' })).toHaveCount(0);
   await owner.getByRole('button', { name: /Вера Седова/ }).click();
-  await press(owner, 'Назначить администратором');
+  await clickText(owner, 'Назначить администратором');
   await expect(owner.getByRole('progressbar')).toHaveCount(0);
-  await press(member, 'Пользователи');
+  await clickText(member, 'Пользователи');
   await expect(member.getByText('+ Пригласить')).toBeVisible();
   await expect(member.getByText('Режиссёр')).toBeVisible();
 
   await goBack(owner);
-  await press(owner, 'Выход');
-  await press(owner, 'Выйти');
+  await clickText(owner, 'Выход');
+  await clickText(owner, 'Выйти');
   await expect(owner.getByText('Театр у реки')).toHaveCount(0);
   await goBack(member);
   await expect(member.getByText('1 участник, 1 в сети')).toBeVisible();
@@ -127,6 +127,6 @@ test('the owner of a space changes it for everyone, and leaves it to an administ
   await goBack(member);
   await member.context().setOffline(true);
   await member.getByRole('button', { name: /Театр/ }).first().tap();
-  await press(member, 'Пользователи');
+  await clickText(member, 'Пользователи');
   await expect(member.getByText('Участники (1)')).toBeVisible();
 });

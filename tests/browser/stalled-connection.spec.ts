@@ -16,18 +16,18 @@ import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 const log = (page: Page) => page.getByRole('log');
-const shown = (page: Page, text: string) => log(page).getByText(text, { exact: true });
+const findMessage = (page: Page, text: string) => log(page).getByText(text, { exact: true });
 
 /** Switches to another tab, or back. */
-async function look(page: Page, isLooking: boolean) {
+async function setLooking(page: Page, isLooking: boolean) {
   // The channel closes a few seconds after the page was hidden, and reconnects in the background.
-  const left = isLooking ? undefined : page.waitForEvent('websocket');
+  const disconnected = isLooking ? undefined : page.waitForEvent('websocket');
   await setVisible(page, isLooking ? 'visible' : 'hidden');
-  await left;
+  await disconnected;
 }
 
 async function choose(page: Page, text: string, item: string) {
-  await shown(page, text).last().click({ button: 'right' });
+  await findMessage(page, text).last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
 
@@ -51,7 +51,7 @@ test('changes made on a stalled connection reach all users after a reload', asyn
   await log(igor)
     .getByRole('radio', { name: /В горы/ })
     .click();
-  await shown(igor, 'Как скажешь').click({ button: 'right' });
+  await findMessage(igor, 'Как скажешь').click({ button: 'right' });
   await igor.getByRole('button', { name: 'Реакция 🔥', exact: true }).click();
   await choose(igor, 'Ой, не сюда', 'Удалить');
   await igor
@@ -61,13 +61,13 @@ test('changes made on a stalled connection reach all users after a reload', asyn
   await choose(igor, 'Встреча в пять', 'Изменить');
   await composer(igor).fill('Встреча в шесть');
   await igor.keyboard.press('Enter');
-  await expect(shown(igor, 'Встреча в шесть')).toBeVisible();
+  await expect(findMessage(igor, 'Встреча в шесть')).toBeVisible();
   await igor.reload({ waitUntil: 'commit' });
   await igor.unrouteAll(); // only now, because it lets pending requests continue
   await chatRow(igor, 'Марина Ветрова').click();
   for (const page of [igor, marina, phone]) {
-    await expect(shown(page, 'Встреча в шесть')).toBeVisible();
-    await expect(shown(page, 'Ой, не сюда')).toHaveCount(0);
+    await expect(findMessage(page, 'Встреча в шесть')).toBeVisible();
+    await expect(findMessage(page, 'Ой, не сюда')).toHaveCount(0);
     await expect(log(page).getByRole('button', { name: 'Реакция 🔥, 1' })).toBeVisible();
     await expect(log(page).getByText('· 1 голос')).toBeVisible();
   }
@@ -78,9 +78,9 @@ test('a topic and a pin created while the user was in another tab appear on retu
   baseURL,
 }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
-  const ask = <Answer>(method: string, path: string, body: object) =>
-    act<Answer>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
-  await ask('PATCH', 'metadata', {
+  const callApi = <Result>(method: string, path: string, body: object) =>
+    act<Result>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
+  await callApi('PATCH', 'metadata', {
     titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
     topicsEnabled: true,
@@ -89,11 +89,11 @@ test('a topic and a pin created while the user was in another tab appear on retu
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
-  await expect(shown(page, 'Сбор в девять')).toBeVisible();
-  await look(page, false);
-  await ask('POST', 'topics', { titleCiphertext: topicStub(groupId, 'Палатки') });
-  await ask('POST', 'pin', { messageId });
-  await look(page, true);
+  await expect(findMessage(page, 'Сбор в девять')).toBeVisible();
+  await setLooking(page, false);
+  await callApi('POST', 'topics', { titleCiphertext: topicStub(groupId, 'Палатки') });
+  await callApi('POST', 'pin', { messageId });
+  await setLooking(page, true);
   await expect(page.getByRole('tab', { name: /Палатки/ })).toBeVisible();
   await expect(page.getByText('Сбор в девять')).toHaveCount(3); // chat row, message and pin
 });

@@ -18,9 +18,13 @@ const drawPhoto = async (page: Page) =>
 test('a photo becomes a sticker in a new pack, whose link adds it for another user', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await marina.goto('/stickers/create');
-  const choosing = marina.waitForEvent('filechooser');
+  const fileChooser = marina.waitForEvent('filechooser');
   await marina.getByRole('button', { name: 'Выбрать другое фото' }).click();
-  await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: await drawPhoto(marina) });
+  await (await fileChooser).setFiles({
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: await drawPhoto(marina),
+  });
   await marina.getByRole('button', { name: '🔥', exact: true }).click();
   await marina.getByPlaceholder('Название набора').fill('Пожар');
 
@@ -64,16 +68,20 @@ test('an unfinished sticker is not discarded without confirmation', async ({ bro
   const { marina } = await openFriends(browser);
   await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
   await marina.getByRole('tab', { name: 'Стикеры' }).click();
-  const choosing = marina.waitForEvent('filechooser');
+  const fileChooser = marina.waitForEvent('filechooser');
   await marina.getByRole('button', { name: 'Создать' }).click();
-  await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: await drawPhoto(marina) });
+  await (await fileChooser).setFiles({
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: await drawPhoto(marina),
+  });
   const title = marina.getByPlaceholder('Название набора');
   await title.fill('Пожар');
-  const question = marina.getByText('Выйти без сохранения?');
+  const leavePrompt = marina.getByText('Выйти без сохранения?');
   await marina.getByRole('button', { name: 'Назад' }).last().click();
-  await expect(question).toBeVisible();
+  await expect(leavePrompt).toBeVisible();
   await marina.getByRole('button', { name: 'Отмена' }).click();
-  await expect(question).toHaveCount(0);
+  await expect(leavePrompt).toHaveCount(0);
   await expect(title).toHaveValue('Пожар');
 
   await marina.goBack();

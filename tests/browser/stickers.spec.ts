@@ -23,10 +23,10 @@ async function animatedSticker(baseURL: string | undefined, username: string): P
 
 const openChat = (page: Page) => page.getByRole('button', { name: /Марина Ветрова/ }).click();
 
-async function expectMoving(picture: Locator) {
-  await expect(picture).toBeInViewport();
-  const before = await picture.screenshot();
-  await expect.poll(async () => before.equals(await picture.screenshot())).toBe(false);
+async function expectAnimated(canvas: Locator) {
+  await expect(canvas).toBeInViewport();
+  const before = await canvas.screenshot();
+  await expect.poll(async () => before.equals(await canvas.screenshot())).toBe(false);
 }
 
 function messageOf(baseURL: string | undefined, { id, mime }: Sticker) {
@@ -43,15 +43,16 @@ test('an animated sticker plays, and after the first time also offline', async (
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await openChat(page);
-  const picture = page.getByRole('log').locator('canvas');
-  await expectMoving(picture);
+  const canvas = page.getByRole('log').locator('canvas');
+  await expectAnimated(canvas);
   // Offline mode does not apply to the workers that draw.
-  const isKept = () => page.evaluate(async () => !!(await caches.match('/vendor/dotlottie-player.wasm')));
-  await expect.poll(isKept).toBe(true);
+  const isPlayerCached = () =>
+    page.evaluate(async () => !!(await caches.match('/vendor/dotlottie-player.wasm')));
+  await expect.poll(isPlayerCached).toBe(true);
   await page.context().setOffline(true);
   await page.goto('/chats');
   await openChat(page);
-  await expectMoving(picture);
+  await expectAnimated(canvas);
 });
 
 /** Counts the frames drawn for all stickers within 300 ms. */
@@ -60,17 +61,17 @@ async function framesDrawn(page: Page): Promise<number> {
   const frames = drawers.map((worker) =>
     worker.evaluate(async () => {
       const { requestAnimationFrame } = globalThis;
-      let asked = 0;
+      let frameCount = 0;
       globalThis.requestAnimationFrame = (draw) => {
-        asked += 1;
+        frameCount += 1;
         return requestAnimationFrame(draw);
       };
       await new Promise((resolve) => setTimeout(resolve, 300));
       globalThis.requestAnimationFrame = requestAnimationFrame;
-      return asked;
+      return frameCount;
     }),
   );
-  return (await Promise.all(frames)).reduce((sum, asked) => sum + asked, 0);
+  return (await Promise.all(frames)).reduce((sum, frameCount) => sum + frameCount, 0);
 }
 
 test('an animated sticker pauses while it is scrolled out of view', async ({ page, baseURL }) => {
@@ -79,17 +80,17 @@ test('an animated sticker pauses while it is scrolled out of view', async ({ pag
   await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
   await signIn(page, igor.email, igor.password);
   await openChat(page);
-  const picture = page.getByRole('log').locator('canvas');
-  await expectMoving(picture);
+  const canvas = page.getByRole('log').locator('canvas');
+  await expectAnimated(canvas);
 
   const high = Array.from({ length: 12 }, (_, line) => `Строка ${line}`).join('\n');
   await say(baseURL, marina.username, igor.username, [high, high, high, high]);
   await page.getByRole('button', { name: 'К последнему сообщению' }).click();
-  await expect(picture).not.toBeInViewport();
-  await expect(picture).toBeAttached(); // close enough to stay rendered
+  await expect(canvas).not.toBeInViewport();
+  await expect(canvas).toBeAttached(); // close enough to stay rendered
   await expect.poll(() => framesDrawn(page)).toBe(0);
-  await picture.scrollIntoViewIfNeeded();
-  await expectMoving(picture);
+  await canvas.scrollIntoViewIfNeeded();
+  await expectAnimated(canvas);
 });
 
 test('an animated image plays, and a static one is drawn at its display size', async ({ page, baseURL }) => {
@@ -101,12 +102,12 @@ test('an animated image plays, and a static one is drawn at its display size', a
       image: readFileSync(file, 'base64'),
     });
   const moving = await add('assets/reactions/animated/1f525-menu.webp');
-  const still = await add('server/demo/animated/stickers/1-1.webp');
-  const messages = [moving, still].map((sticker) => messageOf(baseURL, sticker));
+  const staticSticker = await add('server/demo/animated/stickers/1-1.webp');
+  const messages = [moving, staticSticker].map((sticker) => messageOf(baseURL, sticker));
   await say(baseURL, marina.username, igor.username, messages);
 
   await signIn(page, igor.email, igor.password);
   await openChat(page);
-  await expectMoving(page.getByRole('log').locator('img'));
+  await expectAnimated(page.getByRole('log').locator('img'));
   await expect(page.getByRole('log').locator('canvas')).toHaveJSProperty('width', 170);
 });

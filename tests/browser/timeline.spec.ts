@@ -3,7 +3,6 @@ import { groupStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
 import { act, newPerson, say } from './control.ts';
 import {
-  atRest,
   chatRow,
   composer,
   goTo,
@@ -13,6 +12,7 @@ import {
   setVisible,
   signIn,
   WIDE,
+  waitUntilStable,
 } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -21,7 +21,7 @@ const numbered = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);
 
 /** Creates a user with a chat in which another user has written `count` messages. */
-async function readerOf(
+async function openReader(
   browser: Browser,
   count: number,
   options: BrowserContextOptions = {},
@@ -45,7 +45,7 @@ const downButton = (page: Page) => page.getByRole('button', { name: /К посл
  * Returns the visible messages from top to bottom, each with its distance from the top of the timeline. The
  * text of a row ends with its time.
  */
-const inView = (page: Page) =>
+const listInView = (page: Page) =>
   log(page).evaluate((element) => {
     const box = element.getBoundingClientRect();
     return [...element.querySelectorAll('[data-index]')]
@@ -58,36 +58,36 @@ const inView = (page: Page) =>
       }));
   });
 
-const inViewAtRest = (page: Page) => atRest(() => inView(page));
+const readStableView = (page: Page) => waitUntilStable(() => listInView(page));
 
 async function scroll(page: Page, distance: number) {
-  await inViewAtRest(page);
+  await readStableView(page);
   await log(page).hover();
   await page.mouse.wheel(0, distance);
-  return inViewAtRest(page);
+  return readStableView(page);
 }
 
 async function goToEnd(page: Page) {
   await downButton(page).click();
   await expect(downButton(page)).toHaveCount(0);
-  await inViewAtRest(page);
+  await readStableView(page);
 }
 
 test('a chat opens at its first unread message, and only messages that were seen count as read', async ({
   browser,
 }) => {
-  const { page, chat, write } = await readerOf(browser, 150);
+  const { page, chat, write } = await openReader(browser, 150);
   await expect(chat).toContainText('99+');
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
   await expect(downButton(page)).toHaveAccessibleName(/новых: 1[34]\d/);
-  expect((await inView(page))[0]!.number).toBe(1);
+  expect((await listInView(page))[0]!.number).toBe(1);
 
-  const seen = (await scroll(page, 2000)).at(-1)!.number;
+  const lastSeenNumber = (await scroll(page, 2000)).at(-1)!.number;
   await page.getByRole('button', { name: 'Назад' }).click();
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
-  expect(Math.abs((await inView(page))[0]!.number - seen)).toBeLessThan(4);
+  expect(Math.abs((await listInView(page))[0]!.number - lastSeenNumber)).toBeLessThan(4);
 
   await goToEnd(page);
   await expect(log(page).getByText('Сообщение 150')).toBeInViewport();
@@ -120,12 +120,12 @@ test('the first unread message is below the player of a song, not behind it', as
   await expect(chat).toContainText('Сообщение 60');
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
-  const firstUnread = (await inViewAtRest(page)).find(({ number }) => number === 31)!;
+  const firstUnread = (await readStableView(page)).find(({ number }) => number === 31)!;
   expect(firstUnread.top).toBeGreaterThanOrEqual(60); // the height of the player
 });
 
 test('marking a chat as read in the list also clears the count in its open view', async ({ browser }) => {
-  const { page, chat } = await readerOf(browser, 60, WIDE);
+  const { page, chat } = await openReader(browser, 60, WIDE);
   await chat.click();
   await expect(downButton(page)).toHaveAccessibleName(/новых: \d+/);
   await chat.click({ button: 'right' });
@@ -138,12 +138,14 @@ test('marking a chat as read in the list also clears the count in its open view'
 test('a chat opened before the chat list knows about new messages opens at the first of them, and marks no unseen ones as read', async ({
   browser,
 }) => {
-  let isDeaf = false;
-  const { page, chat, write } = await readerOf(browser, 30, {}, async (reader) => {
+  let ignoresEvents = false;
+  const { page, chat, write } = await openReader(browser, 30, {}, async (reader) => {
     await reader.routeWebSocket(/\/ws/, (socket) => {
       const server = socket.connectToServer();
       // Only drops events: the connection itself stays alive.
-      server.onMessage((message) => !(isDeaf && String(message).startsWith('42')) && socket.send(message));
+      server.onMessage(
+        (message) => !(ignoresEvents && String(message).startsWith('42')) && socket.send(message),
+      );
     });
   });
   await chat.click();
@@ -153,10 +155,10 @@ test('a chat opened before the chat list knows about new messages opens at the f
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   await chat.click();
   await expect(log(page)).toBeVisible();
-  expect((await inViewAtRest(page)).at(-1)!.number).toBe(30);
+  expect((await readStableView(page)).at(-1)!.number).toBe(30);
   await page.getByRole('button', { name: 'Назад' }).click();
 
-  isDeaf = true;
+  ignoresEvents = true;
   await write(numbered(31, 90));
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   await page.route(/\/messages\?/, async (route) => {
@@ -168,10 +170,10 @@ test('a chat opened before the chat list knows about new messages opens at the f
   const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
   await expect(firstUnread).toContainText('Сообщение 31');
   await expect(firstUnread).toBeInViewport();
-  await inViewAtRest(page);
+  await readStableView(page);
   await expect(log(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
   await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // messages that were seen count as read
-  isDeaf = false;
+  ignoresEvents = false;
   await page.goto('/chats');
   await expect(chat).toContainText(/(4|5)\d$/);
 });
@@ -198,10 +200,10 @@ test('loading an old message slowly marks no new ones as read', async ({ page, b
 });
 
 test('the whole history scrolls without jumps or blank areas', async ({ browser }) => {
-  const { page, chat } = await readerOf(browser, 260);
+  const { page, chat } = await openReader(browser, 260);
   await chat.click();
   await goToEnd(page);
-  let before = await inView(page);
+  let before = await listInView(page);
   expect(before.at(-1)!.number).toBe(260);
   for (let step = 0; before[0]!.number > 1 && step < 80; step++) {
     const now = await scroll(page, -400);
@@ -216,31 +218,31 @@ test('the whole history scrolls without jumps or blank areas', async ({ browser 
 });
 
 test('loading older messages of the same day does not move the ones in view', async ({ browser }) => {
-  const { page, chat } = await readerOf(browser, 200);
+  const { page, chat } = await openReader(browser, 200);
   await page.route(/messages\?.*beforeSequence/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 800));
     await route.continue();
   });
   await chat.click();
   await goToEnd(page);
-  const bodyOf = (text: string) => log(page).getByText(text, { exact: true }).boundingBox();
+  const getTextBox = (text: string) => log(page).getByText(text, { exact: true }).boundingBox();
   await log(page).hover();
   // Preloaded messages may be added at that moment, which leaves the reader below the first row.
   await expect(async () => {
     await page.mouse.wheel(0, -100_000);
     await expect(log(page).locator('[data-index="0"]')).toBeInViewport({ timeout: 500 });
   }).toPass();
-  const [top] = await inView(page);
+  const [top] = await listInView(page);
   const text = `Сообщение ${top!.number}`;
-  const before = await bodyOf(text);
+  const before = await getTextBox(text);
   await expect(log(page).getByText(`Сообщение ${top!.number - 1}`, { exact: true })).toBeAttached();
-  expect(await atRest(() => bodyOf(text))).toEqual(before);
+  expect(await waitUntilStable(() => getTextBox(text))).toEqual(before);
 });
 
 test('incoming messages do not move a reader who has scrolled up, and sending one leads to the end', async ({
   browser,
 }) => {
-  const { page, chat, write } = await readerOf(browser, 60);
+  const { page, chat, write } = await openReader(browser, 60);
   await chat.click();
   await goToEnd(page);
   await write(['Сообщение 61']);
@@ -249,7 +251,7 @@ test('incoming messages do not move a reader who has scrolled up, and sending on
   const before = await scroll(page, -1500);
   await write(numbered(62, 64));
   await expect(downButton(page)).toHaveAccessibleName(/новых: 3/);
-  expect(await inView(page)).toEqual(before);
+  expect(await listInView(page)).toEqual(before);
 
   await send(page, 'Своё');
   await expect(log(page).getByText('Своё')).toBeInViewport();
@@ -265,11 +267,11 @@ test('incoming messages do not move a reader who has scrolled up, and sending on
 test('the scroll position survives a reload, switching chats and resizing the window', async ({
   browser,
 }) => {
-  const { page, chat } = await readerOf(browser, 120, WIDE);
+  const { page, chat } = await openReader(browser, 120, WIDE);
   await chat.click();
   await goToEnd(page);
   const [top] = await scroll(page, -3000);
-  const expectSamePlace = () => expect.poll(async () => (await inView(page))[0]).toEqual(top);
+  const expectSamePlace = () => expect.poll(async () => (await listInView(page))[0]).toEqual(top);
 
   await page.getByRole('button', { name: 'Закрыть чат' }).click();
   await chat.click();
@@ -286,48 +288,48 @@ test('the scroll position survives a reload, switching chats and resizing the wi
 test('after a change of time zone, an open chat keeps its position and shows local times', async ({
   browser,
 }) => {
-  const { page, chat } = await readerOf(browser, 60, WIDE);
+  const { page, chat } = await openReader(browser, 60, WIDE);
   await chat.click();
   await goToEnd(page);
   const [top] = await scroll(page, -1000);
-  const times = [log(page), chat].map((place) => place.getByText(/^\d\d:\d\d$/).last());
+  const times = [log(page), chat].map((container) => container.getByText(/^\d\d:\d\d$/).last());
   const before = await Promise.all(times.map((time) => time.innerText()));
   const device = await page.context().newCDPSession(page);
   await device.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kathmandu' });
   await setVisible(page, 'visible');
   for (const [index, time] of times.entries()) await expect(time).not.toHaveText(before[index]!);
-  await expect.poll(async () => (await inView(page))[0]).toEqual(top);
+  await expect.poll(async () => (await listInView(page))[0]).toEqual(top);
 });
 
 test('a page with an open chat closes without a prompt', async ({ browser }) => {
-  const { page, chat } = await readerOf(browser, 3);
+  const { page, chat } = await openReader(browser, 3);
   await chat.click();
   await composer(page).click(); // browsers only ask after the user has interacted with the page
-  const questions: string[] = [];
+  const dialogTypes: string[] = [];
   page.on('dialog', (dialog) => {
-    questions.push(dialog.type());
+    dialogTypes.push(dialog.type());
     void dialog.accept();
   });
   await page.reload();
   await expect(log(page).getByText('Сообщение 3')).toBeVisible();
-  expect(questions).toEqual([]);
+  expect(dialogTypes).toEqual([]);
 });
 
 test('the newest message stays in view while the composer grows', async ({ browser }) => {
-  const { page, chat } = await readerOf(browser, 40);
+  const { page, chat } = await openReader(browser, 40);
   await chat.click();
   await goToEnd(page);
-  const lowerEdge = async () => {
+  const measureDistance = async () => {
     const [message, field] = await Promise.all([
       log(page).getByText('Сообщение 40').boundingBox(),
       composer(page).boundingBox(),
     ]);
     return Math.round(field!.y - message!.y);
   };
-  const distance = await lowerEdge();
+  const distance = await measureDistance();
   await composer(page).click();
   for (let line = 0; line < 4; line++) await page.keyboard.press('Shift+Enter');
-  await expect.poll(lowerEdge).toBe(distance);
+  await expect.poll(measureDistance).toBe(distance);
 });
 
 for (const [screen, options] of [
@@ -337,13 +339,13 @@ for (const [screen, options] of [
   test(`messages that are confirmed one after another move nothing on a ${screen} screen`, async ({
     browser,
   }) => {
-    const { page, chat } = await readerOf(browser, 30, options);
+    const { page, chat } = await openReader(browser, 30, options);
     await chat.click();
     await goToEnd(page);
-    let letThrough = () => {};
-    const isOpen = new Promise<void>((resolve) => (letThrough = resolve));
+    let releaseRequests = () => {};
+    const released = new Promise<void>((resolve) => (releaseRequests = resolve));
     await page.route('**/messages', async (route) => {
-      await isOpen;
+      await released;
       await page.waitForTimeout(150); // a slow connection
       await route.continue();
     });
@@ -352,27 +354,27 @@ for (const [screen, options] of [
       await page.getByRole('button', { name: 'Отправить', exact: true }).click();
     }
     await expect(log(page).getByLabel('Отправляется')).toHaveCount(6);
-    await inViewAtRest(page);
-    const moved = log(page).evaluate(async (element) => {
-      const places = () =>
+    await readStableView(page);
+    const movedRows = log(page).evaluate(async (element) => {
+      const readRowPositions = () =>
         new Map(
           [...element.querySelectorAll('[data-index]')].map((row) => [
             /Строка \d|Сообщение \d\d/.exec(row.textContent ?? '')?.[0],
             row.getBoundingClientRect().top,
           ]),
         );
-      const before = places();
+      const before = readRowPositions();
       const found = new Set<string>();
       while (element.querySelector('[aria-label="Отправляется"]')) {
-        for (const [text, top] of places()) {
+        for (const [text, top] of readRowPositions()) {
           if (before.get(text) !== top) found.add(`${text}: ${before.get(text)} → ${top}`);
         }
         await new Promise(requestAnimationFrame);
       }
       return [...found];
     });
-    letThrough();
-    expect(await moved).toEqual([]);
+    releaseRequests();
+    expect(await movedRows).toEqual([]);
   });
 }
 
@@ -380,9 +382,9 @@ test('a reply to a message far above shows its quote, which leads there', async 
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const write = (texts: string[], replyToMessageId?: string) =>
     say(baseURL, writer.username, reader.username, texts, { replyToMessageId });
-  const question = await write(['Кто возьмёт палатку?']);
+  const questionId = await write(['Кто возьмёт палатку?']);
   await write(numbered(1, 300));
-  await write(['Я возьму'], question);
+  await write(['Я возьму'], questionId);
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, reader.email, reader.password);
   await chatRow(page, writer.displayName).tap();

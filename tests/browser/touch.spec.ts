@@ -1,6 +1,6 @@
 import { type Browser, expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { atRest, chatRow, composer, newGroup, signIn } from './people.ts';
+import { chatRow, composer, newGroup, signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -44,9 +44,9 @@ test('dragging scrolls the messages, and swiping one aside replies to it', async
 test('the viewport of a phone keeps its size while screens slide in and out', async ({ browser }) => {
   const { page, chat } = await phoneWithChat(browser, ['Привет!']);
   const sizes = await page.evaluateHandle(() => {
-    const seen: string[] = [];
-    addEventListener('resize', () => seen.push(`${innerWidth} × ${innerHeight}`));
-    return seen;
+    const renderedTexts: string[] = [];
+    addEventListener('resize', () => renderedTexts.push(`${innerWidth} × ${innerHeight}`));
+    return renderedTexts;
   });
   await chat.tap();
   await expect(page.getByRole('log')).toContainText('Привет!');
@@ -66,18 +66,18 @@ test('messages follow the finger while older ones load, and stay where it leaves
   await signIn(page, reader.email, reader.password);
   await chatRow(page, friend.displayName).tap();
   const message = page.getByRole('log').getByText('Сообщение 52', { exact: true });
-  const place = async () => Math.round((await message.boundingBox())!.y);
-  const before = await atRest(place);
+  const getMessageTop = async () => Math.round((await message.boundingBox())!.y);
+  const before = await waitUntilStable(getMessageTop);
   await (await finger(page)).swipe({ x: 200, y: 250 }, { x: 200, y: 550 });
-  const left = await atRest(place);
-  expect(left - before).toBeGreaterThan(250);
+  const stableTop = await waitUntilStable(getMessageTop);
+  expect(stableTop - before).toBeGreaterThan(250);
 
   await page.getByRole('button', { name: friend.displayName }).last().tap();
   await expect(page.getByText('Медиа')).toBeVisible();
   await say(baseURL, friend.username, reader.username, ['Ответ']);
   await page.getByRole('button', { name: 'Назад' }).last().tap();
   await expect(page.getByRole('button', { name: /К последнему сообщению/ })).toBeVisible();
-  expect(await atRest(place)).toBe(left);
+  expect(await waitUntilStable(getMessageTop)).toBe(stableTop);
 });
 
 test('a long press on a chat opens its menu, and lifting the finger selects nothing in it', async ({
@@ -140,7 +140,7 @@ test('scrolling the storage page across its sliders changes no limit; tapping or
   };
   const before = await at(0.05);
   await touch.swipe(before, { x: before.x, y: before.y - 200 });
-  await atRest(() => at(0.05));
+  await waitUntilStable(() => at(0.05));
   await touch.swipe(await at(0.05), { x: before.x, y: before.y + 100 });
   await expect(bar).toHaveAttribute('aria-valuetext', 'Никогда');
 

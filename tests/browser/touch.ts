@@ -18,8 +18,10 @@ export async function finger(page: Page) {
   async function swipe(from: Point, to: Point, { steps = 20, stepMs = 12, restMs = 0 } = {}) {
     await touch('touchStart', [from]);
     for (let step = 1; step <= steps; step++) {
-      const part = step / steps;
-      await touch('touchMove', [{ x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }]);
+      const progress = step / steps;
+      await touch('touchMove', [
+        { x: from.x + (to.x - from.x) * progress, y: from.y + (to.y - from.y) * progress },
+      ]);
       await page.waitForTimeout(stepMs);
     }
     if (restMs > 0) {

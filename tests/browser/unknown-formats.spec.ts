@@ -29,8 +29,8 @@ for (const { label, name, mime, kind, text } of [
     await page.getByRole('button', { name: /Марина Ветрова/ }).click();
     await page.getByRole('log').getByRole('button', { name: label }).click();
     await expect(page.getByText(text)).toBeVisible();
-    const saving = page.waitForEvent('download');
+    const downloadStarted = page.waitForEvent('download');
     await page.getByRole('button', { name: 'Скачать', exact: true }).click();
-    expect((await saving).suggestedFilename()).toBe(name);
+    expect((await downloadStarted).suggestedFilename()).toBe(name);
   });
 }

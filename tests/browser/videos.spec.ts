@@ -15,18 +15,18 @@ test('a video plays from its middle while it is still downloading, can be saved 
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const look = { name: NAME, mime: 'video/mp4', kind: 'video', durationSeconds: SECONDS } as const;
-  await sendEncryptedFile(baseURL, marina.username, igor.userId, look, VIDEO.length, (start, length) =>
+  const description = { name: NAME, mime: 'video/mp4', kind: 'video', durationSeconds: SECONDS } as const;
+  await sendEncryptedFile(baseURL, marina.username, igor.userId, description, VIDEO.length, (start, length) =>
     VIDEO.subarray(start, start + length),
   );
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
   // Holds back the file as a whole: players request ranges.
-  const held: Route[] = [];
+  const heldRoutes: Route[] = [];
   await page.context().route(/\/storage\//, (route) => {
     if (route.request().headers().range) return route.continue();
-    held.push(route);
+    heldRoutes.push(route);
   });
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   // A click in its middle would cancel the download.
@@ -37,11 +37,11 @@ test('a video plays from its middle while it is still downloading, can be saved 
   await viewer.getByRole('slider', { name: 'Перемотка' }).click(); // jumps to the middle
   await expect(viewer.getByText('0:03')).toBeVisible();
 
-  const saving = page.waitForEvent('download');
+  const downloadStarted = page.waitForEvent('download');
   await viewer.getByRole('button', { name: 'Сохранить видео' }).click();
-  expect(held).toHaveLength(1);
-  await held[0]!.continue();
-  expect((await saving).suggestedFilename()).toBe(NAME);
+  expect(heldRoutes).toHaveLength(1);
+  await heldRoutes[0]!.continue();
+  expect((await downloadStarted).suggestedFilename()).toBe(NAME);
 
   await viewer.getByRole('textbox', { name: 'Ответ' }).fill('Где это?');
   await viewer.getByRole('button', { name: 'Отправить ответ' }).click();

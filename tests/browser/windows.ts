@@ -1,22 +1,22 @@
 import type { Browser, BrowserContextOptions, CDPSession, Dialog, Page } from '@playwright/test';
 
 /** The options that the running test sets for all its windows. */
-let usual: BrowserContextOptions = {};
+let defaultOptions: BrowserContextOptions = {};
 export const setDefaultOptions = (options: BrowserContextOptions & { actionTimeout: number | undefined }) => {
-  usual = options;
+  defaultOptions = options;
 };
 
 /** Windows left by earlier tests, by the options they were opened with. */
-const emptied = new Map<string, Page[]>();
+const idleWindows = new Map<string, Page[]>();
 /** Windows used by the running test. */
-const taken = new Map<Page, string>();
+const windowsInUse = new Map<Page, string>();
 /** CDP sessions of the running test. Detaching them reverts what they have set in the browser. */
 const sessions: CDPSession[] = [];
 
 /** Calls that cannot be undone. A window on which they were used is not reused. */
-const LASTING = ['addInitScript', 'exposeFunction', 'routeWebSocket', 'setGeolocation'];
+const IRREVERSIBLE = ['addInitScript', 'exposeFunction', 'routeWebSocket', 'setGeolocation'];
 
-function watchLasting(page: Page) {
+function trackIrreversibleCalls(page: Page) {
   const context = page.context();
   const { newCDPSession } = context;
   context.newCDPSession = async (target) => {
@@ -25,11 +25,11 @@ function watchLasting(page: Page) {
     return session;
   };
   for (const owner of [page, context] as unknown as Record<string, unknown>[]) {
-    for (const name of LASTING) {
+    for (const name of IRREVERSIBLE) {
       const method = owner[name];
       if (typeof method !== 'function') continue;
       owner[name] = (...args: unknown[]) => {
-        taken.delete(page);
+        windowsInUse.delete(page);
         return method.apply(owner, args);
       };
     }
@@ -41,24 +41,24 @@ function watchLasting(page: Page) {
  * there, which halves the cost of a sign-in.
  */
 export async function openWindow(browser: Browser, options: BrowserContextOptions = {}): Promise<Page> {
-  const { viewport, ...others } = { ...usual, ...options };
-  const kind = JSON.stringify(others);
-  const known = emptied.get(kind)?.pop();
-  const page = known ?? (await (await browser.newContext(options)).newPage());
-  if (known) await page.setViewportSize(viewport!);
-  else watchLasting(page);
-  taken.set(page, kind);
+  const { viewport, ...contextOptions } = { ...defaultOptions, ...options };
+  const optionsKey = JSON.stringify(contextOptions);
+  const reused = idleWindows.get(optionsKey)?.pop();
+  const page = reused ?? (await (await browser.newContext(options)).newPage());
+  if (reused) await page.setViewportSize(viewport!);
+  else trackIrreversibleCalls(page);
+  windowsInUse.set(page, optionsKey);
   return page;
 }
 
-async function empty(page: Page) {
+async function resetWindow(page: Page) {
   const context = page.context();
   const session = await context.newCDPSession(page);
   for (const event of ['dialog', 'request', 'pageerror']) page.removeAllListeners(event);
-  const leave = (question: Dialog) => question.accept();
-  page.on('dialog', leave);
+  const acceptDialog = (dialog: Dialog) => dialog.accept();
+  page.on('dialog', acceptDialog);
   await Promise.all([
-    ...context.pages().map((other) => other === page || other.close()),
+    ...context.pages().map((otherPage) => otherPage === page || otherPage.close()),
     page.unrouteAll({ behavior: 'ignoreErrors' }),
     context.unrouteAll({ behavior: 'ignoreErrors' }),
     context.setOffline(false),
@@ -66,7 +66,7 @@ async function empty(page: Page) {
     page.emulateMedia({ colorScheme: null }),
   ]);
   await page.goto('/manifest.webmanifest'); // makes its workers release their files
-  page.off('dialog', leave);
+  page.off('dialog', acceptDialog);
   await page.evaluate(() => sessionStorage.clear());
   const { origin } = new URL(page.url());
   await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
@@ -75,17 +75,17 @@ async function empty(page: Page) {
 
 /** Runs after each test: windows left open would slow down all later ones. */
 export async function closeWindows(browser: Browser, hasPassed: boolean) {
-  const left = hasPassed ? [...taken].filter(([page]) => !page.isClosed()) : [];
-  const kept = new Set(
-    [...emptied.values(), left.map(([page]) => page)].flat().map((page) => page.context()),
+  const reusable = hasPassed ? [...windowsInUse].filter(([page]) => !page.isClosed()) : [];
+  const reusableContexts = new Set(
+    [...idleWindows.values(), reusable.map(([page]) => page)].flat().map((page) => page.context()),
   );
-  taken.clear();
+  windowsInUse.clear();
   await Promise.all([
-    ...browser.contexts().map((context) => kept.has(context) || context.close()),
-    ...left.map(async ([page, kind]) => {
+    ...browser.contexts().map((context) => reusableContexts.has(context) || context.close()),
+    ...reusable.map(async ([page, optionsKey]) => {
       try {
-        await empty(page);
-        emptied.set(kind, [...(emptied.get(kind) ?? []), page]);
+        await resetWindow(page);
+        idleWindows.set(optionsKey, [...(idleWindows.get(optionsKey) ?? []), page]);
       } catch {
         await page.context().close(); // it has crashed
       }

@@ -8,7 +8,7 @@ import { openWindow } from './windows.ts';
  * Invalid values by field name, for every response of the server except where the field belongs to the
  * signed-in user.
  */
-const LIES: Record<string, unknown> = {
+const INVALID_RESPONSES: Record<string, unknown> = {
   displayName: 7,
   lastReadSeq: 'abc',
   systemNoticePayload: { type: 'SPACE_ANNOUNCEMENT', message: {}, authorDisplayName: {} },
@@ -18,13 +18,13 @@ const LIES: Record<string, unknown> = {
   reactions: [{ userId: 'u', emoji: {} }],
 };
 
-async function letServerLie(page: Page, baseURL: string | undefined) {
+async function mockInvalidResponses(page: Page, baseURL: string | undefined) {
   const apiPort = String(Number(new URL(baseURL ?? '').port) + 1);
   const isAnswer = ({ port, pathname }: URL) => port === apiPort && !/^\/(auth|ws)\//.test(pathname);
   await page.route(isAnswer, async (route) => {
     const response = await route.fetch();
     const text = await response.text();
-    const body = text && JSON.stringify(JSON.parse(text, (name, value) => LIES[name] ?? value));
+    const body = text && JSON.stringify(JSON.parse(text, (name, value) => INVALID_RESPONSES[name] ?? value));
     await route.fulfill({ response, body });
   });
 }
@@ -36,7 +36,7 @@ test('invalid values from the server only hide names: the page and its next star
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  await letServerLie(page, baseURL);
+  await mockInvalidResponses(page, baseURL);
   await signIn(page, igor.email, igor.password);
   const readChat = async () => {
     await page.getByRole('button', { name: new RegExp(marina.username) }).click();
@@ -77,15 +77,15 @@ test('events with invalid values change nothing', async ({ page, baseURL }) => {
 /** Returns the longest time without a frame while `act` runs, in milliseconds. */
 async function longestPause(page: Page, act: () => Promise<void>): Promise<number> {
   await page.evaluate(() => {
-    const watch = { longest: 0, last: performance.now() };
+    const pauses = { longest: 0, last: performance.now() };
     const frame = () => {
       const now = performance.now();
-      watch.longest = Math.max(watch.longest, now - watch.last);
-      watch.last = now;
+      pauses.longest = Math.max(pauses.longest, now - pauses.last);
+      pauses.last = now;
       requestAnimationFrame(frame);
     };
     requestAnimationFrame(frame);
-    Object.assign(window, { watch });
+    Object.assign(window, { watch: pauses });
   });
   await act();
   return page.evaluate(() => (window as unknown as { watch: { longest: number } }).watch.longest);
@@ -97,9 +97,9 @@ test('a long text does not block the app', async ({ browser, baseURL }) => {
   await say(baseURL, vera.username, igor.username, ['Добрый день']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
-  const chatOf = (name: RegExp) => page.getByRole('button', { name });
+  const findChat = (name: RegExp) => page.getByRole('button', { name });
   const log = page.getByRole('log');
-  await chatOf(/Вера Грач/).click();
+  await findChat(/Вера Грач/).click();
 
   await say(baseURL, marina.username, igor.username, ['long '.repeat(120_000)]);
   await say(baseURL, vera.username, igor.username, ['Коротко']);
@@ -107,9 +107,9 @@ test('a long text does not block the app', async ({ browser, baseURL }) => {
 
   await say(baseURL, marina.username, igor.username, ['[b]да[/b] '.repeat(12_000)]);
   const pause = await longestPause(page, async () => {
-    await chatOf(/Марина Ветрова/).click();
+    await findChat(/Марина Ветрова/).click();
     await expect(log.getByText('да да да').first()).toBeVisible();
-    await chatOf(/Вера Грач/).click();
+    await findChat(/Вера Грач/).click();
     await expect(log.getByText('Коротко')).toBeVisible();
   });
   expect(pause).toBeLessThan(2000);
@@ -119,16 +119,16 @@ test('a long text does not block the app', async ({ browser, baseURL }) => {
  * Returns the CPU time that the page itself used during `act`, in seconds: other load on the machine does not
  * count.
  */
-async function workDuring(page: Page, act: () => Promise<void>): Promise<number> {
+async function measureWork(page: Page, act: () => Promise<void>): Promise<number> {
   const engine = await page.context().newCDPSession(page);
   await engine.send('Performance.enable');
-  const work = async () => {
+  const measure = async () => {
     const { metrics } = await engine.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'ThreadTime')!.value;
   };
-  const before = await work();
+  const before = await measure();
   await act();
-  return (await work()) - before;
+  return (await measure()) - before;
 }
 
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
@@ -169,18 +169,18 @@ test('no message can empty a chat or block it', async ({ browser, baseURL }) => 
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   const log = page.getByRole('log');
   await expect(log.getByText('Письмо 59')).toBeInViewport();
-  const workFor = (text: string, kind: string) =>
-    workDuring(page, async () => {
+  const measureMessage = (text: string, kind: string) =>
+    measureWork(page, async () => {
       await say(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
       await expect(log.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
     });
-  const usual = await workFor(long, 'текста');
+  const baseline = await measureMessage(long, 'текста');
   for (const [kind, tag, content] of HOSTILE_MESSAGES) {
     const text = ` ${tag} ${JSON.stringify(content)}`;
-    let work = await workFor(text, kind);
+    let measure = await measureMessage(text, kind);
     // On a busy machine a harmless message is slow now and then, but not twice.
-    if (work > 3 * usual) work = await workFor(text, `${kind} снова`);
-    expect(work, kind).toBeLessThan(3 * usual);
+    if (measure > 3 * baseline) measure = await measureMessage(text, `${kind} снова`);
+    expect(measure, kind).toBeLessThan(3 * baseline);
   }
   await expect(failures(page)).toHaveCount(0);
 });

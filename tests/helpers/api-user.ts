@@ -15,7 +15,7 @@ import { PATIENCE_MS } from './time-limit.mts';
 // Tests read responses field by field: a type for each would repeat the client's.
 // biome-ignore lint/suspicious/noExplicitAny: see above
 type Json = any;
-export interface Answer {
+export interface ApiResponse {
   status: number;
   body: Json;
 }
@@ -26,14 +26,14 @@ export async function request(
   path: string,
   body?: unknown,
   token?: string,
-): Promise<Answer> {
-  const answer = await fetch(server.url + path, {
+): Promise<ApiResponse> {
+  const response = await fetch(server.url + path, {
     method,
     headers: { 'Content-Type': 'application/json', ...(token ? { Authorization: `Bearer ${token}` } : {}) },
     body: body === undefined ? undefined : JSON.stringify(body),
   });
-  const text = await answer.text();
-  return { status: answer.status, body: text ? JSON.parse(text) : null };
+  const text = await response.text();
+  return { status: response.status, body: text ? JSON.parse(text) : null };
 }
 
 /** The keys that a device publishes when it registers. */
@@ -51,16 +51,19 @@ export function newDeviceKeys() {
 export type ApiUser = Awaited<ReturnType<typeof signIn>>;
 
 /** Sends a request like "GET /contacts" and returns the response body. An error status fails the test. */
-export async function ask(user: ApiUser, line: string, body?: object): Promise<Json> {
-  const [method, path] = line.split(' ');
-  const answer = await user.call(method!, path!, body);
-  if (answer.status >= 300) throw new Error(`${line}: ${answer.status} ${answer.body?.message}`);
-  return answer.body;
+export async function ask(user: ApiUser, endpoint: string, body?: object): Promise<Json> {
+  const [method, path] = endpoint.split(' ');
+  const response = await user.call(method!, path!, body);
+  if (response.status >= 300) throw new Error(`${endpoint}: ${response.status} ${response.body?.message}`);
+  return response.body;
 }
 
 export async function signIn(server: TestServer, person?: Person, { device = true } = {}) {
-  const who = person ?? (await server.createAccount());
-  const login = await request(server, 'POST', '/auth/login', { email: who.email, password: who.password });
+  const account = person ?? (await server.createAccount());
+  const login = await request(server, 'POST', '/auth/login', {
+    email: account.email,
+    password: account.password,
+  });
   if (login.status !== 200) throw new Error(`sign-in failed: ${login.status} ${JSON.stringify(login.body)}`);
   let { accessToken, refreshToken } = login.body;
   let deviceId = '';
@@ -68,8 +71,8 @@ export async function signIn(server: TestServer, person?: Person, { device = tru
   const received: { event: string; payload: Json }[] = [];
 
   const user = {
-    ...who,
-    id: who.userId,
+    ...account,
+    id: account.userId,
     get token(): string {
       return accessToken;
     },
@@ -79,37 +82,38 @@ export async function signIn(server: TestServer, person?: Person, { device = tru
     received,
     call: (method: string, path: string, body?: unknown) => request(server, method, path, body, accessToken),
     async refresh() {
-      const answer = await request(server, 'POST', '/auth/refresh', {
+      const response = await request(server, 'POST', '/auth/refresh', {
         refreshToken,
         deviceId: deviceId || undefined,
       });
-      if (answer.status === 200) ({ accessToken, refreshToken } = answer.body);
-      return answer;
+      if (response.status === 200) ({ accessToken, refreshToken } = response.body);
+      return response;
     },
     async registerDevice(keys = newDeviceKeys()) {
       const body = { ...keys, name: 'Test', platform: 'web', capabilities: ['e2e_v2'] };
-      const answer = await user.call('POST', '/devices/register', body);
-      if (answer.status !== 200) throw new Error(`registering: ${answer.status} ${answer.body.message}`);
-      deviceId = answer.body.device.id;
+      const response = await user.call('POST', '/devices/register', body);
+      if (response.status !== 200)
+        throw new Error(`registering: ${response.status} ${response.body.message}`);
+      deviceId = response.body.device.id;
       const prekeys = Array.from({ length: 10 }, () => ({ publicKey: randomBytes(32).toString('base64') }));
       await user.call('POST', '/devices/prekeys', { deviceId, prekeys });
       await user.refresh();
     },
     async connect(auth: object = {}) {
-      const connecting = io(server.url, {
+      const newSocket = io(server.url, {
         path: '/ws',
         transports: ['websocket'],
         reconnection: false,
         forceNew: true,
         auth: { token: accessToken, deviceId, ...auth },
       });
-      socket = connecting;
-      connecting.onAny((event: string, payload: Json) => received.push({ event, payload }));
+      socket = newSocket;
+      newSocket.onAny((event: string, payload: Json) => received.push({ event, payload }));
       await new Promise<void>((resolve, reject) => {
-        connecting.once('connect', resolve);
-        connecting.once('connect_error', reject);
+        newSocket.once('connect', resolve);
+        newSocket.once('connect_error', reject);
       });
-      return connecting;
+      return newSocket;
     },
     disconnect: () => socket?.disconnect(),
     /** Removes and returns the first received event with this name, or waits for one. */

@@ -5,7 +5,7 @@ import path from 'node:path';
 import type { ConversationContext } from '@/model/types/timeline';
 import type { AppAccess, ClientRequest } from './client-process.ts';
 
-interface Answer {
+interface ClientResponse {
   id: number;
   result?: unknown;
   error?: string;
@@ -19,11 +19,11 @@ interface Answer {
 export class AppClient {
   readonly folder: string;
   private readonly process: ChildProcess;
-  private readonly waiting = new Map<
+  private readonly pendingRequests = new Map<
     number,
     { resolve(result: unknown): void; reject(error: Error): void }
   >();
-  private readonly ended: Promise<void>;
+  private readonly exited: Promise<void>;
   private lastId = 0;
 
   private constructor(clientFile: string, serverUrl: string, folder?: string) {
@@ -38,15 +38,15 @@ export class AppClient {
       },
       serialization: 'advanced',
     });
-    this.process.on('message', ({ id, result, error }: Answer) => {
-      const request = this.waiting.get(id);
-      this.waiting.delete(id);
+    this.process.on('message', ({ id, result, error }: ClientResponse) => {
+      const request = this.pendingRequests.get(id);
+      this.pendingRequests.delete(id);
       if (error) request?.reject(new Error(error));
       else request?.resolve(result);
     });
-    this.ended = new Promise((resolve) => {
+    this.exited = new Promise((resolve) => {
       this.process.on('exit', () => {
-        for (const { reject } of this.waiting.values()) reject(new Error('The client has ended'));
+        for (const { reject } of this.pendingRequests.values()) reject(new Error('The client has ended'));
         resolve();
       });
     });
@@ -54,7 +54,7 @@ export class AppClient {
 
   static async start(clientFile: string, serverUrl: string, folder?: string): Promise<AppClient> {
     const client = new AppClient(clientFile, serverUrl, folder);
-    await new Promise((resolve, reject) => client.waiting.set(0, { resolve, reject }));
+    await new Promise((resolve, reject) => client.pendingRequests.set(0, { resolve, reject }));
     return client;
   }
 
@@ -65,7 +65,7 @@ export class AppClient {
   ): Promise<Result> {
     const id = ++this.lastId;
     return new Promise<unknown>((resolve, reject) => {
-      this.waiting.set(id, { resolve, reject });
+      this.pendingRequests.set(id, { resolve, reject });
       const request: ClientRequest = { id, source: task.toString(), argument };
       this.process.send(request, (error) => error && reject(error));
     }) as Promise<Result>;
@@ -107,14 +107,14 @@ export class AppClient {
   /** Opens the chat and waits until it shows the text. */
   async waitForText(context: ConversationContext, text: string): Promise<void> {
     await this.run(
-      async ({ messages, waitUntil }, wanted) => {
-        const { conversationId } = wanted.context;
+      async ({ messages, waitUntil }, expected) => {
+        const { conversationId } = expected.context;
         if (messages().activeConversationId !== conversationId) {
-          messages().setActiveConversation(conversationId, wanted.context);
-          await messages().openConversation(wanted.context, { atEnd: true });
+          messages().setActiveConversation(conversationId, expected.context);
+          await messages().openConversation(expected.context, { atEnd: true });
         }
         const isShown = () =>
-          messages().byConversation[conversationId]?.rows.some((row) => row.renderText === wanted.text);
+          messages().byConversation[conversationId]?.rows.some((row) => row.renderText === expected.text);
         await waitUntil(isShown);
       },
       { context, text },
@@ -137,7 +137,7 @@ export class AppClient {
   /** Kills the process immediately, like pulling the plug. The database is kept for the next client. */
   async kill(): Promise<void> {
     this.process.kill('SIGKILL');
-    await this.ended;
+    await this.exited;
   }
 
   async close(): Promise<void> {

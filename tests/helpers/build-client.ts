@@ -18,7 +18,7 @@ const root = path.resolve(import.meta.dirname, '../..');
 export async function buildClientFile(plugins: RolldownPluginOption = []) {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-app-'));
   const file = path.join(folder, 'client.mjs');
-  const write = async () => {
+  const rebuild = async () => {
     await build({
       input: path.join(root, 'tests/helpers/client-process.ts'),
       platform: 'node',
@@ -32,17 +32,17 @@ export async function buildClientFile(plugins: RolldownPluginOption = []) {
       logLevel: 'silent',
     });
   };
-  await write();
-  return { folder, file, write, remove: () => rmSync(folder, { recursive: true }) };
+  await rebuild();
+  return { folder, file, rebuild, remove: () => rmSync(folder, { recursive: true }) };
 }
 
 /**
  * Global setup for Vitest. Its tests leave their temporary files in this folder, which is removed with them.
  */
 export default async function buildClient(project: TestProject) {
-  const { folder, file, write, remove } = await buildClientFile(detectDeadlocks());
+  const { folder, file, rebuild, remove } = await buildClientFile(detectDeadlocks());
   process.env.TMPDIR = folder;
-  project.onTestsRerun(write);
+  project.onTestsRerun(rebuild);
   project.provide('clientFile', file);
   return remove;
 }

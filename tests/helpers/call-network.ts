@@ -3,9 +3,9 @@
  * of going straight from browser to browser, so a test can unplug it. API requests and the real-time channel
  * are not affected.
  *
- *   const cable = new Cable();
- *   await Promise.all([cable.join(igor), cable.join(marina)]);   // before the call
- *   cable.plugged = false;
+ *   const network = new CallNetwork();
+ *   await Promise.all([network.join(igor), network.join(marina)]);   // before the call
+ *   network.isConnected = false;
  */
 import { createSocket, type Socket } from 'node:dgram';
 import type { Page } from '@playwright/test';
@@ -14,23 +14,23 @@ const HOST = '127.0.0.1';
 
 declare global {
   interface Window {
-    /** Returns an ICE candidate as seen from this side of the cable, or null if it would bypass the cable. */
-    throughCable(line: string): Promise<string | null>;
+    /** Replaces the address in an ICE candidate by one of this network. Returns null if it would bypass it. */
+    translateCandidate(line: string): Promise<string | null>;
   }
 }
 
 export class CallNetwork {
-  plugged = true;
+  isConnected = true;
   /** Maps a browser's own port to the socket that represents it on the other side. */
-  readonly #ends = new Map<number, Promise<Socket>>();
+  readonly #relaySockets = new Map<number, Promise<Socket>>();
 
   async join(page: Page) {
-    await page.exposeFunction('throughCable', (line: string) => this.#through(line));
+    await page.exposeFunction('translateCandidate', (line: string) => this.#translateCandidate(line));
     await page.evaluate(() => {
       const { addIceCandidate, setRemoteDescription } = RTCPeerConnection.prototype;
       Object.assign(RTCPeerConnection.prototype, {
         async addIceCandidate(this: RTCPeerConnection, candidate: RTCIceCandidate) {
-          const line = await window.throughCable(candidate.candidate);
+          const line = await window.translateCandidate(candidate.candidate);
           if (line) await Reflect.apply(addIceCandidate, this, [{ ...candidate.toJSON(), candidate: line }]);
         },
         setRemoteDescription(this: RTCPeerConnection, { type, sdp }: RTCSessionDescription) {
@@ -41,27 +41,27 @@ export class CallNetwork {
     });
   }
 
-  async #through(line: string) {
+  async #translateCandidate(line: string) {
     const parts = line.split(' ');
     // Browsers hide local addresses behind random `.local` names.
     if (parts[2]?.toLowerCase() !== 'udp' || !/^127\.0\.0\.1$|\.local$/.test(parts[4] ?? '')) return null;
     parts[4] = HOST;
-    parts[5] = String((await this.#end(Number(parts[5]))).address().port);
+    parts[5] = String((await this.#getRelaySocket(Number(parts[5]))).address().port);
     return parts.join(' ');
   }
 
-  #end(port: number) {
-    const end = this.#ends.get(port) ?? this.#open(port);
-    this.#ends.set(port, end);
-    return end;
+  #getRelaySocket(port: number) {
+    const socket = this.#relaySockets.get(port) ?? this.#openRelaySocket(port);
+    this.#relaySockets.set(port, socket);
+    return socket;
   }
 
-  async #open(port: number) {
+  async #openRelaySocket(port: number) {
     const socket = createSocket('udp4').unref();
     await new Promise<void>((done) => socket.bind(0, HOST, done));
     return socket.on('message', async (packet, sender) => {
-      const from = await this.#end(sender.port);
-      if (this.plugged) from.send(packet, port, HOST);
+      const senderSocket = await this.#getRelaySocket(sender.port);
+      if (this.isConnected) senderSocket.send(packet, port, HOST);
     });
   }
 }

@@ -1,6 +1,6 @@
 /**
- * The process behind client.ts: the app without its screens. Every request contains a function, as text, that
- * runs with access to the app's modules.
+ * The process behind app-client.ts: the app without its screens. Every request contains a function, as text,
+ * that runs with access to the app's modules.
  */
 import * as conversationsApi from '@/api/conversations-api';
 import * as groupTopicsApi from '@/api/group-topics-api';
@@ -49,21 +49,21 @@ messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversati
     messageStore.markConversationReadLocalFirst(id, newest);
 });
 
-const line = {
-  held: 0,
+const requestHold = {
+  heldCount: 0,
   /**
    * Holds back requests that match text like "PATCH http://…" or "GET http://… bytes=0-9" until they are
    * released.
    */
-  hold(which: RegExp) {
+  hold(pattern: RegExp) {
     const { fetch } = globalThis;
     const { promise: released, resolve } = Promise.withResolvers<void>();
-    line.release = resolve;
-    line.held = 0;
+    requestHold.release = resolve;
+    requestHold.heldCount = 0;
     globalThis.fetch = async (address, init) => {
       const range = new Headers(init?.headers).get('Range') ?? '';
-      if (which.test(`${init?.method ?? 'GET'} ${address} ${range}`.trim())) {
-        line.held++;
+      if (pattern.test(`${init?.method ?? 'GET'} ${address} ${range}`.trim())) {
+        requestHold.heldCount++;
         await released;
       }
       return fetch(address, init);
@@ -73,7 +73,7 @@ const line = {
 };
 
 /** Returns the open chat and its messages. */
-function inFront() {
+function getOpenChat() {
   const { activeConversationMeta: chat, byConversation } = messageStore.useMessageStore.getState();
   if (!chat) throw new Error('No chat is open');
   const rows = byConversation[chat.conversationId]?.rows ?? [];
@@ -87,20 +87,21 @@ function inFront() {
 }
 
 /** Returns the listed chats that users can write in. */
-const talks = () => useConversationListStore.getState().conversations.filter(({ type }) => type !== 'system');
+const listWritableChats = () =>
+  useConversationListStore.getState().conversations.filter(({ type }) => type !== 'system');
 
 /** Picks one of many, more often an early one. */
-function pick<T>(list: T[], share: number): T {
+function pick<T>(list: T[], fraction: number): T {
   if (list.length === 0) throw new Error('The list to pick from is empty');
-  return list[Math.floor(share * share * list.length)]!;
+  return list[Math.floor(fraction * fraction * list.length)]!;
 }
 
 /** Available to every function passed to `run`. */
 const app = {
-  line,
+  requestHold,
   reader,
-  inFront,
-  talks,
+  getOpenChat,
+  listWritableChats,
   pick,
   appState,
   network,

@@ -2,9 +2,9 @@
  * Returns the CPU time in milliseconds. Unlike elapsed time, it does not depend on other tests and programs.
  */
 export function measureCpuTime(run: () => void): number {
-  const spent = startCpuTimer();
+  const stopTimer = startCpuTimer();
   run();
-  return spent();
+  return stopTimer();
 }
 
 /** Measures work that waits in between. The returned function returns the CPU time since the start. */

@@ -12,59 +12,62 @@ import { PATIENCE_MS } from './time-limit.mts';
 
 const PAGE = 'docs/design/structure.md';
 
-interface HeldLock {
+interface Turn {
   name: string;
   /** Position from the top of the table. */
-  place: number;
-  end: PromiseWithResolvers<void>;
+  level: number;
+  ended: PromiseWithResolvers<void>;
 }
 
-const held = new AsyncLocalStorage<HeldLock>();
+const currentTurn = new AsyncLocalStorage<Turn>();
 
 /** `take` requests a turn. Its result arrives when that turn has ended. */
-export function watch<Wish extends unknown[]>(name: string, place: number, take: (...wish: Wish) => unknown) {
-  return (...wish: Wish) => {
-    const turn: HeldLock = { name, place, end: Promise.withResolvers() };
-    const answer = held.run(turn, () => take(...wish));
-    Promise.allSettled([answer]).then(() => turn.end.resolve());
-    const holder = held.getStore();
-    return holder && holder.place >= place ? answerAfter(holder, name, answer) : answer;
+export function watch<Args extends unknown[]>(name: string, level: number, run: (...args: Args) => unknown) {
+  return (...args: Args) => {
+    const turn: Turn = { name, level, ended: Promise.withResolvers() };
+    const result = currentTurn.run(turn, () => run(...args));
+    Promise.allSettled([result]).then(() => turn.ended.resolve());
+    const holder = currentTurn.getStore();
+    return holder && holder.level >= level ? resolveAfterTurn(holder, name, result) : result;
   };
 }
 
-async function answerAfter({ name, end }: HeldLock, upper: string, answer: unknown) {
+async function resolveAfterTurn({ name, ended }: Turn, upper: string, result: unknown) {
   // Only logged, because a long turn may have made the request without waiting. A test of one that does wait
   // fails anyway.
-  const tell = () =>
+  const warn = () =>
     console.error(`${name} is still busy. Does it wait for ${upper}, which is not below it in ${PAGE}?`);
-  const timer = setTimeout(tell, PATIENCE_MS / 2); // before the test times out
-  await end.promise;
+  const timer = setTimeout(warn, PATIENCE_MS / 2); // before the test times out
+  await ended.promise;
   clearTimeout(timer);
-  return answer;
+  return result;
 }
 
 /** Wraps the turns that the table names with `watch`. Throws if one of them no longer exists. */
 export function detectDeadlocks() {
   const root = path.resolve(import.meta.dirname, '../..');
   const rows = readFileSync(path.join(root, PAGE), 'utf8').matchAll(/`(src\/[^`]+)`: (`\w+`(?:, `\w+`)*)/g);
-  const turns = [...rows].flatMap(([, file, names]) =>
+  const queues = [...rows].flatMap(([, file, names]) =>
     names!.match(/\w+/g)!.map((name) => ({ file: file!, name })),
   );
 
   function transform(code: string, id: string) {
-    let watched = code;
-    for (const [place, { file, name }] of turns.entries()) {
+    let instrumented = code;
+    for (const [level, { file, name }] of queues.entries()) {
       if (!id.endsWith(`/${file}`)) continue;
-      const before = watched;
-      const around = (take: string) => `${name} = watch('${name}', ${place}, ${take})`;
-      watched = watched
-        .replace(`const ${name} = createKeyedQueue()`, `const ${around('createKeyedQueue()')}`)
-        .replace(new RegExp(`^.*function ${name}\\b`, 'm'), `${around(name)}; $&`);
-      if (watched === before) throw new Error(`${PAGE}: ${file} has no queue ${name}`);
+      const before = instrumented;
+      const wrap = (run: string) => `${name} = watch('${name}', ${level}, ${run})`;
+      instrumented = instrumented
+        .replace(`const ${name} = createKeyedQueue()`, `const ${wrap('createKeyedQueue()')}`)
+        .replace(new RegExp(`^.*function ${name}\\b`, 'm'), `${wrap(name)}; $&`);
+      if (instrumented === before) throw new Error(`${PAGE}: ${file} has no queue ${name}`);
     }
-    if (watched === code) return null;
-    return { code: `import { watch } from ${JSON.stringify(import.meta.filename)}; ${watched}`, map: null };
+    if (instrumented === code) return null;
+    return {
+      code: `import { watch } from ${JSON.stringify(import.meta.filename)}; ${instrumented}`,
+      map: null,
+    };
   }
-  for (const { file } of turns) transform(readFileSync(path.join(root, file), 'utf8'), `/${file}`);
+  for (const { file } of queues) transform(readFileSync(path.join(root, file), 'utf8'), `/${file}`);
   return { name: 'watch-turns', enforce: 'pre' as const, transform };
 }

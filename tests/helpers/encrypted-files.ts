@@ -6,63 +6,67 @@ import { act, say } from '../browser/control.ts';
 /** What a message says about its file, except where it is stored and how to decrypt it. */
 export type FileDescription = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
 
-type File = [look: FileDescription, plainSize: number, read: (start: number, length: number) => Uint8Array];
+type FileSource = [
+  description: FileDescription,
+  plainSize: number,
+  read: (start: number, length: number) => Uint8Array,
+];
 
 /** Sends a file to another user, encrypted as the app does it, in the pieces that `read` returns. */
 export async function sendEncryptedFile(
   pageUrl: string | undefined,
-  as: string,
+  username: string,
   userId: string,
-  ...file: File
+  ...file: FileSource
 ) {
   const { conversation } = await act<{ conversation: { id: string } }>(
     pageUrl,
-    as,
+    username,
     'POST',
     '/conversations/direct',
     { userId },
   );
-  await sendEncryptedFileTo(pageUrl, as, conversation.id, ...file);
+  await sendEncryptedFileTo(pageUrl, username, conversation.id, ...file);
 }
 
 /** Sends an encrypted file to an existing chat. */
 export async function sendEncryptedFileTo(
   pageUrl: string | undefined,
-  as: string,
+  username: string,
   chatId: string,
-  ...file: File
+  ...file: FileSource
 ) {
-  await say(pageUrl, as, chatId, [await uploadEncryptedFile(pageUrl, as, chatId, '', ...file)]);
+  await say(pageUrl, username, chatId, [await uploadEncryptedFile(pageUrl, username, chatId, '', ...file)]);
 }
 
 /** Uploads an encrypted file, and returns the text of the message that contains it. */
 export async function uploadEncryptedFile(
   pageUrl: string | undefined,
-  as: string,
+  username: string,
   chatId: string,
   caption: string,
-  ...[look, plainSize, read]: File
+  ...[description, plainSize, read]: FileSource
 ): Promise<string> {
-  const ask = <Answer>(path: string, body: object) => act<Answer>(pageUrl, as, 'POST', path, body);
+  const post = <Result>(path: string, body: object) => act<Result>(pageUrl, username, 'POST', path, body);
   const records = Math.ceil(plainSize / RECORD_BYTES);
   const size = plainSize + records * 44;
-  const { attachmentId } = await ask<{ attachmentId: string }>(`/conversations/${chatId}/attachments`, {
+  const { attachmentId } = await post<{ attachmentId: string }>(`/conversations/${chatId}/attachments`, {
     size,
   });
   const upload = `/attachments/${attachmentId}/stream-upload`;
-  const { url } = await act<{ url: string }>(pageUrl, as, 'GET', upload);
+  const { url } = await act<{ url: string }>(pageUrl, username, 'GET', upload);
 
   const key = randomBytes(32);
-  let sent = 0;
+  let offset = 0;
   for (let index = 0; index < records; index++) {
     const start = index * RECORD_BYTES;
     const body = encryptFile(read(start, Math.min(RECORD_BYTES, plainSize - start)), key, index);
-    const headers = { 'Content-Range': `bytes ${sent}-${sent + body.length - 1}/${size}` };
+    const headers = { 'Content-Range': `bytes ${offset}-${offset + body.length - 1}/${size}` };
     const { status } = await fetch(url, { method: 'PUT', headers, body });
-    if (status >= 300) throw new Error(`sending ${look.name}: ${status}`);
-    sent += body.length;
+    if (status >= 300) throw new Error(`sending ${description.name}: ${status}`);
+    offset += body.length;
   }
-  await ask(`/attachments/${attachmentId}/complete`, {});
-  const file = { ...look, attachmentId, keyB64: key.toString('base64'), size, plainSize };
+  await post(`/attachments/${attachmentId}/complete`, {});
+  const file = { ...description, attachmentId, keyB64: key.toString('base64'), size, plainSize };
   return ` ATT1 ${JSON.stringify({ c: caption, a: [file] })}`;
 }

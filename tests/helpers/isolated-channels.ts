@@ -3,25 +3,25 @@
  * separate ones.
  */
 
-const mark = `${crypto.randomUUID()} `;
+const prefix = `${crypto.randomUUID()} `;
 
 globalThis.BroadcastChannel = class extends BroadcastChannel {
   constructor(name: string) {
-    super(mark + name);
+    super(prefix + name);
   }
 };
 
 const locks = globalThis.navigator?.locks; // simulated pages have none
 if (locks) {
-  const request = locks.request.bind(locks) as (name: string, ...how: unknown[]) => Promise<unknown>;
+  const request = locks.request.bind(locks) as (name: string, ...args: unknown[]) => Promise<unknown>;
   const query = locks.query.bind(locks);
-  const own = (all: LockInfo[] = []) =>
-    all.flatMap((lock) =>
-      lock.name?.startsWith(mark) ? { ...lock, name: lock.name.slice(mark.length) } : [],
+  const withoutPrefix = (lockInfos: LockInfo[] = []) =>
+    lockInfos.flatMap((lock) =>
+      lock.name?.startsWith(prefix) ? { ...lock, name: lock.name.slice(prefix.length) } : [],
     );
-  locks.request = (name: string, ...how: unknown[]) => request(mark + name, ...how) as Promise<never>;
+  locks.request = (name: string, ...args: unknown[]) => request(prefix + name, ...args) as Promise<never>;
   locks.query = async () => {
     const { held, pending } = await query();
-    return { held: own(held), pending: own(pending) };
+    return { held: withoutPrefix(held), pending: withoutPrefix(pending) };
   };
 }

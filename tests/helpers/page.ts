@@ -11,5 +11,7 @@ export function openPage() {
     root = createRoot(document.body.appendChild(document.createElement('div')));
   });
   afterEach(() => act(() => root.unmount()));
-  return { show: (...nodes: ReactNode[]) => act(() => root.render(createElement(Fragment, null, ...nodes))) };
+  return {
+    show: (...children: ReactNode[]) => act(() => root.render(createElement(Fragment, null, ...children))),
+  };
 }

@@ -3,17 +3,17 @@ import { afterAll } from 'vitest';
 /** Node aborts the whole run if the thread of a test file exits while it generates a key. */
 
 const { generateKey } = SubtleCrypto.prototype;
-const begun: Promise<unknown>[] = [];
-let hasEnded = false;
+const pendingKeys: Promise<unknown>[] = [];
+let areTestsDone = false;
 
-SubtleCrypto.prototype.generateKey = function (this: SubtleCrypto, ...wish: Parameters<typeof generateKey>) {
-  if (hasEnded) return new Promise(() => {});
-  const key = generateKey.apply(this, wish);
-  begun.push(key);
+SubtleCrypto.prototype.generateKey = function (this: SubtleCrypto, ...args: Parameters<typeof generateKey>) {
+  if (areTestsDone) return new Promise(() => {});
+  const key = generateKey.apply(this, args);
+  pendingKeys.push(key);
   return key;
 } as typeof generateKey;
 
 afterAll(async () => {
-  hasEnded = true;
-  await Promise.allSettled(begun);
+  areTestsDone = true;
+  await Promise.allSettled(pendingKeys);
 });

@@ -19,8 +19,8 @@ export const nativePushModule = new Proxy(
       (_, operation: string) =>
       (...values: unknown[]) => {
         calls.push([operation, ...values]);
-        const answer = answers[operation];
-        return typeof answer === 'function' ? answer(...values) : answer;
+        const result = answers[operation];
+        return typeof result === 'function' ? result(...values) : result;
       },
   },
 );

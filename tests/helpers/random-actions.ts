@@ -1,5 +1,5 @@
 /**
- * User actions, for tests that perform them at random. A deed is sent to the device as text, so it can only
+ * User actions, for tests that perform them at random. An action is sent to the device as text, so it can only
  * use its two arguments. One that finds nothing to do, or that the server rejects, fails.
  */
 import type { ConversationContext } from '@/model/types/timeline';
@@ -7,141 +7,143 @@ import type { AppAccess } from './client-process.ts';
 
 export interface Random {
   /** Between 0 and 1, to pick one of many. */
-  share: number;
+  fraction: number;
   /** For one text or name. */
-  word: string;
+  text: string;
   groupId: string;
   userIds: string[];
 }
 
 /** A text that the chat must show at the end, or must not. */
-interface Outcome {
+interface ExpectedText {
   chat: ConversationContext;
-  kept?: string;
-  gone?: string | null;
+  present?: string;
+  absent?: string | null;
 }
 
-interface Deed {
+interface RandomAction {
   /** How often it is performed compared to the others. */
-  often: number;
-  act: (app: AppAccess, chance: Random) => Promise<Outcome | undefined>;
+  weight: number;
+  run: (app: AppAccess, random: Random) => Promise<ExpectedText | undefined>;
 }
 
-export const RANDOM_ACTIONS: Record<string, Deed> = {
+export const RANDOM_ACTIONS: Record<string, RandomAction> = {
   // In the open chat
 
   write: {
-    often: 30,
-    act: async ({ inFront, messages }, { word }) => {
-      const { chat } = inFront();
-      await messages().sendMessage(chat, word, null, null, [], { resolvesOnceStored: true });
-      return { chat, kept: word };
+    weight: 30,
+    run: async ({ getOpenChat, messages }, { text }) => {
+      const { chat } = getOpenChat();
+      await messages().sendMessage(chat, text, null, null, [], { resolvesOnceStored: true });
+      return { chat, present: text };
     },
   },
   edit: {
-    often: 8,
-    act: async ({ inFront, messages, pick }, { share, word }) => {
-      const { chat, own } = inFront();
-      const { messageId, renderText } = pick(own, share);
-      await messages().editMessage(chat, messageId!, `${renderText?.split(' ')[0]} ${word}`, []);
+    weight: 8,
+    run: async ({ getOpenChat, messages, pick }, { fraction, text }) => {
+      const { chat, own } = getOpenChat();
+      const { messageId, renderText } = pick(own, fraction);
+      await messages().editMessage(chat, messageId!, `${renderText?.split(' ')[0]} ${text}`, []);
     },
   },
   delete: {
-    often: 8,
-    act: async ({ inFront, messages, pick }, { share }) => {
-      const { chat, own } = inFront();
-      const { messageId, renderText } = pick(own, share);
+    weight: 8,
+    run: async ({ getOpenChat, messages, pick }, { fraction }) => {
+      const { chat, own } = getOpenChat();
+      const { messageId, renderText } = pick(own, fraction);
       await messages().deleteMessageAction(chat.conversationId, messageId!);
-      return { chat, gone: renderText };
+      return { chat, absent: renderText };
     },
   },
   react: {
-    often: 8,
-    act: async ({ inFront, messages, pick }, { share }) => {
-      const { chat, delivered } = inFront();
-      const { messageId } = pick(delivered, share);
-      await messages().setReaction(chat.conversationId, messageId!, share < 0.1 ? '👍' : '🔥');
+    weight: 8,
+    run: async ({ getOpenChat, messages, pick }, { fraction }) => {
+      const { chat, delivered } = getOpenChat();
+      const { messageId } = pick(delivered, fraction);
+      await messages().setReaction(chat.conversationId, messageId!, fraction < 0.1 ? '👍' : '🔥');
     },
   },
   'take back': {
-    often: 8,
-    act: async ({ inFront, messages, pendingIdOfRow, pick }, { share }) => {
-      const { chat, unsent } = inFront();
-      const row = pick(unsent, share);
+    weight: 8,
+    run: async ({ getOpenChat, messages, pendingIdOfRow, pick }, { fraction }) => {
+      const { chat, unsent } = getOpenChat();
+      const row = pick(unsent, fraction);
       await messages().discardPendingMessage(chat.conversationId, pendingIdOfRow(row)!);
-      return { chat, gone: row.renderText };
+      return { chat, absent: row.renderText };
     },
   },
 
   // With a chat from the list
 
   open: {
-    often: 10,
-    act: async ({ contextOfRecord, listArchivedChats, messages, pick, talks }, { share }) => {
-      const context = contextOfRecord(pick([...talks(), ...(await listArchivedChats())], share));
+    weight: 10,
+    run: async ({ contextOfRecord, listArchivedChats, messages, pick, listWritableChats }, { fraction }) => {
+      const context = contextOfRecord(
+        pick([...listWritableChats(), ...(await listArchivedChats())], fraction),
+      );
       messages().setActiveConversation(context.conversationId, context);
       await messages().openConversation(context);
     },
   },
   close: {
-    often: 1,
-    act: async ({ messages }) => {
+    weight: 1,
+    run: async ({ messages }) => {
       messages().setActiveConversation(null);
     },
   },
   pin: {
-    often: 4,
-    act: async ({ list, pick, talks }, { share }) => {
-      const { conversationId, pinned } = pick(talks(), share);
+    weight: 4,
+    run: async ({ list, pick, listWritableChats }, { fraction }) => {
+      const { conversationId, pinned } = pick(listWritableChats(), fraction);
       await list().setPinned(conversationId, !pinned);
     },
   },
   mute: {
-    often: 4,
-    act: async ({ list, pick, talks }, { share }) => {
-      const { conversationId, muted } = pick(talks(), share);
-      await list().setMuted(conversationId, !muted, share < 0.2 ? '2100-01-01T00:00:00.000Z' : null);
+    weight: 4,
+    run: async ({ list, pick, listWritableChats }, { fraction }) => {
+      const { conversationId, muted } = pick(listWritableChats(), fraction);
+      await list().setMuted(conversationId, !muted, fraction < 0.2 ? '2100-01-01T00:00:00.000Z' : null);
     },
   },
   archive: {
-    often: 3,
-    act: async ({ list, pick, talks }, { share }) => {
-      await list().archiveConversation(pick(talks(), share).conversationId);
+    weight: 3,
+    run: async ({ list, pick, listWritableChats }, { fraction }) => {
+      await list().archiveConversation(pick(listWritableChats(), fraction).conversationId);
     },
   },
   unarchive: {
-    often: 3,
-    act: async ({ list, listArchivedChats, pick }, { share }) => {
-      await list().unarchiveConversation(pick(await listArchivedChats(), share).conversationId);
+    weight: 3,
+    run: async ({ list, listArchivedChats, pick }, { fraction }) => {
+      await list().unarchiveConversation(pick(await listArchivedChats(), fraction).conversationId);
     },
   },
   hide: {
-    often: 2,
-    act: async ({ list, pick, talks }, { share }) => {
-      await list().hideConversation(pick(talks(), share).conversationId);
+    weight: 2,
+    run: async ({ list, pick, listWritableChats }, { fraction }) => {
+      await list().hideConversation(pick(listWritableChats(), fraction).conversationId);
     },
   },
   'keep secret': {
-    often: 1,
-    act: async ({ list, pick, talks }, { share }) => {
-      await list().setSecret(pick(talks(), share).conversationId, true);
+    weight: 1,
+    run: async ({ list, pick, listWritableChats }, { fraction }) => {
+      await list().setSecret(pick(listWritableChats(), fraction).conversationId, true);
     },
   },
   'keep secret no more': {
-    often: 2,
-    act: async ({ list, pick }, { share }) => {
-      await list().setSecret(pick([...list().secretIds], share), false);
+    weight: 2,
+    run: async ({ list, pick }, { fraction }) => {
+      await list().setSecret(pick([...list().secretIds], fraction), false);
     },
   },
   'delete for both': {
-    often: 1,
+    weight: 1,
     // Same as `removeChat` in features/chat-actions/chat-actions.ts, which needs a screen.
-    act: async (
-      { conversationsApi, deleteMessagesForConversation, list, messageStore, pick, talks },
-      { share },
+    run: async (
+      { conversationsApi, deleteMessagesForConversation, list, messageStore, pick, listWritableChats },
+      { fraction },
     ) => {
-      const chats = talks().filter(({ type }) => type === 'direct');
-      const { conversationId } = pick(chats, share);
+      const chats = listWritableChats().filter(({ type }) => type === 'direct');
+      const { conversationId } = pick(chats, fraction);
       await conversationsApi.deleteConversationForAll(conversationId);
       await messageStore.discardAllPending(conversationId);
       await deleteMessagesForConversation(conversationId);
@@ -152,50 +154,53 @@ export const RANDOM_ACTIONS: Record<string, Deed> = {
   // In the group
 
   invite: {
-    often: 3,
-    act: async ({ conversationsApi, pick }, { groupId, userIds, share }) => {
-      await conversationsApi.addConversationMember(groupId, pick(userIds, share));
+    weight: 3,
+    run: async ({ conversationsApi, pick }, { groupId, userIds, fraction }) => {
+      await conversationsApi.addConversationMember(groupId, pick(userIds, fraction));
     },
   },
   'send away': {
-    often: 2,
-    act: async ({ conversationsApi, pick }, { groupId, userIds, share }) => {
-      await conversationsApi.removeConversationMember(groupId, pick(userIds, share));
+    weight: 2,
+    run: async ({ conversationsApi, pick }, { groupId, userIds, fraction }) => {
+      await conversationsApi.removeConversationMember(groupId, pick(userIds, fraction));
     },
   },
   'give a role': {
-    often: 3,
-    act: async ({ conversationsApi, pick }, { groupId, userIds, share }) => {
-      const role = share < 0.3 ? 'MEMBER' : 'ADMIN';
-      await conversationsApi.changeConversationMemberRole(groupId, pick(userIds, share), role);
+    weight: 3,
+    run: async ({ conversationsApi, pick }, { groupId, userIds, fraction }) => {
+      const role = fraction < 0.3 ? 'MEMBER' : 'ADMIN';
+      await conversationsApi.changeConversationMemberRole(groupId, pick(userIds, fraction), role);
     },
   },
   name: {
-    often: 1,
-    act: async ({ conversationsApi }, { groupId, word }) => {
-      await conversationsApi.changeGroup(groupId, { title: word });
+    weight: 1,
+    run: async ({ conversationsApi }, { groupId, text }) => {
+      await conversationsApi.changeGroup(groupId, { title: text });
     },
   },
   'make a topic': {
-    often: 2,
-    act: async ({ groupTopicsApi }, { groupId, word }) => {
-      await groupTopicsApi.createGroupTopic(groupId, word);
+    weight: 2,
+    run: async ({ groupTopicsApi }, { groupId, text }) => {
+      await groupTopicsApi.createGroupTopic(groupId, text);
     },
   },
   'write in a topic': {
-    often: 4,
-    act: async ({ contextOfRecord, groupTopicsApi, messages, pick, talks }, { groupId, share, word }) => {
-      const group = talks().find(({ conversationId }) => conversationId === groupId);
+    weight: 4,
+    run: async (
+      { contextOfRecord, groupTopicsApi, messages, pick, listWritableChats },
+      { groupId, fraction, text },
+    ) => {
+      const group = listWritableChats().find(({ conversationId }) => conversationId === groupId);
       if (!group) return;
-      const { id: threadId } = pick(await groupTopicsApi.listGroupTopics(groupId), share);
+      const { id: threadId } = pick(await groupTopicsApi.listGroupTopics(groupId), fraction);
       const options = { threadId, resolvesOnceStored: true };
-      await messages().sendMessage(contextOfRecord(group), word, null, null, [], options);
+      await messages().sendMessage(contextOfRecord(group), text, null, null, [], options);
     },
   },
   'delete a topic': {
-    often: 1,
-    act: async ({ groupTopicsApi, pick }, { groupId, share }) => {
-      const { id } = pick(await groupTopicsApi.listGroupTopics(groupId), share);
+    weight: 1,
+    run: async ({ groupTopicsApi, pick }, { groupId, fraction }) => {
+      const { id } = pick(await groupTopicsApi.listGroupTopics(groupId), fraction);
       await groupTopicsApi.deleteGroupTopic(groupId, id);
     },
   },

@@ -19,14 +19,14 @@ export async function startServer(options: Partial<ServerOptions> = {}) {
     ...options,
   });
   /** Calls the control port. server/local-control/control-port.ts lists what it can do. */
-  async function control<Answer = unknown>(method: string, path: string, body?: object): Promise<Answer> {
-    const answer = await fetch(server.controlUrl + path, {
+  async function control<Result = unknown>(method: string, path: string, body?: object): Promise<Result> {
+    const response = await fetch(server.controlUrl + path, {
       method,
       headers: { 'Content-Type': 'application/json', 'X-Local-Control': '1' },
       body: body && JSON.stringify(body),
     });
-    if (!answer.ok) throw new Error(`${method} ${path}: ${answer.status} ${await answer.text()}`);
-    return (answer.status === 204 ? undefined : await answer.json()) as Answer;
+    if (!response.ok) throw new Error(`${method} ${path}: ${response.status} ${await response.text()}`);
+    return (response.status === 204 ? undefined : await response.json()) as Result;
   }
   return {
     ...server,

@@ -13,11 +13,11 @@ export function createSolidWebp(width: number, height = width): Buffer {
   const content = Buffer.alloc(8);
   content[0] = 0x2f;
   for (const [index, bit] of bits.entries()) content[1 + (index >> 3)]! |= bit << (index & 7);
-  const head = Buffer.from('RIFF----WEBPVP8L----');
-  head.writeUInt32LE(head.length - 8 + content.length, 4);
-  head.writeUInt32LE(content.length, 16);
-  return Buffer.concat([head, content]);
+  const header = Buffer.from('RIFF----WEBPVP8L----');
+  header.writeUInt32LE(header.length - 8 + content.length, 4);
+  header.writeUInt32LE(content.length, 16);
+  return Buffer.concat([header, content]);
 }
 
-export const asDataUri = (picture: Uint8Array) =>
-  `data:image/webp;base64,${Buffer.from(picture).toString('base64')}`;
+export const asDataUri = (image: Uint8Array) =>
+  `data:image/webp;base64,${Buffer.from(image).toString('base64')}`;

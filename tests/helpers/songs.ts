@@ -5,7 +5,7 @@ const BYTES_PER_SECOND = 176_400;
 const HEADER_BYTES = 44;
 
 /** Returns the header of a sound file; the rest of this one is silence. */
-function soundHeader(length: number) {
+function createWavHeader(length: number) {
   const header = Buffer.from('RIFF    WAVEfmt '.padEnd(HEADER_BYTES, '\0'));
   header.writeUInt32LE(HEADER_BYTES - 8 + length, 4);
   const [format, channels, rate, frameBytes, sampleBits] = [1, 2, 44_100, 4, 16];
@@ -22,34 +22,46 @@ function soundHeader(length: number) {
 }
 
 /** Returns silence of any length: only a piece of it is ever in memory. */
-function silence(seconds: number) {
-  const header = soundHeader(seconds * BYTES_PER_SECOND);
+function createSilence(seconds: number) {
+  const header = createWavHeader(seconds * BYTES_PER_SECOND);
   const read = (start: number, length: number) => {
-    const piece = Buffer.alloc(length);
-    if (start === 0) header.copy(piece);
-    return piece;
+    const chunk = Buffer.alloc(length);
+    if (start === 0) header.copy(chunk);
+    return chunk;
   };
   return [header.length + seconds * BYTES_PER_SECOND, read] as const;
 }
 
 export function sendSong(
   pageUrl: string | undefined,
-  as: string,
+  username: string,
   userId: string,
   { name, seconds }: { name: string; seconds: number },
 ) {
-  const look: FileDescription = { name, mime: 'audio/wav', kind: 'audio' };
-  return sendEncryptedFile(pageUrl, as, userId, look, ...silence(seconds));
+  const description: FileDescription = { name, mime: 'audio/wav', kind: 'audio' };
+  return sendEncryptedFile(pageUrl, username, userId, description, ...createSilence(seconds));
 }
 
 export async function sendVoice(
   pageUrl: string | undefined,
-  as: string,
+  username: string,
   chatId: string,
   seconds: number,
-  place: { threadId?: string },
+  target: { threadId?: string },
 ) {
-  const look: FileDescription = { name: 'voice.wav', mime: 'audio/wav', kind: 'audio', waveform: [0.5] };
-  const text = await uploadEncryptedFile(pageUrl, as, chatId, '', look, ...silence(seconds));
-  await say(pageUrl, as, chatId, [text], place);
+  const description: FileDescription = {
+    name: 'voice.wav',
+    mime: 'audio/wav',
+    kind: 'audio',
+    waveform: [0.5],
+  };
+  const text = await uploadEncryptedFile(
+    pageUrl,
+    username,
+    chatId,
+    '',
+    description,
+    ...createSilence(seconds),
+  );
+  await say(pageUrl, username, chatId, [text], target);
 }

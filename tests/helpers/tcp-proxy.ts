@@ -5,38 +5,38 @@ export type TcpProxy = Awaited<ReturnType<typeof startTcpProxy>>;
 /** A separate connection between a device and the server, which can be cut like in a lift. */
 export async function startTcpProxy(serverUrl: string) {
   const port = Number(new URL(serverUrl).port);
-  const ends = new Set<Socket>();
+  const sockets = new Set<Socket>();
   let isCut = false;
-  const wire = createServer((near) => {
-    if (isCut) return void near.destroy();
-    const far = connect(port, 'localhost');
-    for (const [end, other] of [
-      [near, far],
-      [far, near],
+  const proxy = createServer((client) => {
+    if (isCut) return void client.destroy();
+    const upstream = connect(port, 'localhost');
+    for (const [socket, other] of [
+      [client, upstream],
+      [upstream, client],
     ] as const) {
-      ends.add(end);
-      end.pipe(other);
-      end.on('error', () => {}); // cutting the connection is not an error
-      end.on('close', () => {
-        ends.delete(end);
+      sockets.add(socket);
+      socket.pipe(other);
+      socket.on('error', () => {}); // cutting the connection is not an error
+      socket.on('close', () => {
+        sockets.delete(socket);
         other.destroy();
       });
     }
   });
-  await new Promise<void>((done) => wire.listen(0, 'localhost', done));
+  await new Promise<void>((resolve) => proxy.listen(0, 'localhost', resolve));
   const cut = () => {
     isCut = true;
-    for (const end of ends) end.destroy();
+    for (const socket of sockets) socket.destroy();
   };
   return {
-    url: `http://localhost:${(wire.address() as AddressInfo).port}`,
+    url: `http://localhost:${(proxy.address() as AddressInfo).port}`,
     cut,
-    mend() {
+    restore() {
       isCut = false;
     },
     close() {
       cut();
-      wire.close();
+      proxy.close();
     },
   };
 }

@@ -35,26 +35,26 @@ export const numbered = (prefix: string, count: number) =>
 /** Sends all texts at the same time, like a fast typist. Resolves when all have been tried. */
 export const sendAll = (client: TestClient, context: ConversationContext, texts: string[]) =>
   client.run(
-    async ({ messages }, writing) => {
-      await Promise.all(writing.texts.map((text) => messages().sendMessage(writing.context, text)));
+    async ({ messages }, message) => {
+      await Promise.all(message.texts.map((text) => messages().sendMessage(message.context, text)));
     },
     { context, texts },
   );
 
 /** Opens the chat at its end. From now on the user sees what arrives there. */
 export const openChat = (client: TestClient, context: ConversationContext) =>
-  client.run(async ({ messages, reader }, opened) => {
+  client.run(async ({ messages, reader }, chat) => {
     reader.isLooking = true;
-    messages().setActiveConversation(opened.conversationId, opened);
-    await messages().openConversation(opened, { atEnd: true });
+    messages().setActiveConversation(chat.conversationId, chat);
+    await messages().openConversation(chat, { atEnd: true });
   }, context);
 
 /** Opens the chat at its default position. Nothing in it counts as seen. */
 export const openWithoutReading = (client: TestClient, context: ConversationContext) =>
-  client.run(async ({ messages, reader }, opened) => {
+  client.run(async ({ messages, reader }, chat) => {
     reader.isLooking = false;
-    messages().setActiveConversation(opened.conversationId, opened);
-    await messages().openConversation(opened);
+    messages().setActiveConversation(chat.conversationId, chat);
+    await messages().openConversation(chat);
   }, context);
 
 /** Returns the text at which the chat has opened, or null for its end. */
@@ -70,8 +70,8 @@ export const openedAt = (client: TestClient, { conversationId }: ConversationCon
 export const disableLongTimers = (client: TestClient) =>
   client.run(() => {
     const { setTimeout } = globalThis;
-    const startTimer = (task: (...given: unknown[]) => void, ms = 0, ...given: unknown[]) =>
-      setTimeout(task, ms < 1000 ? ms : 2 ** 31 - 1, ...given);
+    const startTimer = (callback: (...args: unknown[]) => void, ms = 0, ...args: unknown[]) =>
+      setTimeout(callback, ms < 1000 ? ms : 2 ** 31 - 1, ...args);
     globalThis.setTimeout = startTimer as typeof setTimeout;
   });
 

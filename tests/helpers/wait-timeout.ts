@@ -3,7 +3,7 @@ import { PATIENCE_MS } from './time-limit.mts';
 
 const { waitFor, waitUntil } = vi;
 type Options = Parameters<typeof waitFor>[1];
-const patient = (options: Options) =>
+const withTimeout = (options: Options) =>
   typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options };
-vi.waitFor = (callback, options) => waitFor(callback, patient(options));
-vi.waitUntil = (callback, options) => waitUntil(callback, patient(options));
+vi.waitFor = (callback, options) => waitFor(callback, withTimeout(options));
+vi.waitUntil = (callback, options) => waitUntil(callback, withTimeout(options));

@@ -15,13 +15,13 @@ let people: TwoPeople;
 let messageId: string;
 let number = 0;
 
-const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 /** Makes the server reject changes to messages. Loading pages and receiving events still work. */
-const refuseChanges = (status: number, method: string) =>
-  switches({ failNext: { count: 1000, status, method, path: `/conversations/${chatId()}/messages/` } });
+const rejectChanges = (status: number, method: string) =>
+  setSwitches({ failNext: { count: 1000, status, method, path: `/conversations/${chatId()}/messages/` } });
 const chatId = () => people.withBoris.conversationId;
 
-const rowOf = (client: TwoPeople['anna']['client']) =>
+const readRow = (client: TwoPeople['anna']['client']) =>
   client.run(
     ({ messages }, { conversationId, id }) => {
       return messages().byConversation[conversationId]?.rows.find((row) => row.messageId === id);
@@ -32,8 +32,8 @@ const rowOf = (client: TwoPeople['anna']['client']) =>
 const newestMessageId = () =>
   people.anna.client.run(({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!, chatId());
 
-const waitForRow = (client: TwoPeople['anna']['client'], wanted: object) =>
-  expect.poll(() => rowOf(client)).toMatchObject(wanted);
+const waitForRow = (client: TwoPeople['anna']['client'], expected: object) =>
+  expect.poll(() => readRow(client)).toMatchObject(expected);
 
 const reconnect = () => people.server.control('POST', '/drop-connections', {});
 
@@ -48,16 +48,16 @@ beforeEach(async () => {
   await people.boris.client.waitForText(people.withAnna, text);
   messageId = await newestMessageId();
 });
-afterEach(() => switches({ failNext: null, delayMs: 0 }));
+afterEach(() => setSwitches({ failNext: null, delayMs: 0 }));
 afterAll(() => people?.close());
 
 test('edits, reactions and deletions reach the other user', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  const edited = await anna.client.run(
+  const result = await anna.client.run(
     ({ messages }, { context, id }) => messages().editMessage(context, id, '[b]новый[/b]', []),
     { context: withBoris, id: messageId },
   );
-  expect(edited).toEqual({ ok: true });
+  expect(result).toEqual({ ok: true });
   await waitForRow(boris.client, { renderText: '[b]новый[/b]' });
   await boris.client.run(({ messages }, { chat, id }) => messages().setReaction(chat, id, '👍'), {
     chat: withAnna.conversationId,
@@ -81,34 +81,34 @@ test('an edited reply to a feed post keeps the post it quotes', async () => {
     ({ messages }, { context, id }) => messages().editMessage(context, id, 'Где это?', []),
     { context: withBoris, id: messageId },
   );
-  const wanted = { renderText: 'Где это?', feedQuote };
-  await waitForRow(boris.client, wanted);
-  expect(await rowOf(anna.client)).toMatchObject(wanted);
+  const expected = { renderText: 'Где это?', feedQuote };
+  await waitForRow(boris.client, expected);
+  expect(await readRow(anna.client)).toMatchObject(expected);
 });
 
 test('a message deleted while the server is unavailable stays deleted, and is deleted there later', async () => {
   const { anna, boris, withBoris } = people;
-  await refuseChanges(503, 'DELETE');
+  await rejectChanges(503, 'DELETE');
   const result = await anna.client.run(
     async ({ messages }, { context, id }) => {
-      const answer = await messages().deleteMessageAction(context.conversationId, id);
+      const response = await messages().deleteMessageAction(context.conversationId, id);
       await messages().resyncActiveConversation(context);
       await messages().openConversation(context);
-      return answer;
+      return response;
     },
     { context: withBoris, id: messageId },
   );
   expect(result).toEqual({ ok: true });
-  expect(await rowOf(anna.client)).toMatchObject({ isDeleted: true });
-  expect(await rowOf(boris.client)).toMatchObject({ isDeleted: false });
-  await switches({ failNext: null });
+  expect(await readRow(anna.client)).toMatchObject({ isDeleted: true });
+  expect(await readRow(boris.client)).toMatchObject({ isDeleted: false });
+  await setSwitches({ failNext: null });
   // It is retried automatically: the connection was never lost.
   await waitForRow(boris.client, { isDeleted: true });
 });
 
 test('the last of several edits made while the server is unavailable wins', async () => {
   const { anna, boris, withBoris } = people;
-  await refuseChanges(503, 'PATCH');
+  await rejectChanges(503, 'PATCH');
   await anna.client.run(
     async ({ messages }, { context, id }) => {
       await messages().editMessage(context, id, 'раз', []);
@@ -117,20 +117,20 @@ test('the last of several edits made while the server is unavailable wins', asyn
     },
     { context: withBoris, id: messageId },
   );
-  expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
-  await switches({ failNext: null });
+  expect(await readRow(anna.client)).toMatchObject({ renderText: 'два' });
+  await setSwitches({ failNext: null });
   await reconnect();
   await waitForRow(boris.client, { renderText: 'два' });
-  expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
+  expect(await readRow(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
 test('outdated data does not bring back the text from before an edit in flight', async () => {
   const { anna, withBoris } = people;
-  await switches({ muteEvents: ['message.edited', 'inbox.changed'] });
+  await setSwitches({ muteEvents: ['message.edited', 'inbox.changed'] });
   await anna.client.run(
-    async ({ line, messages, messagesApi, messageSteps, waitUntil }, { context, id }) => {
+    async ({ requestHold, messages, messagesApi, messageSteps, waitUntil }, { context, id }) => {
       await messages().editMessage(context, id, 'раз', []);
-      line.hold(/^PATCH /);
+      requestHold.hold(/^PATCH /);
       const edit = messages().editMessage(context, id, 'два', []);
       const { conversationId } = context;
       await waitUntil(() => messages().byConversation[conversationId]!.rows[0]!.renderText === 'два');
@@ -142,38 +142,35 @@ test('outdated data does not bring back the text from before an edit in flight',
         ciphertext: ciphertext!,
         editedAt: editedAt!,
       });
-      line.release();
+      requestHold.release();
       await edit;
       await messages().openConversation(context);
     },
     { context: withBoris, id: messageId },
   );
-  await switches({ muteEvents: [] });
-  expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
+  await setSwitches({ muteEvents: [] });
+  expect(await readRow(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
 test('a page that is older than a pending edit does not overwrite the new text', async () => {
   const { anna, withBoris } = people;
   const edit = (text: string) =>
-    anna.client.run(
-      ({ messages }, { context, id, words }) => messages().editMessage(context, id, words, []),
-      {
-        context: withBoris,
-        id: messageId,
-        words: text,
-      },
-    );
+    anna.client.run(({ messages }, { context, id, text }) => messages().editMessage(context, id, text, []), {
+      context: withBoris,
+      id: messageId,
+      text,
+    });
   await edit('раз');
-  await refuseChanges(503, 'PATCH');
+  await rejectChanges(503, 'PATCH');
   await edit('два');
-  const edited = await rowOf(anna.client);
+  const editedRow = await readRow(anna.client);
   await anna.client.run(async ({ messages }, context) => {
     await messages().resyncActiveConversation(context);
     await messages().refreshConversationPreview(context);
     await messages().openConversation(context);
   }, withBoris);
-  expect(await rowOf(anna.client)).toEqual(edited);
-  expect(edited).toMatchObject({ renderText: 'два' });
+  expect(await readRow(anna.client)).toEqual(editedRow);
+  expect(editedRow).toMatchObject({ renderText: 'два' });
 });
 
 test.each([
@@ -182,38 +179,38 @@ test.each([
 ])('a message taken back %s is deleted once when it arrives', async (_when, isHeld) => {
   const { anna, boris, server, withAnna, withBoris } = people;
   const path = `/conversations/${chatId()}/messages`;
-  const deletions = async () => {
+  const countDeletions = async () => {
     const { requests } = await server.control<{ requests: { method: string }[] }>(
       'GET',
       `/log?path=${path}/`,
     );
     return requests.filter(({ method }) => method === 'DELETE').length;
   };
-  const before = await deletions();
+  const before = await countDeletions();
   await anna.client.run(
-    async ({ line, messages, waitUntil }, { chat, isHeld }) => {
+    async ({ requestHold, messages, waitUntil }, { chat, isHeld }) => {
       const { conversationId } = chat;
-      if (isHeld) line.hold(/^POST .*\/messages$/);
-      const sending = messages().sendMessage(chat, 'не то');
-      if (isHeld) await waitUntil(() => line.held);
+      if (isHeld) requestHold.hold(/^POST .*\/messages$/);
+      const sendPromise = messages().sendMessage(chat, 'не то');
+      if (isHeld) await waitUntil(() => requestHold.heldCount);
       const newest = messages().byConversation[conversationId]!.rows[0]!;
-      const id = isHeld ? newest.key.replace('pending:', '') : await sending;
+      const id = isHeld ? newest.key.replace('pending:', '') : await sendPromise;
       await messages().discardPendingMessage(conversationId, id!);
-      line.release();
+      requestHold.release();
     },
     { chat: withBoris, isHeld },
   );
-  await expect.poll(deletions).toBe(before + 1);
+  await expect.poll(countDeletions).toBe(before + 1);
   await anna.client.sendText(withBoris, 'вот это');
   await boris.client.waitForText(withAnna, 'вот это');
-  expect(await deletions()).toBe(before + 1);
+  expect(await countDeletions()).toBe(before + 1);
   expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });
 
 test('a reaction and a vote wait until the server is available', async () => {
   const { anna, boris, withAnna } = people;
-  await refuseChanges(503, 'PUT');
-  const outcomes = await boris.client.run(
+  await rejectChanges(503, 'PUT');
+  const statuses = await boris.client.run(
     async ({ messages }, { chat, id }) => {
       const reaction = messages().setReaction(chat, id, '👍');
       const vote = messages().setReaction(chat, id, '✅', 'poll:0');
@@ -221,8 +218,8 @@ test('a reaction and a vote wait until the server is available', async () => {
     },
     { chat: withAnna.conversationId, id: messageId },
   );
-  expect(outcomes).toEqual(['fulfilled', 'fulfilled']);
-  await switches({ failNext: null });
+  expect(statuses).toEqual(['fulfilled', 'fulfilled']);
+  await setSwitches({ failNext: null });
   await reconnect();
   const reactions = [
     { userId: boris.id, emoji: '👍' },
@@ -241,16 +238,16 @@ test('voting on two devices leaves one vote in a single-choice poll, even if one
   await anna.client.sendText(withBoris, encodePollMessage(poll));
   messageId = await newestMessageId();
   const vote = (client: TestClient, key: string) =>
-    client.run(({ messages }, wish) => messages().setReaction(wish.chat, wish.id, '✅', wish.key), {
+    client.run(({ messages }, args) => messages().setReaction(args.chat, args.id, '✅', args.key), {
       ...{ chat: chatId(), id: messageId, key },
     });
   for (const client of [boris.client, laptop]) await waitForRow(client, { messageId });
   const path = `/conversations/${chatId()}/messages/`;
-  await switches({ failNext: { count: 1, status: 503, method: 'PUT', path } });
-  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
+  await setSwitches({ failNext: { count: 1, status: 503, method: 'PUT', path } });
+  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
   await vote(laptop, 'poll:0');
   await vote(boris.client, 'poll:1');
-  await laptop.run(({ line }) => line.release());
+  await laptop.run(({ requestHold }) => requestHold.release());
   const reactions = [{ userId: boris.id, emoji: '✅', attachmentId: 'poll:1' }];
   for (const client of [laptop, boris.client, anna.client]) await waitForRow(client, { reactions });
   await laptop.close();
@@ -282,13 +279,13 @@ test.each([
   else await reader.signIn(boris.email, boris.password);
   const texts = numbered(`живьём ${isOpen}`, 60);
   await sendAll(anna.client, withBoris, texts);
-  const listedText = () =>
+  const readPreview = () =>
     reader.run(
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       chatId(),
     );
-  await expect.poll(listedText).toBe(texts.at(-1));
-  await switches({ muteEvents: ['message.deleted', 'inbox.changed'] });
+  await expect.poll(readPreview).toBe(texts.at(-1));
+  await setSwitches({ muteEvents: ['message.deleted', 'inbox.changed'] });
   messageId = await anna.client.run(
     async ({ messages }, { id, text }) => {
       const first = messages().byConversation[id]!.rows.find((row) => row.renderText === text)!;
@@ -297,20 +294,20 @@ test.each([
     },
     { id: chatId(), text: texts[0] },
   );
-  await switches({ muteEvents: [] });
+  await setSwitches({ muteEvents: [] });
   if (isOpen) await reader.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
   else await openChat(reader, withAnna);
-  const lookFurtherUp = async () => {
+  const scrollUp = async () => {
     await reader.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
-    return rowOf(reader);
+    return readRow(reader);
   };
-  await expect.poll(lookFurtherUp).toMatchObject({ isDeleted: true });
+  await expect.poll(scrollUp).toMatchObject({ isDeleted: true });
   if (!isOpen) await reader.close();
 });
 
 test('changes that the server rejects are reverted', async () => {
   const { anna, boris, withAnna } = people;
-  const before = await rowOf(boris.client);
+  const before = await readRow(boris.client);
   const results = await boris.client.run(
     async ({ messages }, { context, id }) => {
       const edit = await messages().editMessage(context, id, 'чужое', []);
@@ -323,38 +320,38 @@ test('changes that the server rejects are reverted', async () => {
     edit: { ok: false, error: 'Редактировать можно только свои сообщения' },
     deletion: { ok: false, error: 'Удалять можно только свои сообщения' },
   });
-  expect(await rowOf(boris.client)).toEqual(before);
-  expect(await rowOf(anna.client)).toMatchObject({ isDeleted: false });
+  expect(await readRow(boris.client)).toEqual(before);
+  expect(await readRow(anna.client)).toMatchObject({ isDeleted: false });
 });
 
 test.each([
   ['an edit', 'PATCH', { renderText: 'другое' }],
   ['a deletion', 'DELETE', { isDeleted: true }],
   ['a reaction', 'PUT', { reactions: [{ emoji: '👍' }] }],
-])('%s that the server rejects after it was pending is reverted', async (_, method, done) => {
+])('%s that the server rejects after it was pending is reverted', async (_, method, expectedRow) => {
   const { client } = people.anna;
-  const before = await rowOf(client);
-  await refuseChanges(503, method);
+  const before = await readRow(client);
+  await rejectChanges(503, method);
   await client.run(
-    async ({ messages }, { context, id, by }) => {
+    async ({ messages }, { context, id, method }) => {
       const { editMessage, deleteMessageAction, setReaction } = messages();
-      if (by === 'PATCH') await editMessage(context, id, 'другое', []);
-      else if (by === 'DELETE') await deleteMessageAction(context.conversationId, id);
+      if (method === 'PATCH') await editMessage(context, id, 'другое', []);
+      else if (method === 'DELETE') await deleteMessageAction(context.conversationId, id);
       else await setReaction(context.conversationId, id, '👍');
     },
-    { context: people.withBoris, id: messageId, by: method },
+    { context: people.withBoris, id: messageId, method },
   );
-  await waitForRow(client, done);
-  await refuseChanges(403, method);
+  await waitForRow(client, expectedRow);
+  await rejectChanges(403, method);
   await reconnect();
   const { renderText, isDeleted, reactions } = before!;
   await waitForRow(client, { renderText, isDeleted, reactions });
-  const previewOf = () =>
+  const readPreview = () =>
     client.run(
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       chatId(),
     );
-  await expect.poll(previewOf).toBe(renderText);
+  await expect.poll(readPreview).toBe(renderText);
 });
 
 test('a chat is unpinned again if the server rejects the pending change', async () => {
@@ -364,14 +361,14 @@ test('a chat is unpinned again if the server rejects the pending change', async 
       ({ list }, id) => Boolean(list().conversations.find((chat) => chat.conversationId === id)?.pinned),
       chatId(),
     );
-  const refusePrefs = (status: number) =>
-    switches({
+  const rejectPrefsChange = (status: number) =>
+    setSwitches({
       failNext: { count: 1000, status, method: 'PATCH', path: `/conversations/${chatId()}/prefs` },
     });
-  await refusePrefs(503);
+  await rejectPrefsChange(503);
   await client.run(({ list }, id) => list().setPinned(id, true), chatId());
   expect(await isPinned()).toBe(true);
-  await refusePrefs(400);
+  await rejectPrefsChange(400);
   await expect.poll(isPinned).toBe(false);
 });
 
@@ -412,7 +409,7 @@ test("deleting a selection deletes the user's own messages for everyone, and hid
 
 test('reading moves the read cursor that the sender sees', async () => {
   const { anna, boris } = people;
-  const sequence = (await rowOf(anna.client))!.sequence;
+  const sequence = (await readRow(anna.client))!.sequence;
   await expect
     .poll(() => anna.client.run(({ messages }, id) => messages().readCursorsByConversation[id], chatId()))
     .toMatchObject({ [boris.id]: { lastReadSeq: sequence } });
@@ -420,22 +417,22 @@ test('reading moves the read cursor that the sender sees', async () => {
 
 test('changes to a message that is still being processed are applied after it, in order', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await switches({ muteEvents: ['message.new', 'message.edited', 'message.deleted', 'inbox.changed'] });
+  await setSwitches({ muteEvents: ['message.new', 'message.edited', 'message.deleted', 'inbox.changed'] });
   await sendAll(anna.client, withBoris, ['пишу…', 'лишнее']);
   const shown = await boris.client.run(async ({ messages, messagesApi, messageSteps }, conversationId) => {
     const page = await messagesApi.getMessages(conversationId, { limit: 2 });
-    const [extra, answer] = page.messages;
+    const [extra, message] = page.messages;
     const edit = (ciphertext: string, second: number) =>
       messageSteps.handleIncomingEdited({
         conversationId,
-        messageId: answer!.id,
+        messageId: message!.id,
         ciphertext,
         editedAt: `2030-01-01T00:00:0${second}.000Z`,
       });
     await Promise.all([
-      messageSteps.handleIncomingNew({ conversationId, message: answer! }),
+      messageSteps.handleIncomingNew({ conversationId, message: message! }),
       edit('unreadable', 1),
-      edit(answer!.ciphertext!, 2),
+      edit(message!.ciphertext!, 2),
       messageSteps.handleIncomingNew({ conversationId, message: extra! }),
       messageSteps.handleIncomingDeleted({
         conversationId,
@@ -446,7 +443,7 @@ test('changes to a message that is still being processed are applied after it, i
     const rows = messages().byConversation[conversationId]!.rows.slice(0, 2);
     return rows.map(({ renderText, editedAt, isDeleted }) => [renderText, editedAt, isDeleted]);
   }, withAnna.conversationId);
-  await switches({ muteEvents: [] });
+  await setSwitches({ muteEvents: [] });
   expect(shown).toEqual([
     [null, null, true],
     ['пишу…', '2030-01-01T00:00:02.000Z', false],
@@ -458,11 +455,11 @@ test('auto-delete that includes old messages applies to all of them', async () =
   await sendAll(anna.client, withBoris, numbered('временное', 15)); // more than the chat list includes
   await boris.client.waitForText(withAnna, 'временное 15');
   await anna.client.run(({ list }, id) => list().setAutoDelete(id, 86_400, true), chatId());
-  const lasting = () =>
+  const listUnexpiring = () =>
     boris.client.run(async ({ database }, id) => {
       const db = await database();
       const condition = 'conversationId = ? AND deletedAt IS NULL AND expiresAt IS NULL';
       return db.getAll(`SELECT messageId FROM local_messages WHERE ${condition}`, [id]);
     }, chatId());
-  await expect.poll(lasting).toEqual([]);
+  await expect.poll(listUnexpiring).toEqual([]);
 });

@@ -13,12 +13,12 @@ import { startTcpProxy, type TcpProxy } from '../helpers/tcp-proxy.ts';
 
 const SEEDS = process.env.KESTRUP_SEEDS?.split(',').map(Number);
 const STEPS = SEEDS ? 250 : 50;
-const STEPS_AWAY = 50;
+const ABSENCE_STEPS = 50;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Returns a generator of numbers between 0 and 1, which repeats itself for the same seed. */
-function sharesOf(seed: number) {
+function createRandom(seed: number) {
   let state = seed * 2654435761;
   return () => {
     state = (state + 0x6d2b79f5) | 0;
@@ -32,27 +32,27 @@ interface Device {
   email: string;
   password: string;
   client: TestClient;
-  wire: TcpProxy;
+  proxy: TcpProxy;
 }
 
 /** Returns a line for each chat in the lists, in their order. */
 const readLists = ({ client }: Device) =>
   client.run(async ({ list, listArchivedChats, listSecretChats }) => {
-    const linesOf = (place: string, chats: LocalConversationRecord[]) =>
+    const describeChats = (section: string, chats: LocalConversationRecord[]) =>
       chats.map((chat) => {
         const { decryptedTitle, participantDisplayName, type, myRole, pinned, muted, mutedUntil } = chat;
         const { lastMessageSequence, lastMessageAt, lastMessageSenderId, unreadCount } = chat;
         const { lastPreviewText, lastPreviewStatus, hasUnreadReaction } = chat;
         return JSON.stringify({
-          [place]: decryptedTitle ?? participantDisplayName ?? type,
+          [section]: decryptedTitle ?? participantDisplayName ?? type,
           ...{ myRole, pinned, muted, mutedUntil, unreadCount, hasUnreadReaction },
           ...{ lastMessageSequence, lastMessageAt, lastMessageSenderId, lastPreviewText, lastPreviewStatus },
         });
       });
     return [
-      ...linesOf('listed', list().conversations),
-      ...linesOf('archived', await listArchivedChats()),
-      ...linesOf('secret', await listSecretChats()),
+      ...describeChats('listed', list().conversations),
+      ...describeChats('archived', await listArchivedChats()),
+      ...describeChats('secret', await listSecretChats()),
     ];
   });
 
@@ -71,8 +71,8 @@ const readMessages = ({ client }: Device) =>
         await messages().loadOlderHistory(context);
       for (const row of timeline().rows.toReversed()) {
         const { messageId, renderText, isDeleted, sendStatus, threadId, reactions } = row;
-        const marks = reactions.map(({ userId, emoji }) => userId.slice(0, 4) + emoji).sort();
-        const shown = isDeleted ? '×' : [renderText, sendStatus, threadId, ...marks].join(' ');
+        const reactionTexts = reactions.map(({ userId, emoji }) => userId.slice(0, 4) + emoji).sort();
+        const shown = isDeleted ? '×' : [renderText, sendStatus, threadId, ...reactionTexts].join(' ');
         lines.push(`${conversationId} ${messageId} ${shown}`);
       }
     }
@@ -82,38 +82,41 @@ const readMessages = ({ client }: Device) =>
 /** Returns what devices show differently from the first device of their owner. */
 async function findDifferences(devices: Device[], read: (device: Device) => Promise<string[]>) {
   const shown = await Promise.all(devices.map(read));
-  return devices.flatMap(({ owner }, at) => {
-    const told = shown[devices.findIndex((first) => first.owner === owner)]!;
-    const own = shown[at]!;
-    if (own.join('\n') === told.join('\n')) return [];
-    const more = own.filter((line) => !told.includes(line));
-    const less = told.filter((line) => !own.includes(line));
+  return devices.flatMap(({ owner }, index) => {
+    const expected = shown[devices.findIndex((first) => first.owner === owner)]!;
+    const actual = shown[index]!;
+    if (actual.join('\n') === expected.join('\n')) return [];
+    const extra = actual.filter((line) => !expected.includes(line));
+    const missing = expected.filter((line) => !actual.includes(line));
     return [
-      { device: `${owner} ${at}`, ...(more.length + less.length > 0 ? { more, less } : { own, told }) },
+      {
+        device: `${owner} ${index}`,
+        ...(extra.length + missing.length > 0 ? { extra, missing } : { actual, expected }),
+      },
     ];
   });
 }
 
 for (const seed of SEEDS ?? [1]) {
   test(`after random steps all devices show the same (seed ${seed})`, { timeout: 600_000 }, async () => {
-    const share = sharesOf(seed);
-    const pick = <T>(list: T[]) => list[Math.floor(share() * list.length)]!;
+    const random = createRandom(seed);
+    const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)]!;
     const server = await startServer();
-    const people = await Promise.all(
+    const accounts = await Promise.all(
       ['Анна', 'Борис', 'Вера'].map((displayName) => server.createAccount({ displayName })),
     );
     /** Adds new devices, which sign in one after the other. */
-    async function join(...owners: typeof people) {
-      const starting = owners.map(async ({ displayName: owner, email, password }) => {
-        const wire = await startTcpProxy(server.url);
-        return { owner, email, password: password!, wire, client: await TestClient.start(wire.url) };
+    async function join(...owners: typeof accounts) {
+      const pendingDevices = owners.map(async ({ displayName: owner, email, password }) => {
+        const proxy = await startTcpProxy(server.url);
+        return { owner, email, password: password!, proxy, client: await TestClient.start(proxy.url) };
       });
-      const joined: Device[] = await Promise.all(starting);
-      for (const { client, email, password } of joined) await client.signIn(email, password);
-      return joined;
+      const newDevices: Device[] = await Promise.all(pendingDevices);
+      for (const { client, email, password } of newDevices) await client.signIn(email, password);
+      return newDevices;
     }
-    const devices = await join(...people, ...people.slice(0, 2));
-    const userIds = people.map(({ userId }) => userId);
+    const devices = await join(...accounts, ...accounts.slice(0, 2));
+    const userIds = accounts.map(({ userId }) => userId);
     const groupId = await devices[0]!.client.run(async ({ conversationsApi }, memberIds) => {
       for (const id of memberIds) await conversationsApi.createDirectConversation(id);
       const { id } = await conversationsApi.createGroupConversation({ title: 'Дача', memberIds });
@@ -121,115 +124,121 @@ for (const seed of SEEDS ?? [1]) {
       return id;
     }, userIds.slice(1));
 
-    const story: string[] = [];
-    onTestFailed(() => console.error(story.join('\n')));
+    const log: string[] = [];
+    onTestFailed(() => console.error(log.join('\n')));
     /** Texts with their chats. Those in the group may be rejected if the sender has left it. */
-    const kept = new Map<string, string>();
-    const gone = new Set<string>();
+    const sentTexts = new Map<string, string>();
+    const deletedTexts = new Set<string>();
     /** Deletions interrupted by the end of the app, which may or may not have been recorded. */
-    let unclear = 0;
-    let now = 0;
+    let interruptedDeletions = 0;
+    let currentStep = 0;
     let clearedAt = 0;
-    const noteClearing = () => {
-      clearedAt = now;
-      kept.clear();
+    const recordClearing = () => {
+      clearedAt = currentStep;
+      sentTexts.clear();
     };
-    const often = Object.entries(RANDOM_ACTIONS).flatMap(([name, deed]) =>
-      Array<string>(deed.often).fill(name),
+    const weightedNames = Object.entries(RANDOM_ACTIONS).flatMap(([name, action]) =>
+      Array<string>(action.weight).fill(name),
     );
 
-    async function act({ owner, client }: Device, step: number) {
-      const name = pick(often);
-      const word = `т${step}`;
-      const at =
-        story.push(`${word} ${owner} ${devices.findIndex((one) => one.client === client)}: ${name}`) - 1;
+    async function performAction({ owner, client }: Device, step: number) {
+      const name = pick(weightedNames);
+      const text = `т${step}`;
+      const index =
+        log.push(`${text} ${owner} ${devices.findIndex((other) => other.client === client)}: ${name}`) - 1;
       const isClearing = name === 'delete for both';
-      if (isClearing) noteClearing();
-      const deed = client.run(RANDOM_ACTIONS[name]!.act, { share: share(), word, groupId, userIds });
-      const done = deed.then(
-        (outcome) => {
-          if (outcome?.chat.conversationType !== 'direct') return;
+      if (isClearing) recordClearing();
+      const running = client.run(RANDOM_ACTIONS[name]!.run, { fraction: random(), text, groupId, userIds });
+      const finished = running.then(
+        (expectedText) => {
+          if (expectedText?.chat.conversationType !== 'direct') return;
           // A slow server may still be clearing the chat.
-          if (outcome.kept && step > clearedAt + 20) kept.set(outcome.kept, outcome.chat.conversationId);
-          if (outcome.gone) gone.add(outcome.gone.split(' ')[0]!);
+          if (expectedText.present && step > clearedAt + 20)
+            sentTexts.set(expectedText.present, expectedText.chat.conversationId);
+          if (expectedText.absent) deletedTexts.add(expectedText.absent.split(' ')[0]!);
         },
         ({ message }) => {
-          if (/delete|take back/.test(name) && message === 'The client has ended') unclear += 1;
-          story[at] += ` — ${message.split('\n')[0]}`;
+          if (/delete|take back/.test(name) && message === 'The client has ended') interruptedDeletions += 1;
+          log[index] += ` — ${message.split('\n')[0]}`;
         },
       );
       // A device that was suspended in the middle may finish much later.
-      if (isClearing) void done.then(noteClearing);
-      await Promise.race([done, pause(200)]);
+      if (isClearing) void finished.then(recordClearing);
+      await Promise.race([finished, pause(200)]);
     }
     /** Opens a chat: no user stays in the list, unless it is empty. */
-    const look = ({ client }: Device) =>
-      client.run(RANDOM_ACTIONS.open!.act, { share: 0, word: '', groupId, userIds }).catch(() => {});
+    const openFirstChat = ({ client }: Device) =>
+      client.run(RANDOM_ACTIONS.open!.run, { fraction: 0, text: '', groupId, userIds }).catch(() => {});
     async function restart(device: Device) {
       await device.client.kill();
-      device.client = await TestClient.start(device.wire.url, device.client.folder);
+      device.client = await TestClient.start(device.proxy.url, device.client.folder);
       await device.client.signIn(device.email, device.password);
-      await look(device);
+      await openFirstChat(device);
     }
-    let away = null as { device: Device; until: number; comeBack: () => unknown } | null;
+    let absence = null as { device: Device; until: number; reconnect: () => unknown } | null;
     /** Suspends the device, or cuts its connection. */
-    async function leave(device: Device, until: number) {
-      const { client, wire } = device;
-      const isAsleep = share() < 0.5;
-      if (isAsleep) await client.sleep();
-      else wire.cut();
-      away = { device, until, comeBack: isAsleep ? () => client.wake() : wire.mend };
+    async function disconnect(device: Device, until: number) {
+      const { client, proxy } = device;
+      const isSuspended = random() < 0.5;
+      if (isSuspended) await client.sleep();
+      else proxy.cut();
+      absence = { device, until, reconnect: isSuspended ? () => client.wake() : proxy.restore };
     }
-    async function comeBack() {
-      await away?.comeBack();
-      away = null;
+    async function reconnect() {
+      await absence?.reconnect();
+      absence = null;
     }
 
-    const switches = (change: object) => server.control('PATCH', '/switches', change);
+    const setSwitches = (values: object) => server.control('PATCH', '/switches', values);
     for (const { client } of devices)
-      await client.run(({ talks, waitUntil }) => waitUntil(() => talks().length));
-    await Promise.all(devices.map(look));
+      await client.run(({ listWritableChats, waitUntil }) => waitUntil(() => listWritableChats().length));
+    await Promise.all(devices.map(openFirstChat));
     for (let step = 1; step <= STEPS; step++) {
-      now = step;
-      if (step === away?.until) await comeBack();
-      const device = pick(devices.filter((one) => one !== away?.device));
-      const what = share();
-      if (what < 0.04) {
-        story.push(`${step} ${devices.indexOf(device)} ends and starts again`);
+      currentStep = step;
+      if (step === absence?.until) await reconnect();
+      const device = pick(devices.filter((other) => other !== absence?.device));
+      const chance = random();
+      if (chance < 0.04) {
+        log.push(`${step} ${devices.indexOf(device)} ends and starts again`);
         await restart(device);
-      } else if (what < 0.08) {
-        await switches({ delayMs: share() < 0.5 ? 0 : 1500, delayPath: '/conversations/' });
-      } else if (what < 0.16) {
-        const status = share() < 0.5 ? 503 : 'drop';
-        await switches({ failNext: { count: 3, status, path: '/conversations/' } });
-      } else if (what < 0.2 && !away) {
-        story.push(`${step} ${devices.indexOf(device)} is away`);
-        await leave(device, step + STEPS_AWAY);
+      } else if (chance < 0.08) {
+        await setSwitches({ delayMs: random() < 0.5 ? 0 : 1500, delayPath: '/conversations/' });
+      } else if (chance < 0.16) {
+        const status = random() < 0.5 ? 503 : 'drop';
+        await setSwitches({ failNext: { count: 3, status, path: '/conversations/' } });
+      } else if (chance < 0.2 && !absence) {
+        log.push(`${step} ${devices.indexOf(device)} is away`);
+        await disconnect(device, step + ABSENCE_STEPS);
       } else {
-        await act(device, step);
+        await performAction(device, step);
       }
     }
-    await comeBack();
-    await switches({ delayMs: 0, delayPath: '', failNext: null });
+    await reconnect();
+    await setSwitches({ delayMs: 0, delayPath: '', failNext: null });
     await server.control('POST', '/drop-connections', {});
 
-    const fresh = await join(...people);
-    const everybody = [...fresh, ...devices];
+    const referenceDevices = await join(...accounts);
+    const allDevices = [...referenceDevices, ...devices];
     try {
       for (const read of [readLists, readMessages]) {
-        const differences = () => findDifferences(everybody, read);
+        const differences = () => findDifferences(allDevices, read);
         await expect.poll(differences, { timeout: 60_000, interval: 1000 }).toEqual([]);
       }
-      const lines = (await Promise.all(fresh.map(readMessages))).flat();
-      const shows = (word: string) => lines.some((line) => line.split(' ')[2] === word);
+      const lines = (await Promise.all(referenceDevices.map(readMessages))).flat();
+      const isShown = (text: string) => lines.some((line) => line.split(' ')[2] === text);
       const isListed = (chatId: string) => lines.some((line) => line.startsWith(chatId));
-      const lost = [...kept].filter(([word, chatId]) => !gone.has(word) && isListed(chatId) && !shows(word));
-      expect({ lost: lost.slice(unclear), gone: [...gone].filter(shows) }).toEqual({ lost: [], gone: [] });
+      const lost = [...sentTexts].filter(
+        ([text, chatId]) => !deletedTexts.has(text) && isListed(chatId) && !isShown(text),
+      );
+      expect({ lost: lost.slice(interruptedDeletions), gone: [...deletedTexts].filter(isShown) }).toEqual({
+        lost: [],
+        gone: [],
+      });
       expect(lines.length).toBeGreaterThan(20); // otherwise there is too little to compare
     } finally {
-      for (const { client, wire } of everybody) {
+      for (const { client, proxy } of allDevices) {
         await client.close();
-        wire.close();
+        proxy.close();
       }
       await server.close();
     }

@@ -15,16 +15,16 @@ let thread: { context: ConversationContext; postId: string };
 beforeAll(async () => {
   people = await startTwoPeople();
   group = await people.anna.client.run(async ({ conversationsApi, list }, memberId) => {
-    const created = await conversationsApi.createGroupConversation({
+    const group = await conversationsApi.createGroupConversation({
       title: 'Книжный клуб',
       memberIds: [memberId],
     });
-    await conversationsApi.changeGroup(created.id, { discussionsEnabled: true });
+    await conversationsApi.changeGroup(group.id, { discussionsEnabled: true });
     await list().syncFromServer({ full: true });
     return {
-      conversationId: created.id,
+      conversationId: group.id,
       conversationType: 'group' as const,
-      groupStateVersion: created.groupStateVersion ?? null,
+      groupStateVersion: group.groupStateVersion ?? null,
       peerUserId: null,
     };
   }, people.boris.id);
@@ -45,20 +45,20 @@ test('comments are written to a chat that is in no list, and the post counts the
   await openChat(boris.client, thread.context);
   await boris.client.sendText(thread.context, 'Давайте сказки');
   await boris.client.sendText(thread.context, 'Или стихи');
-  const commentCount = () =>
+  const readCommentCount = () =>
     anna.client.run(
       ({ messages }, { chat, id }) =>
         messages().byConversation[chat]!.rows.find((row) => row.messageId === id)?.discussionCommentCount,
       { chat: group.conversationId, id: thread.postId },
     );
-  await expect.poll(commentCount).toBe(2);
+  await expect.poll(readCommentCount).toBe(2);
   await anna.client.waitForText(thread.context, 'Давайте сказки');
 });
 
 test('comments open at the first unread one, and count as unread at the post until they were seen', async () => {
   const { anna, boris } = people;
   await openChat(boris.client, group);
-  const unreadAtPost = () =>
+  const countUnreadComments = () =>
     boris.client.run(
       ({ messages }, { chat, id }) =>
         messages().byConversation[chat]!.rows.find((row) => row.messageId === id)?.discussionUnreadCount,
@@ -67,19 +67,19 @@ test('comments open at the first unread one, and count as unread at the post unt
   for (const text of ['Стихи читали в марте', 'Тогда сказки', 'Решено']) {
     await anna.client.sendText(thread.context, text);
   }
-  await expect.poll(unreadAtPost).toBe(3);
+  await expect.poll(countUnreadComments).toBe(3);
   await openWithoutReading(boris.client, thread.context);
   expect(await openedAt(boris.client, thread.context)).toBe('Стихи читали в марте');
-  expect(await unreadAtPost()).toBe(3);
+  expect(await countUnreadComments()).toBe(3);
   await openChat(boris.client, thread.context);
-  await expect.poll(unreadAtPost).toBe(0);
+  await expect.poll(countUnreadComments).toBe(0);
 });
 
 test('the first comment counts as unread for the author of the post', async () => {
   const { anna, boris } = people;
   const channel = await anna.client.run(async ({ conversationsApi, list }, memberId) => {
-    const made = { title: 'Канал', memberIds: [memberId], isChannel: true };
-    const { id } = await conversationsApi.createGroupConversation(made);
+    const options = { title: 'Канал', memberIds: [memberId], isChannel: true };
+    const { id } = await conversationsApi.createGroupConversation(options);
     await conversationsApi.changeGroup(id, { discussionsEnabled: true });
     await list().syncFromServer({ full: true });
     return id;
@@ -94,11 +94,11 @@ test('the first comment counts as unread for the author of the post', async () =
     return messages().openMessageDiscussion(id, post.messageId!);
   }, channel);
   await boris.client.sendText({ ...group, conversationId: commentsId }, 'Ура');
-  const unread = () =>
+  const countUnreadComments = () =>
     anna.client.run(
       ({ messages }, id) =>
         messages().byConversation[id]!.rows.find((row) => row.renderText)?.discussionUnreadCount,
       channel,
     );
-  await expect.poll(unread).toBe(1);
+  await expect.poll(countUnreadComments).toBe(1);
 });

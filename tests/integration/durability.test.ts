@@ -16,32 +16,32 @@ import {
 let people: TwoPeople;
 const serverFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-server-'));
 
-const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 const dropConnections = () => people.server.control('POST', '/drop-connections', {});
 
-async function anotherDevice({ email, password }: { email: string; password: string }) {
+async function signInOnNewDevice({ email, password }: { email: string; password: string }) {
   const client = await TestClient.start(people.server.url);
   await client.signIn(email, password);
   return client;
 }
 
-const backupsMade = async () => {
+const countKeyBackups = async () => {
   const path = '/account-keys/chat-keys';
   const log = await people.server.control<{ requests: { method: string }[] }>('GET', `/log?path=${path}`);
   return log.requests.filter(({ method }) => method === 'POST').length;
 };
 
 /** Returns a chat as it is in the client's list. */
-const listed = (client: TestClient, conversationId: string) =>
+const readListedChat = (client: TestClient, conversationId: string) =>
   client.run(async ({ list }, id) => {
-    const chat = list().conversations.find((candidate) => candidate.conversationId === id);
+    const chat = list().conversations.find((chat) => chat.conversationId === id);
     return chat ? { pinned: chat.pinned, muted: chat.muted } : 'not listed';
   }, conversationId);
 
 beforeAll(async () => {
   people = await startTwoPeople({ dataFolder: serverFolder });
 });
-afterEach(() => switches({ failNext: null, delayMs: 0 }));
+afterEach(() => setSwitches({ failNext: null, delayMs: 0 }));
 afterAll(async () => {
   await people?.close();
   rmSync(serverFolder, { recursive: true, force: true });
@@ -49,14 +49,17 @@ afterAll(async () => {
 
 test('messages written on one device appear on all others, and never as plain text in the files of the server', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const [secondOfAnna, secondOfBoris] = await Promise.all([anotherDevice(anna), anotherDevice(boris)]);
+  const [annasSecondDevice, borissSecondDevice] = await Promise.all([
+    signInOnNewDevice(anna),
+    signInOnNewDevice(boris),
+  ]);
   await disableLongTimers(anna.client);
   const texts = ['Ключ под ковриком', 'Возьму', 'Не забудь полить фикус', 'И кактус'];
   const writers = [
     [anna.client, withBoris],
     [boris.client, withAnna],
-    [secondOfAnna, withBoris],
-    [secondOfBoris, withAnna],
+    [annasSecondDevice, withBoris],
+    [borissSecondDevice, withAnna],
   ] as const;
   for (const [index, [writer, chat]] of writers.entries()) {
     await writer.sendText(chat, texts[index]!);
@@ -65,12 +68,17 @@ test('messages written on one device appear on all others, and never as plain te
   for (const [reader, chat] of writers) expect(await shownTexts(reader, chat)).toEqual(texts);
 
   // The device that created the chat key has backed it up immediately.
-  await expect.poll(backupsMade).toBeGreaterThan(0);
-  await Promise.all([secondOfAnna.close(), secondOfBoris.close(), anna.client.kill(), boris.client.kill()]);
-  const later = await anotherDevice(anna);
-  await later.waitForText(withBoris, texts[0]!);
-  expect(await shownTexts(later, withBoris)).toEqual(texts);
-  await later.close();
+  await expect.poll(countKeyBackups).toBeGreaterThan(0);
+  await Promise.all([
+    annasSecondDevice.close(),
+    borissSecondDevice.close(),
+    anna.client.kill(),
+    boris.client.kill(),
+  ]);
+  const newDevice = await signInOnNewDevice(anna);
+  await newDevice.waitForText(withBoris, texts[0]!);
+  expect(await shownTexts(newDevice, withBoris)).toEqual(texts);
+  await newDevice.close();
 
   const files = readdirSync(serverFolder).map((name) => readFileSync(path.join(serverFolder, name)));
   expect(files.some((file) => file.includes(withBoris.conversationId))).toBe(true);
@@ -88,24 +96,24 @@ test('a thousand messages sent over an unstable connection arrive once and in or
   const { anna, boris, server, withAnna, withBoris } = people;
   await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
   const texts = numbered('строка', 1000);
-  const countThere = () =>
+  const countStored = () =>
     server.core.db.all('SELECT 1 FROM messages WHERE conversationId = ?', withBoris.conversationId).length;
   const sending = sendAll(anna.client, withBoris, texts);
-  for (let there = 100; there < texts.length; there += 100) {
-    await vi.waitFor(() => expect(countThere()).toBeGreaterThan(there), 60_000);
-    const status = (['drop', 503, 'drop', 429] as const)[(there / 100) % 4];
-    await switches({ failNext: { count: 2, status, path: '/conversations' } });
+  for (let storedCount = 100; storedCount < texts.length; storedCount += 100) {
+    await vi.waitFor(() => expect(countStored()).toBeGreaterThan(storedCount), 60_000);
+    const status = (['drop', 503, 'drop', 429] as const)[(storedCount / 100) % 4];
+    await setSwitches({ failNext: { count: 2, status, path: '/conversations' } });
     await dropConnections();
   }
   await sending;
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
   // A reader who falls far behind loads more, as the screen does at its end.
-  const readOn = async () => {
+  const loadNewer = async () => {
     await boris.client.run(({ messages }, context) => messages().loadNewerHistory(context), withAnna);
     return (await shownTexts(boris.client, withAnna)).at(-1);
   };
-  await expect.poll(readOn, { timeout: 120_000, interval: 20 }).toBe(texts.at(-1));
+  await expect.poll(loadNewer, { timeout: 120_000, interval: 20 }).toBe(texts.at(-1));
   for (const [client, chat] of [
     [anna.client, withBoris],
     [boris.client, withAnna],
@@ -128,26 +136,26 @@ test('the list shows messages that arrived while the connection was lost', async
     messages().setActiveConversation(null);
     await list().syncFromServer({ full: true });
   });
-  await switches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
+  await setSwitches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
   await boris.client.sendText(withAnna, 'Ты где?');
-  await switches({ muteEvents: [] });
+  await setSwitches({ muteEvents: [] });
   await dropConnections();
-  const shown = () =>
+  const readPreview = () =>
     anna.client.run(
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       conversationId,
     );
-  await expect.poll(shown).toBe('Ты где?');
+  await expect.poll(readPreview).toBe('Ты где?');
 });
 
 test('the list shows the last message, even if the app ended before decrypting it', async () => {
   const { anna, server, withBoris } = people;
-  const preview = () =>
+  const readPreview = () =>
     anna.client.run(
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       withBoris.conversationId,
     );
-  const before = await preview();
+  const before = await readPreview();
   expect(before).toBeTruthy();
   await anna.client.run(async ({ database }) => {
     const db = await database();
@@ -157,15 +165,15 @@ test('the list shows the last message, even if the app ended before decrypting i
   await anna.client.kill();
   anna.client = await TestClient.start(server.url, anna.client.folder);
   await anna.client.signIn(anna.email, anna.password);
-  await expect.poll(preview).toBe(before);
+  await expect.poll(readPreview).toBe(before);
 });
 
 test('the last of several changes made while the server is unavailable wins on every device', async () => {
   const { anna, withBoris } = people;
-  const other = await anotherDevice(anna);
+  const otherDevice = await signInOnNewDevice(anna);
   const { conversationId } = withBoris;
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  await switches({ failNext: { count: 10_000, status: 503, method: 'PATCH' } });
+  await setSwitches({ failNext: { count: 10_000, status: 503, method: 'PATCH' } });
   await anna.client.run(async ({ list }, id) => {
     await list().setPinned(id, true);
     await list().setMuted(id, true);
@@ -175,25 +183,25 @@ test('the last of several changes made while the server is unavailable wins on e
     await list().setMuted(id, true, new Date(Date.now() + 3_600_000).toISOString());
     await list().syncFromServer({ full: true });
   }, conversationId);
-  const wanted = { pinned: true, muted: true };
-  expect(await listed(anna.client, conversationId)).toEqual(wanted);
+  const expected = { pinned: true, muted: true };
+  expect(await readListedChat(anna.client, conversationId)).toEqual(expected);
 
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
   await dropConnections();
-  await expect.poll(() => listed(other, conversationId)).toEqual(wanted);
-  expect(await listed(anna.client, conversationId)).toEqual(wanted);
+  await expect.poll(() => readListedChat(otherDevice, conversationId)).toEqual(expected);
+  expect(await readListedChat(anna.client, conversationId)).toEqual(expected);
 
-  await switches({ failNext: { count: 10_000, status: 503, method: 'PATCH' } });
+  await setSwitches({ failNext: { count: 10_000, status: 503, method: 'PATCH' } });
   await anna.client.run(async ({ list }, id) => {
     await list().archiveConversation(id);
     await list().syncFromServer({ full: true });
   }, conversationId);
-  expect(await listed(anna.client, conversationId)).toBe('not listed');
-  await switches({ failNext: null });
+  expect(await readListedChat(anna.client, conversationId)).toBe('not listed');
+  await setSwitches({ failNext: null });
   await dropConnections();
-  await expect.poll(() => listed(other, conversationId)).toBe('not listed');
-  expect(await listed(anna.client, conversationId)).toBe('not listed');
-  await other.close();
+  await expect.poll(() => readListedChat(otherDevice, conversationId)).toBe('not listed');
+  expect(await readListedChat(anna.client, conversationId)).toBe('not listed');
+  await otherDevice.close();
 });
 
 test('a reaction set while the server is unavailable is kept, and sent later', async () => {
@@ -205,7 +213,7 @@ test('a reaction set while the server is unavailable is kept, and sent later', a
       withBoris.conversationId,
     );
   const path = `/conversations/${withBoris.conversationId}/messages/`;
-  await switches({ failNext: { count: 10_000, status: 503, path } });
+  await setSwitches({ failNext: { count: 10_000, status: 503, path } });
   await anna.client.run(async ({ messages }, context) => {
     const { messageId } = messages().byConversation[context.conversationId]!.rows[0]!;
     for (const emoji of ['👍', '🔥', '🎉']) {
@@ -215,7 +223,7 @@ test('a reaction set while the server is unavailable is kept, and sent later', a
     await messages().openConversation(context);
   }, withBoris);
   expect(await reactions(anna.client)).toEqual(['🎉']);
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
   await dropConnections();
   await expect.poll(() => reactions(boris.client)).toEqual(['🎉']);
   expect(await reactions(anna.client)).toEqual(['🎉']);
@@ -227,7 +235,7 @@ test('an expired token is refreshed once, however many requests were rejected fo
   await people.server.control('DELETE', '/log');
   await people.server.control('POST', '/clock', { advanceMs: 3_600_000 });
   // Some requests are rejected only after others have succeeded with the new token.
-  await switches({ delayMs: 500, delayPath: '/conversations' });
+  await setSwitches({ delayMs: 500, delayPath: '/conversations' });
   await anna.client.run(async ({ conversationsApi, list }) => {
     await Promise.all([
       list().syncFromServer(),

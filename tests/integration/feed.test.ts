@@ -5,9 +5,9 @@ import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 let people: TwoPeople;
 
 /** Calls the API as Anna. */
-async function actAsAnna(method: string, path: string) {
-  const as = await people.anna.client.run(({ session }) => session().user!.username);
-  await people.server.control('POST', '/act', { as, method, path });
+async function requestAsAnna(method: string, path: string) {
+  const username = await people.anna.client.run(({ session }) => session().user!.username);
+  await people.server.control('POST', '/act', { as: username, method, path });
 }
 
 const openFeed = (client: TestClient) =>
@@ -19,22 +19,22 @@ const openFeed = (client: TestClient) =>
 
 beforeAll(async () => {
   people = await startTwoPeople();
-  await actAsAnna('POST', `/contacts/${people.boris.id}`);
+  await requestAsAnna('POST', `/contacts/${people.boris.id}`);
   await Promise.all([openFeed(people.anna.client), openFeed(people.boris.client)]);
 });
 afterEach(() => people.server.control('PATCH', '/switches', { failNext: null }));
 afterAll(() => people?.close());
 
 const publish = (client: TestClient, text: string) =>
-  client.run(({ publish }, written) => publish.publishToGlobalFeed(written), text);
+  client.run(({ publish }, text) => publish.publishToGlobalFeed(text), text);
 
 const waitForTexts = (client: TestClient, texts: string[]) =>
   client.run(
-    ({ feed, waitUntil }, wanted) =>
+    ({ feed, waitUntil }, expected) =>
       waitUntil(() => {
         const { lists, pendingPosts } = feed();
         const shown = lists.__all__?.items.filter(({ kind }) => kind === 'contacts').map(({ text }) => text);
-        return pendingPosts.length === 0 && JSON.stringify(shown) === JSON.stringify(wanted);
+        return pendingPosts.length === 0 && JSON.stringify(shown) === JSON.stringify(expected);
       }),
     texts,
   );
@@ -54,12 +54,12 @@ test('a post, its reactions, edits and deletion reach the other user without a r
     const { items } = feed().lists.__all__!;
     await feed().toggleReaction(items.find(({ text }) => text === 'Второй')!, '👍');
   });
-  const reacted = await anna.client.run(({ feed, waitUntil }) =>
+  const postWithReaction = await anna.client.run(({ feed, waitUntil }) =>
     waitUntil(() => feed().lists.__all__!.items.find(({ reactions }) => reactions.length > 0)),
   );
-  expect(reacted).toMatchObject({ text: 'Второй', reactions: [{ userId: boris.id, emoji: '👍' }] });
+  expect(postWithReaction).toMatchObject({ text: 'Второй', reactions: [{ userId: boris.id, emoji: '👍' }] });
 
-  const { conversationId, messageId } = reacted;
+  const { conversationId, messageId } = postWithReaction;
   await anna.client.run(
     async ({ messages }, post) => {
       const context = {
@@ -73,7 +73,7 @@ test('a post, its reactions, edits and deletion reach the other user without a r
     { conversationId, messageId },
   );
   await waitForTexts(boris.client, ['Второй, исправленный', 'Первый пост']);
-  await actAsAnna('DELETE', `/conversations/${conversationId}/messages/${messageId}`);
+  await requestAsAnna('DELETE', `/conversations/${conversationId}/messages/${messageId}`);
   await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Первый пост'])));
 });
 
@@ -87,15 +87,18 @@ test('a post that the server cannot accept waits above the feed, even after a re
     failNext: { count: 1000, status: 503, method: 'POST', path },
   });
   await publish(anna.client, 'Из туннеля');
-  const waiting = ({ client }: { client: TestClient }) =>
+  const waitForPendingPost = ({ client }: { client: TestClient }) =>
     client.run(({ feed, waitUntil }) => waitUntil(() => feed().pendingPosts[0]));
-  expect(await waiting(anna)).toMatchObject({ audience: { toContacts: true, spaceIds: [] } });
+  expect(await waitForPendingPost(anna)).toMatchObject({ audience: { toContacts: true, spaceIds: [] } });
 
   await anna.client.kill();
   anna.client = await TestClient.start(server.url, anna.client.folder);
   await anna.client.signIn(anna.email, anna.password);
   await openFeed(anna.client);
-  expect((await waiting(anna)).row).toMatchObject({ renderText: 'Из туннеля', sendStatus: 'pending' });
+  expect((await waitForPendingPost(anna)).row).toMatchObject({
+    renderText: 'Из туннеля',
+    sendStatus: 'pending',
+  });
   await server.control('PATCH', '/switches', { failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
   await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Из туннеля', 'Первый пост'])));

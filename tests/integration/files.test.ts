@@ -4,13 +4,19 @@ import { openChat, startTwoPeople, type TwoPeople } from '../helpers/two-people.
 
 let people: TwoPeople;
 
-const RESTING = { failNext: null, stream: true, singleLimit: 8_388_608, partSize: 8_388_608, delayMs: 0 };
-const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const DEFAULT_SWITCHES = {
+  failNext: null,
+  stream: true,
+  singleLimit: 8_388_608,
+  partSize: 8_388_608,
+  delayMs: 0,
+};
+const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 
 beforeAll(async () => {
   people = await startTwoPeople();
 });
-afterEach(() => switches(RESTING));
+afterEach(() => setSwitches(DEFAULT_SWITCHES));
 afterAll(() => people?.close());
 
 const FILE = { mime: 'application/pdf', kind: 'file', width: null, height: null } as const;
@@ -19,10 +25,10 @@ const FILE = { mime: 'application/pdf', kind: 'file', width: null, height: null 
 async function sendFile(name: string, length: number) {
   const { anna, withBoris } = people;
   await anna.client.run(
-    ({ storedFiles, messages }, wish) => {
-      const bytes = Uint8Array.from({ length: wish.length }, (_, index) => (index * 31 + wish.length) % 251);
-      storedFiles.addSourceForTest(wish.file.localUri, bytes);
-      return messages().sendMessage(wish.context, '', null, null, [wish.file]);
+    ({ storedFiles, messages }, args) => {
+      const bytes = Uint8Array.from({ length: args.length }, (_, index) => (index * 31 + args.length) % 251);
+      storedFiles.addSourceForTest(args.file.localUri, bytes);
+      return messages().sendMessage(args.context, '', null, null, [args.file]);
     },
     {
       length,
@@ -36,26 +42,26 @@ async function sendFile(name: string, length: number) {
 function receiveFile(name: string, length: number) {
   const { boris, withAnna } = people;
   return boris.client.run(
-    async ({ messages, transfers, fileCache, waitUntil }, wish) => {
-      const { conversationId } = wish.context;
+    async ({ messages, transfers, fileCache, waitUntil }, args) => {
+      const { conversationId } = args.context;
       if (messages().activeConversationId !== conversationId) {
-        messages().setActiveConversation(conversationId, wish.context);
-        await messages().openConversation(wish.context);
+        messages().setActiveConversation(conversationId, args.context);
+        await messages().openConversation(args.context);
       }
       const attachment = await waitUntil(() =>
         messages()
           .byConversation[conversationId]?.rows.flatMap((row) => row.attachments)
-          .find((file) => file.name === wish.name),
+          .find((file) => file.name === args.name),
       );
       transfers.getState().startDownload({ attachment, conversationId });
       const { status, errorMessage } = await waitUntil(() => {
         const transfer = transfers.getState().transfers[attachment.attachmentId];
         return transfer && transfer.status !== 'in_progress' ? transfer : null;
       });
-      const bytes = await fileCache.readFinalAttachmentBytes(attachment, 0, wish.length + 1);
+      const bytes = await fileCache.readFinalAttachmentBytes(attachment, 0, args.length + 1);
       const isWhole =
-        bytes?.length === wish.length &&
-        bytes.every((byte, index) => byte === (index * 31 + wish.length) % 251);
+        bytes?.length === args.length &&
+        bytes.every((byte, index) => byte === (index * 31 + args.length) % 251);
       return { status, errorMessage, isWhole, attachmentId: attachment.attachmentId };
     },
     { name, length, context: withAnna },
@@ -63,10 +69,10 @@ function receiveFile(name: string, length: number) {
 }
 
 /** Waits until Boris's device has finished its current work on a file, successfully or not. */
-const untilRunEnds = (name: string) =>
-  people.boris.client.run(async ({ afterRun, transfers }, wanted) => {
+const waitUntilTransferStops = (name: string) =>
+  people.boris.client.run(async ({ afterRun, transfers }, fileName) => {
     const { id } = Object.values(transfers.getState().transfers).find(
-      (transfer) => transfer.name === wanted,
+      (transfer) => transfer.name === fileName,
     )!;
     await new Promise<void>((resolve) => afterRun(id, resolve));
   }, name);
@@ -79,9 +85,9 @@ test.each([
   ['in one piece', { stream: false }, 3_000_000],
   ['in parts', { stream: false, singleLimit: 1000, partSize: 1_500_000 }, 6_000_000],
   ['although it is empty', {}, 0],
-])('a file arrives %s', async (way, changes, length) => {
-  await switches(changes);
-  const name = `100% #1? ${way}.pdf`;
+])('a file arrives %s', async (method, changes, length) => {
+  await setSwitches(changes);
+  const name = `100% #1? ${method}.pdf`;
   await sendFile(name, length);
   expect(await receiveFile(name, length)).toMatchObject(ARRIVED);
 });
@@ -89,23 +95,23 @@ test.each([
 test.each([true, false])(
   'a download from an overloaded server is postponed (by stream: %s)',
   async (stream) => {
-    await switches({ stream });
+    await setSwitches({ stream });
     const name = `busy, ${stream}.pdf`;
     await sendFile(name, 20_000);
-    const much = 1000;
-    await switches({ failNext: { count: much, status: 503, method: 'GET', path: '/storage' } });
-    const arrival = receiveFile(name, 20_000);
+    const failureCount = 1000;
+    await setSwitches({ failNext: { count: failureCount, status: 503, method: 'GET', path: '/storage' } });
+    const download = receiveFile(name, 20_000);
     const { core } = people.server;
-    await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(much));
-    await untilRunEnds(name);
-    expect(core.switches.failNext!.count).toBe(much - 1);
-    await switches(RESTING);
-    expect(await arrival).toMatchObject(ARRIVED);
+    await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(failureCount));
+    await waitUntilTransferStops(name);
+    expect(core.switches.failNext!.count).toBe(failureCount - 1);
+    await setSwitches(DEFAULT_SWITCHES);
+    expect(await download).toMatchObject(ARRIVED);
   },
 );
 
 test('an upload continues after lost responses, even if it was cancelled and immediately retried', async () => {
-  await switches({ failNext: { count: 1, status: 503, path: '/conversations' }, delayMs: 100 });
+  await setSwitches({ failNext: { count: 1, status: 503, path: '/conversations' }, delayMs: 100 });
   await sendFile('wanted.pdf', 3_000_000);
   await people.anna.client.run(async ({ transfers, waitUntil }) => {
     const find = () =>
@@ -121,21 +127,21 @@ test('a file that the recipient does not accept shows the reason', async () => {
   const { conversationId } = people.withBoris;
   const path = `/conversations/${conversationId}/attachments`;
   const body = { message: 'PRIVACY_MESSAGES_RESTRICTED' };
-  await switches({ failNext: { count: 1, status: 403, path, body } });
+  await setSwitches({ failNext: { count: 1, status: 403, path, body } });
   await sendFile('unwanted.pdf', 10);
-  const told = await people.anna.client.run(async ({ messages, waitUntil }, chatId) => {
+  const errorMessage = await people.anna.client.run(async ({ messages, waitUntil }, chatId) => {
     const findFailed = () =>
       messages().byConversation[chatId]?.rows.find(({ sendStatus }) => sendStatus === 'failed');
     const { key, errorMessage } = await waitUntil(findFailed);
     await messages().discardPendingMessage(chatId, key);
     return errorMessage;
   }, conversationId);
-  expect(told).toBe('Пользователь ограничил круг лиц, которые могут ему писать');
+  expect(errorMessage).toBe('Пользователь ограничил круг лиц, которые могут ему писать');
 });
 
 test('a sent file is on the device immediately, and is not downloaded again', async () => {
   await sendFile('own.pdf', 3_000_000);
-  const own = await people.anna.client.run(
+  const ownFile = await people.anna.client.run(
     async ({ messages, transfers, fileCache, waitUntil }, { conversationId }) => {
       const attachment = await waitUntil(() =>
         messages()
@@ -148,46 +154,47 @@ test('a sent file is on the device immediately, and is not downloaded again', as
     },
     people.withBoris,
   );
-  expect(own).toEqual({ length: 3_000_000 });
+  expect(ownFile).toEqual({ length: 3_000_000 });
 });
 
 test.each([
   ['one', ['first.pdf', 'lost.pdf'], ['first.pdf']],
   ['every', ['first.pdf', 'second.pdf'], ['first.pdf', 'second.pdf']],
-])('a message taken back keeps %s file that had reached the server', async (_, names, there) => {
+])('a message taken back keeps %s file that had reached the server', async (_, names, storedNames) => {
   const path = `/conversations/${people.withBoris.conversationId}/messages`;
-  await switches({ failNext: { count: 1000, status: 503, path } });
+  await setSwitches({ failNext: { count: 1000, status: 503, path } });
   const files = names.map((name) => ({ ...FILE, name, localUri: `blob:${name}` }));
-  const kept = await people.anna.client.run(
-    async ({ storedFiles, messages, transfers, unsentFiles, waitUntil }, wish) => {
-      for (const name of wish.there) storedFiles.addSourceForTest(`blob:${name}`, new Uint8Array(20_000));
-      const id = (await messages().sendMessage(wish.context, 'Лови', null, null, wish.files))!;
+  const savedNames = await people.anna.client.run(
+    async ({ storedFiles, messages, transfers, unsentFiles, waitUntil }, args) => {
+      for (const name of args.storedNames)
+        storedFiles.addSourceForTest(`blob:${name}`, new Uint8Array(20_000));
+      const id = (await messages().sendMessage(args.context, 'Лови', null, null, args.files))!;
       await waitUntil(() =>
         Object.values(transfers.getState().transfers).every(({ status }) => status !== 'in_progress'),
       );
-      const back = await unsentFiles.moveUploadsToComposer(id.replace('local-', ''), wish.files);
-      await messages().discardPendingMessage(wish.context.conversationId, id);
+      const restored = await unsentFiles.moveUploadsToComposer(id.replace('local-', ''), args.files);
+      await messages().discardPendingMessage(args.context.conversationId, id);
       // Files that were picked in a page are lost with it.
-      return back.filter(({ localUri }) => !localUri.startsWith('blob:')).map(({ name }) => name);
+      return restored.filter(({ localUri }) => !localUri.startsWith('blob:')).map(({ name }) => name);
     },
-    { there, context: people.withBoris, files },
+    { storedNames, context: people.withBoris, files },
   );
-  expect(kept).toEqual(there);
+  expect(savedNames).toEqual(storedNames);
 });
 
 test('a pending edit that waits for its file does not overwrite newer text', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await anna.client.sendText(withBoris, 'Смета');
-  await switches({ failNext: { count: 1, status: 503, method: 'POST', path: '/attachments' } });
+  await setSwitches({ failNext: { count: 1, status: 503, method: 'POST', path: '/attachments' } });
   const file = { ...FILE, name: 'смета.pdf', localUri: 'blob:estimate' };
   await anna.client.run(
-    async ({ storedFiles, messages }, wish) => {
-      storedFiles.addSourceForTest(wish.file.localUri, new Uint8Array(9));
-      const { rows } = messages().byConversation[wish.context.conversationId]!;
+    async ({ storedFiles, messages }, args) => {
+      storedFiles.addSourceForTest(args.file.localUri, new Uint8Array(9));
+      const { rows } = messages().byConversation[args.context.conversationId]!;
       const { messageId } = rows.find((row) => row.renderText === 'Смета')!;
-      const joining = messages().editWithFiles(wish.context, messageId!, 'Смета на май', [], [wish.file]);
-      await messages().editMessage(wish.context, messageId!, 'Смета на июнь', []);
-      await joining;
+      const fileEdit = messages().editWithFiles(args.context, messageId!, 'Смета на май', [], [args.file]);
+      await messages().editMessage(args.context, messageId!, 'Смета на июнь', []);
+      await fileEdit;
     },
     { context: withBoris, file },
   );
@@ -207,50 +214,53 @@ test('a pending edit that waits for its file does not overwrite newer text', asy
 
 test('a cancelled download stays cancelled, even if more of it was in flight', async () => {
   await sendFile('unwanted.pdf', 5_000_000); // two pieces
-  await switches({ stream: false });
+  await setSwitches({ stream: false });
   const { boris, withAnna } = people;
   await openChat(boris.client, withAnna);
-  const unwanted = await boris.client.run(
-    async ({ line, messages, transfers, waitUntil }, { conversationId }) => {
+  const attachment = await boris.client.run(
+    async ({ requestHold, messages, transfers, waitUntil }, { conversationId }) => {
       const attachment = await waitUntil(() =>
         messages()
           .byConversation[conversationId]?.rows.flatMap((row) => row.attachments)
           .find((file) => file.name === 'unwanted.pdf'),
       );
-      line.hold(/ bytes=[1-9]/);
+      requestHold.hold(/ bytes=[1-9]/);
       const { startDownload, cancelTransfer } = transfers.getState();
       startDownload({ attachment, conversationId });
       await waitUntil(() => transfers.getState().transfers[attachment.attachmentId]?.completedBytes);
       cancelTransfer(attachment.attachmentId);
-      line.release();
+      requestHold.release();
       return attachment;
     },
     withAnna,
   );
-  await untilRunEnds('unwanted.pdf');
-  const outcome = await boris.client.run(async ({ fileCache, transfers }, file) => {
+  await waitUntilTransferStops('unwanted.pdf');
+  const result = await boris.client.run(async ({ fileCache, transfers }, file) => {
     const { status, completedBytes, totalBytes } = transfers.getState().transfers[file.attachmentId]!;
-    const isThere = (await fileCache.getFinalAttachmentPathIfCached(file)) !== null;
-    return { status, isWhole: completedBytes === totalBytes, isThere };
-  }, unwanted);
-  expect(outcome).toEqual({ status: 'cancelled', isWhole: false, isThere: false });
+    const isCached = (await fileCache.getFinalAttachmentPathIfCached(file)) !== null;
+    return { status, isWhole: completedBytes === totalBytes, isCached };
+  }, attachment);
+  expect(result).toEqual({ status: 'cancelled', isWhole: false, isCached: false });
 });
 
 test('a file whose message is taken back leaves nothing on the device', async () => {
   const { anna, withBoris } = people;
-  await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });
+  await setSwitches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });
   await sendFile('unwanted.pdf', 3_000_000);
-  const left = await anna.client.run(async ({ messages, storedFiles, waitUntil }, { conversationId }) => {
-    const kept = () => storedFiles.listStoredFiles('uploads').length;
-    await waitUntil(kept);
-    const row = messages().byConversation[conversationId]!.rows.find(
-      ({ sendStatus }) => sendStatus !== 'delivered',
-    );
-    await messages().discardPendingMessage(conversationId, row!.key.replace('pending:', ''));
-    await waitUntil(() => kept() === 0).catch(() => {});
-    return kept();
-  }, withBoris);
-  expect(left).toBe(0);
+  const remainingUploads = await anna.client.run(
+    async ({ messages, storedFiles, waitUntil }, { conversationId }) => {
+      const countUploads = () => storedFiles.listStoredFiles('uploads').length;
+      await waitUntil(countUploads);
+      const row = messages().byConversation[conversationId]!.rows.find(
+        ({ sendStatus }) => sendStatus !== 'delivered',
+      );
+      await messages().discardPendingMessage(conversationId, row!.key.replace('pending:', ''));
+      await waitUntil(() => countUploads() === 0).catch(() => {});
+      return countUploads();
+    },
+    withBoris,
+  );
+  expect(remainingUploads).toBe(0);
 });
 
 test('a file damaged on the server shows an error, and arrives complete once it is repaired', async () => {
@@ -264,10 +274,10 @@ test('a file damaged on the server shows an error, and arrives complete once it 
         .find((file) => file.name === 'damaged.pdf'),
     );
   }, people.withAnna);
-  const damage = () =>
+  const toggleDamage = () =>
     people.server.control('POST', `/attachments/${attachmentId}/damage`, { offset: 1_300_000 });
-  await damage();
+  await toggleDamage();
   expect(await receiveFile('damaged.pdf', 2_500_000)).toMatchObject({ status: 'failed', isWhole: false });
-  await damage(); // flips the same bit back
+  await toggleDamage(); // flips the same bit back
   expect(await receiveFile('damaged.pdf', 2_500_000)).toMatchObject(ARRIVED);
 });

@@ -13,8 +13,8 @@ import {
 } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
-const early = numbered('рано', 50);
-const missed = numbered('пропущено', 500);
+const readTexts = numbered('рано', 50);
+const missedTexts = numbered('пропущено', 500);
 
 /** Scrolls up to the chat's beginning. */
 const scrollToTop = (client: TestClient, context: ConversationContext) =>
@@ -34,41 +34,41 @@ const scrollToBottom = (client: TestClient, context: ConversationContext) =>
 beforeAll(async () => {
   people = await startTwoPeople();
   await openChat(people.boris.client, people.withAnna);
-  await sendAll(people.anna.client, people.withBoris, early);
-  await people.boris.client.waitForText(people.withAnna, early.at(-1)!);
+  await sendAll(people.anna.client, people.withBoris, readTexts);
+  await people.boris.client.waitForText(people.withAnna, readTexts.at(-1)!);
 });
 afterAll(() => people?.close());
 
 test('messages sent while the app was closed arrive without a gap, even if it crashed while catching up', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   await boris.client.kill();
-  await sendAll(anna.client, withBoris, missed);
+  await sendAll(anna.client, withBoris, missedTexts);
 
-  const dying = await TestClient.start(server.url, boris.client.folder);
-  await dying.signIn(boris.email, boris.password);
-  await dying.run(async ({ line, messages, reader, waitUntil }, chat) => {
+  const crashingClient = await TestClient.start(server.url, boris.client.folder);
+  await crashingClient.signIn(boris.email, boris.password);
+  await crashingClient.run(async ({ requestHold, messages, reader, waitUntil }, chat) => {
     reader.isLooking = false;
     // The newest page has arrived, the one with the first unread message has not.
-    line.hold(/aroundMessageId=/);
+    requestHold.hold(/aroundMessageId=/);
     messages().setActiveConversation(chat.conversationId, chat);
     void messages().openConversation(chat);
-    await waitUntil(() => line.held);
+    await waitUntil(() => requestHold.heldCount);
   }, withAnna);
-  await dying.kill();
+  await crashingClient.kill();
 
   boris.client = await TestClient.start(server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
   await openWithoutReading(boris.client, withAnna);
-  expect(await openedAt(boris.client, withAnna)).toBe(missed[0]);
+  expect(await openedAt(boris.client, withAnna)).toBe(missedTexts[0]);
   await boris.client.run(({ messages }, context) => messages().returnToLiveTail(context), withAnna);
-  await boris.client.waitForText(withAnna, missed.at(-1)!);
+  await boris.client.waitForText(withAnna, missedTexts.at(-1)!);
   await scrollToTop(boris.client, withAnna);
-  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual([...early, ...missed]);
+  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual([...readTexts, ...missedTexts]);
 });
 
 test('a chat with unread messages opens at the first of them, using only data on the device', async () => {
   const { boris, withAnna } = people;
-  const paint = await boris.client.run(async ({ messages, messageStore }, { conversationId }) => {
+  const firstRender = await boris.client.run(async ({ messages, messageStore }, { conversationId }) => {
     const timeline = () => messages().byConversation[conversationId]!;
     const lastRead = timeline().rows.find((row) => row.renderText === 'пропущено 350')!;
     messageStore.markConversationReadProgressive(conversationId, lastRead.sequence!, 150);
@@ -76,9 +76,9 @@ test('a chat with unread messages opens at the first of them, using only data on
     const { rows, unreadAnchorSequence, hasMoreNewer } = timeline();
     return { anchor: rows.findIndex((row) => row.sequence === unreadAnchorSequence), rows, hasMoreNewer };
   }, withAnna);
-  expect(paint.rows[paint.anchor]?.renderText).toBe('пропущено 351');
-  expect(paint).toMatchObject({ anchor: 15, hasMoreNewer: true });
-  expect(paint.rows).toHaveLength(36);
+  expect(firstRender.rows[firstRender.anchor]?.renderText).toBe('пропущено 351');
+  expect(firstRender).toMatchObject({ anchor: 15, hasMoreNewer: true });
+  expect(firstRender.rows).toHaveLength(36);
 });
 
 test('a jump shows its message even while the chat is opening, and scrolling leads back to the end', async () => {
@@ -95,32 +95,35 @@ test('a jump shows its message even while the chat is opening, and scrolling lea
       return found[0];
     });
     const opening = messages().openConversation(chat);
-    const at = await messages().jumpToMessage(chat, target);
+    const rowIndex = await messages().jumpToMessage(chat, target);
     await opening;
-    return { index: at, text: messages().byConversation[chat.conversationId]!.rows[at!]?.renderText };
+    return {
+      index: rowIndex,
+      text: messages().byConversation[chat.conversationId]!.rows[rowIndex!]?.renderText,
+    };
   }, withAnna);
   expect({ index, text }).toEqual({ index: 15, text: 'пропущено 77' });
   await scrollToBottom(boris.client, withAnna);
   const shown = await shownTexts(boris.client, withAnna);
-  expect(shown).toEqual([...early, ...missed].slice(-shown.length));
+  expect(shown).toEqual([...readTexts, ...missedTexts].slice(-shown.length));
   expect(shown.length).toBeGreaterThan(400);
 });
 
 test('search finds every message once, including those that are not on the device', async () => {
   const { server, anna, withBoris } = people;
-  const fresh = await TestClient.start(server.url);
+  const newDevice = await TestClient.start(server.url);
   try {
-    await fresh.signIn(anna.email, anna.password);
-    await openChat(fresh, withBoris);
-    const reports = await fresh.run(async ({ messages }, chat) => {
-      const seen: { ids: string[]; more: boolean }[] = [];
+    await newDevice.signIn(anna.email, anna.password);
+    await openChat(newDevice, withBoris);
+    const reports = await newDevice.run(async ({ messages }, chat) => {
+      const results: { ids: string[]; more: boolean }[] = [];
       await messages().searchConversationHistory(
         chat,
         'пропущено 4',
-        (matches, more) => seen.push({ ids: matches.map((match) => match.messageId), more }),
+        (matches, more) => results.push({ ids: matches.map((match) => match.messageId), more }),
         { cancelled: false },
       );
-      return seen;
+      return results;
     }, withBoris);
     const last = reports.at(-1)!;
     // 4, 40 to 49 and 400 to 499
@@ -128,6 +131,6 @@ test('search finds every message once, including those that are not on the devic
     expect(last.ids).toHaveLength(111);
     expect(reports.map((report) => report.more)).toEqual([...reports.slice(1).map(() => true), false]);
   } finally {
-    await fresh.close();
+    await newDevice.close();
   }
 });

@@ -9,7 +9,7 @@ beforeAll(async () => {
 afterAll(() => people?.close());
 
 /** Drops the next response, and that of the automatic retry. */
-const loseNext = (path: string) =>
+const dropNextResponses = (path: string) =>
   people.server.control('PATCH', '/switches', {
     failNext: { count: 2, status: 'drop', method: 'POST', path },
   });
@@ -17,13 +17,13 @@ const loseNext = (path: string) =>
 /** Counts how often each text appears in the notices of a space. */
 const countNotices = (spaceId: string, texts: string[]) =>
   people.anna.client.run(
-    async ({ list, messagesApi }, wanted) => {
+    async ({ list, messagesApi }, args) => {
       await list().syncFromServer({ full: true });
       const notices = list().conversations.find(
-        (chat) => chat.type === 'system' && chat.spaceId === wanted.spaceId,
+        (chat) => chat.type === 'system' && chat.spaceId === args.spaceId,
       )!;
       const { messages } = await messagesApi.getMessages(notices.conversationId, {});
-      return wanted.texts.map(
+      return args.texts.map(
         (text) => messages.filter((message) => JSON.stringify(message).includes(text)).length,
       );
     },
@@ -37,35 +37,35 @@ test('repeating a request after a lost response creates one topic, one space and
     await conversationsApi.changeGroup(group.id, { topicsEnabled: true });
     return [group.id, (await spacesApi.createSpace('Театр')).id] as const;
   }, boris.id);
-  const twice = async (path: string, send: (app: AppAccess, id: string) => Promise<unknown>, id = '') => {
-    await loseNext(path);
+  const sendTwice = async (path: string, send: (app: AppAccess, id: string) => Promise<unknown>, id = '') => {
+    await dropNextResponses(path);
     await expect(anna.client.run(send, id)).rejects.toThrow();
     await anna.client.run(send, id);
   };
-  await twice(
+  await sendTwice(
     `/conversations/${groupId}/topics`,
     ({ groupTopicsApi }, id) => groupTopicsApi.createGroupTopic(id, 'Билеты'),
     groupId,
   );
-  await twice('/spaces', ({ spacesApi }) => spacesApi.createSpace('Цирк'));
-  await twice(
+  await sendTwice('/spaces', ({ spacesApi }) => spacesApi.createSpace('Цирк'));
+  await sendTwice(
     '/spaces',
     ({ spacesApi }, id) => spacesApi.postSpaceAnnouncement(id, 'Завтра в семь'),
     spaceId,
   );
-  const found = await anna.client.run(async ({ groupTopicsApi, spacesApi }, id) => {
+  const counts = await anna.client.run(async ({ groupTopicsApi, spacesApi }, id) => {
     const spaces = await spacesApi.getSpaces();
     return {
       topics: (await groupTopicsApi.listGroupTopics(id)).length,
       spaces: spaces.filter(({ nameCiphertext }) => nameCiphertext !== undefined).length,
     };
   }, groupId);
-  expect(found).toEqual({ topics: 1, spaces: 3 }); // includes the global one
+  expect(counts).toEqual({ topics: 1, spaces: 3 }); // includes the global one
   expect(await countNotices(spaceId, ['Завтра в семь'])).toEqual([1]);
 });
 
 test('a notice posted after one whose response was lost is a separate one', async () => {
-  await loseNext('/spaces/');
+  await dropNextResponses('/spaces/');
   const spaceId = await people.anna.client.run(async ({ spacesApi }) => {
     const { id } = await spacesApi.createSpace('Хор');
     await spacesApi.postSpaceAnnouncement(id, 'Сбор в шесть').catch(() => {});

@@ -9,11 +9,11 @@ test('a first start without a network reports the problem, even if npm exits suc
   for (const name of ['scripts/prepare.mjs', 'package-lock.json']) cpSync(name, path.join(folder, name));
   const npm = '#!/bin/sh\necho "npm error Exit handler never called!" >&2\n';
   writeFileSync(path.join(folder, 'npm'), npm, { mode: 0o755 });
-  const preparing = spawnSync(process.execPath, [path.join(folder, 'scripts/prepare.mjs')], {
+  const result = spawnSync(process.execPath, [path.join(folder, 'scripts/prepare.mjs')], {
     env: { ...process.env, PATH: folder },
     encoding: 'utf8',
   });
-  expect([preparing.status, preparing.stderr]).toEqual([1, expect.stringContaining('check the network')]);
+  expect([result.status, result.stderr]).toEqual([1, expect.stringContaining('check the network')]);
   rmSync(folder, { recursive: true });
 });
 
@@ -23,11 +23,11 @@ test('the test tools can be installed in a folder whose name contains a space', 
   for (const [name, script] of Object.entries(commands)) {
     writeFileSync(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   }
-  const fetching = spawnSync(process.execPath, [path.resolve('scripts/test-tools.mjs')], {
+  const result = spawnSync(process.execPath, [path.resolve('scripts/test-tools.mjs')], {
     cwd: folder,
     env: { ...process.env, PATH: `${folder}:${process.env.PATH}` },
     encoding: 'utf8',
   });
-  expect([fetching.status, fetching.stderr]).toEqual([0, '']);
+  expect([result.status, result.stderr]).toEqual([0, '']);
   rmSync(folder, { recursive: true });
 });

@@ -4,7 +4,7 @@ import { TestClient } from '../helpers/client.ts';
 import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
-const switches = (change: object) => people.server.control('PATCH', '/switches', change);
+const setSwitches = (change: object) => people.server.control('PATCH', '/switches', change);
 /** Returns the chat as it is in Anna's list. */
 const listedChat = (chatId = people.withBoris.conversationId) =>
   people.anna.client.run(
@@ -29,41 +29,41 @@ afterEach(() => people.close());
 
 test('a change survives if the app ends while its request is in flight', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await anna.client.run(async ({ line, messages, waitUntil }, chat) => {
-    const idOf = (text: string) =>
+  await anna.client.run(async ({ requestHold, messages, waitUntil }, chat) => {
+    const getMessageId = (text: string) =>
       messages().byConversation[chat.conversationId]!.rows.find((row) => row.renderText === text)!.messageId!;
-    line.hold(/^(DELETE|PATCH) .*\/messages\//);
-    void messages().deleteMessageAction(chat.conversationId, idOf('раз'));
-    void messages().editMessage(chat, idOf('два'), 'два с половиной', []);
-    await waitUntil(() => line.held === 2);
+    requestHold.hold(/^(DELETE|PATCH) .*\/messages\//);
+    void messages().deleteMessageAction(chat.conversationId, getMessageId('раз'));
+    void messages().editMessage(chat, getMessageId('два'), 'два с половиной', []);
+    await waitUntil(() => requestHold.heldCount === 2);
   }, withBoris);
   await restart();
   await openChat(anna.client, withBoris);
-  const wanted = ['×', 'два с половиной', 'три'];
-  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(wanted);
-  expect(await shownTexts(anna.client, withBoris)).toEqual(wanted);
+  const expected = ['×', 'два с половиной', 'три'];
+  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(expected);
+  expect(await shownTexts(anna.client, withBoris)).toEqual(expected);
 });
 
 test('a chat removed from the list stays removed if the app ends during the request', async () => {
   const { anna, withBoris } = people;
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
-  await anna.client.run(async ({ line, list, listPendingOperations, waitUntil }, id) => {
-    line.hold(/^PATCH .*\/prefs/);
+  await anna.client.run(async ({ requestHold, list, listPendingOperations, waitUntil }, id) => {
+    requestHold.hold(/^PATCH .*\/prefs/);
     await list().hideConversation(id);
-    await waitUntil(() => line.held === 1);
+    await waitUntil(() => requestHold.heldCount === 1);
     await waitUntil(async () => (await listPendingOperations()).length > 0);
   }, withBoris.conversationId);
   await restart();
   expect(await listedChat()).toBeUndefined();
-  const other = await TestClient.start(people.server.url);
-  await other.signIn(anna.email, anna.password);
+  const otherDevice = await TestClient.start(people.server.url);
+  await otherDevice.signIn(anna.email, anna.password);
   const isListed = (id: string) =>
-    other.run(async ({ list }, chatId) => {
+    otherDevice.run(async ({ list }, chatId) => {
       await list().syncFromServer({ full: true });
       return list().conversations.some(({ conversationId }) => conversationId === chatId);
     }, id);
   await expect.poll(() => isListed(withBoris.conversationId)).toBe(false);
-  await other.close();
+  await otherDevice.close();
 });
 
 test('a deleted chat starts from scratch for the user who deleted it', async () => {
@@ -88,14 +88,14 @@ test('a message cancelled after it has reached the server is deleted for both us
   const path = `/conversations/${withBoris.conversationId}/messages`;
   // The server accepts it, but neither its response nor its event arrives.
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
-  await switches({ failNext: { count: 1, status: 'drop', path, method: 'POST' }, muteEvents });
+  await setSwitches({ failNext: { count: 1, status: 'drop', path, method: 'POST' }, muteEvents });
   await anna.client.sendText(withBoris, 'ой');
   await anna.client.run(async ({ messages, pendingIdOfRow }, id) => {
     const row = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
     await messages().discardPendingMessage(id, pendingIdOfRow(row)!);
   }, withBoris.conversationId);
   await restart();
-  await switches({ failNext: null, muteEvents: [] });
+  await setSwitches({ failNext: null, muteEvents: [] });
   await server.control('POST', '/drop-connections', {});
   await openChat(anna.client, withBoris);
   await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(['раз', 'два', 'три', '×']);
@@ -103,25 +103,25 @@ test('a message cancelled after it has reached the server is deleted for both us
 
 test('the row of the notices has no preview once they were cleared from its menu', async () => {
   const { anna, server } = people;
-  const other = await TestClient.start(server.url);
-  await other.signIn(anna.email, anna.password); // which creates a notice
-  const preview = () =>
+  const otherDevice = await TestClient.start(server.url);
+  await otherDevice.signIn(anna.email, anna.password); // which creates a notice
+  const readPreview = () =>
     anna.client.run(
       ({ list }) => list().conversations.find(({ type }) => type === 'system')?.lastPreviewText,
     );
-  await expect.poll(preview).toBeTruthy();
+  await expect.poll(readPreview).toBeTruthy();
   await anna.client.run(async ({ conversationsApi, deleteMessagesForConversation, list }) => {
     // Same as `clearHistory` in features/chat-actions/chat-actions.ts.
     const { conversationId } = list().conversations.find(({ type }) => type === 'system')!;
     await conversationsApi.clearConversationHistory(conversationId);
     await deleteMessagesForConversation(conversationId);
   });
-  await other.close();
-  await expect.poll(preview).toBeNull();
+  await otherDevice.close();
+  await expect.poll(readPreview).toBeNull();
 });
 
 /** Runs `act` while Boris has no chat open and his device receives no events. */
-async function whileBorisIsAway(act: () => Promise<unknown>) {
+async function runWhileBorisIsAway(action: () => Promise<unknown>) {
   const { boris, server } = people;
   await boris.client.run(({ appState, messages, reader }) => {
     messages().setActiveConversation(null);
@@ -130,13 +130,13 @@ async function whileBorisIsAway(act: () => Promise<unknown>) {
   });
   const { connections } = server.core.events;
   await vi.waitFor(() => expect([...connections].map(({ userId }) => userId)).not.toContain(boris.id));
-  await act();
+  await action();
   await boris.client.run(({ appState }) => appState.setAppStateForTest('active'));
 }
 
 test('a device that was away does not restore a chat deleted for both', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await whileBorisIsAway(() =>
+  await runWhileBorisIsAway(() =>
     anna.client.run(
       ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
       withBoris.conversationId,
@@ -160,8 +160,8 @@ test.each([
       await anna.client.sendText(withBoris, 'ой');
       await anna.client.run(({ messages, waitUntil }, id) => {
         const find = () => messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой');
-        return waitUntil(() => find()?.messageId).then((written) =>
-          messages().deleteMessageAction(id, written),
+        return waitUntil(() => find()?.messageId).then((messageId) =>
+          messages().deleteMessageAction(id, messageId),
         );
       }, conversationId);
     },
@@ -177,23 +177,23 @@ test.each([
   ],
 ])('the list has no preview of a chat that was %s while the device was away', async (_, clear) => {
   const { boris, withAnna } = people;
-  const preview = () =>
+  const readPreview = () =>
     boris.client.run(
       ({ list }, id) =>
         list().conversations.find(({ conversationId }) => conversationId === id)?.lastPreviewText,
       withAnna.conversationId,
     );
-  await expect.poll(preview).toBe('три');
-  await whileBorisIsAway(() => clear(withAnna));
-  await expect.poll(preview).toBeNull();
+  await expect.poll(readPreview).toBe('три');
+  await runWhileBorisIsAway(() => clear(withAnna));
+  await expect.poll(readPreview).toBeNull();
 });
 
-const isWishWaiting = () =>
+const hasPendingOperation = () =>
   people.anna.client.run(async ({ database }) =>
     Boolean(await (await database()).getFirst('SELECT 1 FROM pending_operations')),
   );
-const refusePrefs = (chatId: string) =>
-  switches({ failNext: { count: 1000, status: 503, path: `/conversations/${chatId}/prefs` } });
+const rejectPrefsChange = (chatId: string) =>
+  setSwitches({ failNext: { count: 1000, status: 503, path: `/conversations/${chatId}/prefs` } });
 
 test.each([
   ['while the request to hide it is queued', false],
@@ -201,24 +201,24 @@ test.each([
 ])('a hidden chat comes back if a message arrives there %s', async (_, isHeld) => {
   const { anna, boris, server, withBoris, withAnna } = people;
   const { conversationId } = withBoris;
-  await refusePrefs(conversationId);
+  await rejectPrefsChange(conversationId);
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(
-    ({ line, list }, { id, isHeld }) => {
-      if (isHeld) line.hold(/\/prefs$/);
+    ({ requestHold, list }, { id, isHeld }) => {
+      if (isHeld) requestHold.hold(/\/prefs$/);
       return list().hideConversation(id);
     },
     { id: conversationId, isHeld },
   );
   expect(await listedChat()).toBeUndefined();
-  if (!isHeld) await expect.poll(isWishWaiting).toBe(true);
+  if (!isHeld) await expect.poll(hasPendingOperation).toBe(true);
   await boris.client.sendText(withAnna, 'Ты где?');
   await expect.poll(() => listedChat()).toBeDefined();
-  await anna.client.run(({ line }) => line.release());
-  await expect.poll(isWishWaiting).toBe(true);
-  await switches({ failNext: null });
+  await anna.client.run(({ requestHold }) => requestHold.release());
+  await expect.poll(hasPendingOperation).toBe(true);
+  await setSwitches({ failNext: null });
   await server.control('POST', '/drop-connections', {}); // pending changes are sent on the next connection
-  await expect.poll(isWishWaiting).toBe(false);
+  await expect.poll(hasPendingOperation).toBe(false);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   expect(await listedChat()).toBeDefined();
 });
@@ -226,15 +226,15 @@ test.each([
 test('a chat comes back with a message that reached the server before the request to hide it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
-  await anna.client.run(async ({ line, list, waitUntil }, id) => {
-    line.hold(/^PATCH .*\/prefs/);
+  await anna.client.run(async ({ requestHold, list, waitUntil }, id) => {
+    requestHold.hold(/^PATCH .*\/prefs/);
     await list().hideConversation(id);
-    await waitUntil(() => line.held === 1);
+    await waitUntil(() => requestHold.heldCount === 1);
   }, withBoris.conversationId);
   await boris.client.sendText(withAnna, 'Ты где?');
   await boris.client.waitForText(withAnna, 'Ты где?');
-  await anna.client.run(({ line }) => line.release());
-  await expect.poll(isWishWaiting).toBe(false);
+  await anna.client.run(({ requestHold }) => requestHold.release());
+  await expect.poll(hasPendingOperation).toBe(false);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   expect(await listedChat()).toBeDefined();
 });
@@ -247,8 +247,8 @@ test('a hidden chat comes back with new messages, even if the device missed an e
     messages().setActiveConversation(null);
     return list().hideConversation(id);
   }, withBoris.conversationId);
-  await expect.poll(isWishWaiting).toBe(false);
-  await switches({ muteEvents: ['message.deleted'] });
+  await expect.poll(hasPendingOperation).toBe(false);
+  await setSwitches({ muteEvents: ['message.deleted'] });
   await boris.client.run(({ messages }, id) => {
     const { messageId } = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
     return messages().deleteMessageAction(id, messageId!);
@@ -261,12 +261,12 @@ test('a hidden chat comes back with new messages, even if the device missed an e
 
 test('a deleted message disappears from the list, even if the request for its author never completes', async () => {
   const { anna, boris, withAnna } = people;
-  await anna.client.run(({ line, messages }) => {
+  await anna.client.run(({ requestHold, messages }) => {
     messages().setActiveConversation(null);
-    line.hold(/\/public-profile/); // for the notification
+    requestHold.hold(/\/public-profile/); // for the notification
   });
   await boris.client.sendText(withAnna, 'ой');
-  await anna.client.run(({ line, waitUntil }) => waitUntil(() => line.held === 1));
+  await anna.client.run(({ requestHold, waitUntil }) => waitUntil(() => requestHold.heldCount === 1));
   await boris.client.run(({ messages }, id) => {
     const { messageId } = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
     return messages().deleteMessageAction(id, messageId!);
@@ -278,7 +278,7 @@ test('a hidden chat that was opened by its URL can be hidden again', async () =>
   const { anna, withBoris } = people;
   const hide = async () => {
     await anna.client.run(({ list }, id) => list().hideConversation(id), withBoris.conversationId);
-    await expect.poll(isWishWaiting).toBe(false);
+    await expect.poll(hasPendingOperation).toBe(false);
   };
   await hide();
   await openChat(anna.client, withBoris);
@@ -293,9 +293,9 @@ test('an empty chat hidden while the server is unavailable comes back with its f
   const { conversationId } = await anna.client.chatWith(vera.userId);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   expect(await listedChat(conversationId)).toMatchObject({ lastMessageSequence: null });
-  await refusePrefs(conversationId);
+  await rejectPrefsChange(conversationId);
   await anna.client.run(({ list }, id) => list().hideConversation(id), conversationId);
-  await expect.poll(isWishWaiting).toBe(true);
+  await expect.poll(hasPendingOperation).toBe(true);
   await server.control('POST', '/say', { as: vera.username, to: conversationId, text: 'Привет' });
   await expect.poll(() => listedChat(conversationId)).toBeDefined();
 });
@@ -304,13 +304,13 @@ test('the first message of a new user appears in the list even if loading the ch
   const { anna, server } = people;
   const { username } = await server.createAccount();
   const request = { method: 'POST', path: '/conversations/direct', body: { userId: anna.id } };
-  const answer = await server.control<{ body: { conversation: { id: string } } }>('POST', '/act', {
+  const response = await server.control<{ body: { conversation: { id: string } } }>('POST', '/act', {
     as: username,
     ...request,
   });
-  const { id } = answer.body.conversation;
+  const { id } = response.body.conversation;
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  await switches({ failNext: { count: 1, status: 503, method: 'GET', path: `/conversations/${id}` } });
+  await setSwitches({ failNext: { count: 1, status: 503, method: 'GET', path: `/conversations/${id}` } });
   await server.control('POST', '/say', { as: username, to: id, text: 'Привет' });
   await expect.poll(() => listedChat(id)).toMatchObject({ lastPreviewText: 'Привет' });
 });
@@ -328,28 +328,33 @@ test('photos added and deleted on one device stay that way when another device h
     plainSize: 9,
     kind: 'image' as const,
   });
-  const [kept, deleted, added, other] = [photo('aa'), photo('bb'), photo('cc'), photo('dd')];
-  const edit = (client: TestClient, text: string, attachments: (typeof kept)[]) =>
+  const [keptPhoto, deletedPhoto, addedPhoto, otherPhoto] = [
+    photo('aa'),
+    photo('bb'),
+    photo('cc'),
+    photo('dd'),
+  ];
+  const edit = (client: TestClient, text: string, attachments: (typeof keptPhoto)[]) =>
     client.run(
-      async ({ messages, waitUntil }, wish) => {
-        const rows = () => messages().byConversation[wish.chat.conversationId]?.rows ?? [];
+      async ({ messages, waitUntil }, args) => {
+        const rows = () => messages().byConversation[args.chat.conversationId]?.rows ?? [];
         const row = await waitUntil(() =>
           rows().find(({ renderText, attachments }) => renderText === 'раз' || attachments.length > 0),
         );
-        return messages().editMessage(wish.chat, row.messageId!, wish.text, wish.attachments as never);
+        return messages().editMessage(args.chat, row.messageId!, args.text, args.attachments as never);
       },
       { chat: withBoris, text, attachments },
     );
-  await edit(anna.client, 'Озеро', [kept, deleted]);
+  await edit(anna.client, 'Озеро', [keptPhoto, deletedPhoto]);
   await openChat(laptop, withBoris);
   const path = `/conversations/${withBoris.conversationId}/messages/`;
-  await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
-  await edit(laptop, 'Озеро утром', [kept, deleted, added]);
-  await edit(anna.client, 'Озеро', [kept, other]);
-  await laptop.run(({ line }) => line.release());
+  await setSwitches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
+  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
+  await edit(laptop, 'Озеро утром', [keptPhoto, deletedPhoto, addedPhoto]);
+  await edit(anna.client, 'Озеро', [keptPhoto, otherPhoto]);
+  await laptop.run(({ requestHold }) => requestHold.release());
   for (const client of [boris.client, anna.client, laptop]) {
-    const shown = () =>
+    const readShownPhotos = () =>
       client.run(
         ({ messages }, id) =>
           messages()
@@ -357,7 +362,7 @@ test('photos added and deleted on one device stay that way when another device h
             .map(({ renderText, attachments }) => [renderText, ...attachments.map(({ name }) => name)]),
         withAnna.conversationId,
       );
-    await expect.poll(shown).toEqual([['Озеро утром', 'aa.jpg', 'cc.jpg', 'dd.jpg']]);
+    await expect.poll(readShownPhotos).toEqual([['Озеро утром', 'aa.jpg', 'cc.jpg', 'dd.jpg']]);
   }
   await laptop.close();
 });
@@ -367,33 +372,33 @@ test.each([
   ['ticks are applied to a newer text', '☑ хлеб\n☐ соль', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль\n☐ чай'],
   ['a changed text keeps newer ticks', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль', '☑ хлеб\n☐ соль\n☐ чай'],
   ['a changed text gives way to a newer one', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
-])('in a pending edit, %s', async (_what, late, newer, wanted) => {
+])('in a pending edit, %s', async (_what, pendingText, newerText, expected) => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(anna.email, anna.password);
   const edit = (client: TestClient, text: string) =>
     client.run(
-      ({ messages }, wish) => {
-        const { messageId } = messages().byConversation[wish.chat.conversationId]!.rows.at(-1)!;
-        return messages().editMessage(wish.chat, messageId!, wish.text, []);
+      ({ messages }, args) => {
+        const { messageId } = messages().byConversation[args.chat.conversationId]!.rows.at(-1)!;
+        return messages().editMessage(args.chat, messageId!, args.text, []);
       },
       { chat: withBoris, text },
     );
-  const first = (client: TestClient) =>
+  const readFirstText = (client: TestClient) =>
     client.run(
       ({ messages }, id) => messages().byConversation[id]?.rows.at(-1)?.renderText,
       withAnna.conversationId,
     );
   await edit(anna.client, '☐ хлеб\n☐ соль');
   await openChat(laptop, withBoris);
-  await expect.poll(() => first(laptop)).toBe('☐ хлеб\n☐ соль');
+  await expect.poll(() => readFirstText(laptop)).toBe('☐ хлеб\n☐ соль');
   const path = `/conversations/${withBoris.conversationId}/messages/`;
-  await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
-  await edit(laptop, late);
-  await edit(anna.client, newer);
-  await laptop.run(({ line }) => line.release());
+  await setSwitches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
+  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
+  await edit(laptop, pendingText);
+  await edit(anna.client, newerText);
+  await laptop.run(({ requestHold }) => requestHold.release());
   for (const client of [boris.client, anna.client, laptop])
-    await expect.poll(() => first(client)).toBe(wanted);
+    await expect.poll(() => readFirstText(client)).toBe(expected);
   await laptop.close();
 });

@@ -11,16 +11,16 @@ import {
 
 let people: TwoPeople;
 
-const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 
 /**
  * Sends Anna's app to the background. It disconnects after 3 s, and soon after the others see her offline.
  */
-const annaLeaves = async () => {
+const takeAnnaOffline = async () => {
   await people.anna.client.run(({ appState }) => appState.setAppStateForTest('background'));
   await expect.poll(() => onlineUserIds(people.server.core).has(people.anna.id)).toBe(false);
 };
-const annaIsBack = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
+const bringAnnaOnline = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
 
 /** Boris reads the text on a device that is lost right after, and gets another one. */
 async function readAndLoseDevice(text: string) {
@@ -39,14 +39,15 @@ test('the next device can read a chat, even if the last one was lost soon after 
   const { anna, boris, server, withAnna, withBoris } = people;
   await disableLongTimers(boris.client);
   await anna.client.sendText(withBoris, 'Код от подъезда 38');
-  const backups = () => server.core.db.all('SELECT 1 FROM chat_key_backups WHERE userId = ?', boris.id);
+  const listKeyBackups = () =>
+    server.core.db.all('SELECT 1 FROM chat_key_backups WHERE userId = ?', boris.id);
   await boris.client.waitForText(withAnna, 'Код от подъезда 38');
-  await vi.waitFor(() => expect(backups()).toHaveLength(1));
+  await vi.waitFor(() => expect(listKeyBackups()).toHaveLength(1));
   await readAndLoseDevice('Код от подъезда 38');
-  await annaLeaves();
+  await takeAnnaOffline();
   await boris.client.signIn(boris.email, boris.password);
   await boris.client.waitForText(withAnna, 'Код от подъезда 38');
-  await annaIsBack();
+  await bringAnnaOnline();
 });
 
 test.each([
@@ -54,15 +55,15 @@ test.each([
   ['when it is opened again, if that member hides their online status', ['presence.online']],
 ])('a chat whose key was lost can be read %s', async (_, muteEvents) => {
   const { anna, boris, withAnna, withBoris } = people;
-  await switches({ missing: ['/account-keys/chat-keys'], muteEvents });
+  await setSwitches({ missing: ['/account-keys/chat-keys'], muteEvents });
   const text = `Код сменили ${muteEvents.length}`;
   await anna.client.sendText(withBoris, text);
   await readAndLoseDevice(text);
-  await annaLeaves();
+  await takeAnnaOffline();
   await boris.client.signIn(boris.email, boris.password);
   await openChat(boris.client, withAnna);
   expect(await shownTexts(boris.client, withAnna)).toContain('null'); // present, but still encrypted
-  await annaIsBack();
+  await bringAnnaOnline();
   if (muteEvents.length > 0) {
     await expect.poll(() => people.server.core.events.isConnected(anna.id)).toBe(true);
     await boris.client.run(({ messages }) => messages().setActiveConversation(null));
@@ -76,18 +77,18 @@ test('the list decrypts a last message whose key the server could not return at 
   await boris.client.close();
   boris.client = await TestClient.start(server.url);
   const path = `/conversations/${withAnna.conversationId}/key-envelopes`;
-  await switches({
+  await setSwitches({
     missing: ['/account-keys/chat-keys'],
     failNext: { count: 1000, status: 503, path, method: 'GET' },
   });
   await boris.client.signIn(boris.email, boris.password);
-  const line = () =>
+  const readPreview = () =>
     boris.client.run(({ list }, id) => {
       const chat = list().conversations.find(({ conversationId }) => conversationId === id);
       return chat?.lastPreviewText ?? chat?.lastPreviewStatus;
     }, withAnna.conversationId);
-  await expect.poll(line).toBe('missing_session');
-  await switches({ failNext: null });
+  await expect.poll(readPreview).toBe('missing_session');
+  await setSwitches({ failNext: null });
   await server.control('POST', '/drop-connections', {});
-  await expect.poll(line).toBe('Ключ под ковриком');
+  await expect.poll(readPreview).toBe('Ключ под ковриком');
 });

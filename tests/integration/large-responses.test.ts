@@ -4,12 +4,12 @@ import { TestClient } from '../helpers/client.ts';
 import { openWithoutReading, shownTexts, startTwoPeople } from '../helpers/two-people.ts';
 
 /** A response has room for two of them, but never for the last one. */
-const long = (name: string) =>
+const createLongTexts = (name: string) =>
   [35_000, 35_000, 35_000, 85_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
-const names = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);
+const getTextNames = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);
 
 /** Scrolls as far as there are messages. */
-const scroll = (client: TestClient, context: ConversationContext, way: 'up' | 'down') =>
+const scroll = (client: TestClient, context: ConversationContext, direction: 'up' | 'down') =>
   client.run(
     async ({ messages }, { chat, isUp }) => {
       const timeline = () => messages().byConversation[chat.conversationId]!;
@@ -17,20 +17,20 @@ const scroll = (client: TestClient, context: ConversationContext, way: 'up' | 'd
         await (isUp ? messages().loadOlderHistory(chat) : messages().loadNewerHistory(chat));
       }
     },
-    { chat: context, isUp: way === 'up' },
+    { chat: context, isUp: direction === 'up' },
   );
 
 test('all long messages arrive, however few of them fit into a response', async () => {
   const { server, anna, boris, withAnna, withBoris, close } = await startTwoPeople({
     switches: { pageBytes: 100_000 },
   });
-  const say = async (texts: string[]) => {
+  const sendTexts = async (texts: string[]) => {
     for (const text of texts) await anna.client.sendText(withBoris, text);
   };
-  const shown = async () => names(await shownTexts(boris.client, withAnna));
+  const readShownNames = async () => getTextNames(await shownTexts(boris.client, withAnna));
   await boris.client.kill();
-  const missed = ['раз', ...long('a'), 'два', ...long('b').slice(2)];
-  await say(missed);
+  const missedTexts = ['раз', ...createLongTexts('a'), 'два', ...createLongTexts('b').slice(2)];
+  await sendTexts(missedTexts);
 
   boris.client = await TestClient.start(server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
@@ -40,17 +40,17 @@ test('all long messages arrive, however few of them fit into a response', async 
   await openWithoutReading(boris.client, withAnna);
   await boris.client.run(({ messages }, chat) => messages().returnToLiveTail(chat), withAnna);
   await scroll(boris.client, withAnna, 'up');
-  expect(await shown()).toEqual(names(missed));
+  expect(await readShownNames()).toEqual(getTextNames(missedTexts));
 
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'inbox.changed'] });
-  const more = [...long('c'), 'три'];
-  await say(more);
+  const laterTexts = [...createLongTexts('c'), 'три'];
+  await sendTexts(laterTexts);
   await server.control('PATCH', '/switches', { muteEvents: [] });
   await server.control('POST', '/drop-connections', {});
-  const scrolledDown = async () => {
+  const scrollDown = async () => {
     await scroll(boris.client, withAnna, 'down');
-    return shown();
+    return readShownNames();
   };
-  await expect.poll(scrolledDown).toEqual(names([...missed, ...more]));
+  await expect.poll(scrollDown).toEqual(getTextNames([...missedTexts, ...laterTexts]));
   await close();
 });

@@ -27,30 +27,30 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const PICTURE =
+const IMAGE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M/wHwAEBgIApD5fRAAAAABJRU5ErkJggg==';
 
 /**
  * An action, a check whether the server has performed it, and the path whose response is lost if it is not
  * the first one.
  */
-type Deed = { act(): Promise<unknown>; isDone(): Promise<unknown>; path?: string };
+type TestAction = { perform(): Promise<unknown>; isDone(): Promise<unknown>; path?: string };
 
-const newChild = () => server.createAccount({ birthday: '2015-04-01' });
+const createChild = () => server.createAccount({ birthday: '2015-04-01' });
 
-async function linkTo(parent: Parameters<typeof ask>[0]) {
-  const { email, userId } = await newChild();
+async function linkNewChild(parent: Parameters<typeof ask>[0]) {
+  const { email, userId } = await createChild();
   await ask(parent, 'POST /parental/children/link/request-code', { email });
   await ask(parent, 'POST /parental/children/link', { email, code: await server.mailedCode(email) });
   return userId;
 }
 
-const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
+const ACTIONS: Record<string, () => Promise<TestAction>> = {
   'a session is ended': async () => {
     const auth = await import('@/api/auth-service');
     const { deviceId } = await signIn(server, anna);
     return {
-      act: () => auth.revokeDeviceSession(deviceId),
+      perform: () => auth.revokeDeviceSession(deviceId),
       isDone: async () => (await auth.listDeviceSessions()).every(({ id }) => id !== deviceId),
     };
   },
@@ -58,36 +58,36 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const auth = await import('@/api/auth-service');
     await signIn(server, anna);
     return {
-      act: () => auth.revokeOtherDeviceSessions(),
+      perform: () => auth.revokeOtherDeviceSessions(),
       isDone: async () => (await auth.listDeviceSessions()).length === 1,
     };
   },
   'a child is linked': async () => {
     const { linkExistingChild, listChildren, requestLinkCode } = await import('@/api/parental-api');
     const { recoverOwnChild } = await import('@/features/privacy/parental/recover-own-child');
-    const { email, userId } = await newChild();
+    const { email, userId } = await createChild();
     await requestLinkCode(email);
     const code = await server.mailedCode(email);
     return {
-      act: () => recoverOwnChild(linkExistingChild(email, code), email.toUpperCase()),
+      perform: () => recoverOwnChild(linkExistingChild(email, code), email.toUpperCase()),
       isDone: async () => (await listChildren()).children.some(({ user }) => user.id === userId),
     };
   },
   'control of a child is ended': async () => {
     const { listChildren, unlinkChild } = await import('@/api/parental-api');
-    const childId = await linkTo(await signIn(server, anna));
+    const childId = await linkNewChild(await signIn(server, anna));
     return {
-      act: () => unlinkChild(childId),
+      perform: () => unlinkChild(childId),
       isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
     };
   },
   'a second parent leaves': async () => {
     const { listChildren, removeGuardian } = await import('@/api/parental-api');
     const boris = await signIn(server);
-    const childId = await linkTo(boris);
+    const childId = await linkNewChild(boris);
     await ask(boris, `POST /parental/children/${childId}/guardians`, { userIds: [anna.userId] });
     return {
-      act: () => removeGuardian(childId, anna.userId),
+      perform: () => removeGuardian(childId, anna.userId),
       isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
     };
   },
@@ -99,7 +99,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const { requestId } = await requestHiddenChatsPhraseCode();
     const code = await server.mailedCode(anna.email);
     return {
-      act: () => setPhraseWithCode(requestId, code, phrase),
+      perform: () => setPhraseWithCode(requestId, code, phrase),
       isDone: async () => (await load()) && (await verifyPhrase(phrase)),
     };
   },
@@ -110,7 +110,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     server.core.switches.codeCooldownSeconds = 60;
     let requestId = '';
     return {
-      act: async () => {
+      perform: async () => {
         ({ requestId } = await requestHiddenChatsPhraseCode());
       },
       async isDone() {
@@ -128,7 +128,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const { requestId } = await requestSpaceCodeWordCode();
     const code = await server.mailedCode(anna.email);
     return {
-      act: () => confirmSpaceVisibility(requestId, code, codeWord),
+      perform: () => confirmSpaceVisibility(requestId, code, codeWord),
       isDone: () => unlockHiddenSpaces(codeWord).then(() => true),
     };
   },
@@ -138,7 +138,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     await authService.requestEmailChange(email);
     const code = await server.mailedCode(email);
     return {
-      act: () => authService.confirmEmailChange(code),
+      perform: () => authService.confirmEmailChange(code),
       isDone: async () => (await authService.me()).user.email === email,
     };
   },
@@ -147,7 +147,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const boris = await signIn(server);
     const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [anna.userId] });
     return {
-      act: () => chats.removeConversationMember(conversation.id, anna.userId),
+      perform: () => chats.removeConversationMember(conversation.id, anna.userId),
       isDone: () =>
         chats.getConversation(conversation.id).then(
           () => false,
@@ -159,7 +159,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const chats = await import('@/api/conversations-api');
     const before = (await chats.getConversations()).length;
     return {
-      act: () => chats.createGroupConversation({ title: 'Поход', memberIds: [] }),
+      perform: () => chats.createGroupConversation({ title: 'Поход', memberIds: [] }),
       isDone: async () => (await chats.getConversations()).length === before + 1,
     };
   },
@@ -170,7 +170,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [] });
     const { token } = await ask(boris, `GET /conversations/${conversation.id}/invite-link`);
     return {
-      act: async () => expect(await acceptGroupInviteLink(token)).toBe('joined'),
+      perform: async () => expect(await acceptGroupInviteLink(token)).toBe('joined'),
       isDone: async () => (await getConversationMembers(conversation.id)).length === 2,
     };
   },
@@ -183,7 +183,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     await ask(boris, `POST /spaces/${id}/members`, { userId: anna.userId });
     const [request] = await ask(boris, 'GET /space-join-requests/mine');
     return {
-      act: () => acceptSpaceJoinRequest(request.id),
+      perform: () => acceptSpaceJoinRequest(request.id),
       isDone: async () => (await getSpaces()).some((space) => space.id === id),
     };
   },
@@ -192,7 +192,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const { id } = await createSpace('Театр');
     const { userId } = await server.people.create({ bot: {} });
     return {
-      act: () => inviteSpaceMember(id, userId),
+      perform: () => inviteSpaceMember(id, userId),
       isDone: async () => (await getSpaceMembers(id)).some((member) => member.userId === userId),
     };
   },
@@ -200,7 +200,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const { authService } = await import('@/api/auth-service');
     const { token } = await authService.qrLoginCreate();
     return {
-      act: () => authService.qrLoginConfirm(token),
+      perform: () => authService.qrLoginConfirm(token),
       isDone: async () => (await authService.qrLoginStatus(token)).status === 'confirmed',
     };
   },
@@ -212,7 +212,7 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     await authService.verifyEmail({ email, code: await server.mailedCode(email) });
     return {
       path: '/auth/password/reset',
-      act: () => authService.resetPassword({ email, newPassword: 'new password' }),
+      perform: () => authService.resetPassword({ email, newPassword: 'new password' }),
       isDone: () => signIn(server, { ...boris, password: 'new password' }),
     };
   },
@@ -220,28 +220,28 @@ const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
     const stickers = await import('@/api/stickers-api');
     const { id } = await stickers.createPack('Пожар');
     return {
-      act: () => stickers.addSticker(id, PICTURE, '🔥'),
+      perform: () => stickers.addSticker(id, IMAGE, '🔥'),
       isDone: async () => (await stickers.fetchPack(id)).stickers.length === 1,
     };
   },
 };
 
-test.each(Object.entries(RANDOM_ACTIONS))('%s even if the response is lost', async (_what, prepare) => {
-  const lose = (count: number, path?: string) =>
+test.each(Object.entries(ACTIONS))('%s even if the response is lost', async (_what, prepare) => {
+  const dropResponses = (count: number, path?: string) =>
     server.control('PATCH', '/switches', { failNext: { count, status: 'drop', path } });
-  const { act, isDone, path } = await prepare();
-  await lose(1, path);
-  await act();
+  const { perform, isDone, path } = await prepare();
+  await dropResponses(1, path);
+  await perform();
   expect(await isDone()).toBeTruthy();
 
   // The connection stays lost for longer: the action is done, but the app does not know it, and the next
   // attempt finds out.
-  const another = await prepare();
-  await lose(99);
-  await expect(another.act()).rejects.toThrow();
+  const secondAction = await prepare();
+  await dropResponses(99);
+  await expect(secondAction.perform()).rejects.toThrow();
   await server.control('PATCH', '/switches', { failNext: null });
-  await another.act();
-  expect(await another.isDone()).toBeTruthy();
+  await secondAction.perform();
+  expect(await secondAction.isDone()).toBeTruthy();
 });
 
 test('a server that does not know the request has deleted nothing', async () => {
@@ -252,7 +252,7 @@ test('a server that does not know the request has deleted nothing', async () => 
 });
 
 /** Direct calls of `apiClient.delete` in each file: for these, a 404 may be a real error. */
-const PARTICULAR = {
+const EXCEPTIONS = {
   'api/auth-service.ts': 1, // this session: without it, the request cannot be repeated
   'api/contacts-api.ts': 1, // returns how many there were
   'api/messages-api.ts': 2, // are queued if there is no response, and reverted if they are rejected
@@ -263,11 +263,11 @@ const PARTICULAR = {
 
 test('for all other deletions, a 404 means that they are done', () => {
   const source = path.resolve(import.meta.dirname, '../../src');
-  const found = readdirSync(source, { recursive: true, encoding: 'utf8' })
+  const callCounts = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
     .map((file) => {
       const code = readFileSync(path.join(source, file), 'utf8');
       return [file, code.match(/apiClient\.delete[(<]/g)?.length ?? 0] as const;
     });
-  expect(Object.fromEntries(found.filter(([, count]) => count > 0))).toEqual(PARTICULAR);
+  expect(Object.fromEntries(callCounts.filter(([, count]) => count > 0))).toEqual(EXCEPTIONS);
 });

@@ -10,7 +10,7 @@ import {
 
 let people: TwoPeople;
 
-const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 const messagesPath = () => `/conversations/${people.withBoris.conversationId}/messages`;
 
 beforeAll(async () => {
@@ -18,7 +18,7 @@ beforeAll(async () => {
   await openChat(people.anna.client, people.withBoris);
   await openChat(people.boris.client, people.withAnna);
 });
-afterEach(() => switches({ failNext: null, delayMs: 0 }));
+afterEach(() => setSwitches({ failNext: null, delayMs: 0 }));
 afterAll(() => people?.close());
 
 test('two users exchange messages, each of which appears once in both chats', async () => {
@@ -35,8 +35,8 @@ test('two users exchange messages, each of which appears once in both chats', as
 test('a rejected message shows the reason, lets the next one pass, and is sent on retry', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'YOU_BLOCKED_USER' };
-  await switches({ failNext: { count: 1, status: 403, method: 'POST', path: messagesPath(), body } });
-  const refused = await anna.client.sendText(withBoris, 'отказано');
+  await setSwitches({ failNext: { count: 1, status: 403, method: 'POST', path: messagesPath(), body } });
+  const rejectedId = await anna.client.sendText(withBoris, 'отказано');
   await anna.client.sendText(withBoris, 'следом');
   expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['failed: отказано', 'следом']);
   const error = await anna.client.run(
@@ -44,9 +44,9 @@ test('a rejected message shows the reason, lets the next one pass, and is sent o
     withBoris.conversationId,
   );
   expect(error).toBe('Вы заблокировали этого пользователя');
-  await anna.client.run(({ messages }, retried) => messages().retrySend(retried.context, retried.id!), {
+  await anna.client.run(({ messages }, args) => messages().retrySend(args.context, args.id!), {
     context: withBoris,
-    id: refused,
+    id: rejectedId,
   });
   expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
 });
@@ -57,7 +57,7 @@ test('messages arrive once and in order despite lost responses and broken connec
   const { core } = people.server;
   let sending: Promise<void> | undefined;
   for (const status of ['drop', 503, 'drop']) {
-    await switches({ failNext: { count: 1, status, method: 'POST', path: messagesPath() } });
+    await setSwitches({ failNext: { count: 1, status, method: 'POST', path: messagesPath() } });
     sending ??= sendAll(anna.client, withBoris, texts);
     await people.server.control('POST', '/drop-connections', {});
     await vi.waitFor(() => expect(core.switches.failNext).toBeNull());
@@ -65,14 +65,14 @@ test('messages arrive once and in order despite lost responses and broken connec
   await sending;
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
   await boris.client.waitForText(withAnna, texts.at(-1)!);
-  const ofThese = (shown: string[]) => shown.filter((text) => text.includes('по порядку'));
-  expect(ofThese(await shownTexts(boris.client, withAnna))).toEqual(texts);
-  expect(ofThese(await shownTexts(anna.client, withBoris))).toEqual(texts);
+  const filterSentTexts = (shown: string[]) => shown.filter((text) => text.includes('по порядку'));
+  expect(filterSentTexts(await shownTexts(boris.client, withAnna))).toEqual(texts);
+  expect(filterSentTexts(await shownTexts(anna.client, withBoris))).toEqual(texts);
 });
 
 test('a message that waits for the server is sent even while the decoy PIN hides its chat', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  await switches({ failNext: { count: 1, status: 503, method: 'POST', path: messagesPath() } });
+  await setSwitches({ failNext: { count: 1, status: 503, method: 'POST', path: messagesPath() } });
   await anna.client.sendText(withBoris, 'до звонка');
   await anna.client.run(({ setDecoyMode }) => setDecoyMode(true));
   await boris.client.waitForText(withAnna, 'до звонка');
@@ -86,7 +86,7 @@ test('a message that waits for the server is sent even while the decoy PIN hides
 test('a message is sent immediately, even if the chat’s encryption was switched on another device', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
-  await switches({ failNext: { count: 1, status: 409, method: 'POST', path: messagesPath(), body } });
+  await setSwitches({ failNext: { count: 1, status: 409, method: 'POST', path: messagesPath(), body } });
   await anna.client.sendText(withBoris, 'нового образца');
   expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
 });
@@ -94,7 +94,7 @@ test('a message is sent immediately, even if the chat’s encryption was switche
 test('a message whose key is outdated again and again waits instead of being rejected', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
-  await switches({ failNext: { count: 2, status: 409, method: 'POST', path: messagesPath(), body } });
+  await setSwitches({ failNext: { count: 2, status: 409, method: 'POST', path: messagesPath(), body } });
   await anna.client.sendText(withBoris, 'под третьим ключом');
   await boris.client.waitForText(withAnna, 'под третьим ключом');
 });
@@ -102,9 +102,9 @@ test('a message whose key is outdated again and again waits instead of being rej
 test('a burst of messages updates the open chat once or twice, not once for each', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('залп', 100);
-  await switches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
+  await setSwitches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
   await sendAll(anna.client, withBoris, texts);
-  await switches({ muteEvents: [] });
+  await setSwitches({ muteEvents: [] });
   const changes = await boris.client.run(
     async ({ messageStore, messagesApi, messageSteps }, conversationId) => {
       const page = await messagesApi.getMessages(conversationId, { limit: 100 });
@@ -127,71 +127,74 @@ test('a burst of messages updates the open chat once or twice, not once for each
 
 test('messages that two users write offline appear once for both when they are back online', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  await switches({ failNext: { count: 1000, status: 'drop', method: 'POST', path: messagesPath() } });
-  const [hers, his] = [numbered('её', 25), numbered('его', 25)];
-  await Promise.all([sendAll(anna.client, withBoris, hers), sendAll(boris.client, withAnna, his)]);
-  await switches({ failNext: null });
+  await setSwitches({ failNext: { count: 1000, status: 'drop', method: 'POST', path: messagesPath() } });
+  const [annasTexts, borissTexts] = [numbered('её', 25), numbered('его', 25)];
+  await Promise.all([
+    sendAll(anna.client, withBoris, annasTexts),
+    sendAll(boris.client, withAnna, borissTexts),
+  ]);
+  await setSwitches({ failNext: null });
   await people.server.control('POST', '/drop-connections', {});
   for (const [client, chat] of [
     [anna.client, withBoris],
     [boris.client, withAnna],
   ] as const) {
     const shown = async () => (await shownTexts(client, chat)).slice(-50).sort();
-    await expect.poll(shown).toEqual([...hers, ...his].sort());
+    await expect.poll(shown).toEqual([...annasTexts, ...borissTexts].sort());
   }
 });
 
 test('fifty pending messages do not each cause an extra request by the sender or the recipient', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
-  await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: messagesPath() } });
+  await setSwitches({ failNext: { count: 1000, status: 503, method: 'POST', path: messagesPath() } });
   const texts = numbered('из туннеля', 50);
   await sendAll(anna.client, withBoris, texts);
-  await switches({ failNext: null, delayMs: 50 });
+  await setSwitches({ failNext: null, delayMs: 50 });
   await server.control('DELETE', '/log');
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
   await boris.client.waitForText(withAnna, texts.at(-1)!);
-  await switches({ delayMs: 0 });
+  await setSwitches({ delayMs: 0 });
   const { requests } = await server.control<{ requests: { method: string; path: string }[] }>('GET', '/log');
   const others = requests.filter(({ method, path }) => method !== 'EVENT' && path !== messagesPath());
   // The server emits changes at its own pace: the longer the messages take, the more there are.
-  const told = requests.filter(({ path }) => path === 'inbox.changed');
-  expect(others.length).toBeLessThan(texts.length / 2 + 2 * told.length);
+  const changeEvents = requests.filter(({ path }) => path === 'inbox.changed');
+  expect(others.length).toBeLessThan(texts.length / 2 + 2 * changeEvents.length);
 });
 
 test('an open chat loads the messages it has missed as soon as it receives a later one', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('мимо', 70);
-  await switches({ muteEvents: ['message.new', 'inbox.changed'] });
+  await setSwitches({ muteEvents: ['message.new', 'inbox.changed'] });
   await sendAll(anna.client, withBoris, texts);
-  await switches({ muteEvents: ['inbox.changed'] });
+  await setSwitches({ muteEvents: ['inbox.changed'] });
   await anna.client.sendText(withBoris, 'слышно?');
   await boris.client.waitForText(withAnna, 'слышно?');
-  await switches({ muteEvents: [] });
+  await setSwitches({ muteEvents: [] });
   expect((await shownTexts(boris.client, withAnna)).slice(-71)).toEqual([...texts, 'слышно?']);
 });
 
 test('replying in a chat also loads the messages missed before the reply', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('до ответа', 70);
-  await switches({ muteEvents: ['message.new', 'inbox.changed'] });
+  await setSwitches({ muteEvents: ['message.new', 'inbox.changed'] });
   await sendAll(boris.client, withAnna, texts);
   await anna.client.sendText(withBoris, 'ответ');
   const lastTexts = async () => (await shownTexts(anna.client, withBoris)).slice(-71);
   await expect.poll(lastTexts).toEqual([...texts, 'ответ']);
-  await switches({ muteEvents: [] });
+  await setSwitches({ muteEvents: [] });
 });
 
 test('an open chat keeps working after its history was cleared on another device', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const unheard = ['message.new', 'inbox.changed', 'conversation.cleared'];
-  await switches({ muteEvents: unheard });
+  const mutedEvents = ['message.new', 'inbox.changed', 'conversation.cleared'];
+  await setSwitches({ muteEvents: mutedEvents });
   await boris.client.run(
     ({ conversationsApi }, id) => conversationsApi.clearConversationHistory(id),
     withAnna.conversationId,
   );
   await anna.client.sendText(withBoris, 'с чистого листа');
   await boris.client.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
-  await switches({ muteEvents: [] });
+  await setSwitches({ muteEvents: [] });
   expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe('с чистого листа');
 });
 
@@ -206,7 +209,7 @@ test('reopening and syncing a chat keeps every row object', async () => {
     );
     await messageSteps.runInboxSync('foreground');
     await waitUntil(() =>
-      list().conversations.some((one) => one.conversationId === chat.conversationId && !one.unreadCount),
+      list().conversations.some((item) => item.conversationId === chat.conversationId && !item.unreadCount),
     );
     const before = new Set(rows());
     await messages().resyncActiveConversation(chat);
@@ -219,7 +222,7 @@ test('reopening and syncing a chat keeps every row object', async () => {
 
 test('a message with files is sent once all of them are available, with its text and in order', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const whyFailed = await anna.client.run(async ({ messages, storedFiles, waitUntil }, context) => {
+  const uploadError = await anna.client.run(async ({ messages, storedFiles, waitUntil }, context) => {
     const file = { mime: 'application/pdf', kind: 'file' as const, width: null, height: null };
     const names = ['a.pdf', 'b.pdf'];
     const files = names.map((name) => ({ ...file, name, localUri: `file:///${name}` }));
@@ -232,7 +235,7 @@ test('a message with files is sent once all of them are available, with its text
     await waitUntil(() => row().sendStatus === 'delivered');
     return errorMessage;
   }, withBoris);
-  expect(whyFailed).toBeTruthy();
+  expect(uploadError).toBeTruthy();
   await boris.client.waitForText(withAnna, 'Два письма');
   const names = await boris.client.run(
     ({ messages }, id) => messages().byConversation[id]!.rows[0]!.attachments.map((file) => file.name),

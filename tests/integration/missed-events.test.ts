@@ -25,7 +25,7 @@ afterAll(async () => {
   await people?.close();
 });
 
-type Step = (app: AppAccess, on: typeof ids) => unknown;
+type Step = (app: AppAccess, targets: typeof ids) => unknown;
 
 test.each<[string, Step, Step, unknown]>([
   [
@@ -44,8 +44,8 @@ test.each<[string, Step, Step, unknown]>([
         dndTimezone: 'Europe/Moscow',
       }),
     ({ list }, { chat }) => {
-      const known = list().conversations.find(({ conversationId }) => conversationId === chat);
-      return [known?.dndDays, known?.dndFromMinutes, known?.dndToMinutes, known?.dndTimezone];
+      const record = list().conversations.find(({ conversationId }) => conversationId === chat);
+      return [record?.dndDays, record?.dndFromMinutes, record?.dndToMinutes, record?.dndTimezone];
     },
     [31, 1320, 420, 'Europe/Moscow'],
   ],
@@ -91,9 +91,9 @@ test.each<[string, Step, Step, unknown]>([
     ({ blocked }, { boris }) => blocked().ids.has(boris),
     true,
   ],
-])('a change on the phone appears on the open laptop: %s', async (_, set, read, known) => {
-  await phone.run(set, ids);
-  await expect.poll(() => laptop.run(read, ids)).toEqual(known);
+])('a change on the phone appears on the open laptop: %s', async (_, change, read, expected) => {
+  await phone.run(change, ids);
+  await expect.poll(() => laptop.run(read, ids)).toEqual(expected);
 });
 
 test('changes made while the laptop received no events appear there once it has reconnected', async () => {
@@ -104,7 +104,7 @@ test('changes made while the laptop received no events appear there once it has 
     await spacesApi.updateSpacePrefs(space, { muted: false });
   }, ids);
   await server.control('POST', '/drop-connections', {});
-  const known = ({ contacts, spaces }: AppAccess, { boris, space }: typeof ids) =>
+  const hasChanges = ({ contacts, spaces }: AppAccess, { boris, space }: typeof ids) =>
     contacts().isContact(boris) && !spaces().spaces.find(({ id }) => id === space)?.muted;
-  await expect.poll(() => laptop.run(known, ids)).toBe(true);
+  await expect.poll(() => laptop.run(hasChanges, ids)).toBe(true);
 });

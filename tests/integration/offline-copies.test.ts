@@ -34,24 +34,24 @@ test('a mini app opens from its offline copy, with the data it had loaded, when 
     captured.push(key);
   });
   await page.addInitScript(`window.ReactNativeWebView = { postMessage: (data) => window.hear(data) };`);
-  const press = async () => {
+  const loadPageData = async () => {
     await page.getByRole('button', { name: 'Данные страницы' }).click();
     await expect.poll(() => page.getByRole('log').innerText()).toContain('"утро":"06:40"');
   };
 
   await page.addInitScript(MINI_APP_CAPTURE_SCRIPT);
   await page.goto(uri);
-  await press();
+  await loadPageData();
   await expect.poll(() => captured).toEqual(['/apps/demo/tides.json']);
   await refreshMiniAppCache('bot', uri, {} as MiniAppCachedSession);
   await server.close();
 
-  const copy = (await buildOfflinePage('bot'))!;
-  await page.route(copy.baseUrl, (route) =>
-    route.fulfill({ contentType: 'text/html', body: embedBridge(copy.html, uri) }),
+  const offlinePage = (await buildOfflinePage('bot'))!;
+  await page.route(offlinePage.baseUrl, (route) =>
+    route.fulfill({ contentType: 'text/html', body: embedBridge(offlinePage.html, uri) }),
   );
-  await page.goto(copy.baseUrl);
+  await page.goto(offlinePage.baseUrl);
   expect(await page.getByText('Вас зовут Анна').isVisible()).toBe(true);
   expect(await page.locator('body').evaluate((body) => getComputedStyle(body).maxWidth)).toBe('704px');
-  await press();
+  await loadPageData();
 });

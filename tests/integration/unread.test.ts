@@ -14,11 +14,11 @@ import {
 
 let people: TwoPeople;
 
-const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
-const UNHEARD = ['message.new', 'inbox.changed', 'unread_count_changed', 'conversation_read_updated'];
+const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
+const MUTED_EVENTS = ['message.new', 'inbox.changed', 'unread_count_changed', 'conversation_read_updated'];
 
 /** Returns how far a user has read, according to the server. */
-const readUpTo = (client: TestClient, context: ConversationContext, userId: string) =>
+const getReadSequence = (client: TestClient, context: ConversationContext, userId: string) =>
   client.run(
     async ({ messagesApi }, { id, reader }) => {
       const cursors = await messagesApi.getReadCursors(id);
@@ -36,7 +36,7 @@ async function readAndLeave(text: string) {
   await boris.client.waitForText(withAnna, text);
   await boris.client.run(({ messages }) => messages().setActiveConversation(null));
   const sequence = await newestSequence();
-  await expect.poll(() => readUpTo(boris.client, withAnna, boris.id)).toBe(sequence);
+  await expect.poll(() => getReadSequence(boris.client, withAnna, boris.id)).toBe(sequence);
   return sequence;
 }
 
@@ -57,7 +57,7 @@ beforeAll(async () => {
   people = await startTwoPeople();
   await openChat(people.boris.client, people.withAnna);
 });
-afterEach(() => switches({ muteEvents: [], failNext: null }));
+afterEach(() => setSwitches({ muteEvents: [], failNext: null }));
 afterAll(() => people?.close());
 
 test.each([
@@ -67,16 +67,16 @@ test.each([
   'a chat opens where it was last read, even if the list does not know about %s new messages',
   async (_, count) => {
     const { anna, boris, withAnna, withBoris } = people;
-    const before = await readAndLeave(`прочитано ${count}`);
-    await switches({ muteEvents: UNHEARD });
+    const readSequence = await readAndLeave(`прочитано ${count}`);
+    await setSwitches({ muteEvents: MUTED_EVENTS });
     const texts = numbered(`новое из ${count}`, count);
     await sendAll(anna.client, withBoris, texts);
     await openWithoutReading(boris.client, withAnna);
     await boris.client.run(({ messages }, chat) => messages().loadNewerHistory(chat), withAnna);
     const shown = await shownTexts(boris.client, withAnna);
-    const next = shown.indexOf(`прочитано ${count}`) + 1;
-    expect(shown.slice(next, next + 5)).toEqual(texts.slice(0, 5));
-    expect(await readUpTo(boris.client, withAnna, boris.id)).toBe(before);
+    const firstUnreadIndex = shown.indexOf(`прочитано ${count}`) + 1;
+    expect(shown.slice(firstUnreadIndex, firstUnreadIndex + 5)).toEqual(texts.slice(0, 5));
+    expect(await getReadSequence(boris.client, withAnna, boris.id)).toBe(readSequence);
   },
 );
 
@@ -84,32 +84,32 @@ test('messages read offline count as read everywhere afterwards', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await readAndLeave('до метро');
   const path = `/conversations/${withAnna.conversationId}/read`;
-  await switches({ failNext: { count: 1000, status: 'drop', path } });
+  await setSwitches({ failNext: { count: 1000, status: 'drop', path } });
   await anna.client.sendText(withBoris, 'в метро');
   await boris.client.waitForText(withAnna, 'в метро');
   await boris.client.kill();
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
   boris.client = await TestClient.start(people.server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
-  await expect.poll(() => readUpTo(anna.client, withBoris, boris.id)).toBe(await newestSequence());
+  await expect.poll(() => getReadSequence(anna.client, withBoris, boris.id)).toBe(await newestSequence());
 });
 
 test('a chat that was read on another device opens at its end, even before the list has been updated', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
-  const other = await TestClient.start(server.url);
-  await other.signIn(boris.email, boris.password);
+  const otherDevice = await TestClient.start(server.url);
+  await otherDevice.signIn(boris.email, boris.password);
   await readAndLeave('на одном устройстве');
   await sendAll(anna.client, withBoris, numbered('на двух устройствах', 10));
   await expect.poll(countUnread).toBe(10);
-  await switches({ muteEvents: UNHEARD });
-  await openWithoutReading(other, withAnna);
-  expect(await openedAt(other, withAnna)).toBe('на двух устройствах 1');
-  await openChat(other, withAnna);
-  await expect.poll(() => readUpTo(other, withAnna, boris.id)).toBe(await newestSequence());
+  await setSwitches({ muteEvents: MUTED_EVENTS });
+  await openWithoutReading(otherDevice, withAnna);
+  expect(await openedAt(otherDevice, withAnna)).toBe('на двух устройствах 1');
+  await openChat(otherDevice, withAnna);
+  await expect.poll(() => getReadSequence(otherDevice, withAnna, boris.id)).toBe(await newestSequence());
   await boris.client.run(async ({ list }) => list().syncFromServer({ full: true }));
   await openWithoutReading(boris.client, withAnna);
   expect(await openedAt(boris.client, withAnna)).toBeNull();
-  await other.close();
+  await otherDevice.close();
 });
 
 test('only messages that arrive after reading count as unread, even before the server knows what was read', async () => {
@@ -117,11 +117,11 @@ test('only messages that arrive after reading count as unread, even before the s
   await readAndLeave('на бегу');
   await sendAll(anna.client, withBoris, numbered('прочитано на бегу', 3));
   await expect.poll(countUnread).toBe(3);
-  await boris.client.run(({ line }) => line.hold(/\/read$/));
+  await boris.client.run(({ requestHold }) => requestHold.hold(/\/read$/));
   await openChat(boris.client, withAnna);
   await expect.poll(countUnread).toBe(0);
   await boris.client.run(({ messages }) => messages().setActiveConversation(null));
   await anna.client.sendText(withBoris, 'и ещё одно');
   await expect.poll(countUnread).toBe(1);
-  await boris.client.run(({ line }) => line.release());
+  await boris.client.run(({ requestHold }) => requestHold.release());
 });

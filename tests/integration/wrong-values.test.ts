@@ -44,26 +44,29 @@ import { startServer, type TestServer } from '../helpers/server';
  * app does: stores them, reads them back, and creates the texts that screens display.
  */
 
-const WRONG = [7, -1.5, 'abc', '', true, null, {}, [], [{ id: 7 }]];
+const INVALID_VALUES = [7, -1.5, 'abc', '', true, null, {}, [], [{ id: 7 }]];
 
 type Json = Record<string, unknown>;
 
 /** Returns the paths of all fields, including those of nested records and of the first item of each list. */
-function fieldsOf(value: unknown): string[][] {
+function listFieldPaths(value: unknown): string[][] {
   if (typeof value !== 'object' || value === null) return [];
   const entries = Object.entries(value).slice(0, Array.isArray(value) ? 1 : undefined);
-  return entries.flatMap(([name, field]) => [[name], ...fieldsOf(field).map((path) => [name, ...path])]);
+  return entries.flatMap(([name, field]) => [
+    [name],
+    ...listFieldPaths(field).map((path) => [name, ...path]),
+  ]);
 }
 
-function falsified(record: Json, path: string[], value: unknown): Json {
+function withInvalidValue(record: Json, path: string[], value: unknown): Json {
   const copy = structuredClone(record);
-  const holder = path.slice(0, -1).reduce<Json>((inner, name) => inner[name] as Json, copy);
-  holder[path.at(-1)!] = value;
+  const parent = path.slice(0, -1).reduce<Json>((parent, name) => parent[name] as Json, copy);
+  parent[path.at(-1)!] = value;
   return copy;
 }
 
 /** React renders strings and numbers, and throws on everything else. */
-const drawn = (...texts: unknown[]) => {
+const expectRenderable = (...texts: unknown[]) => {
   for (const text of texts)
     expect(['string', 'number', 'undefined'], String(text)).toContain(typeof (text ?? ''));
 };
@@ -73,8 +76,15 @@ async function useChat(chat: ConversationDetail) {
   await upsertLocalConversationMembers(chat.id, chat.members ?? []);
   const record = (await getLocalConversation(chat.id))!;
   const people = peopleOf(chat, new Map(), new Map());
-  drawn(chatName(record, null), previewText(record, null), autoDeleteBadgeLabel(record.autoDeleteSeconds));
-  drawn(...Object.values(people.names), ...(chat.pinnedMessages ?? []).map((pin) => pin.previewText));
+  expectRenderable(
+    chatName(record, null),
+    previewText(record, null),
+    autoDeleteBadgeLabel(record.autoDeleteSeconds),
+  );
+  expectRenderable(
+    ...Object.values(people.names),
+    ...(chat.pinnedMessages ?? []).map((pin) => pin.previewText),
+  );
 }
 
 async function useMessage(envelope: MessageEnvelope) {
@@ -84,14 +94,18 @@ async function useMessage(envelope: MessageEnvelope) {
   const record = (await getMessageById(envelope.id))!;
   const row = toRowFromMessage(record, null, record.senderId, envelope.reactions);
   compareSequences(record.sequence, record.prevSequence ?? '0');
-  drawn(plainTextOf(row), formatClockTime(row.createdAt), ...Object.values(row.systemNoticePayload ?? {}));
-  drawn(...row.reactions.map(({ emoji }) => emoji));
+  expectRenderable(
+    plainTextOf(row),
+    formatClockTime(row.createdAt),
+    ...Object.values(row.systemNoticePayload ?? {}),
+  );
+  expectRenderable(...row.reactions.map(({ emoji }) => emoji));
 }
 
 async function useContact(contact: Contact) {
   await upsertLocalContacts([contact]);
   expect((await listLocalContacts()).map(({ id }) => id)).toContain(contact.id);
-  drawn(formatContactLabel(contact), getProfileInitials(contact), formatPresenceText(contact));
+  expectRenderable(formatContactLabel(contact), getProfileInitials(contact), formatPresenceText(contact));
 }
 
 async function useCursor({ userId, lastReadSeq, readAt }: MemberReadCursor) {
@@ -103,7 +117,7 @@ async function useCursor({ userId, lastReadSeq, readAt }: MemberReadCursor) {
 let server: TestServer;
 let marina: ApiUser;
 /** A complete record of each kind. */
-let told: Record<string, Json>;
+let records: Record<string, Json>;
 
 beforeAll(async () => {
   server = await startServer({ demoData: true });
@@ -111,7 +125,8 @@ beforeAll(async () => {
   signInNewUser();
   const get = async (path: string) => (await marina.call('GET', path)).body;
   const { conversations } = await get('/conversations');
-  const find = (fits: (chat: ConversationDetail) => unknown): ConversationDetail => conversations.find(fits);
+  const find = (matches: (chat: ConversationDetail) => unknown): ConversationDetail =>
+    conversations.find(matches);
   const group = find(({ type, isChannel, isSaved }) => type === 'group' && !isChannel && !isSaved);
   const direct = find(({ type }) => type === 'direct');
   await marina.call('PATCH', `/conversations/${direct.id}/auto-delete`, { seconds: 3600 });
@@ -122,7 +137,7 @@ beforeAll(async () => {
   });
   await marina.call('POST', `/conversations/${group.id}/read`, { messageId: messages[0].id });
   const notices = (await get(`/conversations/${direct.id}/messages`)).messages;
-  told = {
+  records = {
     'direct chat': find(({ id }) => id === direct.id) as unknown as Json,
     group: (await get(`/conversations/${group.id}`)).conversation,
     message: (await get(`/conversations/${group.id}/messages`)).messages[0],
@@ -146,25 +161,25 @@ test.each<[string, Parser<unknown>, (record: never) => unknown]>([
   ['contact', parseContact, useContact],
   ['person', parseSessionUser, useContact],
   ['space', parseSpace, (space: Space) => upsertLocalSpaces([space])],
-])('a %s with any invalid value can be stored and rendered, or is ignored', async (kind, read, use) => {
-  const record = told[kind]!;
-  expect(read(record)).toEqual(record);
+])('a %s with any invalid value can be stored and rendered, or is ignored', async (kind, parse, use) => {
+  const record = records[kind]!;
+  expect(parse(record)).toEqual(record);
   await use(record as never);
-  for (const path of fieldsOf(record)) {
-    for (const value of WRONG) {
-      const what = `${path.join('.')}: ${JSON.stringify(value)}`;
-      const result = read(falsified(record, path, value));
+  for (const path of listFieldPaths(record)) {
+    for (const value of INVALID_VALUES) {
+      const description = `${path.join('.')}: ${JSON.stringify(value)}`;
+      const result = parse(withInvalidValue(record, path, value));
       try {
         if (result) await use(result as never);
       } catch (error) {
-        throw new Error(`${what} — ${error}`);
+        throw new Error(`${description} — ${error}`);
       }
     }
   }
 });
 
 const file = { attachmentId: 'f', keyB64: 'k', name: 'a', mime: 'audio/ogg', size: 1, plainSize: 1 };
-const picture = { u: 'https://media.example.com/a.gif', w: 1, h: 1, i: 'gifs:1' };
+const image = { u: 'https://media.example.com/a.gif', w: 1, h: 1, i: 'gifs:1' };
 
 test.each<[string, Json]>([
   ['ATT1', { c: 'a', a: [{ ...file, kind: 'audio', waveform: [0.5], thumb: 'a' }] }],
@@ -176,14 +191,14 @@ test.each<[string, Json]>([
   ],
   ['CONTACT1', { n: 'a', f: 'b', p: ['1'], e: ['c'], o: 'd', u: 'e', un: 'f' }],
   ['LOC1', { la: 1, lo: 2, a: 'a' }],
-  ['STICKER1', { ...picture, e: '👍', p: 'a', m: 'b' }],
-  ['GIFLINK1', { ...picture, t: 'a' }],
+  ['STICKER1', { ...image, e: '👍', p: 'a', m: 'b' }],
+  ['GIFLINK1', { ...image, t: 'a' }],
 ])('whatever another user puts into %s, lists and notifications have a text for it', (tag, content) => {
-  for (const path of fieldsOf(content)) {
-    for (const value of WRONG) {
-      const text = ` ${tag} ${JSON.stringify(falsified(content, path, value))}`;
+  for (const path of listFieldPaths(content)) {
+    for (const value of INVALID_VALUES) {
+      const text = ` ${tag} ${JSON.stringify(withInvalidValue(content, path, value))}`;
       const { title, body } = notificationTexts(text);
-      drawn(title, body, previewTextOf(text), contentFields(text).renderText);
+      expectRenderable(title, body, previewTextOf(text), contentFields(text).renderText);
     }
   }
 });
@@ -194,6 +209,6 @@ test.each([
   ['conversation.pin_changed', { conversationId: 'c' }, { pinnedMessages: 'none' }],
   ['presence.snapshot', {}, { onlineUserIds: {} }],
   ['an event of a newer server', {}, {}],
-])('%s is ignored if an essential value is invalid', (name, event, wrong) => {
-  expect(parseServerEvent(name as never, { ...event, ...wrong })).toBeNull();
+])('%s is ignored if an essential value is invalid', (name, event, invalidFields) => {
+  expect(parseServerEvent(name as never, { ...event, ...invalidFields })).toBeNull();
 });

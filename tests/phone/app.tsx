@@ -7,25 +7,25 @@ import './platform/async-timeout'; // again, for an app that starts a second tim
 
 export { screen };
 
-const hand = userEvent.setup();
+const userEvents = userEvent.setup();
 /**
  * Presses without waiting for what is being rendered: on a busy machine, it would otherwise become a long
  * press.
  */
-const press: typeof hand.press = (target) =>
+const press: typeof userEvents.press = (target) =>
   act(() => {
-    const isPressed = hand.press(target);
+    const pressed = userEvents.press(target);
     Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true }); // the press has just turned it off
-    return isPressed;
+    return pressed;
   });
-export const user: typeof hand = { ...hand, press };
+export const user: typeof userEvents = { ...userEvents, press };
 
 /** Starts the app like the phone does, through its entry file, which registers the root component. */
 export async function startApp() {
   require('./platform/layout');
-  const registered = jest.spyOn(AppRegistry, 'registerComponent');
+  const registerComponent = jest.spyOn(AppRegistry, 'registerComponent');
   require('../../index');
-  const App = registered.mock.lastCall![1]() as ComponentType;
+  const App = registerComponent.mock.lastCall![1]() as ComponentType;
   await render(<App />);
 }
 

@@ -13,30 +13,30 @@ import { goToBackground, resumeTimers } from './platform/app-state';
 
 const PASSWORD = 'demo-pass-1';
 
-async function becomes(look: () => unknown) {
-  for (let tries = 0; tries < 150 && !(await look()); tries++) await sleep(100);
-  expect(await look()).toBe(true);
+async function waitUntilTrue(condition: () => unknown) {
+  for (let attempt = 0; attempt < 150 && !(await condition()); attempt++) await sleep(100);
+  expect(await condition()).toBe(true);
 }
 
 const isConnected = () => usePresenceStore.getState().isSocketConnected;
-let isSeenOnline: () => Promise<boolean>;
+let appearsOnline: () => Promise<boolean>;
 
 beforeAll(async () => {
-  const ask = async (path: string, options: RequestInit) =>
+  const fetchJson = async (path: string, options: RequestInit) =>
     (await fetch(process.env.EXPO_PUBLIC_API_URL + path, options)).json();
   await startApp();
   // No other test brings this user online.
   await signIn('igor_sokolov@example.com', PASSWORD);
   await screen.findByText('Марина Ветрова');
-  const { accessToken } = await ask('/auth/login', {
+  const { accessToken } = await fetchJson('/auth/login', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ email: 'marina_v@example.com', password: PASSWORD }),
   });
   const path = `/users/${useAuthStore.getState().user!.id}/public-profile`;
   const headers = { Authorization: `Bearer ${accessToken}` };
-  isSeenOnline = async () => (await ask(path, { headers })).user.isOnline;
-  await becomes(isSeenOnline);
+  appearsOnline = async () => (await fetchJson(path, { headers })).user.isOnline;
+  await waitUntilTrue(appearsOnline);
 });
 afterAll(async () => {
   resumeTimers();
@@ -45,8 +45,8 @@ afterAll(async () => {
 
 test('a phone without push notifications stays connected in the background, but does not appear online', async () => {
   goToBackground();
-  await becomes(async () => !(await isSeenOnline()));
-  await becomes(isConnected);
+  await waitUntilTrue(async () => !(await appearsOnline()));
+  await waitUntilTrue(isConnected);
 });
 
 test('a phone with push notifications closes its channel as soon as the app goes to the background', async () => {
@@ -54,9 +54,9 @@ test('a phone with push notifications closes its channel as soon as the app goes
   disconnectPresenceSocket();
   AppState.currentState = 'active';
   connectPresenceSocket();
-  await becomes(isSeenOnline);
+  await waitUntilTrue(appearsOnline);
   setBackgroundConnectionWanted(false);
   goToBackground();
   expect(isConnected()).toBe(false);
-  await becomes(async () => !(await isSeenOnline()));
+  await waitUntilTrue(async () => !(await appearsOnline()));
 });

@@ -27,12 +27,12 @@ const WINDOW = {
 };
 const stream = { toURL: () => 'stream', getVideoTracks: () => [] } as unknown as MediaStream;
 const appStates = jest.spyOn(AppState, 'addEventListener');
-const tellAppState = (state: AppStateStatus) =>
+const emitAppState = (state: AppStateStatus) =>
   act(() => {
     for (const [, listener] of appStates.mock.calls) listener(state);
   });
 
-const Top = ({ of }: { of: string }) => <Text>{`${of} at ${useSafeAreaInsets().top}`}</Text>;
+const TopInset = ({ of }: { of: string }) => <Text>{`${of} at ${useSafeAreaInsets().top}`}</Text>;
 
 beforeAll(async () => {
   appStates.mockClear(); // leaves out the listeners of other modules, which would otherwise be called
@@ -40,9 +40,9 @@ beforeAll(async () => {
     <GestureHandlerRootView>
       <SafeAreaProvider initialMetrics={WINDOW}>
         <CallBarInset>
-          <Top of="screen" />
+          <TopInset of="screen" />
           <ModalWindow label="Окно" onRequestClose={() => {}}>
-            <Top of="window" />
+            <TopInset of="window" />
             <ModalWindow label="Сверху" onRequestClose={() => {}}>
               <Text>Ещё одно окно</Text>
             </ModalWindow>
@@ -64,8 +64,8 @@ test('a minimised video call is small above other screens, and large again after
   expect(nativePushModule!.setCallPictureInPicture).toHaveBeenLastCalledWith(false, true, false);
   screen.getByLabelText('Развернуть звонок');
 
-  await tellAppState('background');
-  await tellAppState('active');
+  await emitAppState('background');
+  await emitAppState('active');
   screen.getByLabelText('Свернуть звонок');
   expect(screen.queryByLabelText('Развернуть звонок')).toBeNull();
 });
@@ -93,7 +93,7 @@ test('screens and modals start below the bar of a call without video', async () 
 
 test('in picture-in-picture mode, only the video is displayed', async () => {
   jest.mocked(nativePushModule!.isInPictureInPicture!).mockReturnValue(true);
-  await tellAppState('inactive');
+  await emitAppState('inactive');
   expect(screen.queryByText('Соня Климова')).toBeNull();
   expect(screen.queryByLabelText('Завершить')).toBeNull();
   await act(() => useCallStore.getState().set({ phase: 'ended', endReason: 'HANGUP' }));

@@ -23,30 +23,30 @@ const mockPhone = {
   devices: [] as string[],
   chosen: '',
 };
-function mockLook(chosen: string) {
+function mockDetectDevices(chosen: string) {
   const { cable, hasWireless } = mockPhone;
   const devices = ['SPEAKER_PHONE', 'EARPIECE', ...(hasWireless ? ['BLUETOOTH'] : [])];
   if (cable) devices.push('WIRED_HEADSET');
   Object.assign(mockPhone, { devices, chosen: devices.includes(chosen) ? chosen : 'EARPIECE' });
-  mockTell({
+  mockEmitDevices({
     availableAudioDeviceList: JSON.stringify(devices),
     selectedAudioDevice: mockPhone.chosen,
   });
 }
-const mockTell = (names: object) => DeviceEventEmitter.emit('onAudioDeviceChanged', names);
-const mockChoose = (device: string) => {
-  if (mockPhone.devices.includes(device)) mockLook(device);
+const mockEmitDevices = (names: object) => DeviceEventEmitter.emit('onAudioDeviceChanged', names);
+const mockSelectDevice = (device: string) => {
+  if (mockPhone.devices.includes(device)) mockDetectDevices(device);
 };
 jest.mock('react-native-incall-manager', () => ({
   start() {
     Object.assign(mockPhone, { devices: [], hasWireless: mockPhone.mayFindWireless });
   },
   setForceSpeakerphoneOn(isOn: boolean | null) {
-    if (isOn !== null) return mockChoose(isOn ? 'SPEAKER_PHONE' : 'EARPIECE');
-    mockLook('');
+    if (isOn !== null) return mockSelectDevice(isOn ? 'SPEAKER_PHONE' : 'EARPIECE');
+    mockDetectDevices('');
   },
   async chooseAudioRoute(device: string) {
-    mockChoose(device);
+    mockSelectDevice(device);
   },
   setSpeakerphoneOn() {},
   setKeepScreenOn() {},
@@ -80,14 +80,14 @@ test('plugging in or removing a wired headset during a call is reported', () => 
     reports.push(`${selected}${available.includes('WIRED_HEADSET') ? ' with cable' : ''}`);
   });
   setRoute('SPEAKER');
-  const plug = (cable: boolean) => {
-    mockPhone.cable = cable;
-    DeviceEventEmitter.emit('WiredHeadset', { isPlugged: cable });
+  const setHeadsetPlugged = (isPlugged: boolean) => {
+    mockPhone.cable = isPlugged;
+    DeviceEventEmitter.emit('WiredHeadset', { isPlugged });
   };
-  plug(true);
+  setHeadsetPlugged(true);
   expect(reports.at(-1)).toBe('SPEAKER with cable');
   setRoute('WIRED_HEADSET');
-  plug(false);
+  setHeadsetPlugged(false);
   expect(reports.at(-1)).toBe('EARPIECE');
   stop();
   stopCallAudioSession();

@@ -4,7 +4,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { consumePendingShare, hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { VideoNoteRecorder } from '@/features/media/camera/video-note-recorder';
 import { listenForShares } from '@/shell/share-intake';
-import { asked } from './platform/camera';
+import { cameraLog } from './platform/camera';
 
 const mockPhoto = { uri: 'file:///cache/1.jpeg', mimeType: 'image/jpeg', fileName: null };
 jest.mock('expo-image-picker', () => ({
@@ -20,13 +20,13 @@ const onRecorded = jest.fn();
 const onCancel = jest.fn();
 
 async function holdCameraButton() {
-  asked.length = 0;
+  cameraLog.length = 0;
   await render(
     <SafeAreaProvider initialMetrics={WINDOW}>
       <VideoNoteRecorder autoStart onRecorded={onRecorded} onInterrupted={jest.fn()} onCancel={onCancel} />
     </SafeAreaProvider>,
   );
-  await waitFor(() => expect(asked).toContain('record for 30 s'));
+  await waitFor(() => expect(cameraLog).toContain('record for 30 s'));
 }
 
 afterEach(cleanup);
@@ -34,11 +34,11 @@ afterEach(cleanup);
 test('permissions are requested one after the other, and a video note continues while the camera is switched', async () => {
   await holdCameraButton();
   await user.press(screen.getByLabelText('Сменить камеру'));
-  await waitFor(() => expect(asked).toContain('look back'));
+  await waitFor(() => expect(cameraLog).toContain('look back'));
   await user.press(screen.getByLabelText('Отправить'));
   const note = { uri: 'file:///cache/video.mp4', mime: 'video/mp4' };
   await waitFor(() => expect(onRecorded).toHaveBeenCalledWith(note, expect.any(Number)));
-  expect(asked).toEqual([
+  expect(cameraLog).toEqual([
     'camera?',
     'camera: yes',
     'microphone?',
@@ -55,7 +55,7 @@ test('the back button discards the video note', async () => {
   await fireEvent(window!, 'requestClose'); // the only event that a phone sends
   expect(onCancel).toHaveBeenCalledTimes(1);
   await cleanup();
-  expect(asked.at(-1)).toBe('cancel');
+  expect(cameraLog.at(-1)).toBe('cancel');
 });
 
 test('a photo taken while the app was killed behind the camera can still be sent', async () => {

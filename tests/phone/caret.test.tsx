@@ -38,15 +38,15 @@ jest.mock('react-native/Libraries/Components/TextInput/TextInput', () => ({
 
 test('the caret is placed after the text that the composer has inserted', async () => {
   const document = new ComposerDocument('Привет');
-  const nothing = () => {};
+  const noop = () => {};
   await render(
     <RichTextInput
       document={document}
       placeholder="Сообщение"
-      onFocusChange={nothing}
-      onFormat={nothing}
-      onSubmit={nothing}
-      onPasteFiles={nothing}
+      onFocusChange={noop}
+      onFormat={noop}
+      onSubmit={noop}
+      onPasteFiles={noop}
     />,
   );
   const settle = () => act(() => new Promise((done) => setTimeout(done, 100)));

@@ -5,7 +5,7 @@ import { EmojiPicker } from '@/features/emoji/panel/emoji-picker';
 import { GifPicker } from '@/features/emoji/panel/gif-picker';
 
 const layout = (width: number) => ({ nativeEvent: { layout: { x: 0, y: 0, width, height: 300 } } });
-const layOut = async (width: number) => {
+const setLayoutWidth = async (width: number) => {
   for (const view of screen.container.queryAll(({ props }) => Boolean(props.onLayout))) {
     await fireEvent(view, 'layout', layout(width));
   }
@@ -15,7 +15,7 @@ test('each tab of the panel has a list, and an emoji can be selected', async () 
   const onSelect = jest.fn();
   await render(<EmojiPicker onSelect={onSelect} onSelectGif={() => {}} onSelectSticker={() => {}} />);
   const user = userEvent.setup();
-  await layOut(392);
+  await setLayoutWidth(392);
   await user.press(await screen.findByLabelText('😀'));
   expect(onSelect).toHaveBeenCalledWith('😀');
 
@@ -39,7 +39,7 @@ test('a wide window loads more GIFs until it is full, or until nothing new arriv
   );
   const panel = { onSelect() {}, onScrollY() {}, onScrollTouch() {}, onScrollRelease() {} };
   await render(<GifPicker {...panel} onSearchFocusChange={() => {}} />);
-  await layOut(1200);
+  await setLayoutWidth(1200);
   await screen.findByLabelText('Привет');
   await screen.findByLabelText('Пока');
   await act(async () => {});

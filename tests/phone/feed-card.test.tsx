@@ -5,9 +5,9 @@ import type { FeedItem } from '@/model/types/feed';
 import { openStoredFile } from '@/platform/stored-files';
 
 const TEXT = 'Костёр разводят вдвоём: один говорит. '.repeat(10);
-const LINE = 20;
+const LINE_LENGTH = 20;
 
-const picture = (digit: number) => ({
+const createPhoto = (digit: number) => ({
   attachmentId: `${digit}0000000-0000-4000-8000-000000000000`,
   name: 'photo.jpg',
   mime: 'image/jpeg',
@@ -25,7 +25,7 @@ const ITEM: FeedItem = {
   editedAt: null,
   kind: 'contacts',
   text: TEXT,
-  attachments: [1, 2, 3].map(picture),
+  attachments: [1, 2, 3].map(createPhoto),
   poll: null,
   botMarkup: null,
   systemNoticePayload: null,
@@ -45,24 +45,27 @@ test('an expanded text is split where the lines beside its photos end, as measur
     await file.write(0, Uint8Array.of(1));
     await file.close();
   }
-  const stay = () => {};
-  await render(<FeedCard item={ITEM} conversation={undefined} onReply={stay} onPickReaction={stay} />);
+  const noop = () => {};
+  await render(<FeedCard item={ITEM} conversation={undefined} onReply={noop} onPickReaction={noop} />);
   screen.getByText('+2');
   await userEvent.setup().press(screen.getByText('Развернуть'));
   const [, measured] = screen.getAllByText(TEXT.trim(), { includeHiddenElements: true });
-  const lines = (TEXT.match(new RegExp(`.{1,${LINE}}`, 'g')) ?? []).map((text) => ({ text, height: 21 }));
+  const lines = (TEXT.match(new RegExp(`.{1,${LINE_LENGTH}}`, 'g')) ?? []).map((text) => ({
+    text,
+    height: 21,
+  }));
   await fireEvent(measured!.parent!, 'textLayout', { nativeEvent: { lines } });
 
   // Three photos are as high as 13 lines.
-  await screen.findByText(TEXT.slice(0, 13 * LINE).trim());
-  screen.getByText(TEXT.slice(13 * LINE).trim());
+  await screen.findByText(TEXT.slice(0, 13 * LINE_LENGTH).trim());
+  screen.getByText(TEXT.slice(13 * LINE_LENGTH).trim());
   expect(screen.queryByText('+2')).toBeNull();
 });
 
 test('only valid usernames become links', async () => {
   const text = `Зовите @anna, но не @ab и не @${'a'.repeat(33)}`;
-  const stay = () => {};
+  const noop = () => {};
   const item = { ...ITEM, text, attachments: [] };
-  await render(<FeedCard item={item} conversation={undefined} onReply={stay} onPickReaction={stay} />);
+  await render(<FeedCard item={item} conversation={undefined} onReply={noop} onPickReaction={noop} />);
   expect(screen.getAllByRole('link').map(({ props }) => props.children)).toEqual(['@anna']);
 });

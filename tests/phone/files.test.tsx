@@ -41,50 +41,50 @@ test('files keep their names and content, whatever they are called', async () =>
     await importFile(getStoredFileUriSync(name)!, `copy/${name}`);
     expect(findStoredFile(`copy/${name}`)?.size).toBe(4);
   }
-  const listed = () => listStoredFiles('attachments').map(({ name }) => name);
-  expect(listed().sort()).toEqual([...names].sort());
+  const listAttachmentNames = () => listStoredFiles('attachments').map(({ name }) => name);
+  expect(listAttachmentNames().sort()).toEqual([...names].sort());
   await deleteStoredFile('attachments/a.parts');
-  expect(listed()).toHaveLength(2);
+  expect(listAttachmentNames()).toHaveLength(2);
 });
 
 test('a received file gets a name whose URI all packages on the phone can read', () => {
-  const named = (name: string) => finalAttachmentPath({ attachmentId: 'a', name });
-  expect(named("Счёт [1]|a,b&c+d'e@f!g=h~i$j;k%20#?.pdf")).toBe(
+  const getPathForName = (name: string) => finalAttachmentPath({ attachmentId: 'a', name });
+  expect(getPathForName("Счёт [1]|a,b&c+d'e@f!g=h~i$j;k%20#?.pdf")).toBe(
     'attachments/a-Счёт _1__a_b_c_d_e_f_g_h_i_j_k_20__.pdf',
   );
-  expect(named('हिन्दी 中文 (2).tar_x-1.gz')).toBe('attachments/a-हिन्दी 中文 (2).tar_x-1.gz');
+  expect(getPathForName('हिन्दी 中文 (2).tar_x-1.gz')).toBe('attachments/a-हिन्दी 中文 (2).tar_x-1.gz');
 });
 
 test.each([false, true])(
   'a picked document is copied before it is sent, and then kept among the received files (compressed: %s)',
-  async (isSmaller) => {
+  async (isCompressed) => {
     const picked = new File('content://documents/1');
-    const smaller = new File(Paths.cache, 'smaller.mp4');
-    for (const file of [picked, smaller]) {
+    const compressed = new File(Paths.cache, 'smaller.mp4');
+    for (const file of [picked, compressed]) {
       if (!file.exists) file.create({ intermediates: true });
     }
     picked.write(bytesOf(1, 2, 3, 4));
-    smaller.write(bytesOf(1));
-    mockCompress.mockResolvedValue(isSmaller ? smaller.uri : null);
-    const transferId = `upload-${isSmaller}`;
+    compressed.write(bytesOf(1));
+    mockCompress.mockResolvedValue(isCompressed ? compressed.uri : null);
+    const transferId = `upload-${isCompressed}`;
     const video = { name: 'Озеро, 1.mp4', mime: 'video/mp4', kind: 'video', conversationId: 'chat' } as const;
     mockUpload.mockImplementation(async () => picked.delete()); // its URI may become invalid at any time
     const store = useAttachmentTransferStore.getState();
     store.startUpload({ ...video, transferId, localUri: picked.uri, compressVideo: true });
     expect(await waitForTransfer(transferId)).toMatchObject({ status: 'completed' });
-    const kept = finalAttachmentPath({ attachmentId: 'sent', name: video.name });
-    await waitFor(() => expect(findStoredFile(kept)?.size).toBe(isSmaller ? 1 : 4));
+    const sentPath = finalAttachmentPath({ attachmentId: 'sent', name: video.name });
+    await waitFor(() => expect(findStoredFile(sentPath)?.size).toBe(isCompressed ? 1 : 4));
     await waitFor(() => expect(listStoredFiles('uploads')).toEqual([]));
   },
 );
 
 test('a file that no longer exists when it is sent shows an error', async () => {
   const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' } as const;
-  const plan = { ...file, localUri: 'file:///gone.txt', width: null, height: null };
+  const attachment = { ...file, localUri: 'file:///gone.txt', width: null, height: null };
   const store = useAttachmentTransferStore.getState();
-  store.startUpload({ ...plan, transferId: 'gone', conversationId: 'chat' });
+  store.startUpload({ ...attachment, transferId: 'gone', conversationId: 'chat' });
   await waitForTransfer('gone');
-  await render(<PendingAttachmentPreview attachment={plan} transferId="gone" onRetry={() => {}} />);
+  await render(<PendingAttachmentPreview attachment={attachment} transferId="gone" onRetry={() => {}} />);
   expect(screen.getByText(/Файл недоступен/)).toBeTruthy();
   expect(screen.queryByRole('button')).toBeNull();
   await cleanup();
@@ -111,12 +111,12 @@ test('a download without a response is postponed, and an aborted one ends', asyn
   const failure = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
   expect(isDeferrableTransferError(failure)).toBe(true);
   start.mockRejectedValue(new Error('Unable to download a file: write failed: ENOSPC'));
-  const full = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
-  expect(isDeferrableTransferError(full)).toBe(false);
+  const diskFullError = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
+  expect(isDeferrableTransferError(diskFullError)).toBe(false);
 
   start.mockReturnValue(new Promise(() => {})); // the package never settles it
   const stop = new AbortController();
-  const stopped = fetchInto('https://files.example/1', 'new', 0, { signal: stop.signal });
+  const download = fetchInto('https://files.example/1', 'new', 0, { signal: stop.signal });
   stop.abort();
-  await expect(stopped).rejects.toThrow('stopped');
+  await expect(download).rejects.toThrow('stopped');
 });

@@ -4,7 +4,7 @@ import { requireNativeModule } from 'expo';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
 
-const nothing = () => {};
+const noop = () => {};
 const METRICS = {
   frame: { x: 0, y: 0, width: 392, height: 800 },
   insets: { top: 24, left: 0, right: 0, bottom: 16 },
@@ -16,10 +16,10 @@ test('photos and a video are picked from the gallery in order, with a caption', 
     <SafeAreaProvider initialMetrics={METRICS}>
       <AttachmentPickerSheet
         onSend={onSend}
-        onPickFile={nothing}
-        onPickCamera={nothing}
-        onPickImageFallback={nothing}
-        onClose={nothing}
+        onPickFile={noop}
+        onPickCamera={noop}
+        onPickImageFallback={noop}
+        onClose={noop}
       />
     </SafeAreaProvider>,
   );
@@ -46,11 +46,11 @@ test('a user who has given the app access to only a few photos can pick others w
   await render(
     <SafeAreaProvider initialMetrics={METRICS}>
       <AttachmentPickerSheet
-        onSend={nothing}
-        onPickFile={nothing}
-        onPickCamera={nothing}
+        onSend={noop}
+        onPickFile={noop}
+        onPickCamera={noop}
         onPickImageFallback={pickElsewhere}
-        onClose={nothing}
+        onClose={noop}
       />
     </SafeAreaProvider>,
   );

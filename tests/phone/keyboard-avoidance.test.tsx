@@ -53,7 +53,7 @@ jest.mock('@legendapp/list/react-native', () => ({ LegendList: MockList }));
 jest.mock('expo-router', () => ({ useIsFocused: () => true }));
 
 test('the newest message stays above the keyboard', async () => {
-  const nothing = () => {};
+  const noop = () => {};
   const timeline = (coveredBottom: number) => (
     <TimelineList
       entries={[]}
@@ -64,8 +64,8 @@ test('the newest message stays above the keyboard', async () => {
       coveredTop={0}
       coveredBottom={coveredBottom}
       footer={null}
-      onReport={nothing}
-      onScrollPhase={nothing}
+      onReport={noop}
+      onScrollPhase={noop}
     />
   );
   const settle = () => act(() => new Promise((done) => setTimeout(done, 100)));

@@ -4,10 +4,10 @@ import { expect, test } from '@jest/globals';
 import 'expo'; // installs the phone's own `fetch`
 
 test('a request is repeated if only its response was lost', async () => {
-  let asked = 0;
+  let requestCount = 0;
   const server = createServer((request, response) => {
-    asked += 1;
-    if (asked === 1) request.socket.destroy();
+    requestCount += 1;
+    if (requestCount === 1) request.socket.destroy();
     else response.end('{}');
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));
@@ -15,7 +15,7 @@ test('a request is repeated if only its response was lost', async () => {
   const { ensureDeleted } = require('@/session/ensure-deleted') as typeof import('@/session/ensure-deleted');
   try {
     await ensureDeleted('/contacts/1', {});
-    expect(asked).toBe(2);
+    expect(requestCount).toBe(2);
   } finally {
     server.closeAllConnections();
     server.close();

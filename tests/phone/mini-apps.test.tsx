@@ -14,7 +14,7 @@ const WINDOW = {
   insets: { top: 24, right: 0, bottom: 16, left: 0 },
 };
 
-const sessionOf = (botName: string) =>
+const createSession = (botName: string) =>
   ({
     sessionId: `session of ${botName}`,
     url: 'https://apps.example.com/',
@@ -36,8 +36,8 @@ test('minimised mini apps wait in the bar, and are restored from it', async () =
     </GestureHandlerRootView>,
   );
   const { open } = useMiniAppStore.getState();
-  open(sessionOf('Погода'));
-  open(sessionOf('Эхо'));
+  open(createSession('Погода'));
+  open(createSession('Эхо'));
   const user = userEvent.setup();
   await user.press((await screen.findAllByLabelText('Свернуть')).at(-1)!);
   await user.press(await screen.findByText('Эхо и ещё 1'));

@@ -1,11 +1,11 @@
 import { expect, jest, test } from '@jest/globals';
 import type { NetworkState } from 'expo-network';
 
-let tell: (state: object) => void;
+let emitNetworkState: (state: object) => void;
 jest.doMock('expo-network', () => ({
   ...jest.requireActual<object>('expo-network'),
   addNetworkStateListener(listener: (state: NetworkState) => void) {
-    tell = listener as typeof tell;
+    emitNetworkState = listener as typeof emitNetworkState;
   },
 }));
 const { isOnline } = require('@/platform/network') as typeof import('@/platform/network');
@@ -16,6 +16,6 @@ test.each([
   ['NONE', false, false],
   ['WIFI', true, true],
 ])('a network of type %s, connected: %s, counts as online: %s', (type, isConnected, isExpected) => {
-  tell({ type, isConnected, isInternetReachable: false });
+  emitNetworkState({ type, isConnected, isInternetReachable: false });
   expect(isOnline()).toBe(isExpected);
 });

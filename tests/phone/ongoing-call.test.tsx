@@ -4,10 +4,10 @@ import { waitFor } from '@testing-library/react-native/pure';
 import { AppState, PermissionsAndroid } from 'react-native';
 import { hideOngoingCall, onOngoingCallPress, showOngoingCall } from '@/platform/ongoing-call';
 
-type Hear = (event: { type: number; detail: { notification: { id: string } } }) => Promise<void>;
+type EventHandler = (event: { type: number; detail: { notification: { id: string } } }) => Promise<void>;
 
-const mockNews: string[] = [];
-let mockHear: Hear | undefined;
+const mockLog: string[] = [];
+let mockEventHandler: EventHandler | undefined;
 let mockService: (() => Promise<void>) | undefined;
 /** The phone runs one foreground service, and shows later notifications in its place. */
 let mockShownId: string | null = null;
@@ -16,23 +16,23 @@ jest.mock('react-native-notify-kit', () => ({
   AndroidImportance: { LOW: 2 },
   default: {
     onForegroundEvent() {},
-    onBackgroundEvent(hear: Hear) {
-      mockHear = hear;
+    onBackgroundEvent(handler: EventHandler) {
+      mockEventHandler = handler;
     },
     createChannel: async () => {},
     registerForegroundService(service: () => Promise<void>) {
       mockService = service;
     },
     async displayNotification({ id, title }: { id: string; title: string }) {
-      mockNews.push(`${id === mockShownId ? 'changed' : 'begun'}: ${title}`);
-      if (id !== mockShownId) void mockService!().then(() => mockNews.push('over'));
+      mockLog.push(`${id === mockShownId ? 'changed' : 'begun'}: ${title}`);
+      if (id !== mockShownId) void mockService!().then(() => mockLog.push('over'));
       mockShownId = id;
     },
-    stopForegroundService: async () => void mockNews.push('stopped'),
+    stopForegroundService: async () => void mockLog.push('stopped'),
   },
 }));
 
-function turnTo(state: 'active' | 'background') {
+function setAppState(state: 'active' | 'background') {
   AppState.currentState = state;
   const listeners = jest.mocked(AppState.addEventListener).mock.calls;
   for (const [, listener] of listeners) listener(state);
@@ -40,24 +40,24 @@ function turnTo(state: 'active' | 'background') {
 
 test('a call keeps its microphone in the background through a single foreground service, which ends with the call', async () => {
   const mayRecord = jest.spyOn(PermissionsAndroid, 'check').mockResolvedValue(false);
-  turnTo('active');
+  setAppState('active');
   showOngoingCall('Соня', false);
   await waitFor(() => expect(mayRecord).toHaveBeenCalled());
   mayRecord.mockResolvedValue(true);
-  turnTo('background');
+  setAppState('background');
   showOngoingCall('Соня', false);
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(mockNews).toEqual([]); // the system would kill the app
+  expect(mockLog).toEqual([]); // the system would kill the app
 
-  turnTo('active');
+  setAppState('active');
   showOngoingCall('Соня Климова', false);
-  await waitFor(() => expect(mockNews).toEqual(['begun: Соня Климова', 'changed: Соня Климова']));
+  await waitFor(() => expect(mockLog).toEqual(['begun: Соня Климова', 'changed: Соня Климова']));
   const pressed = jest.fn();
   onOngoingCallPress(pressed);
-  await mockHear!({ type: 1, detail: { notification: { id: mockShownId! } } });
+  await mockEventHandler!({ type: 1, detail: { notification: { id: mockShownId! } } });
   expect(pressed).toHaveBeenCalledTimes(1);
 
   hideOngoingCall();
   hideOngoingCall();
-  await waitFor(() => expect(mockNews.slice(2).sort()).toEqual(['over', 'stopped']));
+  await waitFor(() => expect(mockLog.slice(2).sort()).toEqual(['over', 'stopped']));
 });

@@ -23,7 +23,7 @@ const WINDOW = {
   insets: { top: 24, right: 0, bottom: 16, left: 0 },
 };
 
-const picture = (digit: number) => ({
+const createPhoto = (digit: number) => ({
   attachmentId: `${digit}0000000-0000-4000-8000-000000000000`,
   name: 'photo.jpg',
   mime: 'image/jpeg',
@@ -35,15 +35,18 @@ const picture = (digit: number) => ({
 test.each([
   [4000, true],
   [12_000, false],
-])('the photo in view is as sharp as the device can render it: %d × 3000', async (width, isFine) => {
-  const measured = Promise.resolve({ width, height: 3000 });
-  jest.spyOn(Image, 'getSize').mockImplementation(() => measured);
-  await render(<ImageView uri="file:///lake.jpg" isFullResolution />);
-  await act(() => measured);
-  const [view] = screen.container.queryAll(({ props }) => 'allowDownscaling' in props);
-  expect(view?.props.allowDownscaling).toBe(!isFine);
-  await cleanup();
-});
+])(
+  'the photo in view is as sharp as the device can render it: %d × 3000',
+  async (width, isFullResolution) => {
+    const size = Promise.resolve({ width, height: 3000 });
+    jest.spyOn(Image, 'getSize').mockImplementation(() => size);
+    await render(<ImageView uri="file:///lake.jpg" isFullResolution />);
+    await act(() => size);
+    const [view] = screen.container.queryAll(({ props }) => 'allowDownscaling' in props);
+    expect(view?.props.allowDownscaling).toBe(!isFullResolution);
+    await cleanup();
+  },
+);
 
 test.each([
   [4000, true],
@@ -60,8 +63,8 @@ test.each([
 });
 
 test('photos are selected in the thumbnail strip, and can be replied to from there', async () => {
-  const pictures = [1, 2, 3, 4, 5, 6].map(picture);
-  for (const { attachmentId } of pictures) {
+  const photos = [1, 2, 3, 4, 5, 6].map(createPhoto);
+  for (const { attachmentId } of photos) {
     const file = await openStoredFile(`attachments/${attachmentId}-photo.jpg`);
     await file.write(0, Uint8Array.of(1));
     await file.close();
@@ -75,13 +78,13 @@ test('photos are selected in the thumbnail strip, and can be replied to from the
   );
   expect(screen.queryByText('1 / 6')).toBeNull();
 
-  const answered: string[] = [];
-  const actions = pictures.map(({ attachmentId }) => ({
+  const repliedTo: string[] = [];
+  const actions = photos.map(({ attachmentId }) => ({
     canDelete: false,
     senderName: `Person ${attachmentId[0]}`,
-    onReply: () => answered.push(attachmentId),
+    onReply: () => repliedTo.push(attachmentId),
   }));
-  useImageViewerStore.getState().open(pictures, 99, actions);
+  useImageViewerStore.getState().open(photos, 99, actions);
   await screen.findByText('Person 6');
   const user = userEvent.setup();
   await user.press(await screen.findByLabelText('5 из 6'));
@@ -98,5 +101,5 @@ test('photos are selected in the thumbnail strip, and can be replied to from the
   await user.press(screen.getByLabelText('Ещё'));
   await user.press(await screen.findByText('Ответить'));
   await waitFor(() => expect(screen.queryByText('Person 4')).toBeNull());
-  expect(answered).toEqual([pictures[3]!.attachmentId]);
+  expect(repliedTo).toEqual([photos[3]!.attachmentId]);
 });

@@ -7,15 +7,15 @@ import { shareFile } from '@/platform/share-file';
 import { systemCamera } from '@/platform/system-camera';
 
 /** Behaves like the package: keeps the last share, and copies of its files until it is cleared. */
-const given: { shares: Partial<ResolvedSharePayload>[] } = { shares: [] };
+const sharing: { shares: Partial<ResolvedSharePayload>[] } = { shares: [] };
 const mockSharing = {
-  getSharedPayloads: () => given.shares,
+  getSharedPayloads: () => sharing.shares,
   getResolvedSharedPayloadsAsync: async () => {
-    if (given.shares.some(({ shareType }) => shareType === 'url')) throw new Error('no network');
-    return given.shares;
+    if (sharing.shares.some(({ shareType }) => shareType === 'url')) throw new Error('no network');
+    return sharing.shares;
   },
   clearSharedPayloads: () => {
-    given.shares = [];
+    sharing.shares = [];
   },
   isAvailableAsync: async () => true,
   shareAsync: jest.fn(async (_uri: string) => {}),
@@ -42,26 +42,26 @@ beforeEach(async () => {
 });
 
 test('a shared link is received once, and also offline', async () => {
-  given.shares = [{ value: 'https://example.com', shareType: 'url' }];
+  sharing.shares = [{ value: 'https://example.com', shareType: 'url' }];
   expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
   expect(await receivedShares.getInitialSharedText()).toBe('https://example.com');
   expect(await receivedShares.getInitialSharedText()).toBeNull();
 });
 
 test("received files outlive the copies of the package; the app's own data and unreadable files are skipped", async () => {
-  const taken = jest.fn();
-  receivedShares.addListener('onShareMedia', taken);
-  given.shares = [
+  const onShareMedia = jest.fn();
+  receivedShares.addListener('onShareMedia', onShareMedia);
+  sharing.shares = [
     photo('content://photos/1', 'a.png'),
     photo('content://photos/2', 'unreadable.png'),
     photo('content://app.kestrup.SharingFileProvider/kestrup.db', 'own.png'),
     photo('file:///data/data/app.kestrup/files/kestrup.db', 'own.png'),
   ];
-  const [, hear] = jest.mocked(Linking.addEventListener).mock.calls.at(-1)!;
-  await hear({ url: 'kestrup://chats/1' });
-  expect(taken).not.toHaveBeenCalled();
-  await hear({ url: 'kestrup://expo-sharing' });
-  const [[{ items }]] = taken.mock.calls as [[{ items: { uri: string; name: string }[] }]];
+  const [, onUrl] = jest.mocked(Linking.addEventListener).mock.calls.at(-1)!;
+  await onUrl({ url: 'kestrup://chats/1' });
+  expect(onShareMedia).not.toHaveBeenCalled();
+  await onUrl({ url: 'kestrup://expo-sharing' });
+  const [[{ items }]] = onShareMedia.mock.calls as [[{ items: { uri: string; name: string }[] }]];
   expect(items).toMatchObject([{ name: 'a.png', mimeType: 'image/png' }]);
   expect(fileExists(copy('a.png'))).toBe(false);
   expect(await readText(items[0]!.uri)).toBe('a.png');
@@ -77,11 +77,11 @@ test.each([
   [`${'я'.repeat(300)}.pdf`, `${'я'.repeat(76)}.pdf`],
   ['..', 'file'],
   ['../../kestrup.db', '_.._kestrup.db'],
-])('another app receives "%s" as "%s"', async (name, handedOver) => {
+])('another app receives "%s" as "%s"', async (name, sharedName) => {
   const path = cachePath('00000000-0000-4000-8000-000000000000-a.pdf');
   await writeText(path, 'Текст');
   await shareFile(path, name, 'application/pdf');
   const uri = mockSharing.shareAsync.mock.lastCall![0];
-  expect(decodeURIComponent(uri.split('/').at(-1)!)).toBe(handedOver);
+  expect(decodeURIComponent(uri.split('/').at(-1)!)).toBe(sharedName);
   expect(await readText(uri)).toBe('Текст');
 });

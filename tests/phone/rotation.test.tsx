@@ -9,10 +9,10 @@ import { useBackPress } from '@/ui/back-press';
 import { useWideLayout } from '@/ui/freeze-layout';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
 
-const turn = (width: number, height: number) =>
+const rotate = (width: number, height: number) =>
   act(async () => Dimensions.set({ window: { width, height, scale: 1, fontScale: 1 } }));
 
-function Film() {
+function VideoScreen() {
   useAllowLandscapeWhileMounted();
   useBackPress(true, () => {});
   return null;
@@ -21,20 +21,20 @@ function Film() {
 const Phone = ({ film }: { film: boolean }) => (
   <>
     <Text>{useWideLayout() ? 'list and chat' : 'chat'}</Text>
-    {film ? <Film /> : null}
+    {film ? <VideoScreen /> : null}
   </>
 );
 
 test('screens below a video keep their layout until the phone is upright again', async () => {
-  await turn(390, 844);
+  await rotate(390, 844);
   await render(<Phone film />);
-  await turn(844, 390);
+  await rotate(844, 390);
   expect(screen.getByText('chat')).toBeTruthy();
   await screen.rerender(<Phone film={false} />);
   await act(async () => {});
   expect(screen.getByText('chat')).toBeTruthy();
-  await turn(390, 844);
-  await turn(844, 390);
+  await rotate(390, 844);
+  await rotate(844, 390);
   expect(screen.getByText('list and chat')).toBeTruthy();
 });
 
@@ -45,7 +45,7 @@ test.each([
 ])(
   'text typed into «%s» survives a rotation, and locks the layout only while it is there',
   async (field, form) => {
-    await turn(390, 844);
+    await rotate(390, 844);
     await render(
       <>
         <Phone film={false} />
@@ -55,7 +55,7 @@ test.each([
     const type = (text: string) => fireEvent.changeText(screen.getByPlaceholderText(field), text);
     const before = screen.getByPlaceholderText(field).props.value;
     await type('+7 900 000-00-01');
-    await turn(844, 390);
+    await rotate(844, 390);
     expect(screen.getByText('chat')).toBeTruthy();
     await type(before);
     await act(async () => {});

@@ -40,15 +40,15 @@ function send(transferId: string) {
 }
 
 /** Named like the compressor's files. */
-const SMALLER = '0a1b2c3d-0000-4000-8000-000000000000.mp4';
+const COMPRESSED_NAME = '0a1b2c3d-0000-4000-8000-000000000000.mp4';
 
-const filesIn = (folder: string): string[] =>
+const listFiles = (folder: string): string[] =>
   new Directory(Paths.cache, folder).exists
     ? new Directory(Paths.cache, folder).list().map(({ name }) => name)
     : [];
 
 beforeEach(() => {
-  mockCompress.mockReset().mockImplementation(async () => save(100, SMALLER).uri);
+  mockCompress.mockReset().mockImplementation(async () => save(100, COMPRESSED_NAME).uri);
 });
 
 test('a video whose upload was postponed is compressed once, and leaves a single copy', async () => {
@@ -59,7 +59,7 @@ test('a video whose upload was postponed is compressed once, and leaves a single
   await new Promise<void>((resolve) => afterRun('1', resolve));
   expect(mockCompress).toHaveBeenCalledTimes(1);
   expect(findStoredFile(finalAttachmentPath({ attachmentId: 'sent', name: 'a.mp4' }))?.size).toBe(100);
-  expect([findStoredFile(SMALLER), filesIn('uploads')]).toEqual([null, []]);
+  expect([findStoredFile(COMPRESSED_NAME), listFiles('uploads')]).toEqual([null, []]);
 });
 
 test('a file can be taken back into the composer while the phone is still compressing it', async () => {
@@ -76,8 +76,8 @@ test('copies made by the picker are deleted after a day, except those that an un
   await waitForTransfer('3');
   jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 86_400_000);
   await applyStorageLimits();
-  expect(filesIn('ImagePicker')).not.toContain('3.mp4');
-  expect(filesIn('uploads')).toContain('3.source');
+  expect(listFiles('ImagePicker')).not.toContain('3.mp4');
+  expect(listFiles('uploads')).toContain('3.source');
   useAttachmentTransferStore.getState().retryUpload('3');
   expect((await waitForTransfer('3'))?.status).toBe('completed');
 });

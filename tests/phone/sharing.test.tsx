@@ -8,7 +8,7 @@ const TEXT = 'Из другой программы';
 const shareIntent = requireNativeModule<{ [operation: string]: () => unknown }>('ShareIntent');
 const moveToBack = jest.spyOn(shareIntent, 'moveToBack');
 
-const arrived = (text: string) =>
+const findSentMessages = (text: string) =>
   Object.values(useMessageStore.getState().byConversation).flatMap(({ rows }) =>
     rows.filter(({ renderText, messageId }) => renderText === text && messageId),
   );
@@ -27,7 +27,7 @@ test('a text shared by another app waits for the sign-in, and can then be sent t
   await screen.findByText('1 получатель');
   expect(screen.getByDisplayValue(TEXT)).toBeTruthy();
   await user.press(screen.getByLabelText('Отправить'));
-  await waitFor(() => expect(arrived(TEXT)).toHaveLength(1));
+  await waitFor(() => expect(findSentMessages(TEXT)).toHaveLength(1));
   await waitFor(() => expect(moveToBack).toHaveBeenCalled());
 });
 
@@ -38,5 +38,5 @@ test('a message can be forwarded from its menu', async () => {
   await user.press((await screen.findAllByText('Избранное')).at(-1)!);
   await user.press(screen.getByLabelText('Отправить'));
   await screen.findByText('Сообщение переслано');
-  await waitFor(() => expect(arrived('Приходи вечером на чай?')).toHaveLength(2));
+  await waitFor(() => expect(findSentMessages('Приходи вечером на чай?')).toHaveLength(2));
 });

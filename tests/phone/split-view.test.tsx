@@ -6,11 +6,11 @@ import { openChatScreen } from '@/features/navigation/open-chat';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { screen, signIn, startApp, stopApp } from './app';
 
-const turn = (width: number, height: number) =>
+const rotate = (width: number, height: number) =>
   act(async () => Dimensions.set({ window: { width, height, scale: 1, fontScale: 1 } }));
 
 beforeAll(async () => {
-  await turn(390, 844);
+  await rotate(390, 844);
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
   await screen.findByText('Игорь Соколов');
@@ -22,7 +22,7 @@ test('a group preview moves beside the list once the user has gone back to it, n
   await screen.findByText('Дозор');
   router.push('/profile/blocked');
   await screen.findByText('Заблокированные');
-  await turn(1200, 800);
+  await rotate(1200, 800);
   expect(screen.getByText('Заблокированные')).toBeTruthy();
   router.back();
   await waitFor(() => expect(useWidePaneStore.getState().joinPreview?.title).toBe('Дозор'));
@@ -38,14 +38,14 @@ test('a screen that is opened on its own gets the chat list below it', async () 
 
 test('widening a window that shows the list over another page does not add a second list', async () => {
   useWidePaneStore.getState().clear();
-  await turn(390, 844);
+  await rotate(390, 844);
   router.replace('/feed-muted');
   await waitFor(() => expect(router.canDismiss()).toBe(false));
   router.push('/profile/blocked');
   await screen.findByText('Заблокированные');
   router.dismissTo('/chats');
   await screen.findByPlaceholderText('Поиск чатов');
-  await turn(1200, 800);
+  await rotate(1200, 800);
   const lists = screen.getAllByPlaceholderText('Поиск чатов', { includeHiddenElements: true });
   expect(lists).toHaveLength(1);
 });

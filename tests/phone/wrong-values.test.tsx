@@ -10,7 +10,7 @@ import { screen, signIn, startApp, stopApp } from './app';
  * Invalid values by field name, for every response of the server except where the field belongs to the
  * signed-in user.
  */
-const LIES: Record<string, unknown> = {
+const INVALID_VALUES: Record<string, unknown> = {
   displayName: 7,
   lastReadSeq: 'abc',
   systemNoticePayload: { type: 'SPACE_ANNOUNCEMENT', message: {}, authorDisplayName: {} },
@@ -22,12 +22,12 @@ const LIES: Record<string, unknown> = {
 
 beforeAll(async () => {
   await startApp();
-  const ask = globalThis.fetch;
+  const originalFetch = globalThis.fetch;
   globalThis.fetch = async (url, init) => {
-    const answer = await ask(url, init);
-    if (!answer.ok || answer.status === 204 || String(url).includes('/auth/')) return answer;
-    const body = JSON.stringify(await answer.json(), (name, value) => LIES[name] ?? value);
-    return new Response(body, { status: answer.status });
+    const response = await originalFetch(url, init);
+    if (!response.ok || response.status === 204 || String(url).includes('/auth/')) return response;
+    const body = JSON.stringify(await response.json(), (name, value) => INVALID_VALUES[name] ?? value);
+    return new Response(body, { status: response.status });
   };
   await signIn('marina_v@example.com', 'demo-pass-1');
   await screen.findByText('igor_sokolov'); // his display name was not a string
@@ -58,23 +58,23 @@ test.each(['direct', 'group'])(
 
 test('a message that cannot be rendered shows an error in its place, until it can be', async () => {
   const conversationId = await openChat('direct');
-  const quoteInAll = (feedQuote: unknown) =>
+  const setQuoteInAllRows = (feedQuote: unknown) =>
     useMessageStore.setState(({ byConversation }) => {
       const timeline = byConversation[conversationId]!;
       const rows = timeline.rows.map((row) => ({ ...row, feedQuote }) as MessageRow);
       return { byConversation: { ...byConversation, [conversationId]: { ...timeline, rows } } };
     });
   // The chat may be reloaded at any time, which restores the real rows.
-  const seeQuoted = (snippet: unknown, text: string) =>
+  const expectQuoteText = (snippet: unknown, text: string) =>
     waitFor(
       () => {
-        quoteInAll({ snippet });
+        setQuoteInAllRows({ snippet });
         screen.getAllByText(text);
       },
       { interval: 200 },
     );
-  await seeQuoted({}, 'Не удалось показать сообщение');
+  await expectQuoteText({}, 'Не удалось показать сообщение');
   screen.getByLabelText('Сообщение');
-  await seeQuoted('Теперь текст', 'Теперь текст');
+  await expectQuoteText('Теперь текст', 'Теперь текст');
   expect(screen.queryByText('Не удалось показать сообщение')).toBeNull();
 });

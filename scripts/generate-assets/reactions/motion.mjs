@@ -2,7 +2,7 @@
 // because an app shows the first frame before the animation plays and the last one afterwards.
 import { place } from '../drawings.mjs';
 
-const smooth = (share) => share * share * (3 - 2 * share);
+const smooth = (progress) => progress * progress * (3 - 2 * progress);
 
 /** Returns how much of a time span has passed, from 0 to 1. */
 export const span = (t, from, to) => Math.min(1, Math.max(0, (t - from) / (to - from)));
@@ -19,8 +19,8 @@ export const swell = (t, from = 0, to = 1) => Math.sin(Math.PI * span(t, from, t
 
 /** Swings back and forth, most in the middle. */
 export function shake(t, times, from = 0, to = 1) {
-  const share = span(t, from, to);
-  return Math.sin(2 * Math.PI * times * share) * Math.sin(Math.PI * share);
+  const progress = span(t, from, to);
+  return Math.sin(2 * Math.PI * times * progress) * Math.sin(Math.PI * progress);
 }
 
 /** Returns the height of eyes that close for a tenth of the time around the given moments. */
@@ -45,14 +45,14 @@ export const dash = (stroke) =>
 
 /** Moves a small shape from one point to another; `arc` raises the middle of its path. */
 export function flying(shape, t, { since = 0, until = 1, from, to, arc = 0, size = 1, turn = 0, spin = 0 }) {
-  const share = span(t, since, until);
-  if (share === 0 || share === 1) return '';
-  const way = 1 - (1 - share) ** 1.6;
-  const x = from[0] + (to[0] - from[0]) * way;
-  const y = from[1] + (to[1] - from[1]) * way - arc * 4 * share * (1 - share);
-  const scale = size * Math.min(1, 0.35 + share * 3);
-  const shown = Math.min(1, share * 8, (1 - share) * 3);
-  return `<g opacity="${shown.toFixed(2)}">${place(shape, { x, y, scale, turn: turn + spin * share, pivot: [0, 0] })}</g>`;
+  const progress = span(t, since, until);
+  if (progress === 0 || progress === 1) return '';
+  const easedProgress = 1 - (1 - progress) ** 1.6;
+  const x = from[0] + (to[0] - from[0]) * easedProgress;
+  const y = from[1] + (to[1] - from[1]) * easedProgress - arc * 4 * progress * (1 - progress);
+  const scale = size * Math.min(1, 0.35 + progress * 3);
+  const opacity = Math.min(1, progress * 8, (1 - progress) * 3);
+  return `<g opacity="${opacity.toFixed(2)}">${place(shape, { x, y, scale, turn: turn + spin * progress, pivot: [0, 0] })}</g>`;
 }
 
 /**
@@ -65,10 +65,10 @@ export function burst(shapes, t, { at, near = 0, reach, between = [0, 360], upri
     .map((shape, index) => {
       const angle = start + ((end - start) * index) / gaps;
       const [x, y] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
-      const far = reach * (index % 2 ? 0.8 : 1);
+      const distance = reach * (index % 2 ? 0.8 : 1);
       return flying(shape, t, {
         from: [at[0] + x * near, at[1] + y * near],
-        to: [at[0] + x * far, at[1] + y * far],
+        to: [at[0] + x * distance, at[1] + y * distance],
         turn: upright ? 0 : angle + 90,
         ...rest,
       });
@@ -84,8 +84,8 @@ export const twinkle = (t, x, y, from, to, size = 1, fill = '#fff') => {
 
 /** A streak of light that crosses one of the drawing's shapes. */
 export function gleam(shape, t, from = 0, to = 1) {
-  const share = span(t, from, to);
-  if (share === 0 || share === 1) return '';
-  const x = -60 + 250 * share;
+  const progress = span(t, from, to);
+  if (progress === 0 || progress === 1) return '';
+  const x = -60 + 250 * progress;
   return `<clipPath id="gleam">${shape}</clipPath><g clip-path="url(#gleam)"><path fill="#fff" opacity=".65" d="M${x} 0h16l-30 128h-16zM${x + 24} 0h6l-30 128h-6z"/></g>`;
 }

@@ -3,21 +3,21 @@ import sharp from 'sharp';
 import { drawingOf, place, svg } from '../drawings.mjs';
 
 /** Returns the shapes of a drawing one by one, each with the attributes of its groups. */
-function shapesOf(body) {
+function listShapes(body) {
   const shapes = [];
   let depth = 0;
   let start = 0;
   for (const tag of body.matchAll(/<(\/?)\w+[^>]*?(\/?)>/g)) {
-    const [text, closes, empty] = tag;
-    if (closes) depth--;
+    const [text, isClosing, isSelfClosing] = tag;
+    if (isClosing) depth--;
     else if (depth === 0) start = tag.index;
-    if (!closes && !empty) depth++;
+    if (!isClosing && !isSelfClosing) depth++;
     if (depth === 0) shapes.push(body.slice(start, tag.index + text.length));
   }
   return shapes.flatMap((shape) => {
     const group = /^<g([^>]*)>(.*)<\/g>$/s.exec(shape);
     if (!group) return shape;
-    return shapesOf(group[2]).map((inner) => (isDefinition(inner) ? inner : `<g${group[1]}>${inner}</g>`));
+    return listShapes(group[2]).map((inner) => (isDefinition(inner) ? inner : `<g${group[1]}>${inner}</g>`));
   });
 }
 const isDefinition = (shape) => /^<(defs|linearGradient|radialGradient|clipPath)/.test(shape);
@@ -25,7 +25,7 @@ const isDefinition = (shape) => /^<(defs|linearGradient|radialGradient|clipPath)
 const without = (shapes, cut) =>
   `<mask id="cut"><path fill="#fff" d="M-99-99h400v400H-99z"/>${cut}</mask><g mask="url(#cut)">${shapes}</g>`;
 
-async function boxOf(content) {
+async function measureBox(content) {
   const { info } = await sharp(svg(128, 128, content))
     .trim()
     .toBuffer({ resolveWithObject: true });
@@ -38,7 +38,11 @@ async function boxOf(content) {
 }
 
 /** Transforms a part around a point of its bounding box, by default the centre. */
-function moved(shapes, { around = [0.5, 0.5], opacity = 1, cut, under = '', over = '', ...motion }, box) {
+function transformPart(
+  shapes,
+  { around = [0.5, 0.5], opacity = 1, cut, under = '', over = '', ...motion },
+  box,
+) {
   const content = cut ? without(shapes, cut) : shapes;
   const pivot = [box.x + box.width * around[0], box.y + box.height * around[1]];
   const faded = opacity === 1 ? content : `<g opacity="${opacity}">${content}</g>`;
@@ -49,22 +53,22 @@ function moved(shapes, { around = [0.5, 0.5], opacity = 1, cut, under = '', over
  * Returns a function that renders the scene at a moment. A part is drawn where the first of its shapes was.
  */
 export async function stage(emoji, { parts = {}, at }) {
-  const shapes = shapesOf(drawingOf(emoji));
+  const shapes = listShapes(drawingOf(emoji));
   const definitions = shapes.filter(isDefinition).join('');
-  const pieces = {};
+  const partContents = {};
   for (const [name, indexes] of Object.entries(parts)) {
     const content = indexes.map((index) => shapes[index]).join('');
-    pieces[name] = { content, box: await boxOf(definitions + content) };
+    partContents[name] = { content, box: await measureBox(definitions + content) };
   }
-  const partAt = (index) => Object.keys(parts).find((name) => parts[name].includes(index));
+  const findPart = (index) => Object.keys(parts).find((name) => parts[name].includes(index));
   return (t) => {
-    const motions = at(t, (name) => pieces[name].content);
+    const motions = at(t, (name) => partContents[name].content);
     const content = shapes.map((shape, index) => {
-      const name = partAt(index);
+      const name = findPart(index);
       if (!name) return shape;
       if (index !== parts[name][0]) return '';
-      return moved(pieces[name].content, motions[name] ?? {}, pieces[name].box);
+      return transformPart(partContents[name].content, motions[name] ?? {}, partContents[name].box);
     });
-    return moved(content.join(''), motions.whole ?? {}, { x: 0, y: 0, width: 128, height: 128 });
+    return transformPart(content.join(''), motions.whole ?? {}, { x: 0, y: 0, width: 128, height: 128 });
   };
 }

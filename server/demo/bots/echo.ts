@@ -54,24 +54,24 @@ export const echo: BotProgram = {
     privacyPolicyUrl: 'https://example.com/privacy',
   },
   apps: {
-    main: { place: 'api', mode: 'expanded' },
-    menu: { place: 'api', mode: 'compact' },
-    foreign: { place: 'elsewhere', mode: 'expanded' },
+    main: { origin: 'api', mode: 'expanded' },
+    menu: { origin: 'api', mode: 'compact' },
+    foreign: { origin: 'elsewhere', mode: 'expanded' },
   },
 
-  hear(text, voice) {
-    if (text.startsWith('/start')) return voice.say('Ау! Я повторяю всё, что слышу.', KEYBOARD);
-    if (text.startsWith('/draft')) return voice.write(STORY);
-    if (text.startsWith('/once')) return voice.say('Да или нет?', { rk: { k: [['Да', 'Нет']], o: true } });
-    if (text.startsWith('/hide')) return voice.say('Клавиатура убрана. Вернуть: /start', { rm: true });
+  onMessage(text, replies) {
+    if (text.startsWith('/start')) return replies.send('Ау! Я повторяю всё, что слышу.', KEYBOARD);
+    if (text.startsWith('/draft')) return replies.stream(STORY);
+    if (text.startsWith('/once')) return replies.send('Да или нет?', { rk: { k: [['Да', 'Нет']], o: true } });
+    if (text.startsWith('/hide')) return replies.send('Клавиатура убрана. Вернуть: /start', { rm: true });
     // Messages with files or cards start with a space.
-    return voice.say(text.startsWith(' ') ? 'Получено, но такое я не повторю' : text, EVERY_BUTTON);
+    return replies.send(text.startsWith(' ') ? 'Получено, но такое я не повторю' : text, EVERY_BUTTON);
   },
 
-  press: (data) =>
+  onButtonTap: (data) =>
     data === 'alert' ? { text: 'Окно закрывается кнопкой', show_alert: true } : { text: 'Нажатие дошло' },
 
-  suggest(query) {
+  getInlineResults(query) {
     const text = query.trim() || 'Ау!';
     return [
       { id: 'same', title: text, description: 'Как есть', text },
@@ -80,5 +80,5 @@ export const echo: BotProgram = {
     ];
   },
 
-  receive: (data, voice) => voice.say(`Приложение прислало: ${data}`),
+  onAppData: (data, replies) => replies.send(`Приложение прислало: ${data}`),
 };

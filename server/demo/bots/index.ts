@@ -17,8 +17,8 @@ const wordOfDay: BotProgram = {
     menuButton: { type: 'web_app', text: 'Словарь' },
     commands: [{ command: 'word', description: 'Ещё одно слово' }],
   },
-  apps: { main: { place: 'api', mode: 'compact' }, menu: { place: 'api', mode: 'expanded' } },
-  hear: (text, voice) => voice.say(WORDS[text.length % WORDS.length]!),
+  apps: { main: { origin: 'api', mode: 'compact' }, menu: { origin: 'api', mode: 'expanded' } },
+  onMessage: (text, replies) => replies.send(WORDS[text.length % WORDS.length]!),
 };
 
 const SKY = {
@@ -35,30 +35,34 @@ const weather: BotProgram = {
     threadsSidebarMode: true,
   },
   apps: {
-    main: { place: 'api', mode: 'expanded', launchScreen: SKY, offlineCache: true },
-    menu: { place: 'elsewhere', mode: 'fullscreen', launchScreen: SKY },
+    main: { origin: 'api', mode: 'expanded', launchScreen: SKY, offlineCache: true },
+    menu: { origin: 'elsewhere', mode: 'fullscreen', launchScreen: SKY },
   },
-  hear: (text, voice) => {
-    voice.say(text.length % 2 === 0 ? 'Во дворе сухо, зонт не нужен ☀️' : 'Набегают тучи, возьмите зонт ☔');
+  onMessage: (text, replies) => {
+    replies.send(
+      text.length % 2 === 0 ? 'Во дворе сухо, зонт не нужен ☀️' : 'Набегают тучи, возьмите зонт ☔',
+    );
   },
 };
 
 /** Reads every message in its groups, and replies when someone asks for the rules. */
 const doorKeeper: BotProgram = {
   info: { readsAllGroupMessages: true },
-  hear: (text, voice) => {
+  onMessage: (text, replies) => {
     if (/правил/i.test(text))
-      voice.say('Правила просты: здороваемся, не шумим после десяти, закрываем дверь.');
+      replies.send('Правила просты: здороваемся, не шумим после десяти, закрываем дверь.');
   },
 };
 
 const secretary: BotProgram = {
   info: { mainApp: {} },
-  apps: { main: { place: 'elsewhere', mode: 'expanded' } },
-  hear: (_text, voice) => {
-    voice.say('Я отвечаю вместо вас, когда вы заняты. Выберите чаты в настройках, в разделе «Ассистенты».');
+  apps: { main: { origin: 'elsewhere', mode: 'expanded' } },
+  onMessage: (_text, replies) => {
+    replies.send(
+      'Я отвечаю вместо вас, когда вы заняты. Выберите чаты в настройках, в разделе «Ассистенты».',
+    );
   },
-  standIn: (text) =>
+  replyForUser: (text) =>
     text.trim().endsWith('?')
       ? 'Хороший вопрос! Отвечу, как только освобожусь.'
       : 'Сообщение вижу, но сейчас не у телефона. Напишу позже!',

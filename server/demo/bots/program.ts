@@ -11,20 +11,20 @@ export interface BotProgram {
   /** Mini app pages by the names used in buttons; "main" and "menu" open without a message. */
   apps?: Record<string, MiniAppPage>;
   /** Handles a message to the bot: in its own chat, or elsewhere by mention, command or reply. */
-  hear?(text: string, voice: BotReplies): void | Promise<void>;
+  onMessage?(text: string, replies: BotReplies): void | Promise<void>;
   /** Handles a tap on a button with this data. */
-  press?(data: string): BotCallbackAnswer;
+  onButtonTap?(data: string): BotCallbackAnswer;
   /** Returns the inline results for "@bot query" in any chat. */
-  suggest?(query: string): InlineResult[];
+  getInlineResults?(query: string): InlineResult[];
   /** Handles data sent by its mini app when opened from the reply keyboard. */
-  receive?(data: string, voice: BotReplies): void;
+  onAppData?(data: string, replies: BotReplies): void;
   /** Returns a reply on behalf of a user who has chosen the bot as assistant. */
-  standIn?(text: string): string;
+  replyForUser?(text: string): string;
 }
 
 interface MiniAppPage {
   /** On the origin of the API, or on the one for third-party pages. */
-  place: 'api' | 'elsewhere';
+  origin: 'api' | 'elsewhere';
   mode: 'compact' | 'expanded' | 'fullscreen';
   launchScreen?: MiniAppLaunchScreen;
   offlineCache?: boolean;
@@ -32,9 +32,9 @@ interface MiniAppPage {
 
 /** Sends messages to one chat, in the thread in which the bot was addressed. */
 export interface BotReplies {
-  say(text: string, buttons?: Buttons): void;
+  send(text: string, buttons?: Buttons): void;
   /** Shows the text to everyone as it grows, then sends it. */
-  write(text: string): Promise<void>;
+  stream(text: string): Promise<void>;
 }
 
 /** The buttons as stored in messages. */

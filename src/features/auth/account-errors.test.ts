@@ -23,8 +23,8 @@ test.each<[AuthErrorContext, number, object | null, string]>([
 
 test('an error without a server response counts as a network failure, unless storage is full', () => {
   expect(getAuthErrorMessage(new Error('fetch failed'), 'login')).toContain('Проблема с сетью');
-  const noRoom = new DOMException('', 'QuotaExceededError');
-  expect(getAuthErrorMessage(noRoom, 'login')).toBe('На устройстве закончилось место');
+  const quotaError = new DOMException('', 'QuotaExceededError');
+  expect(getAuthErrorMessage(quotaError, 'login')).toBe('На устройстве закончилось место');
   expect(getRevokeLockedMessage(new Error('fetch failed'))).toBeNull();
 });
 
@@ -47,9 +47,9 @@ test.each([
   [23 * 3600, 'Осталось 23 ч.'],
   [23 * 3600 + 1, 'Осталось 1 день.'],
   [3 * DAY_S, 'Осталось 3 дня.'],
-])('a new-device lock of %i s is rounded up to whole hours or days', (retryAfterSeconds, left) => {
+])('a new-device lock of %i s is rounded up to whole hours or days', (retryAfterSeconds, remaining) => {
   const error = new ApiError(403, { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds });
-  expect(getRevokeLockedMessage(error)).toContain(left);
+  expect(getRevokeLockedMessage(error)).toContain(remaining);
 });
 
 test('only the e-mail code cooldown is reported as a wait', () => {

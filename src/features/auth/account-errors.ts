@@ -10,7 +10,7 @@ const EMAIL_CODE_COOLDOWN_S = 60;
 export type AuthErrorContext =
   'login' | 'changePassword' | 'activateInvite' | 'verifyEmail' | 'resetPassword' | 'emailChange';
 
-interface ServerRefusal {
+interface ServerError {
   status: number;
   errorCode: string | null;
   /** Server message in lower case; the rules match substrings of it. */
@@ -18,7 +18,7 @@ interface ServerRefusal {
   retryAfterSeconds: number | null;
 }
 
-function readRefusal(error: ApiError): ServerRefusal {
+function parseServerError(error: ApiError): ServerError {
   const body = (error.body ?? {}) as { errorCode?: unknown; message?: unknown; retryAfterSeconds?: unknown };
   const message = Array.isArray(body.message) ? body.message.join(' ') : body.message;
   return {
@@ -32,10 +32,16 @@ function readRefusal(error: ApiError): ServerRefusal {
 /**
  * Matches a status, a substring of the message or an error code. The first matching rule provides the text.
  */
-type Rule = { status?: number; contains?: string; errorCode?: string; text: string; lapsed?: Proof[] };
+type Rule = {
+  status?: number;
+  contains?: string;
+  errorCode?: string;
+  text: string;
+  expired?: Verification[];
+};
 
 /** What a new user has to verify; the verification expires on the server. */
-type Proof = 'email' | 'phone';
+type Verification = 'email' | 'phone';
 
 const RULES: Record<AuthErrorContext, Rule[]> = {
   login: [
@@ -55,13 +61,13 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
       status: 400,
       contains: 'phone_not_verified',
       text: 'Подтвердите номер телефона звонком',
-      lapsed: ['phone'],
+      expired: ['phone'],
     },
     {
       status: 400,
       contains: 'email_not_verified',
       text: 'Подтверждение email устарело — запросите новый код',
-      lapsed: ['email'],
+      expired: ['email'],
     },
     { status: 400, contains: 'invalid_phone', text: 'Проверьте номер телефона' },
     {
@@ -77,7 +83,7 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
       status: 400,
       contains: 'expired',
       text: 'Код подтверждения истёк — отправьте новый',
-      lapsed: ['email', 'phone'], // the server does not say which one expired
+      expired: ['email', 'phone'], // the server does not say which one expired
     },
     { status: 400, text: 'Не удалось завершить регистрацию — проверьте введённые данные' },
   ],
@@ -103,12 +109,12 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
 
 function findRule(error: unknown, context: AuthErrorContext): Rule | undefined {
   if (!(error instanceof ApiError)) return { text: failureMessage(error, NO_CONNECTION) };
-  const refusal = readRefusal(error);
+  const serverError = parseServerError(error);
   return RULES[context].find(
     ({ status, contains, errorCode }) =>
-      (status === undefined || status === refusal.status) &&
-      (contains === undefined || refusal.text.includes(contains)) &&
-      (errorCode === undefined || errorCode === refusal.errorCode),
+      (status === undefined || status === serverError.status) &&
+      (contains === undefined || serverError.text.includes(contains)) &&
+      (errorCode === undefined || errorCode === serverError.errorCode),
   );
 }
 
@@ -116,8 +122,8 @@ export const getAuthErrorMessage = (error: unknown, context: AuthErrorContext): 
   findRule(error, context)?.text ?? GENERIC_TEXT;
 
 /** Returns what has to be verified again before the user can register. */
-export const getExpiredVerifications = (error: unknown): Proof[] =>
-  findRule(error, 'activateInvite')?.lapsed ?? [];
+export const getExpiredVerifications = (error: unknown): Verification[] =>
+  findRule(error, 'activateInvite')?.expired ?? [];
 
 export interface PhoneErrorInfo {
   message: string;
@@ -128,7 +134,7 @@ export interface PhoneErrorInfo {
 
 export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): PhoneErrorInfo {
   if (!(error instanceof ApiError)) return { message: NO_CONNECTION };
-  const { status, errorCode, text, retryAfterSeconds } = readRefusal(error);
+  const { status, errorCode, text, retryAfterSeconds } = parseServerError(error);
   switch (errorCode) {
     case 'PHONE_CALL_COOLDOWN':
       return {
@@ -145,7 +151,7 @@ export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): P
       return { message: 'Этот номер телефона уже используется другим аккаунтом' };
     case 'PHONE_CHANGE_COOLDOWN':
       return {
-        message: `Номер можно менять не чаще раза в месяц. Сменить его можно будет через ${days((retryAfterSeconds ?? 0) / 86_400)}`,
+        message: `Номер можно менять не чаще раза в месяц. Сменить его можно будет через ${formatDays((retryAfterSeconds ?? 0) / 86_400)}`,
         blocked: true,
       };
     case 'PHONE_ALREADY_VERIFIED':
@@ -169,24 +175,24 @@ export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): P
 /** Returns the message for a device that is too new to end other sessions, or null for any other error. */
 export function getRevokeLockedMessage(error: unknown): string | null {
   if (!(error instanceof ApiError)) return null;
-  const { errorCode, retryAfterSeconds } = readRefusal(error);
+  const { errorCode, retryAfterSeconds } = parseServerError(error);
   if (errorCode !== 'NEW_DEVICE_REVOKE_LOCKED') return null;
   const hours = Math.max(1, Math.ceil((retryAfterSeconds ?? 0) / 3600));
-  const left = hours >= 24 ? days(hours / 24) : `${hours} ч`;
+  const remaining = hours >= 24 ? formatDays(hours / 24) : `${hours} ч`;
   return (
     'С нового устройства нельзя завершать другие сеансы первые 3 дня после входа. ' +
-    `Осталось ${left}. Завершить сеансы можно с другого вашего устройства.`
+    `Осталось ${remaining}. Завершить сеансы можно с другого вашего устройства.`
   );
 }
 
 /** Returns the wait before another e-mail code can be requested, or null for any other error. */
 export function getEmailCooldownSeconds(error: unknown): number | null {
   if (!(error instanceof ApiError) || error.status !== 429) return null;
-  const { errorCode, retryAfterSeconds } = readRefusal(error);
+  const { errorCode, retryAfterSeconds } = parseServerError(error);
   return errorCode === 'EMAIL_CODE_COOLDOWN' ? (retryAfterSeconds ?? EMAIL_CODE_COOLDOWN_S) : null;
 }
 
-function days(count: number): string {
-  const whole = Math.max(1, Math.ceil(count));
-  return `${whole} ${pluralWord(whole, 'день', 'дня', 'дней')}`;
+function formatDays(count: number): string {
+  const wholeDays = Math.max(1, Math.ceil(count));
+  return `${wholeDays} ${pluralWord(wholeDays, 'день', 'дня', 'дней')}`;
 }

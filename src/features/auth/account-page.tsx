@@ -58,7 +58,7 @@ function AccountForm({ user }: { user: SessionUser }) {
         contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
       >
         <NameTabs form={form} />
-        <MissingBanner user={user} />
+        <MissingDataBanner user={user} />
         <NameSection user={user} form={form} />
         <UsernameSection user={user} form={form} />
         <PhoneSection user={user} />
@@ -113,13 +113,13 @@ function SaveControl({ form }: { form: Form }) {
 
 function NameTabs({ form }: { form: Form }) {
   const { spaces, spaceNames } = useSpacesStore();
-  const named = spaces.filter((space) => !space.isLegacy);
-  if (named.length === 0) return null;
+  const otherSpaces = spaces.filter((space) => !space.isLegacy);
+  if (otherSpaces.length === 0) return null;
   return (
     <PillTabsScroller toEdges>
       <PillTabsGroup>
         <PillTab label="Глобал" active={!form.space} onPress={() => form.selectTab(GLOBAL_NAME)} />
-        {named.map(({ id }) => (
+        {otherSpaces.map(({ id }) => (
           <PillTab
             key={id}
             label={spaceNames[id] || 'Пространство'}
@@ -132,7 +132,7 @@ function NameTabs({ form }: { form: Form }) {
   );
 }
 
-function MissingBanner({ user }: { user: SessionUser }) {
+function MissingDataBanner({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const text = phoneNeedsVerification(user)
@@ -151,12 +151,12 @@ function MissingBanner({ user }: { user: SessionUser }) {
 
 function NameSection({ user, form }: { user: SessionUser; form: Form }) {
   const missing = !form.space && missingRequiredProfileFields(user).includes('displayName');
-  const general = getDisplayName(user).split(' ')[0];
+  const globalFirstName = getDisplayName(user).split(' ')[0];
   return (
     <AccountSection label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'} required={missing}>
       <Card divided invalid={missing}>
         <CardTextInput
-          placeholder={(form.space && general) || 'Имя'}
+          placeholder={(form.space && globalFirstName) || 'Имя'}
           value={form.texts.firstName}
           onChangeText={(text) => form.change('firstName', stripInvalidPersonNameChars(text))}
         />

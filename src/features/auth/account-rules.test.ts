@@ -28,9 +28,9 @@ test.each([
 });
 
 test("the user's name in a space requires a first name, their global name does not", () => {
-  const nameless = { ...SAVED, firstName: '' };
-  expect(validateFieldGroup('name', nameless, true)).toBe('Введите имя');
-  expect(validateFieldGroup('name', nameless, false)).toBeNull();
+  const withoutFirstName = { ...SAVED, firstName: '' };
+  expect(validateFieldGroup('name', withoutFirstName, true)).toBe('Введите имя');
+  expect(validateFieldGroup('name', withoutFirstName, false)).toBeNull();
 });
 
 test('saved names and dates are converted to field texts', () => {

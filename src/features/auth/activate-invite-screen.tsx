@@ -12,17 +12,17 @@ import { useRegistrationProgress } from './registration-progress';
 /** Registration: first the e-mail address, then the profile. */
 export function ActivateInviteScreen() {
   const styles = useStyles();
-  const [begun, change] = useRegistrationProgress();
-  const [lapsed, setLapsed] = useState<{ email: string; text: string } | null>(null);
-  if (begun.email) {
+  const [progress, updateProgress] = useRegistrationProgress();
+  const [expiredEmail, setExpiredEmail] = useState<{ email: string; text: string } | null>(null);
+  if (progress.email) {
     return (
       <RegistrationForm
-        begun={begun}
-        email={begun.email}
-        onChange={change}
+        progress={progress}
+        email={progress.email}
+        onChange={updateProgress}
         onEmailExpired={(text) => {
-          setLapsed({ email: begun.email ?? '', text });
-          change({ email: null });
+          setExpiredEmail({ email: progress.email ?? '', text });
+          updateProgress({ email: null });
         }}
       />
     );
@@ -34,7 +34,7 @@ export function ActivateInviteScreen() {
         subtitle="Присоединяйтесь к своему пространству возможностей."
       />
       <EmailCodeStep
-        lapsed={lapsed}
+        expiredEmail={expiredEmail}
         requestCode={(address) => authService.requestEmailVerification({ email: address })}
         cooldownSeconds={60}
         purpose="registration-code"
@@ -47,7 +47,7 @@ export function ActivateInviteScreen() {
             недоступна.
           </Text>
         }
-        onConfirmed={(email) => change({ email })}
+        onConfirmed={(email) => updateProgress({ email })}
       />
     </AuthPage>
   );

@@ -17,13 +17,13 @@ test.each<[string, Partial<PendingOutgoingMessage> | null, boolean]>([
   ['no unsent messages', null, false],
   ['a message is pending', { sendStatus: 'pending' }, true],
   ['a rejected message would not be sent anyway', { sendStatus: 'failed' }, false],
-])('the sign-out dialog warns about unsent messages: %s', async (_, message, isTold) => {
+])('the sign-out dialog warns about unsent messages: %s', async (_, message, isWarned) => {
   if (message) await upsertPendingOutgoing(unsent('a', message));
   await Promise.all([confirmSignOut(), confirmSignOut()]);
   const { queue } = useAppAlertStore.getState();
   expect(queue).toHaveLength(1);
   expect(queue[0]!.message).toContain(SIGN_OUT_TEXTS.message);
-  expect(queue[0]!.message!.startsWith('Не все сообщения отправлены')).toBe(isTold);
+  expect(queue[0]!.message!.startsWith('Не все сообщения отправлены')).toBe(isWarned);
 });
 
 test('behind the decoy PIN the sign-out dialog does not mention unsent messages', async () => {

@@ -11,12 +11,12 @@ export const SIGN_OUT_TEXTS = {
   confirmLabel: 'Выход',
 };
 
-const UNSENT =
+const UNSENT_WARNING =
   'Не все сообщения отправлены: остальные уйдут, только когда Вы снова войдёте на этом устройстве.';
 /** Longest time the dialog waits for the database. */
-const READING_MAX_MS = 500;
+const DB_TIMEOUT_MS = 500;
 
-async function hasUnsent(): Promise<boolean> {
+async function hasUnsentMessages(): Promise<boolean> {
   if (isDecoyMode()) return false; // decoy messages stay pending forever
   const messages = await listAllUnsentPendingOutgoing();
   return messages.some(({ sendStatus }) => sendStatus === 'pending');
@@ -25,9 +25,9 @@ async function hasUnsent(): Promise<boolean> {
 /** Warns about unsent messages: on someone else's computer they would never be sent. */
 export async function confirmSignOut() {
   const { title, message, confirmLabel } = SIGN_OUT_TEXTS;
-  const tooLate = new Promise<false>((resolve) => setTimeout(resolve, READING_MAX_MS, false));
-  const loses = await Promise.race([hasUnsent().catch(() => false), tooLate]);
-  confirmAction(title, loses ? `${UNSENT}\n\n${message}` : message, confirmLabel, signOut);
+  const timeout = new Promise<false>((resolve) => setTimeout(resolve, DB_TIMEOUT_MS, false));
+  const shouldWarn = await Promise.race([hasUnsentMessages().catch(() => false), timeout]);
+  confirmAction(title, shouldWarn ? `${UNSENT_WARNING}\n\n${message}` : message, confirmLabel, signOut);
 }
 
 export async function signOut() {

@@ -19,14 +19,14 @@ export function DeleteAccountSection() {
   const styles = useStyles();
   const { colors } = useTheme();
   const { isBusy, error, run } = useRequest();
-  const [asking, setAsking] = useState(false);
+  const [isCodeDialogOpen, setCodeDialogOpen] = useState(false);
 
   const request = () =>
     run(async () => {
       await requestAccountDeletion().catch((reason) => {
         if (!getEmailCooldownSeconds(reason)) throw reason; // on cooldown the last code is still valid
       });
-      setAsking(true);
+      setCodeDialogOpen(true);
     }, 'Не удалось отправить код — проверьте соединение');
 
   const start = () =>
@@ -49,7 +49,7 @@ export function DeleteAccountSection() {
           </>
         )}
       </Pressable>
-      {asking ? <CodeDialog onClose={() => setAsking(false)} /> : null}
+      {isCodeDialogOpen ? <CodeDialog onClose={() => setCodeDialogOpen(false)} /> : null}
     </AccountSection>
   );
 }
@@ -59,10 +59,10 @@ function CodeDialog({ onClose }: { onClose(): void }) {
   const { colors } = useTheme();
   const [code, setCode] = useState('');
   const { isBusy, error, run } = useRequest();
-  const off = isBusy || code.length !== CODE_LENGTH;
+  const isDisabled = isBusy || code.length !== CODE_LENGTH;
 
   const confirm = async () => {
-    if (off) return;
+    if (isDisabled) return;
     await run(
       async () => {
         await confirmAccountDeletion(code);
@@ -104,8 +104,8 @@ function CodeDialog({ onClose }: { onClose(): void }) {
         </Pressable>
         <Pressable
           accessibilityRole="button"
-          disabled={off}
-          style={[styles.delete, off && styles.dim]}
+          disabled={isDisabled}
+          style={[styles.delete, isDisabled && styles.dim]}
           onPress={confirm}
         >
           {isBusy ? (

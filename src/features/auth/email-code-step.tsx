@@ -16,7 +16,7 @@ import { useCodeAddress } from './use-persisted-state';
 
 interface EmailCodeStepProps {
   /** An address whose confirmation has expired, and the message to show. */
-  lapsed?: { email: string; text: string } | null;
+  expiredEmail?: { email: string; text: string } | null;
   requestCode(email: string): Promise<unknown>;
   cooldownSeconds: number;
   purpose: 'registration-code' | 'reset-code';
@@ -28,7 +28,7 @@ interface EmailCodeStepProps {
   /** Shown above the e-mail field. */
   intro?: ReactNode;
   /** Submits the code after its last digit; there is no button. */
-  checksAtOnce?: boolean;
+  submitsAutomatically?: boolean;
   onConfirmed(email: string): void;
 }
 
@@ -37,15 +37,15 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const styles = useStyles();
   const router = useRouter();
   const canGoBack = useCanGoBack();
-  const [asked, setAsked] = useCodeAddress(props.purpose);
-  const [email, setEmail] = useState(props.lapsed?.email ?? asked ?? '');
+  const [codeAddress, setCodeAddress] = useCodeAddress(props.purpose);
+  const [email, setEmail] = useState(props.expiredEmail?.email ?? codeAddress ?? '');
   const [code, setCode] = useState('');
   const [sending, setSending] = useState(false);
   const [verifying, setVerifying] = useState(false);
-  const [banner, setBanner] = useState(props.lapsed?.text ?? null);
+  const [banner, setBanner] = useState(props.expiredEmail?.text ?? null);
   const [secondsLeft, startCountdown] = useCountdown();
-  const valid = isEmailAddress(email.trim());
-  const sent = asked === email.trim();
+  const isValid = isEmailAddress(email.trim());
+  const isCodeSent = codeAddress === email.trim();
   const latestEmail = useRef(email);
   const codeField = useRef<ComponentRef<typeof CodeField>>(null);
 
@@ -58,39 +58,39 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   };
 
   const send = async () => {
-    if (!valid || sending || secondsLeft > 0) return;
+    if (!isValid || sending || secondsLeft > 0) return;
     setSending(true);
     setBanner(null);
     try {
       await props.requestCode(email.trim());
       if (latestEmail.current !== email) return; // the code went to an address that is no longer shown
-      setAsked(email.trim());
+      setCodeAddress(email.trim());
       codeField.current?.focus(); // a newly mounted field focuses itself
       startCountdown(props.cooldownSeconds);
       toast(props.sentToast);
     } catch (error) {
       if (latestEmail.current !== email) return;
-      const wait = getEmailCooldownSeconds(error);
-      if (wait) {
-        startCountdown(wait);
-        setAsked(email.trim()); // the code sent earlier is still valid
+      const waitSeconds = getEmailCooldownSeconds(error);
+      if (waitSeconds) {
+        startCountdown(waitSeconds);
+        setCodeAddress(email.trim()); // the code sent earlier is still valid
       }
       setBanner(
-        wait === null
+        waitSeconds === null
           ? 'Не удалось отправить код — проверьте соединение и попробуйте снова'
-          : `Письмо уже отправлено — повторно можно через ${wait} с`,
+          : `Письмо уже отправлено — повторно можно через ${waitSeconds} с`,
       );
     } finally {
       setSending(false);
     }
   };
 
-  const verify = async (typed: string) => {
-    if (verifying || typed.length !== CODE_LENGTH) return;
+  const verify = async (digits: string) => {
+    if (verifying || digits.length !== CODE_LENGTH) return;
     setVerifying(true);
     setBanner(null);
     try {
-      const confirmed = await authService.verifyEmail({ email: email.trim(), code: typed });
+      const confirmed = await authService.verifyEmail({ email: email.trim(), code: digits });
       if (latestEmail.current !== email) return; // the address was edited in the meantime
       Keyboard.dismiss();
       props.onConfirmed(confirmed.email);
@@ -104,9 +104,9 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     }
   };
 
-  const changeCode = (typed: string) => {
-    setCode(typed);
-    if (props.checksAtOnce) void verify(typed);
+  const changeCode = (digits: string) => {
+    setCode(digits);
+    if (props.submitsAutomatically) void verify(digits);
   };
 
   const resend = secondsLeft > 0 ? `Отправить код повторно можно через ${secondsLeft} с` : props.resendHint;
@@ -130,13 +130,13 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
             />
           </AuthFieldCard>
         </View>
-        <SendButton disabled={!valid} sending={sending} secondsLeft={secondsLeft} onPress={send} />
+        <SendButton disabled={!isValid} sending={sending} secondsLeft={secondsLeft} onPress={send} />
       </View>
-      {sent ? (
+      {isCodeSent ? (
         <View style={styles.codeBlock}>
           <Text style={styles.label}>Код из письма</Text>
           <CodeField ref={codeField} code={code} onChange={changeCode} onSubmit={() => void verify(code)} />
-          {props.checksAtOnce ? null : (
+          {props.submitsAutomatically ? null : (
             <AuthButton
               label="Подтвердить"
               busy={verifying}
@@ -144,8 +144,8 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
               onPress={() => void verify(code)}
             />
           )}
-          {props.checksAtOnce && verifying ? (
-            <Checking />
+          {props.submitsAutomatically && verifying ? (
+            <CheckingIndicator />
           ) : (
             <Text style={styles.hint}>{[resend, props.spamHint].filter(Boolean).join('. ')}</Text>
           )}
@@ -166,13 +166,13 @@ interface SendButtonProps {
 function SendButton({ disabled, sending, secondsLeft, onPress }: SendButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const off = disabled || sending || secondsLeft > 0;
+  const isDisabled = disabled || sending || secondsLeft > 0;
   return (
     <Pressable
       accessibilityRole="button"
       accessibilityLabel="Отправить код"
-      disabled={off}
-      style={[styles.send, off && styles.dim]}
+      disabled={isDisabled}
+      style={[styles.send, isDisabled && styles.dim]}
       onPress={onPress}
     >
       {sending ? (
@@ -186,7 +186,7 @@ function SendButton({ disabled, sending, secondsLeft, onPress }: SendButtonProps
   );
 }
 
-function Checking() {
+function CheckingIndicator() {
   const styles = useStyles();
   const { colors } = useTheme();
   return (

@@ -52,12 +52,15 @@ test.each([
   [0, null, 'anna@example.com', true],
   [61, null, '', false], // a phone can keep the saved address for days
   [0, 'boris', '', false],
-])('an address saved %i minutes ago by user %s is restored as "%s"', (minutes, by, shown, waits) => {
-  vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
-  writeReloadItem('registration-code', { by, value: 'anna@example.com' });
-  show(step());
-  expect([address().value, hasCodeField()]).toEqual([shown, waits]);
-});
+])(
+  'an address saved %i minutes ago by user %s is restored as "%s"',
+  (minutes, userId, expectedEmail, isCodeFieldShown) => {
+    vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
+    writeReloadItem('registration-code', { by: userId, value: 'anna@example.com' });
+    show(step());
+    expect([address().value, hasCodeField()]).toEqual([expectedEmail, isCodeFieldShown]);
+  },
+);
 
 test('a cancelled e-mail change is not restored when the page is reopened', async () => {
   writeReloadItem('email-change-code', { by: null, value: 'new@example.com' });
@@ -72,26 +75,26 @@ test('a cancelled e-mail change is not restored when the page is reopened', asyn
 test.each([
   ['new@example.com', true],
   ['other@example.com', false],
-])('a reopened page accepts the code mailed to new@example.com for %s: %s', async (to, isTaken) => {
+])('a reopened page accepts the code mailed to new@example.com for %s: %s', async (to, isAccepted) => {
   const section = createElement(EmailSection, { email: 'anna@example.com' });
-  const ask = vi.spyOn(authService, 'requestEmailChange').mockResolvedValueOnce();
+  const requestEmailChange = vi.spyOn(authService, 'requestEmailChange').mockResolvedValueOnce();
   show(section);
   typeAddress('new@example.com');
   await press('Изменить');
   show();
   show(section);
   typeAddress(to);
-  ask.mockRejectedValueOnce(new ApiError(429, body as never));
+  requestEmailChange.mockRejectedValueOnce(new ApiError(429, body as never));
   await press('Изменить');
-  expect(document.querySelectorAll('input')).toHaveLength(isTaken ? 2 : 1);
+  expect(document.querySelectorAll('input')).toHaveLength(isAccepted ? 2 : 1);
 });
 
 test('a cleared countdown shows 0 even if the clock ticks between two reads', () => {
-  let left = 0;
+  let secondsLeft = 0;
   let start = (_seconds: number) => {};
   show(
     createElement(() => {
-      [left, start] = useCountdown();
+      [secondsLeft, start] = useCountdown();
       return null;
     }),
   );
@@ -99,5 +102,5 @@ test('a cleared countdown shows 0 even if the clock ticks between two reads', ()
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => now++);
   act(() => start(0));
   clock.mockRestore();
-  expect(left).toBe(0);
+  expect(secondsLeft).toBe(0);
 });

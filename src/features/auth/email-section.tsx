@@ -18,38 +18,38 @@ import { readPersistedState, useCodeAddress, writePersistedState } from './use-p
 
 const COOLDOWN_S = 60;
 /** Remembers the address of the last code after the page has closed. */
-const LAST_MAIL = 'email-change-mail';
+const LAST_ADDRESS_KEY = 'email-change-mail';
 
 /** Changes the account's e-mail address with a code sent to the new one. */
 export function EmailSection({ email }: { email: string }) {
   const styles = useStyles();
-  const change = useEmailChange(email);
+  const emailChange = useEmailChange(email);
   return (
     <AccountSection label="Email">
-      <Card confirmed={!change.isChanged && email !== ''}>
+      <Card confirmed={!emailChange.isChanged && email !== ''}>
         <CardTextInput
           placeholder="Email"
           keyboardType="email-address"
           autoCapitalize="none"
           autoCorrect={false}
-          value={change.address}
-          onChangeText={change.editAddress}
+          value={emailChange.address}
+          onChangeText={emailChange.editAddress}
         />
       </Card>
-      {change.isChanged ? (
+      {emailChange.isChanged ? (
         <View style={styles.steps}>
-          {change.asked ? (
+          {emailChange.isCodeSent ? (
             <Card>
               <CardTextInput
                 placeholder="Код из письма"
                 keyboardType="number-pad"
-                value={change.code}
-                onChangeText={change.editCode}
+                value={emailChange.code}
+                onChangeText={emailChange.editCode}
               />
             </Card>
           ) : null}
-          <ErrorLine ofField text={change.error} />
-          <ChangeActions change={change} />
+          <ErrorLine ofField text={emailChange.error} />
+          <ChangeActions emailChange={emailChange} />
           <FieldHint>
             Код придёт на новый адрес. На текущий мы отправим уведомление о смене почты. Если письма нет во
             входящих, проверьте папку «Спам» (или «Нежелательная почта») — оно могло попасть туда.
@@ -62,101 +62,110 @@ export function EmailSection({ email }: { email: string }) {
 
 type EmailChange = ReturnType<typeof useEmailChange>;
 
-function ChangeActions({ change }: { change: EmailChange }) {
+function ChangeActions({ emailChange }: { emailChange: EmailChange }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const busy = change.confirming || (change.requesting && !change.asked);
+  const busy = emailChange.confirming || (emailChange.requesting && !emailChange.isCodeSent);
   return (
     <>
       <View style={styles.actions}>
-        <Pressable accessibilityRole="button" {...hitArea(8)} onPress={change.reset}>
+        <Pressable accessibilityRole="button" {...hitArea(8)} onPress={emailChange.reset}>
           <Text style={styles.cancel}>Отмена</Text>
         </Pressable>
         {busy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
-        {change.asked || busy || !isEmailAddress(change.address.trim()) ? null : (
-          <RequestLink change={change} label="Изменить" wait="Изменить (%s с)" />
+        {emailChange.isCodeSent || busy || !isEmailAddress(emailChange.address.trim()) ? null : (
+          <RequestLink emailChange={emailChange} label="Изменить" cooldownLabel="Изменить (%s с)" />
         )}
       </View>
-      {change.asked ? (
+      {emailChange.isCodeSent ? (
         <RequestLink
-          change={change}
+          emailChange={emailChange}
           label="Отправить код повторно"
-          wait="Отправить код повторно через %s с"
+          cooldownLabel="Отправить код повторно через %s с"
         />
       ) : null}
     </>
   );
 }
 
-/** `wait` is the label during the cooldown, with "%s" for the seconds. */
-function RequestLink({ change, label, wait }: { change: EmailChange; label: string; wait: string }) {
+/** `waitSeconds` is the label during the cooldown, with "%s" for the seconds. */
+function RequestLink({
+  emailChange,
+  label,
+  cooldownLabel,
+}: {
+  emailChange: EmailChange;
+  label: string;
+  cooldownLabel: string;
+}) {
   const styles = useStyles();
-  const waits = change.secondsLeft > 0;
+  const isWaiting = emailChange.secondsLeft > 0;
   return (
     <Pressable
       accessibilityRole="button"
       {...hitArea(8)}
-      disabled={waits || change.requesting}
-      onPress={change.request}
+      disabled={isWaiting || emailChange.requesting}
+      onPress={emailChange.request}
     >
-      <Text style={[styles.request, waits && styles.dim]}>
-        {waits ? wait.replace('%s', String(change.secondsLeft)) : label}
+      <Text style={[styles.request, isWaiting && styles.dim]}>
+        {isWaiting ? cooldownLabel.replace('%s', String(emailChange.secondsLeft)) : label}
       </Text>
     </Pressable>
   );
 }
 
 function useEmailChange(email: string) {
-  const [noted, note] = useCodeAddress('email-change-code');
+  const [savedAddress, saveAddress] = useCodeAddress('email-change-code');
   // Cancelling clears the saved address, so it is not restored when the page is reopened. Until the page
   // closes, the code stays valid if the same address is typed again.
-  const [askedFor, setAskedFor] = useState(noted);
-  const [address, setAddress] = useState(askedFor ?? email);
+  const [codeAddress, setCodeAddress] = useState(savedAddress);
+  const [address, setAddress] = useState(codeAddress ?? email);
   const [code, setCode] = useState('');
   const [error, setError] = useState<string | null>(null);
   const [requesting, setRequesting] = useState(false);
   const [confirming, setConfirming] = useState(false);
   const [secondsLeft, startCountdown] = useCountdown();
 
-  const show = (text: string) => {
+  const editAddress = (text: string) => {
     setAddress(text);
     setCode('');
     setError(null);
   };
   // Follows the account's address, also when it changes on another device.
-  const [shownFor, setShownFor] = useState(email);
-  if (shownFor !== email) {
-    setShownFor(email);
-    show(email);
+  const [previousEmail, setPreviousEmail] = useState(email);
+  if (previousEmail !== email) {
+    setPreviousEmail(email);
+    editAddress(email);
   }
 
-  const typed = address.trim();
-  const isChanged = typed !== '' && typed.toLowerCase() !== email.toLowerCase();
+  const trimmedAddress = address.trim();
+  const isChanged = trimmedAddress !== '' && trimmedAddress.toLowerCase() !== email.toLowerCase();
   useFreezeLayout(isChanged);
   // Only for the typed address: a code sent to another one would set that one instead.
-  const asked = askedFor === typed;
-  const latestTyped = useRef(typed);
-  latestTyped.current = typed;
+  const isCodeSent = codeAddress === trimmedAddress;
+  const latestAddress = useRef(trimmedAddress);
+  latestAddress.current = trimmedAddress;
   const request = async () => {
-    if (!isEmailAddress(typed) || requesting || secondsLeft > 0) return;
+    if (!isEmailAddress(trimmedAddress) || requesting || secondsLeft > 0) return;
     setRequesting(true);
     setError(null);
     try {
-      await authService.requestEmailChange(typed);
+      await authService.requestEmailChange(trimmedAddress);
       startCountdown(COOLDOWN_S);
-      setAskedFor(typed);
-      note(typed);
-      writePersistedState(LAST_MAIL, typed);
-      if (latestTyped.current !== typed) return; // the code went to an address that is no longer shown
+      setCodeAddress(trimmedAddress);
+      saveAddress(trimmedAddress);
+      writePersistedState(LAST_ADDRESS_KEY, trimmedAddress);
+      if (latestAddress.current !== trimmedAddress) return; // the code went to an address that is no longer shown
       toast('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
     } catch (failure) {
-      const wait = getEmailCooldownSeconds(failure);
-      if (wait) startCountdown(wait);
-      if (wait && readPersistedState(LAST_MAIL) === typed) setAskedFor(typed); // the code sent earlier is still valid
+      const waitSeconds = getEmailCooldownSeconds(failure);
+      if (waitSeconds) startCountdown(waitSeconds);
+      if (waitSeconds && readPersistedState(LAST_ADDRESS_KEY) === trimmedAddress)
+        setCodeAddress(trimmedAddress); // the code sent earlier is still valid
       setError(
-        wait === null
+        waitSeconds === null
           ? getAuthErrorMessage(failure, 'emailChange')
-          : `Письмо уже отправлено — повторно можно через ${wait} с`,
+          : `Письмо уже отправлено — повторно можно через ${waitSeconds} с`,
       );
     } finally {
       setRequesting(false);
@@ -170,9 +179,9 @@ function useEmailChange(email: string) {
     try {
       await useAuthStore.getState().confirmEmailChange(digits);
       toast('Email изменён');
-      setAskedFor(null);
-      note(null);
-      show(useAuthStore.getState().user?.email ?? email);
+      setCodeAddress(null);
+      saveAddress(null);
+      editAddress(useAuthStore.getState().user?.email ?? email);
     } catch (failure) {
       setError(getAuthErrorMessage(failure, 'emailChange'));
     } finally {
@@ -189,18 +198,18 @@ function useEmailChange(email: string) {
   return {
     address,
     isChanged,
-    asked,
+    isCodeSent,
     code,
     error,
     requesting,
     confirming,
     secondsLeft,
-    editAddress: show,
+    editAddress: editAddress,
     editCode,
     request,
     reset: () => {
-      note(null);
-      show(email);
+      saveAddress(null);
+      editAddress(email);
     },
   };
 }

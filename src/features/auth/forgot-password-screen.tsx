@@ -8,13 +8,13 @@ import { usePersistedState } from './use-persisted-state';
 
 export function ForgotPasswordScreen() {
   const [email, setEmail] = usePersistedState<string | null>('reset-email', null);
-  const [lapsed, setLapsed] = useState<{ email: string; text: string } | null>(null);
+  const [expiredEmail, setExpiredEmail] = useState<{ email: string; text: string } | null>(null);
   if (email) {
     return (
       <NewPasswordForm
         email={email}
         onEmailExpired={(text) => {
-          setLapsed({ email, text });
+          setExpiredEmail({ email, text });
           setEmail(null);
         }}
       />
@@ -27,13 +27,13 @@ export function ForgotPasswordScreen() {
         subtitle="Укажите email аккаунта — мы пришлём код подтверждения."
       />
       <EmailCodeStep
-        lapsed={lapsed}
+        expiredEmail={expiredEmail}
         requestCode={(address) => authService.requestPasswordReset({ email: address })}
         cooldownSeconds={30}
         purpose="reset-code"
         sentToast="Код отправлен. Если письма нет — проверьте папку «Спам»."
         resendHint="Код не пришёл? Проверьте «Спам» или отправьте ещё раз кнопкой справа."
-        checksAtOnce
+        submitsAutomatically
         onConfirmed={setEmail}
       />
     </AuthPage>

@@ -35,19 +35,19 @@ export function LoginScreen() {
   const router = useRouter();
   const greeting = useGreeting();
   const [form, setForm] = useState({ email: '', password: '' });
-  const [pressed, setPressed] = useState(false);
+  const [hasSubmitted, setHasSubmitted] = useState(false);
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
-  const [byQr, setByQr] = useState(false);
+  const [usesQrCode, setUsesQrCode] = useState(false);
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
-  const errors = pressed ? checkLoginForm(form) : {};
+  const errors = hasSubmitted ? checkLoginForm(form) : {};
   // Redirects only users who arrive signed in; after a sign-in here, `submit` navigates.
   const [isSignedIn] = useState(() => useAuthStore.getState().status === 'authenticated');
   // A registration above this screen has just finished: the old form must not flash on the way to the chats.
-  const isLeftBehind = useAuthStore((state) => state.status === 'authenticated') && !busy;
+  const isJustRegistered = useAuthStore((state) => state.status === 'authenticated') && !busy;
 
   const submit = async () => {
-    setPressed(true);
+    setHasSubmitted(true);
     if (busy || Object.keys(checkLoginForm(form)).length > 0) return;
     setBusy(true);
     setBanner(null);
@@ -64,11 +64,11 @@ export function LoginScreen() {
   };
 
   if (isSignedIn) return <Redirect href="/chats" />;
-  if (isLeftBehind) return <AuthPage>{null}</AuthPage>;
-  if (byQr) {
+  if (isJustRegistered) return <AuthPage>{null}</AuthPage>;
+  if (usesQrCode) {
     return (
       <AuthPage>
-        <QrLoginPanel onUsePassword={() => setByQr(false)} />
+        <QrLoginPanel onUsePassword={() => setUsesQrCode(false)} />
       </AuthPage>
     );
   }
@@ -81,7 +81,7 @@ export function LoginScreen() {
           icon="mail"
           placeholder="Email или телефон"
           value={form.email}
-          onChangeText={(email) => setForm((now) => ({ ...now, email }))}
+          onChangeText={(email) => setForm((previous) => ({ ...previous, email }))}
           keyboardType="email-address"
           autoCapitalize="none"
           autoCorrect={false}
@@ -93,7 +93,7 @@ export function LoginScreen() {
           icon="lock"
           placeholder="Пароль"
           value={form.password}
-          onChangeText={(password) => setForm((now) => ({ ...now, password }))}
+          onChangeText={(password) => setForm((previous) => ({ ...previous, password }))}
           onSubmitEditing={submit}
           autoCapitalize="none"
           autoComplete="current-password"
@@ -108,7 +108,7 @@ export function LoginScreen() {
           <Text style={styles.bar}>|</Text>
           <AuthLink label="Зарегистрироваться" onPress={() => router.push('/activate-invite')} />
         </View>
-        <Pressable accessibilityRole="button" style={styles.qrButton} onPress={() => setByQr(true)}>
+        <Pressable accessibilityRole="button" style={styles.qrButton} onPress={() => setUsesQrCode(true)}>
           <QrGlyph size={20} color={colors.text} />
           <Text style={styles.qrText}>Войти по QR-коду</Text>
         </Pressable>

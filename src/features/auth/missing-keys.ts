@@ -7,7 +7,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('missing-keys');
 
 /** Time for another online device to transfer its keys. */
-const HANDOVER_MS = 10_000;
+const KEY_TRANSFER_TIMEOUT_MS = 10_000;
 
 /** An offline device still has the keys, so only the user can tell whether it is gone. */
 export function alertKeysOnOtherDevice(title: string) {
@@ -25,7 +25,7 @@ export function alertKeysOnOtherDevice(title: string) {
 export async function alertMissingKeys() {
   try {
     await rejectIfAccountChanged(getAccountKey()); // requests them from the other devices
-    await rejectIfAccountChanged(new Promise((resolve) => setTimeout(resolve, HANDOVER_MS)));
+    await rejectIfAccountChanged(new Promise((resolve) => setTimeout(resolve, KEY_TRANSFER_TIMEOUT_MS)));
     if (await rejectIfAccountChanged(isAccountKeyElsewhere()))
       alertKeysOnOtherDevice('Нет ключей шифрования');
   } catch (error) {

@@ -32,12 +32,16 @@ export function NewPasswordForm({ email, onEmailExpired }: NewPasswordFormProps)
 
   // A password manager fills in both fields before the next render.
   const changePassword = (text: string) =>
-    setForm((now) => ({ ...now, password: text, errors: { ...now.errors, password: checkPassword(text) } }));
+    setForm((previous) => ({
+      ...previous,
+      password: text,
+      errors: { ...previous.errors, password: checkPassword(text) },
+    }));
   const changeRepeated = (text: string) =>
-    setForm((now) => ({
-      ...now,
+    setForm((previous) => ({
+      ...previous,
       repeated: text,
-      errors: { ...now.errors, repeated: checkRepeated(text, now.password) },
+      errors: { ...previous.errors, repeated: checkRepeated(text, previous.password) },
     }));
 
   const save = async () => {

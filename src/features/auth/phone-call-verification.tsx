@@ -61,7 +61,7 @@ function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   // Breaks at spaces, not at hyphens. The number to call keeps plain hyphens, because it may be copied.
-  const unbroken = phone.replaceAll('-', '\u2011');
+  const phoneWithoutBreaks = phone.replaceAll('-', '\u2011');
   const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // no dialler on the device
   return (
     <ModalCard onRequestClose={phoneCall.cancel}>
@@ -70,8 +70,8 @@ function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
           Подтверждение номера
         </Text>
         <Text style={styles.text}>
-          Позвоните {isChild ? 'с телефона ребёнка' : 'со своего номера'} {unbroken} на номер ниже. Звонок
-          бесплатный — он сбросится сам. После звонка вернитесь в приложение.
+          Позвоните {isChild ? 'с телефона ребёнка' : 'со своего номера'} {phoneWithoutBreaks} на номер ниже.
+          Звонок бесплатный — он сбросится сам. После звонка вернитесь в приложение.
         </Text>
         <Text style={styles.number} selectable>
           {phoneCall.call?.callPhonePretty}

@@ -52,8 +52,8 @@ test('editing a number right after it was confirmed does not reopen the call dia
 test('clearing the field restores the saved number on blur', () => {
   useAuthStore.setState({ user: { phone: '+79000000001', phoneVerified: true } as SessionUser });
   show(createElement(Page));
-  const kept = field().value;
+  const savedValue = field().value;
   type('');
   act(() => void field().dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
-  expect([kept, field().value]).toEqual(['+7 (900) 000-00-01', kept]);
+  expect([savedValue, field().value]).toEqual(['+7 (900) 000-00-01', savedValue]);
 });

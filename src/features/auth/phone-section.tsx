@@ -13,7 +13,7 @@ import { confirmSignOut } from './confirm-sign-out';
 import { PhoneCallVerification } from './phone-call-verification';
 import { usePersistedState } from './use-persisted-state';
 
-interface BegunCall {
+interface PendingCall {
   phone: string;
   call: PhoneCallInstruction;
 }
@@ -22,11 +22,11 @@ interface BegunCall {
 export function PhoneSection({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const savedPhone = user.phone ?? '';
-  const [shownFor, setShownFor] = useState(savedPhone);
-  const [begun, setBegun] = usePersistedState<BegunCall | null>('profile-call', null);
-  const [phone, setPhone] = useState(() => begun?.phone ?? formatPhoneInput(savedPhone, ''));
-  if (shownFor !== savedPhone) {
-    setShownFor(savedPhone);
+  const [previousSavedPhone, setPreviousSavedPhone] = useState(savedPhone);
+  const [pendingCall, setPendingCall] = usePersistedState<PendingCall | null>('profile-call', null);
+  const [phone, setPhone] = useState(() => pendingCall?.phone ?? formatPhoneInput(savedPhone, ''));
+  if (previousSavedPhone !== savedPhone) {
+    setPreviousSavedPhone(savedPhone);
     setPhone(formatPhoneInput(savedPhone, ''));
   }
 
@@ -34,10 +34,10 @@ export function PhoneSection({ user }: { user: SessionUser }) {
   const isChanged = phoneDigits(phone) !== phoneDigits(savedPhone);
   useFreezeLayout(isChanged);
   const confirmed = !unverified && savedPhone !== '' && !isChanged;
-  const needed = unverified || missingRequiredProfileFields(user).includes('phone');
+  const isRequired = unverified || missingRequiredProfileFields(user).includes('phone');
   return (
-    <AccountSection label="Номер телефона" required={needed}>
-      <Card invalid={needed} confirmed={confirmed}>
+    <AccountSection label="Номер телефона" required={isRequired}>
+      <Card invalid={isRequired} confirmed={confirmed}>
         <CardTextInput
           placeholder="Не указан"
           keyboardType="phone-pad"
@@ -59,9 +59,9 @@ export function PhoneSection({ user }: { user: SessionUser }) {
             phone={phone}
             mode="profile"
             verified={false}
-            initialCall={begun?.call}
-            onCall={(call) => setBegun(call && { phone, call })}
-            onVerified={() => setBegun(null)} // otherwise the next keystroke would reopen the dialog
+            initialCall={pendingCall?.call}
+            onCall={(call) => setPendingCall(call && { phone, call })}
+            onVerified={() => setPendingCall(null)} // otherwise the next keystroke would reopen the dialog
           />
         </View>
       )}

@@ -86,15 +86,15 @@ export function ProfileReminderBanners() {
   const { dismissed, load, dismissBirthday, dismissPhone } = useProfileRemindersStore();
   useEffect(() => void load(), [load]);
   if (!user || !dismissed) return null;
-  const confirmPhone = hasUnconfirmedPhone(user);
-  const askBirthday = !user.birthday && !dismissed.birthdayReminderDismissed;
-  const askPhone = !user.phone && !dismissed.phoneReminderDismissed;
-  if (!confirmPhone && !askBirthday && !askPhone) return null;
+  const needsPhoneVerification = hasUnconfirmedPhone(user);
+  const needsBirthday = !user.birthday && !dismissed.birthdayReminderDismissed;
+  const needsPhone = !user.phone && !dismissed.phoneReminderDismissed;
+  if (!needsPhoneVerification && !needsBirthday && !needsPhone) return null;
 
   return (
     <View style={styles.stack}>
-      {confirmPhone ? <PhoneVerificationCard /> : null}
-      {askBirthday ? (
+      {needsPhoneVerification ? <PhoneVerificationCard /> : null}
+      {needsBirthday ? (
         <ReminderCard
           icon="🎂"
           title="Укажите свой день рождения!"
@@ -102,7 +102,7 @@ export function ProfileReminderBanners() {
           onDismiss={dismissBirthday}
         />
       ) : null}
-      {askPhone ? (
+      {needsPhone ? (
         <ReminderCard
           icon="📱"
           title="Укажите номер телефона!"

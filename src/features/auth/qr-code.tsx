@@ -4,9 +4,9 @@ import Svg, { Path, Rect } from 'react-native-svg';
 import { qrModules } from './qr-modules';
 
 /** Quiet zone on each side of the code, in modules. */
-const QUIET = 2;
+const QUIET_ZONE = 2;
 /** Slightly larger than a module, to avoid hairlines between neighbours. */
-const MODULE = 1.02;
+const MODULE_SIZE = 1.02;
 
 interface QrCodeProps {
   value: string;
@@ -19,8 +19,10 @@ interface QrCodeProps {
 
 export function QrCode({ value, size, color = '#000000', background = '#FFFFFF', logo }: QrCodeProps) {
   const { side, dark } = qrModules(value, logo !== undefined);
-  const box = side + 2 * QUIET;
-  const path = dark.map(({ x, y }) => `M${x + QUIET} ${y + QUIET}h${MODULE}v${MODULE}h-${MODULE}z`).join('');
+  const totalSide = side + 2 * QUIET_ZONE;
+  const path = dark
+    .map(({ x, y }) => `M${x + QUIET_ZONE} ${y + QUIET_ZONE}h${MODULE_SIZE}v${MODULE_SIZE}h-${MODULE_SIZE}z`)
+    .join('');
   return (
     <View
       style={{ width: size, height: size }}
@@ -28,8 +30,8 @@ export function QrCode({ value, size, color = '#000000', background = '#FFFFFF',
       accessibilityRole="image"
       accessibilityLabel="QR-код"
     >
-      <Svg width={size} height={size} viewBox={`0 0 ${box} ${box}`}>
-        <Rect width={box} height={box} fill={background} />
+      <Svg width={size} height={size} viewBox={`0 0 ${totalSide} ${totalSide}`}>
+        <Rect width={totalSide} height={totalSide} fill={background} />
         <Path d={path} fill={color} />
       </Svg>
       {logo ? <CentreLogo size={size} logo={logo} /> : null}

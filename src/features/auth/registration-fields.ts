@@ -6,7 +6,7 @@ import { BIO_MAX, type RegistrationValues } from './registration-rules';
 
 type FieldSettings = ComponentProps<typeof AuthTextField> & {
   /** Formats the typed text. */
-  clean?(text: string, before: string): string;
+  format?(text: string, previous: string): string;
 };
 
 /** Input settings of each registration field. */
@@ -16,7 +16,7 @@ export const REGISTRATION_FIELDS: Record<keyof RegistrationValues, FieldSettings
     placeholder: 'Телефон',
     keyboardType: 'phone-pad',
     autoComplete: 'tel',
-    clean: formatPhoneInput,
+    format: formatPhoneInput,
   },
   username: {
     icon: 'at-sign',
@@ -30,20 +30,20 @@ export const REGISTRATION_FIELDS: Record<keyof RegistrationValues, FieldSettings
     placeholder: 'Имя',
     autoCapitalize: 'words',
     autoComplete: 'given-name',
-    clean: stripInvalidPersonNameChars,
+    format: stripInvalidPersonNameChars,
   },
   lastName: {
     icon: 'user',
     placeholder: 'Фамилия (необязательно)',
     autoCapitalize: 'words',
     autoComplete: 'family-name',
-    clean: stripInvalidPersonNameChars,
+    format: stripInvalidPersonNameChars,
   },
   birthday: {
     icon: 'calendar',
     placeholder: 'Дата рождения, например 01.04.2000',
     keyboardType: 'number-pad',
-    clean: formatBirthdayInput,
+    format: formatBirthdayInput,
   },
   bio: {
     icon: 'file-text',

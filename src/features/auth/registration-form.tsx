@@ -25,46 +25,49 @@ import { checkRegistration, type RegistrationErrors, type RegistrationValues } f
 import { resetNavigation } from './reset-navigation';
 
 interface RegistrationFormProps {
-  begun: RegistrationProgress;
+  progress: RegistrationProgress;
   email: string;
   onChange(part: Partial<RegistrationProgress>): void;
   /** The address has to be confirmed again; `text` says why. */
   onEmailExpired(text: string): void;
 }
 
-export function RegistrationForm({ begun, email, onChange, onEmailExpired }: RegistrationFormProps) {
+export function RegistrationForm({ progress, email, onChange, onEmailExpired }: RegistrationFormProps) {
   const styles = useStyles();
   const router = useRouter();
   const canGoBack = useCanGoBack();
-  const { values } = begun;
+  const { values } = progress;
   const [errors, setErrors] = useState<RegistrationErrors>({});
   const { isBusy, error: banner, setError: setBanner, run } = useRequest();
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const inputs = useRef<Partial<Record<keyof RegistrationValues, ComponentRef<typeof TextInput> | null>>>({});
-  const phoneConfirmed = begun.phoneDigits !== null && begun.phoneDigits === phoneDigits(values.phone);
+  const phoneConfirmed = progress.phoneDigits !== null && progress.phoneDigits === phoneDigits(values.phone);
 
   /** Latest values: a password manager fills in several fields before the next render. */
   const latest = useRef(values);
   const change = (name: keyof RegistrationValues, text: string) => {
-    const before = latest.current;
-    const next = { ...before, [name]: REGISTRATION_FIELDS[name].clean?.(text, before[name]) ?? text };
+    const previousValues = latest.current;
+    const next = {
+      ...previousValues,
+      [name]: REGISTRATION_FIELDS[name].format?.(text, previousValues[name]) ?? text,
+    };
     latest.current = next;
     onChange({ values: next });
-    setErrors((now) => ({ ...now, [name]: checkRegistration(next)[name] }));
+    setErrors((previous) => ({ ...previous, [name]: checkRegistration(next)[name] }));
   };
 
   /** Scrolls up to the banner: the submit button is at the end of a long page. */
-  const showBanner = () => page.current?.scrollTo({ y: 0 });
+  const scrollToBanner = () => page.current?.scrollTo({ y: 0 });
 
   const submit = async () => {
-    const found = checkRegistration(values);
-    const [firstWrong] = Object.keys(found) as (keyof RegistrationValues)[];
-    setErrors(found);
-    if (firstWrong) inputs.current[firstWrong]?.focus();
-    if (isBusy || firstWrong) return;
+    const newErrors = checkRegistration(values);
+    const [firstInvalid] = Object.keys(newErrors) as (keyof RegistrationValues)[];
+    setErrors(newErrors);
+    if (firstInvalid) inputs.current[firstInvalid]?.focus();
+    if (isBusy || firstInvalid) return;
     if (!phoneConfirmed) {
       setBanner('Подтвердите номер телефона');
-      return showBanner();
+      return scrollToBanner();
     }
     const isDone = await run(
       async () => {
@@ -88,19 +91,19 @@ export function RegistrationForm({ begun, email, onChange, onEmailExpired }: Reg
       },
       (reason) => {
         const text = getAuthErrorMessage(reason, 'activateInvite');
-        const lapsed = getExpiredVerifications(reason);
-        if (lapsed.includes('phone')) onChange({ phoneDigits: null });
-        if (lapsed.includes('email')) onEmailExpired(text);
+        const expired = getExpiredVerifications(reason);
+        if (expired.includes('phone')) onChange({ phoneDigits: null });
+        if (expired.includes('email')) onEmailExpired(text);
         return text;
       },
     );
-    if (!isDone) showBanner();
+    if (!isDone) scrollToBanner();
   };
 
-  const fields = (...names: (keyof RegistrationValues)[]) => (
+  const renderFields = (...names: (keyof RegistrationValues)[]) => (
     <AuthFieldCard>
       {names.map((name, index) => {
-        const { clean: _clean, ...settings } = REGISTRATION_FIELDS[name];
+        const { format: _format, ...settings } = REGISTRATION_FIELDS[name];
         return (
           <AuthTextField
             key={name}
@@ -128,20 +131,20 @@ export function RegistrationForm({ begun, email, onChange, onEmailExpired }: Reg
       <View style={styles.form}>
         <AuthErrorBanner message={banner} />
         <ConfirmedEmail email={email} />
-        {fields('phone', 'username', 'firstName', 'lastName')}
+        {renderFields('phone', 'username', 'firstName', 'lastName')}
         <PhoneCallVerification
           phone={values.phone}
           mode="registration"
           verified={phoneConfirmed}
-          initialCall={begun.call}
+          initialCall={progress.call}
           onCall={(call) => onChange({ call })}
           onVerified={() => {
             onChange({ phoneDigits: phoneDigits(values.phone) });
             setBanner(null);
           }}
         />
-        {fields('birthday', 'bio')}
-        {fields('password', 'passwordConfirmation')}
+        {renderFields('birthday', 'bio')}
+        {renderFields('password', 'passwordConfirmation')}
         <Text style={styles.consent}>
           Продолжая регистрацию, вы принимаете{' '}
           <Text style={styles.link} accessibilityRole="link" onPress={() => openInfoPage('terms.html')}>

@@ -13,7 +13,7 @@ export interface RegistrationProgress {
   values: RegistrationValues;
 }
 
-const NOTHING: RegistrationProgress = {
+const INITIAL_PROGRESS: RegistrationProgress = {
   email: null,
   call: null,
   phoneDigits: null,
@@ -21,14 +21,15 @@ const NOTHING: RegistrationProgress = {
 };
 
 /** The user types the passwords again. */
-const withoutPasswords = (begun: RegistrationProgress): RegistrationProgress => ({
-  ...begun,
-  values: { ...begun.values, password: '', passwordConfirmation: '' },
+const withoutPasswords = (progress: RegistrationProgress): RegistrationProgress => ({
+  ...progress,
+  values: { ...progress.values, password: '', passwordConfirmation: '' },
 });
 
 /** Leaving the screen discards the progress: there is no other way to change the address. */
 export function useRegistrationProgress() {
-  const [begun, setBegun] = usePersistedState('registration', NOTHING, withoutPasswords);
-  const change = (part: Partial<RegistrationProgress>) => setBegun((before) => ({ ...before, ...part }));
-  return [begun, change] as const;
+  const [progress, setProgress] = usePersistedState('registration', INITIAL_PROGRESS, withoutPasswords);
+  const update = (part: Partial<RegistrationProgress>) =>
+    setProgress((previous) => ({ ...previous, ...part }));
+  return [progress, update] as const;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { learnServerTime } from '@/core/clock';
 import { checkRegistration, EMPTY_REGISTRATION, type RegistrationValues } from './registration-rules';
 
-const GOOD: RegistrationValues = {
+const VALID_VALUES: RegistrationValues = {
   ...EMPTY_REGISTRATION,
   phone: '+7 900 123-45-67',
   username: 'anna_k',
@@ -23,10 +23,10 @@ test.each<[Partial<RegistrationValues>, object]>([
   [{ passwordConfirmation: '' }, { passwordConfirmation: 'Повторите пароль' }],
   [{ passwordConfirmation: 'x' }, { passwordConfirmation: 'Пароли не совпадают' }],
 ])('registration with %j reports the expected errors', (change, errors) => {
-  expect(checkRegistration({ ...GOOD, ...change }, TODAY)).toEqual(errors);
+  expect(checkRegistration({ ...VALID_VALUES, ...change }, TODAY)).toEqual(errors);
 });
 
 test('the minimum age is checked against server time, not a device clock that is years behind', () => {
   learnServerTime(Date.parse('2040-01-01T12:00:00Z'));
-  expect(checkRegistration({ ...GOOD, birthday: '01.04.2025' })).toEqual({});
+  expect(checkRegistration({ ...VALID_VALUES, birthday: '01.04.2025' })).toEqual({});
 });

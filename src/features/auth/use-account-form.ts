@@ -37,55 +37,55 @@ export function useAccountForm(user: SessionUser) {
   const [texts, setTexts] = useState(saved);
   const [errors, setErrors] = useState<Partial<Record<AccountFieldGroup, string>>>({});
   const [saving, setSaving] = useState(false);
-  const changed = changedFieldGroups(texts, saved);
-  useFreezeLayout(changed.length > 0);
+  const changedGroups = changedFieldGroups(texts, saved);
+  useFreezeLayout(changedGroups.length > 0);
 
   // Falls back to the global name if the user has left the selected space.
-  const shownTab = space?.id ?? GLOBAL_NAME;
-  const [namesOf, setNamesOf] = useState(GLOBAL_NAME);
-  if (namesOf !== shownTab) {
+  const activeTab = space?.id ?? GLOBAL_NAME;
+  const [loadedTab, setLoadedTab] = useState(GLOBAL_NAME);
+  if (loadedTab !== activeTab) {
     const names = splitName(space ? space.displayName : user.displayName);
-    setNamesOf(shownTab);
+    setLoadedTab(activeTab);
     setSaved({ ...saved, ...names });
     setTexts({ ...texts, ...names });
     setErrors({ ...errors, name: undefined });
   }
 
-  const send = (group: AccountFieldGroup, clean: AccountTexts): Promise<unknown> => {
+  const send = (group: AccountFieldGroup, trimmedTexts: AccountTexts): Promise<unknown> => {
     const auth = useAuthStore.getState();
-    const name = [clean.firstName, clean.lastName].filter(Boolean).join(' ');
+    const name = [trimmedTexts.firstName, trimmedTexts.lastName].filter(Boolean).join(' ');
     switch (group) {
       case 'name':
         return space
           ? useSpacesStore.getState().updateSpaceDisplayName(space.id, name)
           : auth.updateDisplayName(name);
       case 'username':
-        return auth.updateNickname(clean.username);
+        return auth.updateNickname(trimmedTexts.username);
       case 'bio':
-        return auth.updateBio(clean.bio);
+        return auth.updateBio(trimmedTexts.bio);
       case 'birthday':
-        return auth.updateBirthday(ruDateToIso(clean.birthday) ?? '');
+        return auth.updateBirthday(ruDateToIso(trimmedTexts.birthday) ?? '');
     }
   };
 
   const save = async () => {
-    if (saving || changed.length === 0) return;
+    if (saving || changedGroups.length === 0) return;
     setErrors({});
-    for (const group of changed) {
+    for (const group of changedGroups) {
       const error = validateFieldGroup(group, texts, space !== undefined);
       if (error) return setErrors({ [group]: error });
     }
     setSaving(true);
-    const clean = Object.fromEntries(
+    const trimmedTexts = Object.fromEntries(
       Object.entries(texts).map(([field, text]) => [field, text.trim()]),
     ) as unknown as AccountTexts;
     // Sent one by one: groups saved before a failure stay saved.
-    for (const group of changed) {
+    for (const group of changedGroups) {
       try {
-        await send(group, clean);
-        setSaved((now) => ({ ...now, ...pickGroup(group, clean) }));
+        await send(group, trimmedTexts);
+        setSaved((previous) => ({ ...previous, ...pickGroup(group, trimmedTexts) }));
       } catch (error) {
-        setErrors({ [group]: saveErrorText(group, error, clean) });
+        setErrors({ [group]: saveErrorText(group, error, trimmedTexts) });
         break;
       }
     }
@@ -98,9 +98,10 @@ export function useAccountForm(user: SessionUser) {
       if (!saving) setTab(next); // the name being saved belongs to the current tab
     },
     texts,
-    change: (field: keyof AccountTexts, text: string) => setTexts((now) => ({ ...now, [field]: text })),
+    change: (field: keyof AccountTexts, text: string) =>
+      setTexts((previous) => ({ ...previous, [field]: text })),
     errors,
-    isChanged: changed.length > 0,
+    isChanged: changedGroups.length > 0,
     saving,
     save,
   };

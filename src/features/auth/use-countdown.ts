@@ -3,24 +3,24 @@ import { isOver } from '@/tools/is-over';
 
 /** Returns the whole seconds left of a countdown, and a function to start one. */
 export function useCountdown(): [secondsLeft: number, start: (seconds: number) => void] {
-  const [{ begunAt, ms }, setWait] = useState({ begunAt: 0, ms: 0 });
+  const [{ startedAt, ms }, setCountdown] = useState({ startedAt: 0, ms: 0 });
   const [now, setNow] = useState(0);
-  const secondsLeft = Math.max(0, Math.ceil((begunAt + ms - now) / 1000));
+  const secondsLeft = Math.max(0, Math.ceil((startedAt + ms - now) / 1000));
 
   useEffect(() => {
-    if (isOver(begunAt, ms)) return;
+    if (isOver(startedAt, ms)) return;
     const timer = setInterval(() => {
-      const isDone = isOver(begunAt, ms);
-      setNow(isDone ? begunAt + ms : Date.now());
+      const isDone = isOver(startedAt, ms);
+      setNow(isDone ? startedAt + ms : Date.now());
       if (isDone) clearInterval(timer);
     }, 1000);
     return () => clearInterval(timer);
-  }, [begunAt, ms]);
+  }, [startedAt, ms]);
 
   const start = (seconds: number) => {
-    const begun = Date.now(); // read once: a second reading could leave a cleared countdown at 1 s forever
-    setNow(begun);
-    setWait({ begunAt: begun, ms: seconds * 1000 });
+    const startTime = Date.now(); // read once: a second reading could leave a cleared countdown at 1 s forever
+    setNow(startTime);
+    setCountdown({ startedAt: startTime, ms: seconds * 1000 });
   };
   return [secondsLeft, start];
 }

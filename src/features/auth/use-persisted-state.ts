@@ -3,7 +3,7 @@ import { getActiveAccountScope } from '@/core/account-scope';
 import { isDecoyMode } from '@/core/current-account';
 import { readReloadItem, writeReloadItem } from '@/core/reload-state';
 
-interface Begun<Value> {
+interface PersistedValue<Value> {
   /** The account; null without a session. */
   by: string | null;
   value: Value;
@@ -11,8 +11,8 @@ interface Begun<Value> {
 
 /** Returns the saved value, but not to another account or behind the decoy PIN. */
 export function readPersistedState<Value>(name: string): Value | null {
-  const begun = readReloadItem<Begun<Value>>(name);
-  return begun && begun.by === getActiveAccountScope() && !isDecoyMode() ? begun.value : null;
+  const stored = readReloadItem<PersistedValue<Value>>(name);
+  return stored && stored.by === getActiveAccountScope() && !isDecoyMode() ? stored.value : null;
 }
 
 /** Saves a value; null deletes it. */
@@ -26,19 +26,20 @@ export const writePersistedState = (name: string, value: unknown): void =>
  */
 export function usePersistedState<Value>(
   name: string,
-  nothing: Value,
-  withoutSecrets = (value: Value) => value,
+  initialValue: Value,
+  removeSecrets = (value: Value) => value,
 ) {
-  const [value, setValue] = useState(() => readPersistedState<Value>(name) ?? nothing);
+  const [value, setValue] = useState(() => readPersistedState<Value>(name) ?? initialValue);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a changed value is saved
   useEffect(() => {
-    writePersistedState(name, value === nothing ? null : withoutSecrets(value));
+    writePersistedState(name, value === initialValue ? null : removeSecrets(value));
   }, [name, value]);
   useEffect(() => () => writePersistedState(name, null), [name]);
   return [value, setValue] as const;
 }
 
-type CodeNote = 'registration-code' | 'reset-code' | 'email-change-code' | 'child-code' | 'child-link-code';
+type CodePurpose =
+  'registration-code' | 'reset-code' | 'email-change-code' | 'child-code' | 'child-link-code';
 
 /** Address to which a code was sent. */
-export const useCodeAddress = (name: CodeNote) => usePersistedState<string | null>(name, null);
+export const useCodeAddress = (name: CodePurpose) => usePersistedState<string | null>(name, null);

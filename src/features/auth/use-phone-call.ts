@@ -25,25 +25,25 @@ export interface PhoneCallOptions {
 export function usePhoneCall(options: PhoneCallOptions) {
   const { phone, mode, verified, onVerified } = options;
   const [call, setCall] = useState(options.initialCall ?? null);
-  const tellCall = useEffectEvent(() => options.onCall?.(call));
+  const reportCall = useEffectEvent(() => options.onCall?.(call));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each call is reported once
-  useEffect(() => tellCall(), [call]);
+  useEffect(() => reportCall(), [call]);
   const [requesting, setRequesting] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [blocked, setBlocked] = useState(false);
   const [secondsLeft, startCountdown] = useCountdown();
   const [checking, setChecking] = useState(false);
   const [notFound, setNotFound] = useState(false);
-  const checkRuns = useRef(false);
+  const isCheckRunning = useRef(false);
 
   const digits = phoneDigits(phone);
   const latestDigits = useRef(digits);
   latestDigits.current = digits;
 
   // Editing the number invalidates everything requested for the previous one.
-  const [askedDigits, setAskedDigits] = useState(digits);
-  if (askedDigits !== digits) {
-    setAskedDigits(digits);
+  const [requestedDigits, setRequestedDigits] = useState(digits);
+  if (requestedDigits !== digits) {
+    setRequestedDigits(digits);
     setCall(null);
     setError(null);
     setNotFound(false);
@@ -58,12 +58,12 @@ export function usePhoneCall(options: PhoneCallOptions) {
     try {
       const deviceId = await getOrCreateDeviceId().catch(() => undefined);
       const input = { phone: phone.trim(), deviceId };
-      const answer = await (mode === 'registration'
+      const response = await (mode === 'registration'
         ? authService.requestPhoneCall(input)
         : authService.requestMyPhoneCall(input));
-      if (answer.nextRetryAfterSeconds === null) setBlocked(true);
-      else startCountdown(answer.nextRetryAfterSeconds);
-      if (latestDigits.current === digits) setCall(answer);
+      if (response.nextRetryAfterSeconds === null) setBlocked(true);
+      else startCountdown(response.nextRetryAfterSeconds);
+      if (latestDigits.current === digits) setCall(response);
     } catch (failure) {
       const info = getPhoneErrorInfo(failure, 'call');
       if (latestDigits.current === digits) setError(info.message);
@@ -76,8 +76,8 @@ export function usePhoneCall(options: PhoneCallOptions) {
 
   /** Returns whether the server has confirmed the number, or null if that is unknown. */
   const check = async (): Promise<boolean | null> => {
-    if (checkRuns.current) return null;
-    checkRuns.current = true;
+    if (isCheckRunning.current) return null;
+    isCheckRunning.current = true;
     try {
       const confirmed =
         mode === 'registration'
@@ -90,14 +90,14 @@ export function usePhoneCall(options: PhoneCallOptions) {
       }
       return confirmed;
     } catch (failure) {
-      const isRefused = !isRetriableRequestFailure(failure);
-      if (isRefused && latestDigits.current === digits) {
+      const isRejected = !isRetriableRequestFailure(failure);
+      if (isRejected && latestDigits.current === digits) {
         setCall(null);
         setError(getPhoneErrorInfo(failure, 'verify').message);
       }
       return null;
     } finally {
-      checkRuns.current = false;
+      isCheckRunning.current = false;
     }
   };
 

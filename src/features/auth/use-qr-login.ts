@@ -4,7 +4,7 @@ import { useAuthStore } from '@/store/auth-store';
 
 const POLL_MS = 2000;
 /** Expired codes replaced automatically before the user has to request a new one. */
-const SILENT_CODES = 4;
+const MAX_AUTO_REFRESHES = 4;
 
 export type QrLoginState =
   | { kind: 'loading' }
@@ -14,24 +14,24 @@ export type QrLoginState =
 /** Shows QR codes, polls until one is confirmed, and signs in. */
 export function useQrLogin(onSignedIn: () => void) {
   const [state, setState] = useState<QrLoginState>({ kind: 'loading' });
-  const shown = useRef(true);
-  const silentCodes = useRef(0);
+  const isMounted = useRef(true);
+  const autoRefreshes = useRef(0);
 
-  const create = async () => {
+  const createCode = async () => {
     setState({ kind: 'loading' });
     try {
       const { token, expiresAt, expiresInMs } = await authService.qrLoginCreate();
       // Prefers the duration: the server's clock may differ from ours.
       const deadline = typeof expiresInMs === 'number' ? Date.now() + expiresInMs : Date.parse(expiresAt);
-      if (shown.current) setState({ kind: 'ready', token, expiresAt: deadline });
+      if (isMounted.current) setState({ kind: 'ready', token, expiresAt: deadline });
     } catch {
-      if (shown.current) setState({ kind: 'expired', error: 'Не удалось получить QR-код' });
+      if (isMounted.current) setState({ kind: 'expired', error: 'Не удалось получить QR-код' });
     }
   };
 
   const refresh = () => {
-    silentCodes.current = 0;
-    void create();
+    autoRefreshes.current = 0;
+    void createCode();
   };
 
   const signIn = async (session: AuthResponse) => {
@@ -39,46 +39,46 @@ export function useQrLogin(onSignedIn: () => void) {
       await useAuthStore.getState().acceptAuthResponse(session);
       onSignedIn();
     } catch {
-      if (shown.current)
+      if (isMounted.current)
         setState({ kind: 'expired', error: 'Не удалось войти. Обновите код и попробуйте снова' });
     }
   };
 
-  const start = useEffectEvent(() => void create());
+  const start = useEffectEvent(() => void createCode());
   useEffect(() => {
-    shown.current = true;
+    isMounted.current = true;
     start();
     return () => {
-      shown.current = false;
+      isMounted.current = false;
     };
   }, []);
 
   const token = state.kind === 'ready' ? state.token : null;
-  const poll = useEffectEvent(async (polled: { stopped: boolean }) => {
-    if (polled.stopped || state.kind !== 'ready') return;
+  const poll = useEffectEvent(async (polling: { stopped: boolean }) => {
+    if (polling.stopped || state.kind !== 'ready') return;
     if (Date.now() >= state.expiresAt) {
-      polled.stopped = true;
-      silentCodes.current += 1;
-      if (silentCodes.current <= SILENT_CODES) void create();
+      polling.stopped = true;
+      autoRefreshes.current += 1;
+      if (autoRefreshes.current <= MAX_AUTO_REFRESHES) void createCode();
       else setState({ kind: 'expired' });
       return;
     }
-    const answer = await authService.qrLoginStatus(state.token).catch(() => null); // the next poll retries
-    if (!answer || polled.stopped) return;
-    if (answer.status === 'confirmed') {
-      polled.stopped = true;
-      await signIn(answer as AuthResponse);
-    } else if (answer.status === 'expired') {
-      polled.stopped = true;
+    const response = await authService.qrLoginStatus(state.token).catch(() => null); // the next poll retries
+    if (!response || polling.stopped) return;
+    if (response.status === 'confirmed') {
+      polling.stopped = true;
+      await signIn(response as AuthResponse);
+    } else if (response.status === 'expired') {
+      polling.stopped = true;
       setState({ kind: 'expired' });
     }
   });
   useEffect(() => {
     if (!token) return;
-    const polled = { stopped: false };
-    const timer = setInterval(() => void poll(polled), POLL_MS);
+    const polling = { stopped: false };
+    const timer = setInterval(() => void poll(polling), POLL_MS);
     return () => {
-      polled.stopped = true;
+      polling.stopped = true;
       clearInterval(timer);
     };
   }, [token]);

@@ -39,12 +39,12 @@ export function MiniAppUserPicker({ request, onDone }: MiniAppUserPickerProps) {
       title={shown?.title || 'Выбрать пользователей'}
       onClosed={() => onDone(null)}
     >
-      {shown ? <People key={number} request={shown} onDone={onDone} /> : null}
+      {shown ? <PeopleList key={number} request={shown} onDone={onDone} /> : null}
     </Sheet>
   );
 }
 
-interface PeopleProps {
+interface PeopleListProps {
   request: MiniAppUsersRequest;
   onDone(users: MiniAppSharedUser[]): void;
 }
@@ -58,36 +58,36 @@ function usePeople({ excludeUserIds }: MiniAppUsersRequest, query: string) {
     () => new Set([...(excludeUserIds ?? []), ...(ownId ? [ownId] : [])]),
     [excludeUserIds, ownId],
   );
-  const known = useMemo(() => knownPeople({ chats, contacts }, excluded), [chats, contacts, excluded]);
+  const knownUsers = useMemo(() => knownPeople({ chats, contacts }, excluded), [chats, contacts, excluded]);
   const search = useDebouncedUserSearch(query);
-  const aliasOf = (userId: string) => contactsById[userId]?.displayAlias;
+  const getAlias = (userId: string) => contactsById[userId]?.displayAlias;
   return {
-    people: matchingPeople(query, known, search.results, aliasOf, excluded),
+    people: matchingPeople(query, knownUsers, search.results, getAlias, excluded),
     status: search.status,
-    aliasOf,
+    getAlias,
   };
 }
 
-function People({ request, onDone }: PeopleProps) {
+function PeopleList({ request, onDone }: PeopleListProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [query, setQuery] = useState('');
   const [picked, setPicked] = useState<UserSummary[]>([]);
-  const { people, status, aliasOf } = usePeople(request, query);
+  const { people, status, getAlias } = usePeople(request, query);
   const hasQuery = normalizeSearchQuery(query) !== '';
   const isPicked = (user: UserSummary) => picked.some(({ id }) => id === user.id);
-  const isFull = picked.length >= request.maxQuantity;
+  const isMaxReached = picked.length >= request.maxQuantity;
 
   const toggle = (user: UserSummary) => {
     if (isPicked(user)) setPicked(picked.filter(({ id }) => id !== user.id));
-    else if (!isFull) setPicked([...picked, user]);
+    else if (!isMaxReached) setPicked([...picked, user]);
   };
-  const finish = () =>
+  const submit = () =>
     onDone(
       picked.map((user) => ({
         id: user.id,
         ...(user.username ? { username: user.username } : null),
-        display_name: resolveContactName(user, aliasOf(user.id)),
+        display_name: resolveContactName(user, getAlias(user.id)),
       })),
     );
   const label = request.buttonText || 'Выбрать пользователей';
@@ -116,9 +116,9 @@ function People({ request, onDone }: PeopleProps) {
           <UserListItem
             showPresence
             user={item}
-            contactAlias={aliasOf(item.id)}
-            disabled={isFull && !isPicked(item)}
-            trailing={<Mark isOn={isPicked(item)} />}
+            contactAlias={getAlias(item.id)}
+            disabled={isMaxReached && !isPicked(item)}
+            trailing={<CheckMark isOn={isPicked(item)} />}
             onPress={() => toggle(item)}
           />
         )}
@@ -127,14 +127,14 @@ function People({ request, onDone }: PeopleProps) {
         <Button
           label={picked.length > 0 ? `${label} (${picked.length})` : label}
           disabled={picked.length === 0}
-          onPress={finish}
+          onPress={submit}
         />
       </View>
     </>
   );
 }
 
-function Mark({ isOn }: { isOn: boolean }) {
+function CheckMark({ isOn }: { isOn: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (

@@ -24,32 +24,32 @@ export function OpenMiniAppFromLinkScreen() {
   const isSignedIn = useAuthStore(({ status }) => status === 'authenticated');
   useEffect(() => {
     if (!isSignedIn || !bot) return;
-    let isHere = true;
-    const leave = () => {
-      isHere = false;
+    let isMounted = true;
+    const goBack = () => {
+      isMounted = false;
       if (router.canGoBack()) router.back();
       else router.replace('/(tabs)/chats');
     };
-    const tell = () =>
+    const showError = () =>
       appAlert('Не удалось открыть мини-приложение', 'Проверьте соединение и попробуйте снова.');
     findBot(bot.replace(/^@/, '')).then(
       (profile) => {
-        if (!isHere) return;
-        leave();
+        if (!isMounted) return;
+        goBack();
         openMiniApp({
           botUserId: profile.id,
           source: 'main',
           botAvatarUri: resolveAvatarUri(profile),
-        }).catch(tell);
+        }).catch(showError);
       },
       () => {
-        if (!isHere) return;
-        leave();
-        tell();
+        if (!isMounted) return;
+        goBack();
+        showError();
       },
     );
     return () => {
-      isHere = false;
+      isMounted = false;
     };
   }, [bot, isSignedIn, router]);
   return <ActivityIndicator style={styles.page} color={colors.accent} />;

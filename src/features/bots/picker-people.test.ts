@@ -33,8 +33,8 @@ test.each([
   [' @ ', ['vera', 'mama']],
   ['МАМОЧ', ['mama', 'marina']],
   ['@ver', ['vera', 'marina']],
-])('searching for %o offers %o', (query, offered) => {
-  const known = knownPeople({ chats, contacts }, excluded);
+])('searching for %o offers %o', (query, expected) => {
+  const knownUsers = knownPeople({ chats, contacts }, excluded);
   const found = [person('oleg'), person('marina'), person('bot', { isBot: true })];
-  expect(ids(matchingPeople(query, known, found, (id) => aliases[id], excluded))).toEqual(offered);
+  expect(ids(matchingPeople(query, knownUsers, found, (id) => aliases[id], excluded))).toEqual(expected);
 });

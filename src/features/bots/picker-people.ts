@@ -5,23 +5,23 @@ import type { Contact, UserSummary } from '@/model/types/people';
 import { participantOf } from '@/storage/conversation-detail';
 import type { LocalConversationRecord } from '@/storage/types';
 
-interface Known {
+interface KnownPeople {
   chats: readonly LocalConversationRecord[];
   contacts: readonly Contact[];
 }
 
 /** Returns people the user chats with, then their contacts, without duplicates or those in `excluded`. */
-export function knownPeople({ chats, contacts }: Known, excluded: ReadonlySet<string>): UserSummary[] {
+export function knownPeople({ chats, contacts }: KnownPeople, excluded: ReadonlySet<string>): UserSummary[] {
   const people = new Map<string, UserSummary>();
   for (const chat of chats) {
     if (chat.type !== 'direct' || !chat.participantId) continue;
     if (!people.has(chat.participantId)) people.set(chat.participantId, participantOf(chat));
   }
   for (const contact of contacts) if (!people.has(contact.id)) people.set(contact.id, contact);
-  return [...people.values()].filter(isOffered(excluded));
+  return [...people.values()].filter(isSelectable(excluded));
 }
 
-const isOffered =
+const isSelectable =
   (excluded: ReadonlySet<string>) =>
   ({ id, isBot }: UserSummary) =>
     !isBot && !excluded.has(id);
@@ -31,16 +31,16 @@ export function matchingPeople(
   text: string,
   known: UserSummary[],
   found: UserSummary[],
-  aliasOf: (userId: string) => string | null | undefined,
+  getAlias: (userId: string) => string | null | undefined,
   excluded: ReadonlySet<string>,
 ): UserSummary[] {
   const query = foldForSearch(normalizeSearchQuery(text));
   if (!query) return known;
   const matches = known.filter((user) =>
-    [resolveContactName(user, aliasOf(user.id)), user.username].some((name) =>
+    [resolveContactName(user, getAlias(user.id)), user.username].some((name) =>
       foldForSearch(name).includes(query),
     ),
   );
   const listed = new Set(matches.map(({ id }) => id));
-  return [...matches, ...found.filter(isOffered(excluded)).filter(({ id }) => !listed.has(id))];
+  return [...matches, ...found.filter(isSelectable(excluded)).filter(({ id }) => !listed.has(id))];
 }

@@ -93,18 +93,18 @@ export function stopRingtone() {
 
 /** With the native module, the first report comes immediately. */
 export function subscribeRouteChanges(listener: (report: AudioRouteReport) => void): () => void {
-  const watch = watchCallAudioRoutes(({ available, selected, bluetooth, selectedId }) => {
+  const subscription = watchCallAudioRoutes(({ available, selected, bluetooth, selectedId }) => {
     listener({
       ...toRoutes(available, selected),
-      isSelectionConfirmed: routeOf(selected) !== undefined,
+      isSelectionConfirmed: parseRoute(selected) !== undefined,
       bluetooth: bluetooth ?? [],
       selectedId: selectedId ?? '',
     });
   });
-  if (watch) return () => watch.remove();
+  if (subscription) return () => subscription.remove();
   return onAudioDevicesChange(({ availableAudioDeviceList, selectedAudioDevice }) =>
     listener({
-      ...toRoutes(readNames(availableAudioDeviceList), selectedAudioDevice),
+      ...toRoutes(parseNames(availableAudioDeviceList), selectedAudioDevice),
       isSelectionConfirmed: !isRoutedNatively,
       bluetooth: [],
       selectedId: '',
@@ -112,15 +112,15 @@ export function subscribeRouteChanges(listener: (report: AudioRouteReport) => vo
   );
 }
 
-const routeOf = (name: string): AudioRoute | undefined =>
+const parseRoute = (name: string): AudioRoute | undefined =>
   Object.hasOwn(ROUTES, name) ? ROUTES[name] : undefined;
 
 const toRoutes = (names: string[], selected: string) => ({
-  available: names.flatMap((name) => routeOf(name) ?? []),
-  selected: routeOf(selected) ?? ('EARPIECE' as const),
+  available: names.flatMap((name) => parseRoute(name) ?? []),
+  selected: parseRoute(selected) ?? ('EARPIECE' as const),
 });
 
-function readNames(text: string): string[] {
+function parseNames(text: string): string[] {
   try {
     const names = JSON.parse(text);
     return Array.isArray(names) ? names.filter((name) => typeof name === 'string') : [];

@@ -12,7 +12,7 @@ export { setFinishedCallListener };
 
 const log = createDevLogger('call-service');
 
-const QUIET_MOMENT_MS = 3000;
+const PRELOAD_DELAY_MS = 3000;
 
 type Engine = typeof import('./engine/call-engine');
 
@@ -26,28 +26,28 @@ function fetchEngine(): Promise<Engine> {
   return engine;
 }
 
-type Verb = {
-  [Name in keyof Engine]: Engine[Name] extends (...values: never[]) => unknown ? Name : never;
+type EngineFunction = {
+  [Name in keyof Engine]: Engine[Name] extends (...args: never[]) => unknown ? Name : never;
 }[keyof Engine];
 
 /** Wraps a function of the engine, which is loaded on first use. */
-const inEngine =
-  <Name extends Verb>(name: Name) =>
-  async (...values: Parameters<Engine[Name]>): Promise<void> => {
-    const act = (await fetchEngine())[name] as (...values: unknown[]) => unknown;
-    await act(...values);
+const callEngine =
+  <Name extends EngineFunction>(name: Name) =>
+  async (...args: Parameters<Engine[Name]>): Promise<void> => {
+    const run = (await fetchEngine())[name] as (...args: unknown[]) => unknown;
+    await run(...args);
   };
 
 /** Resolves once the other side rings, the call has ended, or it could not be placed. */
 export const startCall = (...call: Parameters<Engine['startCall']>) =>
-  inEngine('startCall')(...call).catch(alertCallNotPlaced);
+  callEngine('startCall')(...call).catch(alertCallNotPlaced);
 
 /** Calls the user with this number, or shows the number as busy. */
-export const dialPhoneNumber = inEngine('dialPhoneNumber');
+export const dialPhoneNumber = callEngine('dialPhoneNumber');
 
-export const acceptCall = inEngine('acceptCall');
-export const declineCall = inEngine('declineCall');
-export const hangUp = inEngine('hangUp');
+export const acceptCall = callEngine('acceptCall');
+export const declineCall = callEngine('declineCall');
+export const hangUp = callEngine('hangUp');
 
 /** Closes the screen of a call that has ended. */
 export function dismissEndedCall() {
@@ -57,29 +57,29 @@ export function dismissEndedCall() {
 
 export const setMinimized = (minimized: boolean) => useCallStore.getState().set({ minimized });
 
-export const toggleMicrophone = inEngine('toggleMicrophone');
-export const toggleCamera = inEngine('toggleCamera');
-export const flipCamera = inEngine('flipCamera');
-export const switchMicrophoneDevice = inEngine('switchMicrophoneDevice');
+export const toggleMicrophone = callEngine('toggleMicrophone');
+export const toggleCamera = callEngine('toggleCamera');
+export const flipCamera = callEngine('flipCamera');
+export const switchMicrophoneDevice = callEngine('switchMicrophoneDevice');
 
-export const applyRoute = inEngine('applyRoute');
-export const applyBluetoothDevice = inEngine('applyBluetoothDevice');
-export const toggleSpeaker = inEngine('toggleSpeaker');
+export const applyRoute = callEngine('applyRoute');
+export const applyBluetoothDevice = callEngine('applyBluetoothDevice');
+export const toggleSpeaker = callEngine('toggleSpeaker');
 export const setAudioMenuOpen = (audioMenuOpen: boolean) => useCallStore.getState().set({ audioMenuOpen });
 
 setFinishedCallListener((call) => void useCallsStore.getState().recordFinishedCall(call));
 
 // Handles events until the engine is loaded and registers its own handlers.
-const passOn =
+const forwardToEngine =
   <Name extends 'onIncoming' | 'onEnded'>(name: Name) =>
   (event: Parameters<Engine['callEvents'][Name]>[0]) => {
     fetchEngine()
       .then(({ callEvents }) => (callEvents[name] as (value: typeof event) => void)(event))
       .catch((error) => log('loading the call engine failed', { error: String(error) }));
   };
-setCallEventHandlers({ onIncoming: passOn('onIncoming'), onEnded: passOn('onEnded') });
+setCallEventHandlers({ onIncoming: forwardToEngine('onIncoming'), onEnded: forwardToEngine('onEnded') });
 
-const prepare = () => void preloadScripts(fetchEngine).catch(() => {}); // the first call tries again
+const preloadEngine = () => void preloadScripts(fetchEngine).catch(() => {}); // the first call tries again
 // On a phone, the call may have been answered on the native call screen before the app started.
-if (isCallSessionAvailable) prepare();
-else onChannelEvent('connected', () => void setTimeout(prepare, QUIET_MOMENT_MS));
+if (isCallSessionAvailable) preloadEngine();
+else onChannelEvent('connected', () => void setTimeout(preloadEngine, PRELOAD_DELAY_MS));

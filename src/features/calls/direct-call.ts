@@ -25,21 +25,19 @@ export async function startDirectCall(
   { conversationId, spaceId }: DirectCallOptions = {},
 ) {
   // The chat of an old call may have been removed from the device together with its space.
-  const known = conversationId ? await getLocalConversation(conversationId) : null;
+  const localChat = conversationId ? await getLocalConversation(conversationId) : null;
   const chat =
-    known?.conversationId ??
-    listedChatWith(id, spaceId) ??
+    localChat?.conversationId ??
+    findListedChatId(id, spaceId) ??
     (spaceId ? null : await rejectIfAccountChanged(getArchivedDirectConversation(id)))?.conversationId ??
     (await rejectIfAccountChanged(resolveDirectConversationId(id, spaceId)));
   await startCall(chat, { id, name, avatarUri }, media);
 }
 
-function listedChatWith(userId: string, wantedSpaceId?: string): string | undefined {
+function findListedChatId(userId: string, spaceId?: string): string | undefined {
   const { conversations } = useConversationListStore.getState();
   return conversations.find(
     (chat) =>
-      chat.type === 'direct' &&
-      chat.participantId === userId &&
-      (!wantedSpaceId || spaceIdOf(chat) === wantedSpaceId),
+      chat.type === 'direct' && chat.participantId === userId && (!spaceId || spaceIdOf(chat) === spaceId),
   )?.conversationId;
 }

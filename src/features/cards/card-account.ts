@@ -6,11 +6,11 @@ import { useContactsStore } from '@/store/contacts-store';
 /** Returns the user id behind a card, looked up by phone number if the card has none. */
 export async function findCardAccount({ userId, phones }: ContactCard): Promise<string | null> {
   if (userId) return userId;
-  const wanted = phones.filter(isPlausiblePhone).map((phone) => normalizePhoneForMatch(phone)!);
-  if (wanted.length === 0) return null;
-  const people = (await matchPhones([...new Set(wanted)])).filter(({ profile }) => !profile.isBot);
-  const placeOf = (phone: string) => wanted.indexOf(phone);
-  people.sort((a, b) => placeOf(a.phoneNormalized) - placeOf(b.phoneNormalized));
+  const normalizedPhones = phones.filter(isPlausiblePhone).map((phone) => normalizePhoneForMatch(phone)!);
+  if (normalizedPhones.length === 0) return null;
+  const people = (await matchPhones([...new Set(normalizedPhones)])).filter(({ profile }) => !profile.isBot);
+  const getPhoneIndex = (phone: string) => normalizedPhones.indexOf(phone);
+  people.sort((a, b) => getPhoneIndex(a.phoneNormalized) - getPhoneIndex(b.phoneNormalized));
   return people[0]?.profile.id ?? null;
 }
 

@@ -7,23 +7,23 @@ import type { Contact } from '@/model/types/people';
 /** Recipient of the card: a chat, or a bot that requested a phone number. */
 export type ContactPickerMode = 'attach' | 'bot';
 
-const SHORTEST_NUMBER_PART = 3;
+const MIN_PHONE_QUERY_LENGTH = 3;
 
-const nameOf = (contact: Contact) => resolveContactName(contact, contact.displayAlias);
+const getName = (contact: Contact) => resolveContactName(contact, contact.displayAlias);
 
 /** Sorts by name. For bots, omits contacts without a phone number or with an unverified one. */
 export function contactRows(contacts: Contact[], mode: ContactPickerMode, search: string): Contact[] {
   const query = foldForSearch(normalizeSearchQuery(search));
   const digits = phoneDigits(query);
-  const isWanted = (contact: Contact) => {
+  const isMatch = (contact: Contact) => {
     if (contact.isBot) return false;
     if (mode === 'bot' && (!contact.phone || contact.phoneVerified === false)) return false;
     return (
-      foldForSearch(nameOf(contact)).includes(query) ||
+      foldForSearch(getName(contact)).includes(query) ||
       foldForSearch(contact.username).includes(query) ||
-      (digits.length >= SHORTEST_NUMBER_PART && phoneDigits(contact.phone ?? '').includes(digits))
+      (digits.length >= MIN_PHONE_QUERY_LENGTH && phoneDigits(contact.phone ?? '').includes(digits))
     );
   };
   const { compare } = new Intl.Collator('ru');
-  return contacts.filter(isWanted).sort((a, b) => compare(nameOf(a), nameOf(b)));
+  return contacts.filter(isMatch).sort((a, b) => compare(getName(a), getName(b)));
 }

@@ -28,7 +28,7 @@ export function ContactCardView({ card, own, onLongPress }: ContactCardViewProps
   const secondLine = username ? `@${username}` : organization;
   const canWrite = canWriteToCard(card, ownUserId());
   const canSave = canSaveCard(card);
-  const line = { own, onLongPress };
+  const commonProps = { own, onLongPress };
   return (
     <View style={styles.card}>
       <View style={styles.head}>
@@ -47,20 +47,20 @@ export function ContactCardView({ card, own, onLongPress }: ContactCardViewProps
       {phones.map((phone) => (
         <AddressLine
           key={phone}
-          {...line}
+          {...commonProps}
           icon="phone"
           text={phone}
           address={`tel:${phone.replace(/[^\d+]/g, '')}`}
         />
       ))}
       {emails.map((email) => (
-        <AddressLine key={email} {...line} icon="mail" text={email} address={`mailto:${email}`} />
+        <AddressLine key={email} {...commonProps} icon="mail" text={email} address={`mailto:${email}`} />
       ))}
       {canWrite || canSave ? (
         <View style={styles.actions}>
-          {canWrite ? <WriteButton card={card} {...line} /> : null}
+          {canWrite ? <WriteButton card={card} {...commonProps} /> : null}
           {canSave ? (
-            <CardButton {...line} label="Сохранить" onPress={() => void saveContactToPhone(card)} />
+            <CardButton {...commonProps} label="Сохранить" onPress={() => void saveContactToPhone(card)} />
           ) : null}
         </View>
       ) : null}
@@ -91,17 +91,17 @@ function AddressLine({ icon, text, address, own, onLongPress }: AddressLineProps
   );
 }
 
-function WriteButton({ card, ...line }: ContactCardViewProps) {
+function WriteButton({ card, ...buttonProps }: ContactCardViewProps) {
   const [isBusy, setIsBusy] = useState(false);
   const write = async () => {
     setIsBusy(true);
-    await writeToCardPerson(card);
+    await openChatWithCardOwner(card);
     setIsBusy(false);
   };
-  return <CardButton {...line} isBusy={isBusy} label="Написать" onPress={() => void write()} />;
+  return <CardButton {...buttonProps} isBusy={isBusy} label="Написать" onPress={() => void write()} />;
 }
 
-async function writeToCardPerson(card: ContactCard): Promise<void> {
+async function openChatWithCardOwner(card: ContactCard): Promise<void> {
   const isStillHere = createNavigationCheck();
   try {
     const userId = await findCardAccount(card);

@@ -30,17 +30,17 @@ export function profileContactCard(
   };
 }
 
-const trimmed = (text: string | null) => text?.trim() ?? '';
-const distinct = (texts: string[]) => [...new Set(texts.map(trimmed).filter(Boolean))];
+const trimText = (text: string | null) => text?.trim() ?? '';
+const uniqueTexts = (texts: string[]) => [...new Set(texts.map(trimText).filter(Boolean))];
 
 /** Returns null for an entry with neither a name nor a number. */
 export function addressBookCard(entry: AddressBookEntry): ContactCard | null {
-  const firstName = trimmed(entry.firstName);
-  const lastName = trimmed(entry.lastName);
-  const organization = trimmed(entry.company);
-  const phones = distinct(entry.phones);
+  const firstName = trimText(entry.firstName);
+  const lastName = trimText(entry.lastName);
+  const organization = trimText(entry.company);
+  const phones = uniqueTexts(entry.phones);
   const name =
-    trimmed(entry.fullName) || [firstName, lastName].filter(Boolean).join(' ') || organization || phones[0];
+    trimText(entry.fullName) || [firstName, lastName].filter(Boolean).join(' ') || organization || phones[0];
   if (!name) return null;
   return {
     name,
@@ -48,11 +48,11 @@ export function addressBookCard(entry: AddressBookEntry): ContactCard | null {
     ...(lastName && { lastName }),
     ...(organization && { organization }),
     phones,
-    emails: distinct(entry.emails),
+    emails: uniqueTexts(entry.emails),
   };
 }
 
-const escaped = (text: string) =>
+const escapeVcardText = (text: string) =>
   text
     .replace(/\\/g, '\\\\')
     .replace(/\r\n|\r|\n/g, '\\n')
@@ -65,11 +65,11 @@ export function contactToVcard(card: ContactCard): string {
   return [
     'BEGIN:VCARD',
     'VERSION:3.0',
-    `FN:${escaped(name)}`,
-    `N:${escaped(lastName || '')};${escaped(givenName)};;;`,
-    ...(organization ? [`ORG:${escaped(organization)}`] : []),
-    ...phones.map((phone) => `TEL;TYPE=CELL:${escaped(phone)}`),
-    ...emails.map((email) => `EMAIL:${escaped(email)}`),
+    `FN:${escapeVcardText(name)}`,
+    `N:${escapeVcardText(lastName || '')};${escapeVcardText(givenName)};;;`,
+    ...(organization ? [`ORG:${escapeVcardText(organization)}`] : []),
+    ...phones.map((phone) => `TEL;TYPE=CELL:${escapeVcardText(phone)}`),
+    ...emails.map((email) => `EMAIL:${escapeVcardText(email)}`),
     'END:VCARD',
   ].join('\r\n');
 }

@@ -2,10 +2,10 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { type StyleProp, Text, type TextStyle, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated';
 
-const GROWTH_MS = 600;
+const BAR_ANIMATION_MS = 600;
 const VOTER_MS = 380;
 const VOTER_DELAY_MS = 70;
-const VOTER_TRAVEL = 28;
+const VOTER_SLIDE_DISTANCE = 28;
 
 interface PollPercentProps {
   value: number;
@@ -22,7 +22,7 @@ export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
     if (start === value) return;
     const startedAt = performance.now();
     const step = (now: number) => {
-      const progress = Math.min(1, Math.max(0, now - startedAt) / GROWTH_MS);
+      const progress = Math.min(1, Math.max(0, now - startedAt) / BAR_ANIMATION_MS);
       latest.current = Math.round(start + (value - start) * (1 - (1 - progress) ** 3));
       setShown(latest.current);
       if (progress < 1) frame = requestAnimationFrame(step);
@@ -41,9 +41,9 @@ export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
 /** A `share` of 1 fills the bar. */
 export function PollBarFill({ share, style }: { share: number; style: StyleProp<ViewStyle> }) {
   const width = useSharedValue(0);
-  useEffect(() => width.set(withTiming(share, { duration: GROWTH_MS })), [width, share]);
-  const grown = useAnimatedStyle(() => ({ width: `${width.get() * 100}%` }));
-  return <Animated.View style={[style, grown]} />;
+  useEffect(() => width.set(withTiming(share, { duration: BAR_ANIMATION_MS })), [width, share]);
+  const widthStyle = useAnimatedStyle(() => ({ width: `${width.get() * 100}%` }));
+  return <Animated.View style={[style, widthStyle]} />;
 }
 
 interface PollVoterAvatarProps {
@@ -59,9 +59,9 @@ export function PollVoterAvatar({ position, style, children }: PollVoterAvatarPr
     () => progress.set(withDelay(VOTER_DELAY_MS * position, withTiming(1, { duration: VOTER_MS }))),
     [progress, position],
   );
-  const motion = useAnimatedStyle(() => ({
+  const slideStyle = useAnimatedStyle(() => ({
     opacity: progress.get(),
-    transform: [{ translateX: VOTER_TRAVEL * (1 - progress.get()) }],
+    transform: [{ translateX: VOTER_SLIDE_DISTANCE * (1 - progress.get()) }],
   }));
-  return <Animated.View style={[style, motion]}>{children}</Animated.View>;
+  return <Animated.View style={[style, slideStyle]}>{children}</Animated.View>;
 }

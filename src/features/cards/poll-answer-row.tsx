@@ -14,7 +14,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import type { PollAnswer } from './poll-draft';
 
 const ROW_HEIGHT = 56;
-const LONGEST_ANSWER = 100;
+const MAX_ANSWER_LENGTH = 100;
 
 interface PollAnswerRowProps {
   answer: PollAnswer;
@@ -33,13 +33,13 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
   const { answer, index, count, isNew, onMove, onChange, onRemove } = props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const place = index + 1;
+  const position = index + 1;
   const pickImage = async () => {
     try {
-      const [picture] = await pickImages(1);
-      if (!picture) return;
-      if (!isDrawable(picture)) return appAlert('Не удалось загрузить изображение');
-      const { uri, mime, name, width, height } = picture;
+      const [image] = await pickImages(1);
+      if (!image) return;
+      if (!isDrawable(image)) return appAlert('Не удалось загрузить изображение');
+      const { uri, mime, name, width, height } = image;
       const file = { uri, mime: mime || 'image/jpeg', name: name || 'poll-option.jpg', width, height };
       onChange({ image: { ...file, kind: 'image' } });
     } catch {
@@ -60,8 +60,8 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
           <CardTextInput
             autoFocus={isNew}
             placeholder="Ответ"
-            accessibilityLabel={`Ответ ${place}`}
-            maxLength={LONGEST_ANSWER}
+            accessibilityLabel={`Ответ ${position}`}
+            maxLength={MAX_ANSWER_LENGTH}
             value={answer.text}
             onChangeText={(text) => onChange({ text })}
           />
@@ -69,7 +69,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
         {answer.image ? (
           <Thumbnail
             uri={answer.image.uri}
-            label={`Убрать фото ответа ${place}`}
+            label={`Убрать фото ответа ${position}`}
             onPress={() => onChange({ image: null })}
           />
         ) : (
@@ -77,7 +77,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
             icon="image"
             color={colors.textSecondary}
             hitSlop={8}
-            label={`Фото к ответу ${place}`}
+            label={`Фото к ответу ${position}`}
             onPress={() => void pickImage()}
           />
         )}
@@ -86,7 +86,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
             icon="x"
             color={colors.textSecondary}
             hitSlop={8}
-            label={`Удалить ответ ${place}`}
+            label={`Удалить ответ ${position}`}
             onPress={onRemove}
           />
         ) : null}

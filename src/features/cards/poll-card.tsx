@@ -32,17 +32,21 @@ export function PollCard(props: PollCardProps) {
   const styles = useStyles();
   const { text, secondary } = usePollColors(own);
   const { mine, closed, votes, totalVotes } = results;
-  const [ticked, setTicked] = useTicked(results);
+  const [selectedOptions, setSelectedOptions] = useSelectedOptions(results);
   /** Only some of several chosen answers were recorded; the rest can be sent again. */
-  const isHalf = poll.multiple && ticked.some((option) => !mine.includes(option));
-  const hasResults = closed || (mine.length > 0 && !isHalf);
+  const isPartlyRecorded = poll.multiple && selectedOptions.some((option) => !mine.includes(option));
+  const hasResults = closed || (mine.length > 0 && !isPartlyRecorded);
   const counts = votes.map((voters) => voters.length);
   const percents = pollPercents(counts);
-  const most = Math.max(1, ...counts);
+  const maxVotes = Math.max(1, ...counts);
 
   const choose = (option: number) => {
     if (!poll.multiple) return onVote([option]);
-    setTicked(ticked.includes(option) ? ticked.filter((other) => other !== option) : [...ticked, option]);
+    setSelectedOptions(
+      selectedOptions.includes(option)
+        ? selectedOptions.filter((other) => other !== option)
+        : [...selectedOptions, option],
+    );
   };
   return (
     <View>
@@ -69,8 +73,8 @@ export function PollCard(props: PollCardProps) {
           own={own}
           voters={votes[index]!}
           percent={percents[index]!}
-          share={votes[index]!.length / most}
-          isMarked={(hasResults ? mine : ticked).includes(index)}
+          share={votes[index]!.length / maxVotes}
+          isMarked={(hasResults ? mine : selectedOptions).includes(index)}
           hasResults={hasResults}
           disabled={disabled}
           voterInfo={poll.showVoters ? voterInfo : undefined}
@@ -82,8 +86,8 @@ export function PollCard(props: PollCardProps) {
         <VoteButton
           own={own}
           isHidden={hasResults || disabled}
-          isReady={ticked.length > 0}
-          onPress={() => onVote(ticked)}
+          isReady={selectedOptions.length > 0}
+          onPress={() => onVote(selectedOptions)}
         />
       ) : null}
       <Footer {...props} />
@@ -95,15 +99,15 @@ export function PollCard(props: PollCardProps) {
  * Returns the ticked options in the order they were ticked. A vote from another device, or the end of the
  * poll, clears them. The user's own vote does not: sending it may still fail.
  */
-function useTicked({ mine, closed }: PollResults) {
-  const [ticked, setTicked] = useState<number[]>([]);
+function useSelectedOptions({ mine, closed }: PollResults) {
+  const [selectedOptions, setSelectedOptions] = useState<number[]>([]);
   const state = `${mine} ${closed}`;
-  const [tickedIn, setTickedIn] = useState(state);
-  if (tickedIn !== state) {
-    setTickedIn(state);
-    if (closed || mine.some((option) => !ticked.includes(option))) setTicked([]);
+  const [previousState, setPreviousState] = useState(state);
+  if (previousState !== state) {
+    setPreviousState(state);
+    if (closed || mine.some((option) => !selectedOptions.includes(option))) setSelectedOptions([]);
   }
-  return [ticked, setTicked] as const;
+  return [selectedOptions, setSelectedOptions] as const;
 }
 
 interface VoteButtonProps {

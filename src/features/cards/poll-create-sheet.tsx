@@ -27,7 +27,7 @@ import {
   type PollDraft,
 } from './poll-draft';
 
-const LONGEST_QUESTION = 255;
+const MAX_QUESTION_LENGTH = 255;
 
 interface PollCreateSheetProps {
   onClose(): void;
@@ -40,17 +40,20 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [draft, setDraft] = useState(newPollDraft);
-  const change = (changes: Partial<PollDraft>) => setDraft((now) => ({ ...now, ...changes }));
-  const finished = buildPoll(draft);
-  const isBegun =
+  const change = (changes: Partial<PollDraft>) => setDraft((previous) => ({ ...previous, ...changes }));
+  const builtPoll = buildPoll(draft);
+  const hasContent =
     Boolean(draft.question.trim()) || draft.answers.some(({ text, image }) => text.trim() || image);
-  const leaveBy = useUnsavedGuard(isBegun);
-  const leave = () => leaveBy(onClose);
+  const confirmLeave = useUnsavedGuard(hasContent);
+  const close = () => confirmLeave(onClose);
   return (
-    <ModalWindow label={null} opaque animationType="slide" onRequestClose={leave}>
+    <ModalWindow label={null} opaque animationType="slide" onRequestClose={close}>
       <GestureHandlerRootView style={styles.page}>
         <KeyboardAvoidingArea style={styles.page}>
-          <Header onClose={leave} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />
+          <Header
+            onClose={close}
+            onCreate={builtPoll && (() => onCreate(builtPoll.poll, builtPoll.images))}
+          />
           <ScrollView
             keyboardShouldPersistTaps="handled"
             contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
@@ -59,7 +62,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
               <CardTextInput
                 multiline
                 minLines={1}
-                maxLength={LONGEST_QUESTION}
+                maxLength={MAX_QUESTION_LENGTH}
                 placeholder="Текст вопроса"
                 value={draft.question}
                 onChangeText={(question) => change({ question })}
@@ -68,7 +71,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
               <CardTextInput
                 multiline
                 minLines={1}
-                maxLength={LONGEST_QUESTION}
+                maxLength={MAX_QUESTION_LENGTH}
                 placeholder="Описание (необязательно)"
                 value={draft.description}
                 onChangeText={(description) => change({ description })}
@@ -76,7 +79,9 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
             </Section>
             <Answers
               answers={draft.answers}
-              onChange={(update) => setDraft((now) => ({ ...now, answers: update(now.answers) }))}
+              onChange={(update) =>
+                setDraft((previous) => ({ ...previous, answers: update(previous.answers) }))
+              }
             />
             <Section title="Настройки">
               <SettingsRow
@@ -157,7 +162,7 @@ function Answers({ answers, onChange }: AnswersProps) {
   const add = () => {
     const answer = newAnswer();
     setAddedId(answer.id);
-    onChange((now) => [...now, answer]);
+    onChange((previous) => [...previous, answer]);
   };
   return (
     <Section title="Варианты ответа" hint={answersLeftText(answers)}>
@@ -168,13 +173,15 @@ function Answers({ answers, onChange }: AnswersProps) {
           index={index}
           count={answers.length}
           isNew={answer.id === addedId}
-          onMove={(from, to) => onChange((now) => moveAnswer(now, from, to))}
+          onMove={(from, to) => onChange((previous) => moveAnswer(previous, from, to))}
           onChange={(changes) =>
-            onChange((now) => now.map((other) => (other.id === answer.id ? { ...other, ...changes } : other)))
+            onChange((previous) =>
+              previous.map((other) => (other.id === answer.id ? { ...other, ...changes } : other)),
+            )
           }
           onRemove={
             answers.length > POLL_MIN_OPTIONS
-              ? () => onChange((now) => now.filter(({ id }) => id !== answer.id))
+              ? () => onChange((previous) => previous.filter(({ id }) => id !== answer.id))
               : undefined
           }
         />

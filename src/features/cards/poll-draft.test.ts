@@ -2,14 +2,23 @@ import { expect, test } from 'vitest';
 import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { buildPoll, moveAnswer, newAnswer, newPollDraft } from './poll-draft';
 
-const picture = (name: string): StagedAttachment => ({ uri: name, name, mime: 'image/jpeg', kind: 'image' });
-const answer = (text: string, image: StagedAttachment | null = null) => ({ ...newAnswer(), text, image });
+const createImage = (name: string): StagedAttachment => ({
+  uri: name,
+  name,
+  mime: 'image/jpeg',
+  kind: 'image',
+});
+const createAnswer = (text: string, image: StagedAttachment | null = null) => ({
+  ...newAnswer(),
+  text,
+  image,
+});
 
 test('a moved answer keeps its image, and an answer without text is dropped with its image', () => {
   const answers = [
-    answer('Чай', picture('tea')),
-    answer(' ', picture('lost')),
-    answer(' Кофе ', picture('coffee')),
+    createAnswer('Чай', createImage('tea')),
+    createAnswer(' ', createImage('lost')),
+    createAnswer(' Кофе ', createImage('coffee')),
   ];
   const draft = {
     ...newPollDraft(),
@@ -28,7 +37,7 @@ test('a moved answer keeps its image, and an answer without text is dropped with
       multiple: false,
       showVoters: true,
     },
-    images: [picture('coffee'), picture('tea')],
+    images: [createImage('coffee'), createImage('tea')],
   });
 });
 
@@ -36,5 +45,7 @@ test.each([
   ['a blank question', '  ', ['Да', 'Нет']],
   ['one answer', 'Идём?', ['Да', ' ']],
 ])('%s is not enough for a poll', (_what, question, texts) => {
-  expect(buildPoll({ ...newPollDraft(), question, answers: texts.map((text) => answer(text)) })).toBeNull();
+  expect(
+    buildPoll({ ...newPollDraft(), question, answers: texts.map((text) => createAnswer(text)) }),
+  ).toBeNull();
 });

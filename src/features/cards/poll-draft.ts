@@ -58,8 +58,8 @@ export function buildPoll(draft: PollDraft): { poll: Poll; images: StagedAttachm
 }
 
 export function answersLeftText({ length }: PollAnswer[]): string {
-  const room = POLL_MAX_OPTIONS - length;
-  return room > 0
-    ? `Можно добавить ещё ${room} вариантов ответа.`
+  const remaining = POLL_MAX_OPTIONS - length;
+  return remaining > 0
+    ? `Можно добавить ещё ${remaining} вариантов ответа.`
     : `Это максимум — ${POLL_MAX_OPTIONS} вариантов.`;
 }

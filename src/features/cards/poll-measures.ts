@@ -33,7 +33,7 @@ export const resultsWidth = (hasVoters: boolean) => COUNT_WIDTH + (hasVoters ? V
 /** Also true for an image that has not arrived yet. */
 export const hasOptionImage = ({ image, hasImage }: PollOption) => Boolean(image || hasImage);
 
-const linesOf = (text: string, width: number, characterWidth: number) =>
+const estimateLines = (text: string, width: number, characterWidth: number) =>
   Math.max(1, Math.ceil((text.length * characterWidth) / width));
 
 /** Estimates the height for the list; the exact text width is only known after rendering. */
@@ -41,18 +41,18 @@ export function pollCardHeight(
   { question, description, options, multiple, showVoters }: Poll,
   width: number,
 ) {
-  const taken =
+  const reservedWidth =
     SHARE_WIDTH + GAP + resultsWidth(showVoters) + (options.some(hasOptionImage) ? TILE_SIZE + GAP : 0);
   const optionHeight = ({ text }: PollOption) => {
-    const lines = Math.min(OPTION_LINES, linesOf(text, Math.max(40, width - taken), 7.5));
+    const lines = Math.min(OPTION_LINES, estimateLines(text, Math.max(40, width - reservedWidth), 7.5));
     return (
       2 * OPTION_PADDING +
       Math.max(SMALL_LINE + MARK_SIZE, OPTION_DROP + lines * OPTION_LINE + BAR_GAP + BAR_HEIGHT, TILE_SIZE)
     );
   };
   const heading =
-    (description ? linesOf(description, width, 7) * SMALL_LINE + 4 : 0) +
-    linesOf(question, width, 8.5) * QUESTION_LINE +
+    (description ? estimateLines(description, width, 7) * SMALL_LINE + 4 : 0) +
+    estimateLines(question, width, 8.5) * QUESTION_LINE +
     SMALL_LINE;
   const rows = options.reduce((sum, option) => sum + optionHeight(option), 0);
   return heading + rows + (multiple ? BUTTON_HEIGHT : 0) + SMALL_LINE + GAP;

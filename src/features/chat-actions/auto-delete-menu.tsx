@@ -22,17 +22,17 @@ interface AutoDeleteMenuProps {
 /** Sets the auto-delete period of a chat, for all its members. Render it only while it is open. */
 export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
   const { current, topOffset, onBack, onClose } = props;
-  const [isChoosing, setChoosing] = useState(false);
+  const [isChoosingPeriod, setChoosingPeriod] = useState(false);
 
   const choose = (seconds: number | null) => {
-    if (seconds) askAboutHistory(props, seconds);
+    if (seconds) confirmHistoryDeletion(props, seconds);
     else void apply(props, null, false);
   };
-  if (isChoosing) {
+  if (isChoosingPeriod) {
     return (
       <AutoDeleteSheet
         current={current}
-        onCancel={() => setChoosing(false)}
+        onCancel={() => setChoosingPeriod(false)}
         onConfirm={(seconds) => {
           onClose();
           choose(seconds);
@@ -40,7 +40,7 @@ export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
       />
     );
   }
-  const off: ActionMenuItem = {
+  const disableItem: ActionMenuItem = {
     icon: 'slash',
     label: 'Выключить',
     destructive: true,
@@ -57,14 +57,14 @@ export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
         ...AUTO_DELETE_PRESETS.map(
           ({ seconds, label }): ActionMenuItem => ({ icon: 'clock', label, onPress: () => choose(seconds) }),
         ),
-        { icon: 'sliders', label: 'Настроить', keepsOpen: true, onPress: () => setChoosing(true) },
-        current !== null && off,
+        { icon: 'sliders', label: 'Настроить', keepsOpen: true, onPress: () => setChoosingPeriod(true) },
+        current !== null && disableItem,
       ]}
     />
   );
 }
 
-function askAboutHistory(props: AutoDeleteMenuProps, seconds: number) {
+function confirmHistoryDeletion(props: AutoDeleteMenuProps, seconds: number) {
   appAlert(
     `Автоудаление через ${formatAutoDeleteLabel(seconds)}`,
     'Удалять только новые сообщения или ещё и всю историю старше этого срока?',

@@ -14,24 +14,24 @@ export interface Period {
   unit: number;
 }
 
-const largestCount = (unit: number) => UNITS.find(({ seconds }) => seconds === unit)?.max ?? 1;
+const getMaxCount = (unit: number) => UNITS.find(({ seconds }) => seconds === unit)?.max ?? 1;
 
 /** Expresses a period in the largest unit that divides it; other periods are rounded to days. */
-export function periodOf(seconds: number | null): Period {
+export function toPeriod(seconds: number | null): Period {
   if (!seconds) return { count: 1, unit: DAY_SECONDS };
   const exact = UNITS.findLast((unit) => seconds % unit.seconds === 0 && seconds / unit.seconds <= unit.max);
   if (exact) return { count: seconds / exact.seconds, unit: exact.seconds };
   const days = Math.round(seconds / DAY_SECONDS);
-  return { count: Math.min(Math.max(days, 1), largestCount(DAY_SECONDS)), unit: DAY_SECONDS };
+  return { count: Math.min(Math.max(days, 1), getMaxCount(DAY_SECONDS)), unit: DAY_SECONDS };
 }
 
-export const inUnit = ({ count }: Period, unit: number): Period => ({
-  count: Math.min(count, largestCount(unit)),
+export const convertToUnit = ({ count }: Period, unit: number): Period => ({
+  count: Math.min(count, getMaxCount(unit)),
   unit,
 });
 
 export const buildCountOptions = (unit: number) =>
-  Array.from({ length: largestCount(unit) }, (_, index) => ({ value: index + 1, label: String(index + 1) }));
+  Array.from({ length: getMaxCount(unit) }, (_, index) => ({ value: index + 1, label: String(index + 1) }));
 
 /** Labels are inflected to match the count. */
 export const buildUnitOptions = (count: number) =>

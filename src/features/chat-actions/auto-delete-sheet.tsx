@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '@/ui/button';
 import { Sheet } from '@/ui/sheet';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { buildCountOptions, buildUnitOptions, inUnit, periodOf } from './auto-delete-periods';
+import { buildCountOptions, buildUnitOptions, convertToUnit, toPeriod } from './auto-delete-periods';
 
 interface AutoDeleteSheetProps {
   /** In seconds; null when auto-delete is off. */
@@ -13,7 +13,7 @@ interface AutoDeleteSheetProps {
 }
 
 export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteSheetProps) {
-  const [period, setPeriod] = useState(() => periodOf(current));
+  const [period, setPeriod] = useState(() => toPeriod(current));
   const { count, unit } = period;
   return (
     <Sheet isFloating title="Автоудаление через..." onClosed={onCancel}>
@@ -27,7 +27,7 @@ export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteShee
         <WheelPicker
           options={buildUnitOptions(count)}
           value={unit}
-          onChange={(next) => setPeriod(inUnit(period, next))}
+          onChange={(next) => setPeriod(convertToUnit(period, next))}
           accessibilityLabel="Единица"
         />
       </View>

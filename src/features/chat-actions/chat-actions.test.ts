@@ -20,7 +20,7 @@ let folder: string;
 let steps: string[];
 let status: number;
 /** The only request that the server rejects. */
-let refused: string | null;
+let rejectedRequest: string | null;
 
 beforeAll(() => {
   folder = mkdtempSync(path.join(tmpdir(), 'kestrup-chat-actions-'));
@@ -28,7 +28,7 @@ beforeAll(() => {
   vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit) => {
     const step = `${method} ${new URL(url).pathname}`;
     if (method !== 'GET') steps.push(step);
-    return Response.json({ scheduled: [] }, { status: step === refused ? 500 : status });
+    return Response.json({ scheduled: [] }, { status: step === rejectedRequest ? 500 : status });
   });
   setActiveAccountScope('me');
   useAuthStore.setState({ user: { id: 'me' } as never });
@@ -40,7 +40,7 @@ beforeAll(() => {
 beforeEach(() => {
   steps = [];
   status = 200;
-  refused = null;
+  rejectedRequest = null;
   useAppAlertStore.setState({ queue: [] });
 });
 afterAll(() => {
@@ -58,11 +58,17 @@ const chat = (fields: Partial<LocalConversationRecord>) =>
   }) as LocalConversationRecord;
 
 const FAILED = 'Не удалось выполнить действие';
-const CLEARED = 'POST /conversations/c/clear-history';
-const LEFT = 'DELETE /conversations/c/members/me';
+const CLEAR_REQUEST = 'POST /conversations/c/clear-history';
+const LEAVE_REQUEST = 'DELETE /conversations/c/members/me';
 
 test.each([
-  ['a person', { participantUsername: 'anna_k' }, 'Также удалить для anna_k', false, [CLEARED, 'hidden']],
+  [
+    'a person',
+    { participantUsername: 'anna_k' },
+    'Также удалить для anna_k',
+    false,
+    [CLEAR_REQUEST, 'hidden'],
+  ],
   [
     'a person, for both sides',
     { participantDisplayName: 'Анна' },
@@ -75,21 +81,21 @@ test.each([
     { participantIsBot: true },
     'Заблокировать бота',
     true,
-    ['POST /blocks/anna', CLEARED, 'POST /bot-platform/bots/by-user/anna/block', 'hidden'],
+    ['POST /blocks/anna', CLEAR_REQUEST, 'POST /bot-platform/bots/by-user/anna/block', 'hidden'],
   ],
-])('a chat with %s is deleted', async (_, fields, label, ticked, expected) => {
+])('a chat with %s is deleted', async (_, fields, label, isChecked, expected) => {
   confirmDeleteDirect(chat({ type: 'direct', ...fields }));
   const [question] = alerts();
   expect(question?.options?.checkbox?.label).toBe(label);
-  question?.buttons[1]?.onPress?.(undefined, ticked);
+  question?.buttons[1]?.onPress?.(undefined, isChecked);
   await vi.waitFor(() => expect(steps).toEqual(expected));
 });
 
 test('a chat with a bot is deleted even if blocking the bot fails', async () => {
-  refused = 'POST /blocks/anna';
+  rejectedRequest = 'POST /blocks/anna';
   confirmDeleteDirect(chat({ type: 'direct', participantIsBot: true }));
   alerts()[0]?.buttons[1]?.onPress?.(undefined, true);
-  await vi.waitFor(() => expect(steps).toEqual([refused, CLEARED, 'hidden']));
+  await vi.waitFor(() => expect(steps).toEqual([rejectedRequest, CLEAR_REQUEST, 'hidden']));
   expect(alerts()[1]?.title).toBe('Не удалось заблокировать');
 });
 
@@ -107,12 +113,12 @@ test('a chat stays in the list if the server fails to delete it, and the user se
   expect(alerts()[0]?.message).toBe('Удалить чат с собеседника без возможности восстановления?');
   alerts()[0]?.buttons[1]?.onPress?.();
   await vi.waitFor(() => expect(alerts()[1]?.title).toBe(FAILED));
-  expect(steps).toEqual([CLEARED]);
+  expect(steps).toEqual([CLEAR_REQUEST]);
 });
 
 test.each([
-  ['MEMBER', [LEFT, 'synced']],
-  ['OWNER', [CLEARED, 'hidden']],
+  ['MEMBER', [LEAVE_REQUEST, 'synced']],
+  ['OWNER', [CLEAR_REQUEST, 'hidden']],
 ] as const)(
   'deleting a group as %s: a member leaves it, the owner only clears it',
   async (myRole, expected) => {
@@ -156,12 +162,12 @@ test.each([
   ['set on another device', true, {}, null],
   ['not set', true, null, 'Скрытые чаты'],
   ['unknown because the device is offline', false, null, 'Ошибка'],
-])('hiding a chat when the phrase is %s', async (_, isCertain, verifier, question) => {
+])('hiding a chat when the phrase is %s', async (_, isLoaded, verifier, question) => {
   const hidden: string[] = [];
   useConversationListStore.setState({ setSecret: async (id) => void hidden.push(id) });
   const load = async () => {
     useHiddenChatsStore.setState({ verifier: verifier as never });
-    return isCertain;
+    return isLoaded;
   };
   useHiddenChatsStore.setState({ load, verifier: null });
   await askForSecretPhrase(chat({}));

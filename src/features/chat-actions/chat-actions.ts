@@ -130,14 +130,17 @@ const deletionFailure = (reason: unknown): string =>
     ? 'Сейчас чат можно удалить только у себя: уберите отметку и попробуйте снова.'
     : TRY_AGAIN;
 
-function deleteDirect({ conversationId, participantIsBot }: DirectChat, boxTicked: boolean) {
-  const forAll = boxTicked && !participantIsBot;
+function deleteDirect({ conversationId, participantIsBot }: DirectChat, isChecked: boolean) {
+  const forAll = isChecked && !participantIsBot;
   return removeChat(conversationId, forAll ? deleteConversationForAll : clearConversationHistory);
 }
 
 /** Also discards the draft, scheduled and unsent messages: sending them would bring the chat back. */
-async function removeChat(conversationId: string, empty: (id: string) => Promise<void>): Promise<void> {
-  await empty(conversationId);
+async function removeChat(
+  conversationId: string,
+  deleteHistory: (id: string) => Promise<void>,
+): Promise<void> {
+  await deleteHistory(conversationId);
   await useScheduledMessageStore.getState().cancelAll(conversationId);
   await discardAllPending(conversationId);
   await deleteMessagesForConversation(conversationId);
@@ -163,9 +166,9 @@ export async function moveToSecret({ conversationId }: Chat): Promise<void> {
 
 /** Hides the chat if another device has set a phrase meanwhile; otherwise asks the user to set one. */
 export async function askForSecretPhrase(chat: Chat): Promise<void> {
-  const isCertain = await rejectIfAccountChanged(useHiddenChatsStore.getState().load());
+  const isLoaded = await rejectIfAccountChanged(useHiddenChatsStore.getState().load());
   if (useHiddenChatsStore.getState().verifier) return moveToSecret(chat);
-  if (!isCertain) return appAlert('Ошибка', SECRET_FAILED);
+  if (!isLoaded) return appAlert('Ошибка', SECRET_FAILED);
   appAlert(
     'Скрытые чаты',
     'Сначала задайте фразу для папки скрытых чатов в «Конфиденциальности». Её ввод в поиске чатов открывает папку.',

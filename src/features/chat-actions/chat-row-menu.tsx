@@ -25,34 +25,34 @@ import type { ChatRowMenu } from './use-chat-row-menu';
 
 const ITEM_HEIGHT = 50;
 const MENU_PADDING = 12;
-const ROOM_BELOW = 96;
-const HIGHEST_TOP = 48;
+const BOTTOM_MARGIN = 96;
+const MIN_TOP = 48;
 
 /** Places the menu at the touch, but high enough to fit on the screen. */
-function menuTop(pageY: number, itemCount: number, windowHeight: number): number {
-  const lowest = windowHeight - (itemCount * ITEM_HEIGHT + MENU_PADDING) - ROOM_BELOW;
-  return Math.max(HIGHEST_TOP, Math.min(pageY, lowest));
+function getMenuTop(pageY: number, itemCount: number, windowHeight: number): number {
+  const maxTop = windowHeight - (itemCount * ITEM_HEIGHT + MENU_PADDING) - BOTTOM_MARGIN;
+  return Math.max(MIN_TOP, Math.min(pageY, maxTop));
 }
 
 type Folder = 'main' | 'archived' | 'secret';
 
 /** The context menu of chat rows, with its dialogs. Render it last among the list's children. */
 export function ChatRowMenuLayer({ menu, folder }: { menu: ChatRowMenu; folder: Folder }) {
-  const { target, question, notificationsOf } = menu;
+  const { target, dialog, notificationsChat } = menu;
   return (
     <>
       {target ? <OpenMenu menu={menu} folder={folder} {...target} /> : null}
-      {notificationsOf ? (
+      {notificationsChat ? (
         <NotificationSettingsMenu
-          muted={notificationsOf.muted}
-          mutedUntil={notificationsOf.mutedUntil}
-          schedule={notificationsOf}
+          muted={notificationsChat.muted}
+          mutedUntil={notificationsChat.mutedUntil}
+          schedule={notificationsChat}
           onClose={menu.closeNotifications}
           onChangeMute={menu.changeMute}
           onChangeSchedule={menu.changeSchedule}
         />
       ) : null}
-      {question}
+      {dialog}
     </>
   );
 }
@@ -67,7 +67,9 @@ interface OpenMenuProps {
 function OpenMenu({ menu, folder, chat, pageY }: OpenMenuProps) {
   const { height } = useWindowDimensions();
   const items = useMenuItems(menu, folder, chat);
-  return <ActionMenu items={items} onClose={menu.close} topOffset={menuTop(pageY, items.length, height)} />;
+  return (
+    <ActionMenu items={items} onClose={menu.close} topOffset={getMenuTop(pageY, items.length, height)} />
+  );
 }
 
 function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversationRecord): ActionMenuItem[] {
@@ -152,20 +154,20 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       icon: 'x-circle',
       label: 'Очистить историю',
       destructive: true,
-      onPress: () => menu.closeThenRun((system) => askToClear(menu, system)),
+      onPress: () => menu.closeThenRun((system) => confirmClear(menu, system)),
     },
     !isSystem &&
       !isSaved && {
         icon: 'trash-2',
         label: 'Удалить чат',
         destructive: true,
-        onPress: () => menu.closeThenRun((doomed) => askToDelete(menu, doomed)),
+        onPress: () => menu.closeThenRun((chatToDelete) => confirmDelete(menu, chatToDelete)),
       },
   ];
   return items.filter((item) => item !== false); // the menu's position depends on the item count
 }
 
-function askToClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
+function confirmClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
   menu.ask({
     title: 'Очистить историю?',
     message: 'Уведомления будут удалены. Сам чат останется в списке.',
@@ -176,7 +178,7 @@ function askToClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
   });
 }
 
-function askToDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
+function confirmDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
   if (chat.type === 'direct') {
     confirmDeleteDirect(chat);
     return;

@@ -18,17 +18,17 @@ export async function leaveGroup({ id }: GroupRef): Promise<void> {
   const userId = ownUserId();
   if (!userId) throw new AccountChangedError(); // signed out since the confirmation
   await removeConversationMember(id, userId);
-  takeAway(id);
+  removeFromLists(id);
 }
 
 /** Deletes a group for all members. */
 export async function deleteGroup({ id }: GroupRef): Promise<void> {
   await deleteGroupConversation(id);
-  takeAway(id);
+  removeFromLists(id);
 }
 
 /** Removes the chat from lists and panes, along with its draft. */
-function takeAway(id: string) {
+function removeFromLists(id: string) {
   closePaneOf(id);
   useDraftStore.getState().clearDraft(id);
   void useConversationListStore.getState().syncFromServer();
@@ -43,9 +43,9 @@ export function closePaneOf(id: string) {
 export function getLeaveOrDeleteError(
   reason: unknown,
   { isChannel }: GroupRef,
-  way: 'leave' | 'delete',
+  action: 'leave' | 'delete',
 ): string {
-  if (way === 'leave') return getConversationErrorMessage(reason, 'removeMember');
+  if (action === 'leave') return getConversationErrorMessage(reason, 'removeMember');
   return isChannel ? 'Не удалось удалить канал' : 'Не удалось удалить группу';
 }
 

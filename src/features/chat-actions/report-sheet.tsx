@@ -50,10 +50,10 @@ export function ReportSheet({ request }: { request: ReportRequest }) {
     toast(await applyReportConsequence(request));
   };
 
-  const leave = () => (text.trim() && !sending ? askToLeave(closeReportSheet) : closeReportSheet());
-  const goBack = () => (reason ? setReason(null) : leave());
+  const close = () => (text.trim() && !sending ? askToLeave(closeReportSheet) : closeReportSheet());
+  const goBack = () => (reason ? setReason(null) : close());
   return (
-    <ModalCard style={styles.card} onRequestClose={goBack} onPressOutside={leave}>
+    <ModalCard style={styles.card} onRequestClose={goBack} onPressOutside={close}>
       {reason ? (
         <Description
           reason={reason}

@@ -14,44 +14,44 @@ export type ChatRowMenu = ReturnType<typeof useChatRowMenu>;
 export function useChatRowMenu() {
   const [target, setTarget] = useState<{ chat: Chat; pageY: number } | null>(null);
   /** The target whose action is running. */
-  const [busy, setBusy] = useState<typeof target>(null);
-  const question = useConfirm();
-  const [notificationsOf, setNotificationsOf] = useState<Chat | null>(null);
+  const [busyTarget, setBusyTarget] = useState<typeof target>(null);
+  const dialog = useConfirm();
+  const [notificationsChat, setNotificationsChat] = useState<Chat | null>(null);
   useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);
 
   return {
     target,
-    question: question.element,
-    notificationsOf,
+    dialog: dialog.element,
+    notificationsChat,
     open: (chat: Chat, pageY: number) => setTarget({ chat, pageY }),
     close: () => setTarget(null),
 
     /** Keeps the menu open and ignores further taps until the action has finished. */
     runThenClose: async (action: (chat: Chat) => Promise<unknown>) => {
-      if (!target || busy === target) return;
-      setBusy(target);
+      if (!target || busyTarget === target) return;
+      setBusyTarget(target);
       await alertOnFailure(action(target.chat));
-      setTarget((now) => (now === target ? null : now)); // another menu may have been opened meanwhile
+      setTarget((current) => (current === target ? null : current)); // another menu may have been opened meanwhile
     },
     closeThenRun: (action: (chat: Chat) => void) => {
       setTarget(null);
       if (target) action(target.chat);
     },
 
-    ask: question.ask,
+    ask: dialog.ask,
 
-    openNotifications: setNotificationsOf,
-    closeNotifications: () => setNotificationsOf(null),
+    openNotifications: setNotificationsChat,
+    closeNotifications: () => setNotificationsChat(null),
     changeMute: (muted: boolean, until: string | null) => {
-      if (!notificationsOf) return;
+      if (!notificationsChat) return;
       void alertOnFailure(
-        useConversationListStore.getState().setMuted(notificationsOf.conversationId, muted, until),
+        useConversationListStore.getState().setMuted(notificationsChat.conversationId, muted, until),
       );
     },
     changeSchedule: (schedule: NotificationSchedule) => {
-      if (!notificationsOf) return;
+      if (!notificationsChat) return;
       const { setNotificationSchedule } = useConversationListStore.getState();
-      void alertOnFailure(setNotificationSchedule(notificationsOf.conversationId, schedule));
+      void alertOnFailure(setNotificationSchedule(notificationsChat.conversationId, schedule));
     },
   };
 }

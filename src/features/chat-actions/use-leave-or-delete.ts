@@ -1,19 +1,19 @@
 import { appAlert } from '@/store/alert-store';
 import { type RequestRunner, useRequest } from '@/ui/use-request';
 
-interface Exit<Place> {
-  ask(place: Place, go: () => unknown): void;
-  go(place: Place): Promise<unknown>;
+interface ExitAction<Target> {
+  showConfirmation(target: Target, execute: () => unknown): void;
+  execute(target: Target): Promise<unknown>;
 }
 
-interface LeaveOrDeleteOptions<Place> {
+interface LeaveOrDeleteOptions<Target> {
   /** Only for the current user. */
-  leave: Exit<Place>;
+  leave: ExitAction<Target>;
   /** For all members. */
-  remove: Exit<Place>;
-  failure(reason: unknown, place: Place, way: 'leave' | 'delete'): string;
+  remove: ExitAction<Target>;
+  failure(reason: unknown, target: Target, action: 'leave' | 'delete'): string;
   /** Null clears the previous message. */
-  tell?(failure: string | null): void;
+  showError?(failure: string | null): void;
   /** Navigates away, or shows what remains. */
   onLeftOrDeleted?(): unknown;
 }
@@ -23,28 +23,28 @@ const alertFailure = (text: string | null) => {
 };
 
 /** Leaves or deletes groups, channels or spaces, each after a confirmation. */
-export function useLeaveOrDelete<Place extends { id: string }>(exits: LeaveOrDeleteOptions<Place>) {
-  const { failure, tell = alertFailure, onLeftOrDeleted } = exits;
+export function useLeaveOrDelete<Target extends { id: string }>(options: LeaveOrDeleteOptions<Target>) {
+  const { failure, showError = alertFailure, onLeftOrDeleted } = options;
   const leaving = useRequest();
   const deleting = useRequest();
-  const confirm =
-    (way: 'leave' | 'delete', { ask, go }: Exit<Place>, { run }: RequestRunner) =>
-    (place: Place) => {
-      const leadOut = async () => {
-        tell(null);
-        await go(place);
+  const createHandler =
+    (action: 'leave' | 'delete', { showConfirmation, execute }: ExitAction<Target>, { run }: RequestRunner) =>
+    (target: Target) => {
+      const runAction = async () => {
+        showError(null);
+        await execute(target);
         await onLeftOrDeleted?.();
       };
-      const tellWhy = (reason: unknown) => {
-        tell(failure(reason, place, way));
+      const showReason = (reason: unknown) => {
+        showError(failure(reason, target, action));
         return null;
       };
-      ask(place, () => run(leadOut, tellWhy, place.id));
+      showConfirmation(target, () => run(runAction, showReason, target.id));
     };
   return {
     leavingId: leaving.busyWith,
     deletingId: deleting.busyWith,
-    confirmLeave: confirm('leave', exits.leave, leaving),
-    confirmDelete: confirm('delete', exits.remove, deleting),
+    confirmLeave: createHandler('leave', options.leave, leaving),
+    confirmDelete: createHandler('delete', options.remove, deleting),
   };
 }

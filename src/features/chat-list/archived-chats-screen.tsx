@@ -80,7 +80,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
             />
           }
         >
-          <FoundChats folder={folder} query={query} header={header} list={list} />
+          <ArchivedChatList folder={folder} query={query} header={header} list={list} />
         </ScrollAwayHeaderArea>
       )}
       <BottomNavScrim />
@@ -103,14 +103,14 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
   );
 }
 
-interface FoundChatsProps {
+interface ArchivedChatListProps {
   folder: ReturnType<typeof useFolder>;
   query: string;
   header: ReturnType<typeof useScrollAwayHeader>;
   list: React.RefObject<FlatList | null>;
 }
 
-function FoundChats({ folder, query, header, list }: FoundChatsProps) {
+function ArchivedChatList({ folder, query, header, list }: ArchivedChatListProps) {
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
   return (

@@ -58,7 +58,7 @@ function ChatListColumn() {
   const styles = useStyles();
   const wide = useWideLayout();
   const focused = useIsFocused();
-  const hasChatBeside = useWidePaneStore((state) => state.chatId !== null) && wide; // the open chat shows the player
+  const isChatPaneOpen = useWidePaneStore((state) => state.chatId !== null) && wide; // the open chat shows the player
   const header = useScrollAwayHeader();
   const search = useListSearch(header);
   const rowMenu = useChatRowMenu();
@@ -88,7 +88,7 @@ function ChatListColumn() {
             <>
               <SpaceSwitcherChips position={carousel.position} />
               <ProfileReminderBanners />
-              {hasChatBeside ? null : <AudioChatsStrip />}
+              {isChatPaneOpen ? null : <AudioChatsStrip />}
             </>
           )
         }

@@ -168,13 +168,13 @@ function ChatAvatar(props: ChatListItemProps) {
   const person = participantOf(chat);
   const photo = useContactsStore((state) => (person ? state.contactsById[person.id]?.customPhotoUri : null));
   const presence = usePresenceFor(person ?? { id: chat.conversationId });
-  const isOfTheApp = chat.type === 'system' || chat.isSaved;
+  const isBuiltIn = chat.type === 'system' || chat.isSaved;
   return (
     <View>
       <Avatar
         name={chatName(chat, useAlias(chat.participantId))}
         size={avatarSize}
-        color={isOfTheApp ? colors.notificationIcon : getAvatarColor(person?.id ?? chat.conversationId)}
+        color={isBuiltIn ? colors.notificationIcon : getAvatarColor(person?.id ?? chat.conversationId)}
         icon={chat.type === 'system' ? 'bell' : chat.isSaved ? 'bookmark' : undefined}
         uri={person ? resolveAvatarUri(person, photo) : chat.type === 'group' ? chat.avatarRef : null}
         online={person !== null && presence.isOnline}
@@ -263,7 +263,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   const draft = useDraftStore((state) =>
     previewOf(stripMarkup(newestDraftIn(state, chat.conversationId)).trim()),
   );
-  if (searchHit) return <Found {...searchHit} />;
+  if (searchHit) return <SearchSnippet {...searchHit} />;
   if (subtitleOverride) return <PreviewText>{subtitleOverride}</PreviewText>;
   if (isTyping) {
     return (
@@ -289,13 +289,13 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 
 function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
-  const names = chat.type === 'group' && !chat.isChannel;
-  const ownText = optimisticPreviewText(useNewestRow(chat), chat);
+  const showsSender = chat.type === 'group' && !chat.isChannel;
+  const optimisticText = optimisticPreviewText(useNewestRow(chat), chat);
   const isComplete = useConversationListStore((state) => state.isComplete);
-  const sender = useSenderName(chat, names && isComplete);
+  const sender = useSenderName(chat, showsSender && isComplete);
   const topics = useTopicsLine(chat);
-  let text = previewText(chat, names ? sender : null, isComplete);
-  if (ownText !== null) text = names ? `Вы: ${ownText}` : ownText;
+  let text = previewText(chat, showsSender ? sender : null, isComplete);
+  if (optimisticText !== null) text = showsSender ? `Вы: ${optimisticText}` : optimisticText;
   if (!topics) return <PreviewText>{text}</PreviewText>;
   return (
     <>
@@ -309,23 +309,23 @@ function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   );
 }
 
-/** `mayAsk` allows requesting a name that this device does not know yet. */
-function useSenderName(chat: LocalConversationRecord, mayAsk: boolean): string | null {
+/** `canFetch` allows requesting a name that this device does not know yet. */
+function useSenderName(chat: LocalConversationRecord, canFetch: boolean): string | null {
   const { conversationId, lastMessageSenderId: senderId } = chat;
   const isOwn = useAuthStore((state) => senderId !== null && state.user?.id === senderId);
   const alias = useAlias(senderId);
   const name = useGroupMemberNamesStore((state) =>
     senderId ? state.namesByConversation[conversationId]?.[senderId] : null,
   );
-  const known = isOwn ? 'Вы' : alias || name || null;
-  const missingId = mayAsk && !known ? senderId : null;
+  const senderName = isOwn ? 'Вы' : alias || name || null;
+  const missingId = canFetch && !senderName ? senderId : null;
   useEffect(() => {
     if (missingId) useGroupMemberNamesStore.getState().loadMissingName(conversationId, missingId);
   }, [conversationId, missingId]);
-  return known;
+  return senderName;
 }
 
-function Found({ snippet, matchStart, matchLength }: ChatRowSearchHit) {
+function SearchSnippet({ snippet, matchStart, matchLength }: ChatRowSearchHit) {
   const styles = useStyles();
   const end = matchStart + matchLength;
   return (

@@ -10,7 +10,7 @@ import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu } from '@/ui/action-menu';
 
-const BELOW_BUTTON = 58;
+const MENU_OFFSET = 58;
 
 export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
   const router = useRouter();
@@ -45,7 +45,7 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
         assistantSwitch,
       ]}
       onClose={onClose}
-      topOffset={top + BELOW_BUTTON}
+      topOffset={top + MENU_OFFSET}
       rightOffset={12}
     />
   );

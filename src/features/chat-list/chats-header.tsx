@@ -27,7 +27,7 @@ export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderPro
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.bar, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      <Place />
+      <ActiveSpace />
       {showSearch ? (
         <IconButton icon="search" backgroundSize={36} hitSlop={10} onPress={onSearch} label="Поиск" />
       ) : null}
@@ -43,22 +43,22 @@ export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderPro
   );
 }
 
-function Place() {
+function ActiveSpace() {
   const styles = useStyles();
   const { colors } = useTheme();
   const router = useRouter();
   const space = useSpacesStore(({ spaces, activeSpaceId }) => spaces.find(({ id }) => id === activeSpaceId));
   const spaceName = useSpacesStore((state) => (space ? state.spaceNames[space.id] : null));
-  const isWholeApp = !space || space.isLegacy;
-  const name = isWholeApp ? 'Kestrup' : spaceName || 'Пространство';
+  const isGlobalSpace = !space || space.isLegacy;
+  const name = isGlobalSpace ? 'Kestrup' : spaceName || 'Пространство';
   return (
     <Pressable
-      style={styles.place}
-      disabled={isWholeApp}
+      style={styles.space}
+      disabled={isGlobalSpace}
       onPress={() => router.push({ pathname: '/space/details', params: { spaceId: space?.id } })}
-      accessibilityRole={isWholeApp ? 'header' : 'button'}
+      accessibilityRole={isGlobalSpace ? 'header' : 'button'}
     >
-      {isWholeApp ? (
+      {isGlobalSpace ? (
         <Image source={appIcon} style={styles.appIcon} accessible={false} />
       ) : (
         <Avatar size={40} name={name} color={colors.notificationIcon} uri={space.avatarRef} />
@@ -72,7 +72,7 @@ function Title({ name }: { name: string }) {
   const styles = useStyles();
   const isConnected = usePresenceStore((state) => state.isSocketConnected);
   const isOnline = useConnectionStore((state) => state.isOnline);
-  if (!isConnected) return <Waiting text={isOnline ? 'Обновление' : 'Соединение'} />;
+  if (!isConnected) return <ConnectionStatus text={isOnline ? 'Обновление' : 'Соединение'} />;
   return (
     <Text style={styles.name} numberOfLines={1}>
       {name}
@@ -80,7 +80,7 @@ function Title({ name }: { name: string }) {
   );
 }
 
-function Waiting({ text }: { text: string }) {
+function ConnectionStatus({ text }: { text: string }) {
   const styles = useStyles();
   const [dots, setDots] = useState('.');
   useAnimationInterval(DOTS_STEP_MS, () => setDots(dots.length < 3 ? `${dots}.` : '.'));
@@ -102,7 +102,7 @@ const useStyles = makeStyles((colors) => ({
     borderBottomColor: colors.border,
     backgroundColor: colors.background,
   },
-  place: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 10 },
+  space: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 10 },
   appIcon: { width: 40, height: 40, borderRadius: 20 },
   name: { flexShrink: 1, color: colors.text, fontSize: 22, lineHeight: 28, fontWeight: '700' },
   waiting: { width: 170, color: colors.textSecondary, fontSize: 18, lineHeight: 24 },

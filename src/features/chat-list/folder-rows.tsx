@@ -13,11 +13,11 @@ interface FolderRowProps {
   detail?: string;
   unread: number;
   /** Displayed when nothing is unread. */
-  quietCount?: number;
+  totalCount?: number;
   onPress(): void;
 }
 
-function FolderRow({ icon, label, detail, unread, quietCount, onPress }: FolderRowProps) {
+function FolderRow({ icon, label, detail, unread, totalCount, onPress }: FolderRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -35,8 +35,8 @@ function FolderRow({ icon, label, detail, unread, quietCount, onPress }: FolderR
       </View>
       {unread > 0 ? (
         <CountBadge count={unread} quiet />
-      ) : quietCount === undefined ? null : (
-        <Text style={styles.detail}>{quietCount}</Text>
+      ) : totalCount === undefined ? null : (
+        <Text style={styles.detail}>{totalCount}</Text>
       )}
     </Pressable>
   );
@@ -55,7 +55,7 @@ export function SecretFolderRow({ count, unread, onPress }: SecretFolderRowProps
       <MaterialCommunityIcons name="incognito" size={28} color="#FFFFFF" />
     </View>
   );
-  return <FolderRow icon={icon} label="Скрытые чаты" unread={unread} quietCount={count} onPress={onPress} />;
+  return <FolderRow icon={icon} label="Скрытые чаты" unread={unread} totalCount={count} onPress={onPress} />;
 }
 
 interface ArchiveRowProps {

@@ -43,7 +43,7 @@ export function ForwardScreen() {
         <ChatPickerList
           picker={picker}
           busy={isBusy}
-          error={items.length > 0 ? error : NOTHING_WAITS}
+          error={items.length > 0 ? error : NOTHING_TO_FORWARD}
           emptyText="Нет чатов для пересылки"
         />
         {picker.chosen.length > 0 ? (
@@ -63,7 +63,7 @@ export function ForwardScreen() {
 }
 
 /** The selected messages are lost when the page reloads. */
-const NOTHING_WAITS = 'Страница открылась заново. Вернитесь в чат и выберите сообщения ещё раз.';
+const NOTHING_TO_FORWARD = 'Страница открылась заново. Вернитесь в чат и выберите сообщения ещё раз.';
 
 const failureText = (error: unknown) =>
   failureMessage(error, `Не удалось переслать сообщение${reasonInBrackets(error)}`);

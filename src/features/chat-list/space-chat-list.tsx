@@ -16,7 +16,7 @@ import { LazyDiscover } from './discover/lazy-discover';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
 import { useArchivedNames } from './use-archived-names';
 
-const FIRST_ROWS = 12;
+const INITIAL_ROWS = 12;
 
 interface SpaceChatListProps {
   spaceId: string;
@@ -28,22 +28,23 @@ interface SpaceChatListProps {
   /** Set only for the visible list. */
   scrollHandler?: ScrollAwayHeader['scrollHandler'];
   /** Reports the offset at which scrolling stopped, and 0 on unmount. */
-  onRest(spaceId: string, offset: number): void;
+  onScrollStop(spaceId: string, offset: number): void;
 }
 
 /** The chats of a space, below its archive and hidden folder. */
 export function SpaceChatList(props: SpaceChatListProps) {
-  const { spaceId, conversations, onOpenChat, onLongPressRow, selectedChatId, topInset, onRest } = props;
+  const { spaceId, conversations, onOpenChat, onLongPressRow, selectedChatId, topInset, onScrollStop } =
+    props;
   const { bottom } = useSafeAreaInsets();
   const [listHeight, setListHeight] = useState(0);
   const [contentHeight, setContentHeight] = useState(0);
   const [foldersHeight, setFoldersHeight] = useState(0);
   const [isEndNear, setEndNear] = useState(false);
-  const showsEnd = isEndNear || conversations.length < FIRST_ROWS;
+  const showsFooter = isEndNear || conversations.length < INITIAL_ROWS;
   const isMeasured = listHeight > 0 && contentHeight > 0;
-  useEffect(() => () => onRest(spaceId, 0), [onRest, spaceId]);
-  const rest = (event: { nativeEvent: { contentOffset: { y: number } } }) =>
-    onRest(spaceId, event.nativeEvent.contentOffset.y);
+  useEffect(() => () => onScrollStop(spaceId, 0), [onScrollStop, spaceId]);
+  const reportScrollStop = (event: { nativeEvent: { contentOffset: { y: number } } }) =>
+    onScrollStop(spaceId, event.nativeEvent.contentOffset.y);
 
   return (
     <Animated.FlatList
@@ -66,12 +67,12 @@ export function SpaceChatList(props: SpaceChatListProps) {
         </View>
       }
       ListEmptyComponent={<EmptyList />}
-      ListFooterComponent={showsEnd ? <LazyDiscover spaceId={spaceId} /> : undefined}
+      ListFooterComponent={showsFooter ? <LazyDiscover spaceId={spaceId} /> : undefined}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom }}
       scrollIndicatorInsets={{ top: topInset }}
       onEndReached={() => setEndNear(true)}
       onEndReachedThreshold={1}
-      initialNumToRender={FIRST_ROWS}
+      initialNumToRender={INITIAL_ROWS}
       maxToRenderPerBatch={8}
       windowSize={7}
       showsVerticalScrollIndicator={false}
@@ -81,8 +82,8 @@ export function SpaceChatList(props: SpaceChatListProps) {
       onContentSizeChange={(_width, height) => setContentHeight(height)}
       onScroll={props.scrollHandler}
       scrollEventThrottle={16}
-      onScrollEndDrag={rest}
-      onMomentumScrollEnd={rest}
+      onScrollEndDrag={reportScrollStop}
+      onMomentumScrollEnd={reportScrollStop}
     />
   );
 }
@@ -95,7 +96,7 @@ function EmptyList() {
   const styles = useStyles();
   const hasChats = useConversationListStore((state) => state.conversations.length > 0);
   const isComplete = useConversationListStore((state) => state.isComplete);
-  if (!isComplete) return <LoadingPlaceholder style={styles.waiting} />;
+  if (!isComplete) return <LoadingPlaceholder style={styles.loading} />;
   return (
     <ListNotice>
       {hasChats
@@ -136,5 +137,5 @@ function useOpenFolder() {
 
 const useStyles = makeStyles((colors) => ({
   separator: { height: SEPARATOR_HEIGHT, marginLeft: 80, backgroundColor: colors.border },
-  waiting: { paddingVertical: 48 },
+  loading: { paddingVertical: 48 },
 }));

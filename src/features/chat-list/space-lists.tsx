@@ -21,11 +21,11 @@ export function useSpaceCarousel(focused: boolean, header: ScrollAwayHeader) {
   const wide = useWideLayout();
   const windowWidth = useWindowDimensions().width;
   const listWidth = useWideChatListWidth();
-  const [measured, setWidth] = useState<number | null>(null);
-  const width = measured ?? (wide ? listWidth : windowWidth);
+  const [measuredWidth, setWidth] = useState<number | null>(null);
+  const width = measuredWidth ?? (wide ? listWidth : windowWidth);
   const spaces = useSpacesStore((state) => state.spaces);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
-  const restOffsets = useRef(new Map<string, number>());
+  const scrollOffsets = useRef(new Map<string, number>());
   const order = spaces.map(({ id }) => id);
   const carousel = useCarousel({
     order,
@@ -46,15 +46,15 @@ export function useSpaceCarousel(focused: boolean, header: ScrollAwayHeader) {
   const { reset, getOffset } = header;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change of space
   useLayoutEffect(() => {
-    const offsets = restOffsets.current;
+    const offsets = scrollOffsets.current;
     reset(offsets.get(activeSpaceId));
     // Browsers do not report when scrolling stops.
     return () => void offsets.set(activeSpaceId, getOffset());
   }, [activeSpaceId]);
-  const onRest = useCallback((spaceId: string, offset: number) => {
-    restOffsets.current.set(spaceId, offset);
+  const onScrollStop = useCallback((spaceId: string, offset: number) => {
+    scrollOffsets.current.set(spaceId, offset);
   }, []);
-  return { ...carousel, setWidth, onRest, activeSpaceId };
+  return { ...carousel, setWidth, onScrollStop, activeSpaceId };
 }
 
 interface SpaceListsProps {
@@ -94,7 +94,7 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
           selectedChatId={isShown ? selectedChatId : null}
           topInset={header.height}
           scrollHandler={spaceId === carousel.activeSpaceId ? header.scrollHandler : undefined}
-          onRest={carousel.onRest}
+          onScrollStop={carousel.onScrollStop}
         />
       )}
     />

@@ -16,14 +16,14 @@ export function topicsLine(topics: readonly GroupTopic[], newestThreadId: string
 
 /** Null for chats without topics, and until the topics have loaded. */
 export function useTopicsLine({ conversationId, type, topicsMode }: LocalConversationRecord): string | null {
-  const isOn = type === 'group' && Boolean(topicsMode);
-  const topics = useGroupTopicsStore(({ byChat }) => (isOn ? byChat[conversationId] : undefined));
+  const hasTopics = type === 'group' && Boolean(topicsMode);
+  const topics = useGroupTopicsStore(({ byChat }) => (hasTopics ? byChat[conversationId] : undefined));
   const newestThreadId = useMessageStore(({ byConversation }) =>
-    isOn ? byConversation[conversationId]?.rows[0]?.threadId : null,
+    hasTopics ? byConversation[conversationId]?.rows[0]?.threadId : null,
   );
   useEffect(() => {
     const { byChat, load } = useGroupTopicsStore.getState();
-    if (isOn && !byChat[conversationId]) void load(conversationId);
-  }, [isOn, conversationId]);
+    if (hasTopics && !byChat[conversationId]) void load(conversationId);
+  }, [hasTopics, conversationId]);
   return topics?.length ? topicsLine(topics, newestThreadId) : null;
 }

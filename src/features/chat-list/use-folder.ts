@@ -28,10 +28,10 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
 
   const latestLoad = useRef(0);
   const load = useCallback(async () => {
-    const turn = ++latestLoad.current;
+    const loadId = ++latestLoad.current;
     const all = await list().catch(() => null);
     // Superseded by a newer load, for example of another space.
-    if (turn !== latestLoad.current) return;
+    if (loadId !== latestLoad.current) return;
     if (all) setChats(all.filter((chat) => spaceIdOf(chat) === spaceId));
     setFailed(all === null);
   }, [spaceId, list]);

@@ -17,18 +17,20 @@ export function useRefreshChats() {
     useCallback(() => {
       if (!signedIn) return;
       const list = useConversationListStore.getState();
-      const shown = list.loadLocalFirst();
+      const loadedChats = list.loadLocalFirst();
       const steps = {
-        list: shown.then(() => list.syncFromServer()),
-        unread: shown.then(() => useUnreadStore.getState().refresh()),
-        archive: shown.then(() => list.refreshArchivedCount()),
-        contacts: shown.then(() => useContactsStore.getState().refreshIfStale()),
-        names: shown.then(() => useGroupMemberNamesStore.getState().refresh()),
-        device: shown.then(ensureDeviceRegistered).then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
+        list: loadedChats.then(() => list.syncFromServer()),
+        unread: loadedChats.then(() => useUnreadStore.getState().refresh()),
+        archive: loadedChats.then(() => list.refreshArchivedCount()),
+        contacts: loadedChats.then(() => useContactsStore.getState().refreshIfStale()),
+        names: loadedChats.then(() => useGroupMemberNamesStore.getState().refresh()),
+        device: loadedChats
+          .then(ensureDeviceRegistered)
+          .then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
       };
-      for (const [step, done] of Object.entries(steps)) {
+      for (const [step, promise] of Object.entries(steps)) {
         // Keep what is displayed; the next focus retries.
-        done.catch((error: unknown) => log(`${step} failed`, { error }));
+        promise.catch((error: unknown) => log(`${step} failed`, { error }));
       }
     }, [signedIn]),
   );

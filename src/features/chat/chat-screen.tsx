@@ -23,53 +23,53 @@ import { useIsCoveredByChat } from './view/use-is-covered-by-chat';
 import { useSuppressUnloadPrompt } from './view/use-suppress-unload-prompt';
 
 /** Ease-out. */
-const IN = { duration: 200, curve: [1 / 3, 1, 2 / 3, 1] } as const;
+const SLIDE_IN = { duration: 200, curve: [1 / 3, 1, 2 / 3, 1] } as const;
 /** Ease-in. */
-const OUT = { duration: 200, curve: [1 / 3, 0, 2 / 3, 0] } as const;
+const SLIDE_OUT = { duration: 200, curve: [1 / 3, 0, 2 / 3, 0] } as const;
 /** Share of the window width. The slide starts with part of the chat already visible. */
-const FIRST_STEP = 0.78;
+const START_OFFSET = 0.78;
 /** Slides the screen in even if the chat does not report that it is ready. */
-const LATEST_START_MS = 450;
+const SLIDE_IN_TIMEOUT_MS = 450;
 
 /** The route of a chat. Wide windows open the chat in their pane and leave the route. */
 export function ChatScreen() {
   const params = useLocalSearchParams<ChatRouteParams>();
   const wide = useWideLayout();
-  const isInFront = useIsFocused();
-  const [isOver, setOver] = useState(false);
+  const isFocused = useIsFocused();
+  const [opensInPane, setOpensInPane] = useState(false);
   // Only in front: otherwise the screen above would close along with the chat.
-  if (wide && isInFront && !isOver) setOver(true);
-  if (isOver) return <HandOver {...params} />;
+  if (wide && isFocused && !opensInPane) setOpensInPane(true);
+  if (opensInPane) return <OpenInPane {...params} />;
   return (
-    <RunsOnceOpen key={`${params.chatId} ${params.search ?? ''}`}>
+    <DeferUntilOpen key={`${params.chatId} ${params.search ?? ''}`}>
       <SlidingChat {...params} />
-    </RunsOnceOpen>
+    </DeferUntilOpen>
   );
 }
 
 /** Prerenders the screen while the user presses a chat. Nothing is read, loaded or sent until it opens. */
-function RunsOnceOpen({ children }: { children: ReactNode }) {
+function DeferUntilOpen({ children }: { children: ReactNode }) {
   const isFocused = useIsFocused();
   const { isPreloaded } = useRoute();
-  const [state, setState] = useState<'ahead' | 'open' | 'out of date'>('ahead');
+  const [state, setState] = useState<'preloaded' | 'open' | 'expired'>('preloaded');
   if (isFocused && state !== 'open') setState('open');
   // The browser's back button leaves the route preloaded, but the screen has slid out.
-  if (!isFocused && isPreloaded && state === 'open') setState('out of date');
+  if (!isFocused && isPreloaded && state === 'open') setState('expired');
   useEffect(() => {
-    if (state !== 'ahead') return;
-    const timer = setTimeout(() => setState('out of date'), PRESS_MAX_MS);
+    if (state !== 'preloaded') return;
+    const timer = setTimeout(() => setState('expired'), PRESS_MAX_MS);
     return () => clearTimeout(timer);
   }, [state]);
-  if (state === 'out of date') return null;
+  if (state === 'expired') return null;
   return <Activity mode={state === 'open' ? 'visible' : 'hidden'}>{children}</Activity>;
 }
 
-function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) {
+function OpenInPane({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) {
   const router = useRouter();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new `jumpAt` repeats the jump to the same message
   useEffect(() => {
-    const way = { startInSearch: search === '1', fromFeed: from === 'feed' };
-    useWidePaneStore.getState().select(chatId, messageId ?? null, way);
+    const options = { startInSearch: search === '1', fromFeed: from === 'feed' };
+    useWidePaneStore.getState().select(chatId, messageId ?? null, options);
     if (router.canGoBack()) router.dismissTo('/chats');
     else router.replace('/chats');
   }, [chatId, messageId, jumpAt, search, from, router]);
@@ -79,8 +79,8 @@ function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) 
 function SlidingChat({ chatId, messageId, jumpAt, search, atUnread }: ChatRouteParams) {
   const styles = useStyles();
   const layer = useRef<ComponentRef<typeof View>>(null);
-  const { offset, hasComeIn, isLeaving, slideIn } = useSlide(layer);
-  const isBelowChat = useIsCoveredByChat(hasComeIn);
+  const { offset, isOpen, isLeaving, slideIn } = useSlide(layer);
+  const isBelowChat = useIsCoveredByChat(isOpen);
   useLayoutEffect(() => coveredRef(isBelowChat)?.(layer.current), [isBelowChat]);
   return (
     <Animated.View ref={layer} style={[styles.layer, { transform: [{ translateX: offset }] }]}>
@@ -99,21 +99,23 @@ function SlidingChat({ chatId, messageId, jumpAt, search, atUnread }: ChatRouteP
 /** Slides the screen in once the chat is at its scroll position, and out before the route is removed. */
 function useSlide(layer: RefObject<unknown>) {
   const { width } = useWindowDimensions();
-  const [phase, setPhase] = useState<'coming' | 'open' | 'leaving' | 'gone'>('coming');
+  const [phase, setPhase] = useState<'entering' | 'open' | 'leaving' | 'removed'>('entering');
   const [offset] = useState(() => new Animated.Value(width));
-  const [motion] = useState(() => ({ started: false, closing: false, gone: false }));
+  const [motion] = useState(() => ({ started: false, closing: false, removed: false }));
 
   const slideIn = () => {
     if (motion.started) return;
     motion.started = true;
     // The messages have only just been positioned: render them first, so that the slide is smooth.
     requestAnimationFrame(() =>
-      slideLayer(layer.current, offset, { ...IN, from: width * FIRST_STEP, to: 0 }, () => setPhase('open')),
+      slideLayer(layer.current, offset, { ...SLIDE_IN, from: width * START_OFFSET, to: 0 }, () =>
+        setPhase('open'),
+      ),
     );
   };
-  const startAtLast = useEffectEvent(slideIn);
+  const startSlideIn = useEffectEvent(slideIn);
   useEffect(() => {
-    const timer = setTimeout(startAtLast, LATEST_START_MS);
+    const timer = setTimeout(startSlideIn, SLIDE_IN_TIMEOUT_MS);
     return () => clearTimeout(timer);
   }, []);
 
@@ -121,27 +123,27 @@ function useSlide(layer: RefObject<unknown>) {
   // Notifying the router re-renders every screen, so wait until this one has slid in.
   usePreventRemove(phase === 'open' || phase === 'leaving', ({ data, repeat }) => {
     const leave = () => {
-      if (motion.gone) return;
-      motion.gone = true;
-      setPhase('gone');
+      if (motion.removed) return;
+      motion.removed = true;
+      setPhase('removed');
       repeat();
     };
     if (motion.closing) return leave(); // a second request does not wait for the animation
-    const begin = () => {
+    const startLeaving = () => {
       motion.closing = true;
       setPhase('leaving');
       Keyboard.dismiss();
-      slideLayer(layer.current, offset, { ...OUT, from: 0, to: width }, leave);
+      slideLayer(layer.current, offset, { ...SLIDE_OUT, from: 0, to: width }, leave);
     };
     // Only the browser's back button still has to ask about unsaved work. All other callers have already
     // asked, or must not, as when the hidden chats close.
-    if (data.action.type === 'RESET') confirmDiscardUnsaved(begin);
-    else begin();
+    if (data.action.type === 'RESET') confirmDiscardUnsaved(startLeaving);
+    else startLeaving();
   });
   return {
     offset,
-    hasComeIn: phase === 'open',
-    isLeaving: phase === 'leaving' || phase === 'gone',
+    isOpen: phase === 'open',
+    isLeaving: phase === 'leaving' || phase === 'removed',
     slideIn,
   };
 }

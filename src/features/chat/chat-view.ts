@@ -23,8 +23,8 @@ export interface ChatView {
   readonly store: StoreApi<ChatViewState>;
   /** Requests the chat's details, ignoring outdated responses. */
   readonly details: ReturnType<typeof createStaleResponseGuard>;
-  /** The place of the draft in the composer: the chat, or the topic being displayed. */
-  place: string;
+  /** Identifies the draft in the composer: that of the chat, or of the topic being displayed. */
+  draftKey: string;
   /** Identifies the chat in every action of the message store. */
   context(): ConversationContext;
   /** Set by the timeline and the composer while they are mounted. */
@@ -92,7 +92,7 @@ export interface ChatViewState {
   /** The user is scrolling, or was a moment ago. */
   isMoving: boolean;
   /** What the timeline displayed last: the opening of the chat, and the requested target. Null at first. */
-  lastShown: { opening: number; wish: string } | null;
+  lastShown: { opening: number; jumpKey: string } | null;
   /** Whether the newest message is in view, as last measured. Null before the first measurement. */
   atLiveEnd: boolean | null;
   /** Key of the row below the "Непрочитанные сообщения" divider. */
@@ -182,7 +182,7 @@ export interface ComposerHandle {
   /** Adds plain text below the current text. */
   addLine(text: string): void;
   /** Removes text that has been scheduled, and keeps what was typed next to it. */
-  takeText(markup: string): void;
+  removeText(markup: string): void;
   /** Ends a voice recording without sending it. */
   discardRecording(): void;
 }

@@ -10,11 +10,12 @@ export function slideLayer(
 ) {
   offset.setValue(to); // the final position, whatever happens to the animation
   // A hidden page renders no frames, and the animation would wait for them.
-  const isStill = document.hidden || window.matchMedia('(prefers-reduced-motion: reduce)').matches;
-  if (isStill || !(layer instanceof HTMLElement)) return onEnd();
-  const motion = layer.animate(
+  const isAnimationDisabled =
+    document.hidden || window.matchMedia('(prefers-reduced-motion: reduce)').matches;
+  if (isAnimationDisabled || !(layer instanceof HTMLElement)) return onEnd();
+  const animation = layer.animate(
     { transform: [`translateX(${from}px)`, `translateX(${to}px)`] },
     { duration, easing: `cubic-bezier(${curve})` },
   );
-  motion.onfinish = onEnd;
+  animation.onfinish = onEnd;
 }

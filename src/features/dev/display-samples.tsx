@@ -14,7 +14,7 @@ import { SAMPLE_PHOTO } from './sample-files';
 
 const PHOTO = `data:image/jpeg;base64,${SAMPLE_PHOTO}`;
 
-const stay = () => {};
+const noop = () => {};
 
 export function HeaderSamples() {
   const { colors } = useTheme();
@@ -24,7 +24,7 @@ export function HeaderSamples() {
       <PhoneScreenHeader
         title="Уведомления и звуки на этом устройстве, со всеми подробностями"
         right={search}
-        onBack={stay}
+        onBack={noop}
       />
       <TabScreenHeader title="Контакты" right={search} />
     </>
@@ -67,11 +67,11 @@ export function PersonSamples() {
   return (
     <Card>
       {/* Marked with its space if the user has several. */}
-      <UserListItem user={ANNA} onPress={stay} spaceId={null} />
-      <UserListItem user={ANNA} onPress={stay} showHandle showPresence contactAlias="Аня с моря" />
+      <UserListItem user={ANNA} onPress={noop} spaceId={null} />
+      <UserListItem user={ANNA} onPress={noop} showHandle showPresence contactAlias="Аня с моря" />
       <UserListItem
         user={{ ...ANNA, id: 'bot', displayName: 'Погода', isBot: true }}
-        onPress={stay}
+        onPress={noop}
         showPresence
         trailing={<Feather name="check" size={20} color={colors.accent} />}
       />

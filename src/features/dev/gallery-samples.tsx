@@ -12,7 +12,7 @@ const CameraCaptureScreen = lazyComponent(() =>
 
 const COUNT = 200;
 
-const picture = (index: number) =>
+const createImageUri = (index: number) =>
   `data:image/svg+xml,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300">
       <rect width="400" height="300" fill="hsl(${(index * 47) % 360} 45% 70%)"/>
@@ -25,7 +25,7 @@ const ASSETS = Array.from({ length: COUNT }, (_, index) => {
   const isVideo = index % 7 === 3;
   return {
     id: `sample-${index}`,
-    uri: picture(index),
+    uri: createImageUri(index),
     name: `${isVideo ? 'video' : 'photo'} ${index + 1}`,
     isVideo,
     width: 400,
@@ -38,32 +38,32 @@ const ASSETS = Array.from({ length: COUNT }, (_, index) => {
 export function GallerySamples() {
   const { colors } = useTheme();
   const [open, setOpen] = useState<'sheet' | 'camera' | null>(null);
-  const [last, setLast] = useState('');
+  const [lastAction, setLastAction] = useState('');
   useEffect(() => {
     setDemoGallery(ASSETS);
     return () => setDemoGallery([]);
   }, []);
-  const note = (text: string) => () => setLast(text);
+  const showText = (text: string) => () => setLastAction(text);
   const close = () => setOpen(null);
   return (
     <>
       <Button label="Прикрепить" onPress={() => setOpen('sheet')} />
       <Button label="Снять" onPress={() => setOpen('camera')} />
-      <Text style={{ color: colors.text }}>{last}</Text>
+      <Text style={{ color: colors.text }}>{lastAction}</Text>
       {open === 'sheet' ? (
         <AttachmentPickerSheet
           onSend={(items, caption) => {
             close();
-            setLast([...items.map(({ name }) => name), caption].join(', '));
+            setLastAction([...items.map(({ name }) => name), caption].join(', '));
           }}
-          onPickFile={note('Файл')}
-          onPickRecentFile={({ name }) => setLast(name)}
+          onPickFile={showText('Файл')}
+          onPickRecentFile={({ name }) => setLastAction(name)}
           onPickCamera={() => setOpen('camera')}
-          onPickImageFallback={note('Система')}
+          onPickImageFallback={showText('Система')}
           others={[
-            { icon: 'map-pin', label: 'Геопозиция', onPress: note('Геопозиция') },
-            { icon: 'bar-chart-2', label: 'Опрос', onPress: note('Опрос') },
-            { icon: 'user', label: 'Контакт', onPress: note('Контакт') },
+            { icon: 'map-pin', label: 'Геопозиция', onPress: showText('Геопозиция') },
+            { icon: 'bar-chart-2', label: 'Опрос', onPress: showText('Опрос') },
+            { icon: 'user', label: 'Контакт', onPress: showText('Контакт') },
           ]}
           onClose={close}
         />
@@ -72,10 +72,10 @@ export function GallerySamples() {
         <CameraCaptureScreen
           onCaptured={({ name }) => {
             close();
-            setLast(name);
+            setLastAction(name);
           }}
           onOpenGallery={() => setOpen('sheet')}
-          onSwitchToVideoNote={note('Видеозаметка')}
+          onSwitchToVideoNote={showText('Видеозаметка')}
           onClose={close}
         />
       ) : null}

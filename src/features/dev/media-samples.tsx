@@ -51,9 +51,9 @@ const SAMPLES: Sample[] = [
   SONG,
 ];
 
-type Way = TransferStatus | 'here' | 'untouched';
+type FileState = TransferStatus | 'here' | 'untouched';
 
-const INCOMING: Record<string, Way> = {
+const INCOMING: Record<string, FileState> = {
   'На устройстве': 'here',
   'Ещё не скачано': 'untouched',
   Скачивается: 'in_progress',
@@ -61,24 +61,24 @@ const INCOMING: Record<string, Way> = {
   Отменено: 'cancelled',
   'Удалено с устройства': 'completed',
 };
-const OUTGOING: Record<string, Way> = {
+const OUTGOING: Record<string, FileState> = {
   Отправляется: 'in_progress',
   'Не отправилось': 'failed',
   'Отправка отменена': 'cancelled',
 };
 
-const view = createChatView({ chatId: 'samples', embedded: true });
+const chatView = createChatView({ chatId: 'samples', embedded: true });
 const transfers: Record<string, AttachmentTransfer> = {};
 let count = 0;
 
-function addTransfer(id: string, way: Way) {
-  if (way === 'here' || way === 'untouched') return;
-  const done = way === 'completed' ? 1 : 0.4;
+function addTransfer(id: string, state: FileState) {
+  if (state === 'here' || state === 'untouched') return;
+  const progress = state === 'completed' ? 1 : 0.4;
   transfers[id] = {
     id,
-    status: way,
+    status: state,
     totalBytes: 3e6,
-    completedBytes: 3e6 * done,
+    completedBytes: 3e6 * progress,
     plainSize: 3e6,
   } as AttachmentTransfer;
 }
@@ -111,9 +111,14 @@ const message = (own: boolean, fields: Partial<MessageRow>): MessageRow => ({
   ...fields,
 });
 
-const arrived: { attachment: MessageAttachment; file: string }[] = [];
+const storedFiles: { attachment: MessageAttachment; file: string }[] = [];
 
-function received(samples: Sample[], way: Way, own: boolean, text: string | null = null): MessageRow {
+function createReceivedMessage(
+  samples: Sample[],
+  state: FileState,
+  own: boolean,
+  text: string | null = null,
+): MessageRow {
   const attachments = samples.map(({ file, ...sample }): MessageAttachment => {
     const attachment = {
       ...sample,
@@ -122,16 +127,16 @@ function received(samples: Sample[], way: Way, own: boolean, text: string | null
       size: 3e6,
       plainSize: 3e6,
     };
-    addTransfer(attachment.attachmentId, way);
-    if (way === 'here' && file) arrived.push({ attachment, file });
+    addTransfer(attachment.attachmentId, state);
+    if (state === 'here' && file) storedFiles.push({ attachment, file });
     return attachment;
   });
   return message(own, { attachments, renderText: text });
 }
 
-function sent(samples: Sample[], way: Way): MessageRow {
+function createSentMessage(samples: Sample[], state: FileState): MessageRow {
   const attachmentTransferIds = samples.map(() => `upload-${++count}`);
-  for (const id of attachmentTransferIds) addTransfer(id, way);
+  for (const id of attachmentTransferIds) addTransfer(id, state);
   const pendingAttachments = samples.map(
     (sample): OutgoingAttachment => ({
       ...sample,
@@ -145,45 +150,50 @@ function sent(samples: Sample[], way: Way): MessageRow {
 
 const transcripts: Record<string, TranscriptionEntry> = {};
 
-function transcribed(entry: TranscriptionEntry, own: boolean): MessageRow {
-  const row = received([VOICE], 'here', own);
+function createTranscribedMessage(entry: TranscriptionEntry, own: boolean): MessageRow {
+  const row = createReceivedMessage([VOICE], 'here', own);
   transcripts[row.attachments[0]!.attachmentId] = entry;
   return row;
 }
 
 const TAGS = { audioTitle: 'Мост в тумане', audioArtist: 'Эхо реки', audioCover: SAMPLE_PHOTO };
 
-const album = (pictures: number) => Array.from({ length: pictures }, () => SAMPLES[0]!);
+const createAlbum = (imageCount: number) => Array.from({ length: imageCount }, () => SAMPLES[0]!);
 
 const CHATS: Record<string, MessageRow[]> = {
   ...Object.fromEntries(
-    Object.entries(INCOMING).map(([title, way]) => [
+    Object.entries(INCOMING).map(([title, state]) => [
       title,
-      [...SAMPLES, ...(way === 'here' ? SAMPLES : [])].map((sample, index) =>
-        received([sample], way, index >= SAMPLES.length),
+      [...SAMPLES, ...(state === 'here' ? SAMPLES : [])].map((sample, index) =>
+        createReceivedMessage([sample], state, index >= SAMPLES.length),
       ),
     ]),
   ),
   ...Object.fromEntries(
-    Object.entries(OUTGOING).map(([title, way]) => [
+    Object.entries(OUTGOING).map(([title, state]) => [
       title,
-      [...SAMPLES.map((sample) => sent([sample], way)), sent(album(4), way)],
+      [
+        ...SAMPLES.map((sample) => createSentMessage([sample], state)),
+        createSentMessage(createAlbum(4), state),
+      ],
     ]),
   ),
   'Вместе и с текстом': [
-    ...[2, 3, 5, 7, 10].map((pictures) => received(album(pictures), 'here', pictures % 2 === 0)),
-    received([SAMPLES[0]!], 'here', false, 'Закат вчера вечером'),
-    received([SAMPLES[2]!], 'here', true, 'А это озеро'),
-    received([...album(2), SAMPLES[5]!], 'here', false, 'И список вещей'),
-    received([SAMPLES[5]!, SAMPLES[6]!], 'here', true),
-    received([{ ...SONG, ...TAGS, durationSeconds: 187 }, VOICE], 'here', false),
-    received([VOICE, SONG], 'here', true, 'Это для вечера'),
+    ...[2, 3, 5, 7, 10].map((imageCount) =>
+      createReceivedMessage(createAlbum(imageCount), 'here', imageCount % 2 === 0),
+    ),
+    createReceivedMessage([SAMPLES[0]!], 'here', false, 'Закат вчера вечером'),
+    createReceivedMessage([SAMPLES[2]!], 'here', true, 'А это озеро'),
+    createReceivedMessage([...createAlbum(2), SAMPLES[5]!], 'here', false, 'И список вещей'),
+    createReceivedMessage([SAMPLES[5]!, SAMPLES[6]!], 'here', true),
+    createReceivedMessage([{ ...SONG, ...TAGS, durationSeconds: 187 }, VOICE], 'here', false),
+    createReceivedMessage([VOICE, SONG], 'here', true, 'Это для вечера'),
   ],
   'Голосовые как текст': [
-    transcribed({ status: 'pending' }, false),
-    transcribed({ status: 'done', text: 'Встретимся у моста, я уже выхожу из дома.' }, false),
-    transcribed({ status: 'done', text: 'Хорошо.' }, true),
-    transcribed({ status: 'failed' }, true),
+    createTranscribedMessage({ status: 'pending' }, false),
+    createTranscribedMessage({ status: 'done', text: 'Встретимся у моста, я уже выхожу из дома.' }, false),
+    createTranscribedMessage({ status: 'done', text: 'Хорошо.' }, true),
+    createTranscribedMessage({ status: 'failed' }, true),
   ],
 };
 
@@ -193,7 +203,7 @@ export function MediaSamples() {
   const isReady = useSampleFiles();
   if (!isReady) return null;
   return (
-    <ChatViewContext value={view}>
+    <ChatViewContext value={chatView}>
       {Object.entries(CHATS).map(([title, rows]) => (
         <View key={title} style={styles.chat}>
           <ChatWallpaper />
@@ -211,23 +221,23 @@ export function MediaSamples() {
 function useSampleFiles(): boolean {
   const [isReady, setReady] = useState(false);
   useEffect(() => {
-    const former = useAttachmentTransferStore.getState();
-    const stay = () => {};
+    const previousTransfers = useAttachmentTransferStore.getState();
+    const noop = () => {};
     useAttachmentTransferStore.setState({
       transfers,
-      startDownload: stay,
-      retryDownload: stay,
-      cancelTransfer: stay,
+      startDownload: noop,
+      retryDownload: noop,
+      cancelTransfer: noop,
     });
-    const formerTexts = useTranscriptionStore.getState();
+    const previousTranscripts = useTranscriptionStore.getState();
     useTranscriptionStore.setState({
       byAttachmentId: transcripts,
       open: Object.fromEntries(Object.keys(transcripts).map((id) => [id, true])),
       request: async () => {},
-      peek: stay,
+      peek: noop,
     });
     const write = async () => {
-      for (const { attachment, file } of arrived) {
+      for (const { attachment, file } of storedFiles) {
         const stored = await openStoredFile(finalAttachmentPath(attachment));
         await stored.write(0, base64ToBytes(file));
         await stored.close();
@@ -236,8 +246,8 @@ function useSampleFiles(): boolean {
     };
     void write();
     return () => {
-      useAttachmentTransferStore.setState(former);
-      useTranscriptionStore.setState(formerTexts);
+      useAttachmentTransferStore.setState(previousTransfers);
+      useTranscriptionStore.setState(previousTranscripts);
     };
   }, []);
   return isReady;

@@ -22,15 +22,15 @@ export function OverlaySamples() {
   const close = () => setOpen(null);
   return (
     <View style={styles.buttons}>
-      <Opener label="Меню" onPress={() => setOpen('menu')} />
-      <Opener label="Меню в углу" onPress={() => setOpen('corner')} />
-      <Opener label="Вопрос" onPress={() => setOpen('confirm')} />
-      <Opener label="Лист" onPress={() => setOpen('sheet')} />
-      <Opener label="Лист с ручкой" onPress={() => setOpen('dragged')} />
-      <Opener label="Карточка" onPress={() => setOpen('popup')} />
-      <Opener label="Окно" onPress={() => setOpen('card')} />
-      <Opener label="Уведомление" onPress={() => toast('Сохранено в загрузки')} />
-      <Opener
+      <OpenButton label="Меню" onPress={() => setOpen('menu')} />
+      <OpenButton label="Меню в углу" onPress={() => setOpen('corner')} />
+      <OpenButton label="Вопрос" onPress={() => setOpen('confirm')} />
+      <OpenButton label="Лист" onPress={() => setOpen('sheet')} />
+      <OpenButton label="Лист с ручкой" onPress={() => setOpen('dragged')} />
+      <OpenButton label="Карточка" onPress={() => setOpen('popup')} />
+      <OpenButton label="Окно" onPress={() => setOpen('card')} />
+      <OpenButton label="Уведомление" onPress={() => toast('Сохранено в загрузки')} />
+      <OpenButton
         label="Диалог приложения"
         onPress={() =>
           appAlert('Удалить чат?', 'Переписка исчезнет на всех устройствах.', [
@@ -39,7 +39,7 @@ export function OverlaySamples() {
           ])
         }
       />
-      <Opener
+      <OpenButton
         label="Диалог с выбором"
         onPress={() =>
           appAlert(
@@ -95,7 +95,7 @@ export function OverlaySamples() {
         ) : null}
         {open === 'popup' ? (
           <DetailPopupFrame title="О группе">
-            <Opener label="Закрыть" onPress={close} />
+            <OpenButton label="Закрыть" onPress={close} />
           </DetailPopupFrame>
         ) : null}
       </ModalWindow>
@@ -104,7 +104,7 @@ export function OverlaySamples() {
         <Backdrop style={styles.outside} onPress={close} />
         <View style={styles.sheet}>
           <Text style={styles.title}>Лист снизу</Text>
-          <Opener label="Готово" onPress={close} />
+          <OpenButton label="Готово" onPress={close} />
         </View>
       </SheetModal>
       {open === 'dragged' ? (
@@ -114,13 +114,13 @@ export function OverlaySamples() {
       ) : null}
       <ModalCard visible={open === 'card'} onRequestClose={close} onPressOutside={close}>
         <Text style={styles.title}>Окно посередине</Text>
-        <Opener label="Готово" onPress={close} />
+        <OpenButton label="Готово" onPress={close} />
       </ModalCard>
     </View>
   );
 }
 
-function Opener({ label, onPress }: { label: string; onPress: () => void }) {
+function OpenButton({ label, onPress }: { label: string; onPress: () => void }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (

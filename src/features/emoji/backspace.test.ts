@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { deleteBackward } from './backspace';
 
-const JOINER = '\u200d';
+const ZERO_WIDTH_JOINER = '\u200d';
 
 test.each([
   ['a letter', 'ab', 'c'],
@@ -12,18 +12,21 @@ test.each([
   ['a red heart', '', '\u2764\ufe0f'],
   ['the last of two flags', '🇷🇺', '🇺🇸'],
   ['the last two of three flag letters', '🇷', '🇺🇺'],
-  ['a family', 'x', ['👨', '👩', '👧'].join(JOINER)],
-  ['a burning heart', '', ['\u2764\ufe0f', '🔥'].join(JOINER)],
-  ['a programmer with a skin tone', '', ['👩🏽', '💻'].join(JOINER)],
-  ['a pirate flag', '', ['🏴', '\u2620\ufe0f'].join(JOINER)],
-  ['a letter that an emoji is joined to', '', ['a', '👍'].join(JOINER)],
-  ['an emoji after a joiner that joins nothing', JOINER, '👍'],
-  ['a joiner at the end', 'a', JOINER],
+  ['a family', 'x', ['👨', '👩', '👧'].join(ZERO_WIDTH_JOINER)],
+  ['a burning heart', '', ['\u2764\ufe0f', '🔥'].join(ZERO_WIDTH_JOINER)],
+  ['a programmer with a skin tone', '', ['👩🏽', '💻'].join(ZERO_WIDTH_JOINER)],
+  ['a pirate flag', '', ['🏴', '\u2620\ufe0f'].join(ZERO_WIDTH_JOINER)],
+  ['a letter that an emoji is joined to', '', ['a', '👍'].join(ZERO_WIDTH_JOINER)],
+  ['an emoji after a joiner that joins nothing', ZERO_WIDTH_JOINER, '👍'],
+  ['a joiner at the end', 'a', ZERO_WIDTH_JOINER],
   ['half a surrogate pair', 'a', '\udc4d'],
   ['nothing', '', ''],
-])('one backspace deletes %s', (_, kept, erased) => {
-  const text = kept + erased;
-  expect(deleteBackward(text, text.length, text.length)).toEqual({ text: kept, cursor: kept.length });
+])('one backspace deletes %s', (_, remaining, deleted) => {
+  const text = remaining + deleted;
+  expect(deleteBackward(text, text.length, text.length)).toEqual({
+    text: remaining,
+    cursor: remaining.length,
+  });
 });
 
 test.each([

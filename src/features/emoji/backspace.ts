@@ -1,4 +1,4 @@
-const JOINER = 0x200d;
+const ZERO_WIDTH_JOINER = 0x200d;
 
 const isExtender = (code: number) =>
   code === 0xfe0f || // emoji presentation
@@ -17,21 +17,21 @@ const isFlagLetter = (code: number) => code >= 0x1f1e6 && code <= 0x1f1ff;
 export function deleteBackward(text: string, selectionStart: number, selectionEnd: number) {
   const start = Math.min(Math.max(selectionStart, 0), text.length);
   const end = Math.min(Math.max(selectionEnd, start), text.length);
-  const cursor = end > start ? start : startOfCluster(text, start);
+  const cursor = end > start ? start : findClusterStart(text, start);
   return { text: text.slice(0, cursor) + text.slice(end), cursor };
 }
 
-function startOfCluster(text: string, end: number): number {
-  let position = stepBack(text, end);
+function findClusterStart(text: string, end: number): number {
+  let position = getPreviousPosition(text, end);
   while (position > 0) {
     const code = codeAt(text, position);
-    const before = stepBack(text, position);
+    const previous = getPreviousPosition(text, position);
     if (isExtender(code)) {
-      position = before;
+      position = previous;
     } else if (isFlagLetter(code)) {
-      return isFlagLetter(codeAt(text, before)) ? before : position;
-    } else if (codeAt(text, before) === JOINER && before > 0) {
-      position = stepBack(text, before);
+      return isFlagLetter(codeAt(text, previous)) ? previous : position;
+    } else if (codeAt(text, previous) === ZERO_WIDTH_JOINER && previous > 0) {
+      position = getPreviousPosition(text, previous);
     } else {
       return position;
     }
@@ -42,7 +42,7 @@ function startOfCluster(text: string, end: number): number {
 const codeAt = (text: string, position: number) => text.codePointAt(position) ?? 0;
 
 /** Returns the start of the character that ends at `end`. */
-function stepBack(text: string, end: number): number {
+function getPreviousPosition(text: string, end: number): number {
   if (end <= 0) return 0;
   return end >= 2 && codeAt(text, end - 2) > 0xffff ? end - 2 : end - 1;
 }

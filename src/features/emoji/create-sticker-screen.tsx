@@ -16,7 +16,7 @@ import { StickerEmojiPicker } from './packs/sticker-emoji-picker';
 import { StickerPackPicker } from './packs/sticker-pack-picker';
 import { useNewSticker } from './packs/use-new-sticker';
 
-const LARGEST_PREVIEW = 280;
+const MAX_PREVIEW_SIZE = 280;
 
 /** Creates a sticker from a photo. */
 export function CreateStickerScreen() {
@@ -34,9 +34,9 @@ export function CreateStickerScreen() {
           >
             <Text style={styles.hint}>Выберите эмодзи, которые соответствуют стикеру</Text>
             <View style={styles.inset}>
-              <StickerEmojiPicker chosen={sticker.emojis} onToggle={sticker.toggleEmoji} />
+              <StickerEmojiPicker selected={sticker.emojis} onToggle={sticker.toggleEmoji} />
             </View>
-            <Preview picture={sticker.picture} onPress={() => void sticker.pickStickerPhoto()} />
+            <Preview image={sticker.image} onPress={() => void sticker.pickStickerPhoto()} />
             <SectionHeading text="Добавить в набор" />
             <View style={styles.inset}>
               <StickerPackPicker
@@ -50,7 +50,7 @@ export function CreateStickerScreen() {
           <BottomBar>
             <Button
               label="Сохранить стикер"
-              disabled={!sticker.picture || sticker.isSaving}
+              disabled={!sticker.image || sticker.isSaving}
               busy={sticker.isSaving}
               onPress={sticker.save}
             />
@@ -62,21 +62,21 @@ export function CreateStickerScreen() {
   );
 }
 
-function Preview({ picture, onPress }: { picture: string | null; onPress(): void }) {
+function Preview({ image, onPress }: { image: string | null; onPress(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const side = Math.min(useWindowDimensions().width - 96, LARGEST_PREVIEW);
+  const previewSize = Math.min(useWindowDimensions().width - 96, MAX_PREVIEW_SIZE);
   return (
     <Pressable style={pressFade(styles.preview)} onPress={onPress} accessibilityRole="button">
-      <View style={[styles.square, { width: side, height: side }]}>
-        {picture ? (
+      <View style={[styles.square, { width: previewSize, height: previewSize }]}>
+        {image ? (
           // The square that will be sent. In a browser, where the user cannot crop, it is the centre.
-          <Image source={picture} style={styles.picture} contentFit="cover" />
+          <Image source={image} style={styles.image} contentFit="cover" />
         ) : (
           <Feather name="image" size={40} color={colors.textSecondary} />
         )}
       </View>
-      <Text style={styles.other}>Выбрать другое фото</Text>
+      <Text style={styles.pickOther}>Выбрать другое фото</Text>
     </Pressable>
   );
 }
@@ -95,6 +95,6 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 16,
     backgroundColor: colors.fillSubtle,
   },
-  picture: { width: '100%', height: '100%' },
-  other: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '500' },
+  image: { width: '100%', height: '100%' },
+  pickOther: { color: colors.accent, fontSize: 15, lineHeight: 20, fontWeight: '500' },
 }));

@@ -14,39 +14,39 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-let plays: boolean;
+let isPlaying: boolean;
 let stop: () => void;
 
 function Message() {
-  [plays, stop] = useShouldPlayAnimatedEmoji('hello');
+  [isPlaying, stop] = useShouldPlayAnimatedEmoji('hello');
   return null;
 }
 
-const see = (...keys: string[]) => act(() => setVisibleAnimatedEmojiMessages(keys));
+const setVisible = (...keys: string[]) => act(() => setVisibleAnimatedEmojiMessages(keys));
 const playToEnd = () =>
   act(() => {
     markAnimatedEmojiPlayed('hello');
     stop();
   });
-const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+const advance = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
 test('a message plays to its end when it comes into view, and again after a pause', () => {
   show(createElement(Message));
-  expect(plays).toBe(false);
-  see('hello', 'another');
-  expect(plays).toBe(true);
-  see('another');
-  expect(plays).toBe(true);
+  expect(isPlaying).toBe(false);
+  setVisible('hello', 'another');
+  expect(isPlaying).toBe(true);
+  setVisible('another');
+  expect(isPlaying).toBe(true);
 
-  see('hello');
+  setVisible('hello');
   playToEnd();
-  pass(29_000);
-  expect(plays).toBe(false);
-  pass(3000);
-  expect(plays).toBe(true);
+  advance(29_000);
+  expect(isPlaying).toBe(false);
+  advance(3000);
+  expect(isPlaying).toBe(true);
 
   playToEnd();
-  see();
-  pass(60_000);
-  expect(plays).toBe(false);
+  setVisible();
+  advance(60_000);
+  expect(isPlaying).toBe(false);
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { searchEmojis, suggestEmojisForWord } from './emoji-search';
 import { ALL_EMOJIS, EMOJI_CATEGORIES } from './emoji-table';
 
-const emojisOf = (entries: { emoji: string }[]) => entries.map(({ emoji }) => emoji).join(' ');
+const joinEmojis = (entries: { emoji: string }[]) => entries.map(({ emoji }) => emoji).join(' ');
 
 test.each([
   ['', '', ''],
@@ -21,15 +21,15 @@ test.each([
   ['american', '🏈', '🏈'],
   ['огонь', '🔥', '🔥'],
 ])('"%s" finds %s, and suggests %s while being typed', (text, found, suggested) => {
-  expect(emojisOf(searchEmojis(text))).toBe(found);
-  expect(emojisOf(suggestEmojisForWord(text))).toBe(suggested);
+  expect(joinEmojis(searchEmojis(text))).toBe(found);
+  expect(joinEmojis(suggestEmojisForWord(text))).toBe(suggested);
 });
 
 test('a letter suggests the first of many matching emoji, without duplicates', () => {
-  const all = emojisOf(suggestEmojisForWord('s', 400)).split(' ');
+  const all = joinEmojis(suggestEmojisForWord('s', 400)).split(' ');
   expect(all.length).toBeGreaterThan(24);
   expect(new Set(all).size).toBe(all.length);
-  expect(emojisOf(suggestEmojisForWord('s')).split(' ')).toEqual(all.slice(0, 24));
+  expect(joinEmojis(suggestEmojisForWord('s')).split(' ')).toEqual(all.slice(0, 24));
 });
 
 test('every emoji has lower-case keywords, English before Russian', () => {
@@ -38,5 +38,5 @@ test('every emoji has lower-case keywords, English before Russian', () => {
   const others = ALL_EMOJIS.filter(
     ({ tags }) => !inOrder.test(tags.join()) || new Set(tags).size < tags.length,
   );
-  expect(emojisOf(others)).toBe('🏈');
+  expect(joinEmojis(others)).toBe('🏈');
 });

@@ -13,10 +13,10 @@ const HEART = '\u2764\ufe0f';
 const BURNING_HEART = `${HEART}\u200d🔥`;
 
 test('every emoji in the panel and every animated one has an image, and no image is unused', () => {
-  const wanted = new Set([...SEARCHABLE_NOTO_EMOJIS, ...ALL_EMOJIS.map(({ emoji }) => emoji)]);
-  expect([...PANEL_EMOJIS].sort()).toEqual([...wanted].sort());
-  const pictures = readdirSync('assets/emoji').filter((name) => name.endsWith('.webp'));
-  expect(pictures.sort()).toEqual([...PANEL_EMOJIS].map((emoji) => `${notoEmojiCode(emoji)}.webp`).sort());
+  const expected = new Set([...SEARCHABLE_NOTO_EMOJIS, ...ALL_EMOJIS.map(({ emoji }) => emoji)]);
+  expect([...PANEL_EMOJIS].sort()).toEqual([...expected].sort());
+  const images = readdirSync('assets/emoji').filter((name) => name.endsWith('.webp'));
+  expect(images.sort()).toEqual([...PANEL_EMOJIS].map((emoji) => `${notoEmojiCode(emoji)}.webp`).sort());
 });
 
 test('the emoji sets are complete', () => {

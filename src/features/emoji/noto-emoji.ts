@@ -10,35 +10,35 @@ export const POPULAR_NOTO_EMOJIS: ReadonlySet<string> = new Set([
   '😰',
 ]);
 
-const STILL_EMOJIS =
+const STATIC_EMOJIS =
   '☠️ 🕺 🧍 🚶 🏃 👶 🧒 🧑 👨 👩 🧓 🐶 🐭 🐹 🐰 🐨 🐯 🐷 🐵 🐔 🦆 🐗 🐴 🌻 ☀️ ⛈️ 🌙 🍏 🍌 🍑 🌶️ 🍟 🥪 🍣 🍰 🍫 🍺 🏈 🏐 🥊 🎮 🎹 🎤 🎧 🎨 🏖️ 🏔️ 📱 ⌚ 🔑 💰 💵 💳 📌 📎 🔧 🔨 🎵 🔇 ♦️ ♣️ 🔴 🟠 🟡 🟢 🔵 🟣 ⚫ ⚪'.split(
     ' ',
   );
 
 /** All emoji with images in the app. Listed here so that a chat can render without the panel's keywords. */
-export const PANEL_EMOJIS: ReadonlySet<string> = new Set([...SEARCHABLE_NOTO_EMOJIS, ...STILL_EMOJIS]);
+export const PANEL_EMOJIS: ReadonlySet<string> = new Set([...SEARCHABLE_NOTO_EMOJIS, ...STATIC_EMOJIS]);
 
 /** Returns the code used in the names of image files, such as "2764_fe0f" for a red heart. */
 export const notoEmojiCode = (emoji: string) =>
   Array.from(emoji, (character) => character.codePointAt(0)?.toString(16)).join('_');
 
-const address = (emoji: string, file: string) =>
+const getFileUrl = (emoji: string, file: string) =>
   `${settings.emojiAnimationSite}/${notoEmojiCode(emoji)}/${file}`;
 
-export const notoEmojiWebpUrl = (emoji: string) => address(emoji, '512.webp');
-export const notoEmojiLottieUrl = (emoji: string) => address(emoji, 'lottie.json');
+export const notoEmojiWebpUrl = (emoji: string) => getFileUrl(emoji, '512.webp');
+export const notoEmojiLottieUrl = (emoji: string) => getFileUrl(emoji, 'lottie.json');
 
-const LONGEST_FIRST = [...PANEL_EMOJIS].sort((a, b) => b.length - a.length);
+const EMOJIS_LONGEST_FIRST = [...PANEL_EMOJIS].sort((a, b) => b.length - a.length);
 
 /** Returns the emoji of a text that otherwise contains only white space, or null. */
 export function splitNotoEmojiOnlyText(text: string): string[] | null {
   const emojis: string[] = [];
-  let rest = text.replace(/\s/g, '');
-  while (rest) {
-    const next = LONGEST_FIRST.find((emoji) => rest.startsWith(emoji));
+  let remaining = text.replace(/\s/g, '');
+  while (remaining) {
+    const next = EMOJIS_LONGEST_FIRST.find((emoji) => remaining.startsWith(emoji));
     if (!next) return null;
     emojis.push(next);
-    rest = rest.slice(next.length);
+    remaining = remaining.slice(next.length);
   }
   return emojis.length > 0 ? emojis : null;
 }

@@ -22,7 +22,7 @@ export function copyStickerPackLink(packId: string) {
 
 export function shareStickerPack(packId: string, title: string) {
   shareText(`Набор стикеров «${title}»: ${stickerPackLink(packId)}`).then(
-    (way) => way === 'copied' && toast('Ссылка скопирована'),
+    (result) => result === 'copied' && toast('Ссылка скопирована'),
     () => {}, // nothing was shared, as the user can see
   );
 }

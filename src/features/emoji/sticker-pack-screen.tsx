@@ -25,7 +25,7 @@ import { StickerVisibilityContext, useStickerVisibilityController } from './stic
 
 const GRID_MARGIN = 12;
 const COLUMNS = 5;
-const WIDEST_GRID = 640;
+const MAX_GRID_WIDTH = 640;
 
 /** All stickers of one pack, possibly opened from a link. */
 export function StickerPackScreen() {
@@ -79,8 +79,8 @@ function StickerGrid({ pack }: { pack: StickerPack }) {
   const { width } = useWindowDimensions();
   const isCard = useDetailPopupLayout();
   const visibility = useStickerVisibilityController();
-  const side = Math.floor((Math.min(width, WIDEST_GRID) - 2 * GRID_MARGIN) / COLUMNS);
-  const room = (isCard ? DETAIL_POPUP_MAX_WIDTH : width) - 2 * GRID_MARGIN;
+  const cellSize = Math.floor((Math.min(width, MAX_GRID_WIDTH) - 2 * GRID_MARGIN) / COLUMNS);
+  const availableWidth = (isCard ? DETAIL_POPUP_MAX_WIDTH : width) - 2 * GRID_MARGIN;
   return (
     <StickerVisibilityContext value={visibility.ctx}>
       <ScrollView
@@ -90,9 +90,14 @@ function StickerGrid({ pack }: { pack: StickerPack }) {
         onScroll={visibility.notify}
         onContentSizeChange={visibility.notify}
       >
-        <View style={[styles.cells, { width: Math.min(COLUMNS, Math.floor(room / side)) * side }]}>
+        <View
+          style={[
+            styles.cells,
+            { width: Math.min(COLUMNS, Math.floor(availableWidth / cellSize)) * cellSize },
+          ]}
+        >
           {pack.stickers.map(({ id, mime }) => (
-            <View key={id} style={[styles.cell, { width: side, height: side }]}>
+            <View key={id} style={[styles.cell, { width: cellSize, height: cellSize }]}>
               <StickerImage uri={stickerFileUrl(id)} mime={mime} style={styles.sticker} />
             </View>
           ))}

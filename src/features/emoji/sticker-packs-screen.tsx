@@ -23,9 +23,9 @@ import { useCatalog } from './packs/use-catalog';
 import { useRefreshPacks } from './packs/use-refresh-packs';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
-const CATALOG_STEP = 10;
+const CATALOG_PAGE_SIZE = 10;
 /** More packs are rendered before the end of the list is in view. */
-const ROOM_BELOW = 900;
+const LOAD_MORE_DISTANCE = 900;
 const PLACEHOLDERS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
 
 /** The user's sticker packs, and a catalogue of more. */
@@ -36,18 +36,19 @@ export function StickerPacksScreen() {
   const [search, setSearch] = useState('');
   const [menuPack, setMenuPack] = useState<StickerPack | null>(null);
   const [isReordering, setReordering] = useState(false);
-  const [shown, setShown] = useState(CATALOG_STEP);
+  const [visibleCount, setVisibleCount] = useState(CATALOG_PAGE_SIZE);
   const { busyId, run } = useBusyPack();
   const { status, value: catalog, retry } = useCatalog(search);
   const visibility = useStickerVisibilityController();
   useRefreshPacks();
 
-  const offered = catalog?.filter(({ id }) => !packs.some((pack) => pack.id === id));
+  const availablePacks = catalog?.filter(({ id }) => !packs.some((pack) => pack.id === id));
   const isLoading = !catalog && status === 'loading';
   const onScroll = ({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) => {
     visibility.notify();
-    const seenTo = contentOffset.y + layoutMeasurement.height;
-    if (seenTo > contentSize.height - ROOM_BELOW) setShown((count) => count + CATALOG_STEP);
+    const visibleBottom = contentOffset.y + layoutMeasurement.height;
+    if (visibleBottom > contentSize.height - LOAD_MORE_DISTANCE)
+      setVisibleCount((count) => count + CATALOG_PAGE_SIZE);
   };
 
   return (
@@ -81,13 +82,13 @@ export function StickerPacksScreen() {
               </>
             ) : null}
             <SectionHeading text={search ? 'Найденные наборы' : 'Все наборы'} />
-            {isLoading ? PLACEHOLDERS.map((place) => <CatalogPlaceholder key={place} />) : null}
-            {isLoading || offered?.length ? null : (
+            {isLoading ? PLACEHOLDERS.map((key) => <CatalogPlaceholder key={key} />) : null}
+            {isLoading || availablePacks?.length ? null : (
               <ListNotice status={status} failure={LOADING_FAILED} onRetry={retry}>
                 {search ? 'Ничего не нашли' : 'Новых наборов пока нет'}
               </ListNotice>
             )}
-            {offered?.slice(0, shown).map((pack) => (
+            {availablePacks?.slice(0, visibleCount).map((pack) => (
               <CatalogEntry
                 key={pack.id}
                 pack={pack}

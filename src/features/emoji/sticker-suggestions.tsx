@@ -24,12 +24,12 @@ const SUGGESTION_COLUMNS = 5;
 const ROWS = 2;
 const EXPANDED_ROWS = 5;
 /** Share of the window's height: wide windows have large cells, which must not cover the chat's header. */
-const MOST_HEIGHT = 0.5;
+const MAX_HEIGHT_FRACTION = 0.5;
 const GRID_PADDING = 4;
 const BORDER = 1;
 /** Smaller offsets do not count as scrolling. */
-const SCROLLED_PX = 6;
-const GROW = { duration: 180, easing: Easing.out(Easing.cubic) };
+const SCROLL_THRESHOLD_PX = 6;
+const HEIGHT_ANIMATION = { duration: 180, easing: Easing.out(Easing.cubic) };
 
 interface StickerSuggestionsProps {
   emoji: string;
@@ -40,14 +40,14 @@ interface StickerSuggestionsProps {
 export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
   const packs = useStickersStore((state) => state.packs);
   useEffect(() => void useStickersStore.getState().refresh(), []);
-  const found = useSuggested(emoji, findServerStickers);
-  const gifs = useSuggested(emoji, findGifStickers);
+  const found = useStickerQuery(emoji, findServerStickers);
+  const gifs = useStickerQuery(emoji, findGifStickers);
   const stickers = suggestStickers(emoji, packs, [...found, ...gifs]);
   if (stickers.length === 0) return null;
   return <Panel emoji={emoji} stickers={stickers} onSend={onSend} />;
 }
 
-function useSuggested(emoji: string, find: (emoji: string) => Promise<StickerLink[]>): StickerLink[] {
+function useStickerQuery(emoji: string, find: (emoji: string) => Promise<StickerLink[]>): StickerLink[] {
   const { status, value } = useQuery(emoji, () => find(emoji), SUGGESTION_DELAY_MS);
   return status === 'success' && value ? value : [];
 }
@@ -58,12 +58,12 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
   const cell = Math.floor((width - 2 * (BORDER + GRID_PADDING)) / SUGGESTION_COLUMNS);
   const { list, rows, onScroll } = useExpansion(emoji, stickers.length, cell);
   const [viewport, setViewport] = useState<{ viewableItems: ListViewToken[] } | null>(null);
-  const inView = viewport && new Set(viewport.viewableItems.map(({ item }) => item.id));
+  const visibleIds = viewport && new Set(viewport.viewableItems.map(({ item }) => item.id));
 
   const height = useSharedValue(0);
-  const target = width > 0 ? rows * cell + 2 * (BORDER + GRID_PADDING) : 0;
-  useEffect(() => height.set(withTiming(target, GROW)), [height, target]);
-  const grown = useAnimatedStyle(() => ({ height: height.get() }));
+  const targetHeight = width > 0 ? rows * cell + 2 * (BORDER + GRID_PADDING) : 0;
+  useEffect(() => height.set(withTiming(targetHeight, HEIGHT_ANIMATION)), [height, targetHeight]);
+  const heightStyle = useAnimatedStyle(() => ({ height: height.get() }));
 
   useLayoutEffect(() => {
     useStickerSuggestionsOpen.setState({ open: true });
@@ -73,7 +73,7 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
   return (
     <Animated.View
       {...keepFocusOnPress}
-      style={[styles.panel, grown]}
+      style={[styles.panel, heightStyle]}
       onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
     >
       {width > 0 ? (
@@ -102,7 +102,7 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
                 uri={item.url}
                 mime={item.mime}
                 style={styles.sticker}
-                autoPlay={!inView || inView.has(item.id)}
+                autoPlay={!visibleIds || visibleIds.has(item.id)}
               />
             </Pressable>
           )}
@@ -119,21 +119,21 @@ function useExpansion(emoji: string, count: number, cell: number) {
   const [expandedFor, setExpandedFor] = useState<string | null>(null);
   const hasScrolledDown = useRef(false);
   const isExpanded = expandedFor === emoji;
-  const fitting = Math.max(1, Math.floor((windowHeight * MOST_HEIGHT) / cell));
-  const rowsUpTo = (most: number) => Math.min(Math.ceil(count / SUGGESTION_COLUMNS), most, fitting);
+  const maxVisibleRows = Math.max(1, Math.floor((windowHeight * MAX_HEIGHT_FRACTION) / cell));
+  const limitRows = (limit: number) => Math.min(Math.ceil(count / SUGGESTION_COLUMNS), limit, maxVisibleRows);
 
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { y } = nativeEvent.contentOffset;
     if (isExpanded) {
-      if (y > SCROLLED_PX) hasScrolledDown.current = true;
+      if (y > SCROLL_THRESHOLD_PX) hasScrolledDown.current = true;
       else if (y <= 0 && hasScrolledDown.current) setExpandedFor(null);
-    } else if (y > SCROLLED_PX && rowsUpTo(EXPANDED_ROWS) > rowsUpTo(ROWS)) {
+    } else if (y > SCROLL_THRESHOLD_PX && limitRows(EXPANDED_ROWS) > limitRows(ROWS)) {
       hasScrolledDown.current = false;
       setExpandedFor(emoji);
       list.current?.scrollToOffset({ offset: 0, animated: false });
     }
   };
-  return { list, rows: rowsUpTo(isExpanded ? EXPANDED_ROWS : ROWS), onScroll };
+  return { list, rows: limitRows(isExpanded ? EXPANDED_ROWS : ROWS), onScroll };
 }
 
 const useStyles = makeStyles((colors) => ({

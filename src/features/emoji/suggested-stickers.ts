@@ -5,13 +5,17 @@ import type { StickerPack } from '@/model/types/stickers';
 const SUGGESTION_LIMIT = 48;
 
 /** The same emoji may be written with or without this variation selector. */
-const plain = (emojis: string) => emojis.replaceAll('\uFE0F', '');
+const removeVariationSelectors = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
 /** Returns stickers from the user's packs that match any of the emoji. */
 export const installedStickers = (emojis: string[], packs: StickerPack[]): StickerLink[] =>
   packs
     .flatMap(({ stickers }) => stickers)
-    .filter((sticker) => emojis.some((emoji) => plain(sticker.emojis).includes(plain(emoji))))
+    .filter((sticker) =>
+      emojis.some((emoji) =>
+        removeVariationSelectors(sticker.emojis).includes(removeVariationSelectors(emoji)),
+      ),
+    )
     .map(stickerToLink);
 
 /** Returns stickers for an emoji without duplicates: first from the user's packs, then from elsewhere. */

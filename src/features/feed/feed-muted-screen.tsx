@@ -24,7 +24,7 @@ export function FeedMutedScreen() {
   const { bottom } = useSafeAreaInsets();
   const isPopup = useDetailPopupLayout();
   const mutedIds = useMutedSources();
-  const known = useFeedStore();
+  const feedData = useFeedStore();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a different number means a different list
   useEffect(() => void useFeedStore.getState().loadMuted(), [mutedIds.length]);
   return (
@@ -32,9 +32,9 @@ export function FeedMutedScreen() {
       <View style={styles.screen}>
         {isPopup ? null : <PhoneScreenHeader title={TITLE} />}
         <FlatList
-          data={mutedIds.map((id) => mutedRow(id, known))}
+          data={mutedIds.map((id) => mutedRow(id, feedData))}
           keyExtractor={({ id }) => id}
-          renderItem={({ item }) => <Source source={item} />}
+          renderItem={({ item }) => <MutedSource source={item} />}
           contentContainerStyle={{ paddingBottom: bottom + 24 }}
           ListHeaderComponent={
             <Text style={styles.hint}>
@@ -49,12 +49,12 @@ export function FeedMutedScreen() {
   );
 }
 
-function Source({ source }: { source: MutedFeedSourceRow }) {
-  const { id, name, uri, isBot, isChannel, known } = source;
+function MutedSource({ source }: { source: MutedFeedSourceRow }) {
+  const { id, name, uri, isBot, isChannel, isLoaded } = source;
   const styles = useStyles();
   return (
     <View style={styles.row}>
-      {known ? (
+      {isLoaded ? (
         <Avatar
           size={AVATAR_SIZE}
           name={name ?? '?'}

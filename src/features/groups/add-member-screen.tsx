@@ -24,7 +24,7 @@ type NewMembers = ReturnType<typeof useNewMembers>;
 export function AddMemberScreen() {
   const styles = useStyles();
   const adding = useNewMembers();
-  const title = adding.wantsBots ? 'Добавить бота' : 'Добавить участника';
+  const title = adding.isAddingBots ? 'Добавить бота' : 'Добавить участника';
   return (
     <DetailPopupFrame title={title}>
       <Stack.Screen options={{ title }} />
@@ -32,7 +32,7 @@ export function AddMemberScreen() {
         {adding.group ? (
           <Candidates adding={adding} />
         ) : (
-          <LoadingPlaceholder {...adding.missing} style={styles.waiting} />
+          <LoadingPlaceholder {...adding.loadError} style={styles.waiting} />
         )}
         <InviteLinkDialog adding={adding} where="в группы" />
       </View>
@@ -44,23 +44,24 @@ export function AddMemberScreen() {
  * Finds members of the space and contacts once they are loaded, and users in the directory. In a space, the
  * directory is searched only until then, since its groups are for its own members.
  */
-function useFoundUsers({ group, spacePeople, wantsBots, addedIds }: NewMembers, query: string) {
+function useFoundUsers({ group, spaceMembers, isAddingBots, addedIds }: NewMembers, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
   const chats = useChatsInStableOrder();
-  const offersPeople = !wantsBots && spacePeople !== null;
-  const hasDirectory = !offersPeople || !nonGlobalSpaceId(group);
+  const suggestsPeople = !isAddingBots && spaceMembers !== null;
+  const hasDirectory = !suggestsPeople || !nonGlobalSpaceId(group);
   const search = useDebouncedUserSearch(hasDirectory ? query : '');
   const memberIds = new Set(group?.members?.map(({ userId }) => userId));
-  const isTaken = (id: string) => memberIds.has(id) || addedIds.has(id);
-  const known = offersPeople
-    ? memberCandidates(spacePeople, contacts, isTaken, query)
-    : wantsBots
-      ? botCandidates(chats, isTaken, query)
+  const isExcluded = (id: string) => memberIds.has(id) || addedIds.has(id);
+  const suggestions = suggestsPeople
+    ? memberCandidates(spaceMembers, contacts, isExcluded, query)
+    : isAddingBots
+      ? botCandidates(chats, isExcluded, query)
       : [];
-  const found = search.results.filter(
-    ({ id, isBot }) => Boolean(isBot) === wantsBots && !isTaken(id) && !known.some((user) => user.id === id),
+  const searchResults = search.results.filter(
+    ({ id, isBot }) =>
+      Boolean(isBot) === isAddingBots && !isExcluded(id) && !suggestions.some((user) => user.id === id),
   );
-  return { offersPeople, hasDirectory, known, found, search };
+  return { suggestsPeople, hasDirectory, suggestions, searchResults, search };
 }
 
 function Candidates({ adding }: { adding: NewMembers }) {
@@ -68,20 +69,20 @@ function Candidates({ adding }: { adding: NewMembers }) {
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
-  const { offersPeople, hasDirectory, known, found, search } = useFoundUsers(adding, query);
-  const { wantsBots, addingIds, isAddingAll, addOne, addAll } = adding;
+  const { suggestsPeople, hasDirectory, suggestions, searchResults, search } = useFoundUsers(adding, query);
+  const { isAddingBots, addingIds, isAddingAll, addOne, addAll } = adding;
   const emptyText = !hasDirectory
     ? 'Некого добавить из участников пространства'
     : query.trim() === ''
-      ? wantsBots
+      ? isAddingBots
         ? 'Введите имя или username бота. Бот станет администратором и сможет публиковать посты'
         : 'Введите email или username, чтобы найти пользователя'
       : 'Никого не нашли по этому запросу';
   return (
     <SectionList
       sections={[
-        { title: null, data: known },
-        { title: offersPeople ? 'Глобальный поиск' : null, data: found },
+        { title: null, data: suggestions },
+        { title: suggestsPeople ? 'Глобальный поиск' : null, data: searchResults },
       ].filter(({ data }) => data.length > 0)}
       keyExtractor={({ id }) => id}
       {...SEARCHABLE_LIST_PROPS}
@@ -93,20 +94,20 @@ function Candidates({ adding }: { adding: NewMembers }) {
             value={query}
             onChangeText={setQuery}
             placeholder={
-              wantsBots
+              isAddingBots
                 ? 'Найти бота по имени или username'
-                : offersPeople
+                : suggestsPeople
                   ? 'Имя, username или телефон'
                   : 'Найти по email или username'
             }
           />
           <ErrorLine text={adding.error} style={styles.error} />
-          {offersPeople && known.length > 0 ? (
+          {suggestsPeople && suggestions.length > 0 ? (
             <Button
-              label={`Пригласить всех (${known.length})`}
+              label={`Пригласить всех (${suggestions.length})`}
               busy={isAddingAll}
               style={styles.all}
-              onPress={() => addAll(known)}
+              onPress={() => addAll(suggestions)}
             />
           ) : null}
         </>
@@ -121,7 +122,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
           contactAlias={contacts[item.id]?.displayAlias}
           disabled={isAddingAll || addingIds.has(item.id)}
           onPress={() => void addOne(item)}
-          trailing={offersPeople ? <InviteLabel busy={addingIds.has(item.id)} /> : null}
+          trailing={suggestsPeople ? <InviteLabel busy={addingIds.has(item.id)} /> : null}
         />
       )}
     />

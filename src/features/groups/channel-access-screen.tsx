@@ -30,25 +30,25 @@ export function ChannelAccessScreen() {
   const { colors } = useTheme();
   const router = useRouter();
   const access = useChannelAccess();
-  const { chatId, isFresh, channel } = access;
-  const goOn = {
+  const { chatId, isNew, channel } = access;
+  const continueButton = {
     label: 'Продолжить',
     onPress: () => router.replace({ pathname: '/chats/[chatId]', params: { chatId } }),
   };
   return (
     <FormScreen
-      title={isFresh ? 'Новый канал' : 'Настройки канала'}
-      pageTitle={isFresh ? '' : 'Настройки канала'}
+      title={isNew ? 'Новый канал' : 'Настройки канала'}
+      pageTitle={isNew ? '' : 'Настройки канала'}
       headerRight={access.isSaving ? <ActivityIndicator size="small" color={colors.accent} /> : null}
       error={access.error}
-      button={isFresh && channel ? goOn : undefined}
+      button={isNew && channel ? continueButton : undefined}
     >
       {channel ? (
         <>
-          {isFresh ? <Created isPublic={channel.isOpen === true} /> : null}
+          {isNew ? <CreatedBanner isPublic={channel.isOpen === true} /> : null}
           <KindSection access={access} />
           <NameSection access={access} />
-          {access.link ? <LinkButtons link={access.link} /> : <LoadError {...access.missingInvite} />}
+          {access.link ? <LinkButtons link={access.link} /> : <LoadError {...access.inviteLoadError} />}
           {channel.isOpen ? <InviteToSpace channel={channel} /> : null}
           <RequestsCard access={access} />
           <Card>
@@ -67,13 +67,13 @@ export function ChannelAccessScreen() {
           </Card>
         </>
       ) : (
-        <LoadingPlaceholder {...access.missing} style={styles.waiting} />
+        <LoadingPlaceholder {...access.loadError} style={styles.waiting} />
       )}
     </FormScreen>
   );
 }
 
-function Created({ isPublic }: { isPublic: boolean }) {
+function CreatedBanner({ isPublic }: { isPublic: boolean }) {
   const styles = useStyles();
   return (
     <View style={styles.created}>
@@ -164,15 +164,15 @@ function NameSection({ access }: { access: Access }) {
               ? 'По нику подписаться могут только участники пространства'
               : `Публичная ссылка на канал: ${withoutScheme(channelLink('ник'))}`
         }
-        freeText={access.isNameChanged ? 'Ник свободен' : null}
+        availableText={access.isNameChanged ? 'Ник свободен' : null}
       >
-        {canSave ? <SaveName disabled={access.isSaving} onPress={access.saveName} /> : null}
+        {canSave ? <SaveNameButton disabled={access.isSaving} onPress={access.saveName} /> : null}
       </ChannelNameField>
     </AccountSection>
   );
 }
 
-function SaveName(props: { disabled: boolean; onPress(): void }) {
+function SaveNameButton(props: { disabled: boolean; onPress(): void }) {
   return <Button label="Сохранить ник" style={useStyles().saveName} {...props} />;
 }
 
@@ -223,10 +223,10 @@ function ActionButton({ icon, label, onPress }: ActionButtonProps) {
 }
 
 function RequestsCard({ access }: { access: Access }) {
-  const [asks, setAsks] = useState(false);
+  const [isDialogOpen, setDialogOpen] = useState(false);
   const { channel, isSaving, change } = access;
   const changeRequests = (joinRequestsEnabled: boolean) => {
-    if (!joinRequestsEnabled && channel?.pendingJoinRequestCount) setAsks(true);
+    if (!joinRequestsEnabled && channel?.pendingJoinRequestCount) setDialogOpen(true);
     else change({ joinRequestsEnabled });
   };
   return (
@@ -243,11 +243,11 @@ function RequestsCard({ access }: { access: Access }) {
           />
         }
       />
-      {asks ? (
+      {isDialogOpen ? (
         <StopRequestsDialog
-          onClose={() => setAsks(false)}
+          onClose={() => setDialogOpen(false)}
           onConfirm={() => {
-            setAsks(false);
+            setDialogOpen(false);
             access.approveAllAndStopRequests();
           }}
         />

@@ -43,8 +43,8 @@ const VIEW_TITLES: Record<ListKind, string> = { admins: 'Администрат�
 /** Rendered immediately. */
 const MEMBERS_IN_VIEW = 12;
 /** Rendered right after; more follow on scroll. */
-const FIRST_MEMBERS = 40;
-const MORE_MEMBERS = 100;
+const INITIAL_MEMBERS = 40;
+const MEMBERS_PER_PAGE = 100;
 
 /** Page of a group or channel, or a channel's list of admins or subscribers. */
 export function GroupDetailsScreen() {
@@ -59,7 +59,7 @@ export function GroupDetailsScreen() {
   const frame = useRef<ComponentRef<typeof View>>(null);
   const [qr, setQr] = useState<Qr | null>(null);
   const showChannelQr = (channel: ConversationDetail) =>
-    void qrOfChannel(channel, group.title).then(setQr, () => toast('Не удалось загрузить ссылку'));
+    void getChannelQr(channel, group.title).then(setQr, () => toast('Не удалось загрузить ссылку'));
   const buttons =
     detail && !view ? (
       <>
@@ -88,7 +88,7 @@ export function GroupDetailsScreen() {
             onShowQr={(link) => setQr({ link, label: group.title })}
           />
         ) : (
-          <LoadingPlaceholder {...group.missing} style={styles.waiting} />
+          <LoadingPlaceholder {...group.loadError} style={styles.waiting} />
         )}
         <BottomNavScrim />
         {qr ? <ShareQr {...qr} onClose={() => setQr(null)} /> : null}
@@ -103,7 +103,7 @@ interface Qr {
 }
 
 /** The name of a private channel admits no one: its admins share an invitation instead. */
-async function qrOfChannel(channel: ConversationDetail, title: string): Promise<Qr> {
+async function getChannelQr(channel: ConversationDetail, title: string): Promise<Qr> {
   const name = channel.channelUsername ?? '';
   if (channel.isOpen) return { link: channelLink(name), label: handleLabel(name) };
   const { token } = await getGroupInviteLink(channel.id);
@@ -129,11 +129,11 @@ function GroupPage({ group, detail, list, frame, onShowQr }: GroupPageProps) {
       {list ? (
         <ChannelPeople {...people} list={list} />
       ) : (
-        <Page {...people} frame={frame} onShowQr={onShowQr} />
+        <GroupContent {...people} frame={frame} onShowQr={onShowQr} />
       )}
       <MemberDialogs
         {...{ community, actions, target, setTarget }}
-        drawRights={(props) => <BotChatRightsSheet {...props} isChannel={detail.isChannel === true} />}
+        renderRights={(props) => <BotChatRightsSheet {...props} isChannel={detail.isChannel === true} />}
       />
     </>
   );
@@ -146,7 +146,7 @@ interface PeopleProps {
   setTarget(target: MemberTarget<ConversationMember> | null): void;
 }
 
-function Page({
+function GroupContent({
   group,
   detail,
   actions,
@@ -158,26 +158,26 @@ function Page({
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const [menu, setMenu] = useState<GroupMenu | null>(null);
-  const [wantedMembers, setWantedMembers] = useState(FIRST_MEMBERS);
-  const shownMembers = useDeferredValue(wantedMembers, MEMBERS_IN_VIEW);
+  const [memberLimit, setMemberLimit] = useState(INITIAL_MEMBERS);
+  const renderedMembers = useDeferredValue(memberLimit, MEMBERS_IN_VIEW);
   const navigation = useNavigation();
-  const exits = useLeaveOrDelete<ConversationDetail>({
-    leave: { ask: confirmLeaveGroup, go: leaveGroup },
-    remove: { ask: confirmDeleteGroup, go: deleteGroup },
+  const leaveOrDelete = useLeaveOrDelete<ConversationDetail>({
+    leave: { showConfirmation: confirmLeaveGroup, execute: leaveGroup },
+    remove: { showConfirmation: confirmDeleteGroup, execute: deleteGroup },
     failure: getLeaveOrDeleteError,
-    tell: actions.setError,
+    showError: actions.setError,
     // Stays where the user is if they have left this screen in the meantime.
     onLeftOrDeleted: () => navigation.isFocused() && router.dismissTo('/chats'),
   });
   const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),
   );
-  const silence = listed ?? detail; // archived chats are not in the list
+  const muteSettings = listed ?? detail; // archived chats are not in the list
   const isReachable = listed !== undefined || (detail.archived && !detail.secret);
   const media = detail.isMember && isReachable ? contextOfDetail(detail) : null;
   const contacts = useContactsStore((state) => state.contactsById);
   const { members } = group;
-  const nameOf = (userId: string | null) => {
+  const getSenderName = (userId: string | null) => {
     const member = members?.find((one) => one.userId === userId);
     return member && formatContactLabel(member.user, contacts[member.userId]?.displayAlias);
   };
@@ -189,14 +189,14 @@ function Page({
       <>
         <MemberList
           detail={detail}
-          members={people.slice(0, shownMembers)}
+          members={people.slice(0, renderedMembers)}
           busyId={actions.busyId}
           onOpen={setTarget}
         />
         <GroupBots {...{ detail, actions, setTarget }} members={members} />
       </>
     ) : (
-      <LoadingPlaceholder {...group.missing} style={styles.waiting} />
+      <LoadingPlaceholder {...group.loadError} style={styles.waiting} />
     ),
   };
   return (
@@ -204,17 +204,19 @@ function Page({
       <SharedMediaScroll
         context={media}
         ownTabs={detail.isChannel ? undefined : [memberTab]}
-        onOwnEnd={() => setWantedMembers((count) => (count < people.length ? count + MORE_MEMBERS : count))}
-        senderName={nameOf}
+        onOwnTabEnd={() =>
+          setMemberLimit((count) => (count < people.length ? count + MEMBERS_PER_PAGE : count))
+        }
+        senderName={getSenderName}
         contentStyle={{ paddingBottom: bottom + 16 }}
         head={
           <>
             <GroupHeader
               group={group}
               detail={detail}
-              muted={silence.muted ?? false}
+              muted={muteSettings.muted ?? false}
               error={actions.error}
-              onLeave={() => exits.confirmLeave(detail)}
+              onLeave={() => leaveOrDelete.confirmLeave(detail)}
               frame={frame}
               onOpenMenu={(kind, topOffset) => setMenu({ kind, topOffset })}
               onShowQr={onShowQr}
@@ -230,12 +232,12 @@ function Page({
           menu={menu}
           setMenu={setMenu}
           detail={detail}
-          muteSettings={silence}
-          exits={exits}
+          muteSettings={muteSettings}
+          leaveOrDelete={leaveOrDelete}
           onChanged={group.changeDetail}
         />
       ) : null}
-      {exits.leavingId || exits.deletingId ? (
+      {leaveOrDelete.leavingId || leaveOrDelete.deletingId ? (
         <View style={styles.busy}>
           <ActivityIndicator color="#FFFFFF" />
         </View>
@@ -269,8 +271,8 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
 function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps & { list: ListKind }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const [shown, setShown] = useState(FIRST_MEMBERS);
-  if (!group.members) return <LoadingPlaceholder {...group.missing} style={styles.waiting} />;
+  const [visibleCount, setVisibleCount] = useState(INITIAL_MEMBERS);
+  if (!group.members) return <LoadingPlaceholder {...group.loadError} style={styles.waiting} />;
   const people = canManageGroup(detail)
     ? group.members.filter((member) => hasAdminRole(member) === (list === 'admins'))
     : [];
@@ -280,13 +282,13 @@ function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps 
       scrollEventThrottle={100}
       onScroll={({ nativeEvent: { contentOffset, contentSize, layoutMeasurement } }) => {
         const isNearEnd = contentOffset.y + 2 * layoutMeasurement.height >= contentSize.height;
-        if (isNearEnd && shown < people.length) setShown(shown + MORE_MEMBERS);
+        if (isNearEnd && visibleCount < people.length) setVisibleCount(visibleCount + MEMBERS_PER_PAGE);
       }}
     >
       <ErrorLine text={actions.error} style={styles.error} />
       <MemberList
         detail={detail}
-        members={people.slice(0, shown)}
+        members={people.slice(0, visibleCount)}
         busyId={actions.busyId}
         onOpen={setTarget}
       />

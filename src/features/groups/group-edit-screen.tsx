@@ -30,12 +30,12 @@ function SwitchCard({ setting }: { setting: GroupSwitch }) {
   const styles = useStyles();
   const router = useRouter();
   const { colors } = useTheme();
-  const { label, hint, value, isBusy, change, leadsTo } = setting;
+  const { label, hint, value, isBusy, change, href } = setting;
   return (
     <Card>
       <View style={styles.row}>
         <View style={styles.texts}>
-          <SettingsRow title={label} subtitle={hint} onPress={leadsTo && (() => router.push(leadsTo))} />
+          <SettingsRow title={label} subtitle={hint} onPress={href && (() => router.push(href))} />
         </View>
         {/* Outside the row: otherwise a tap on it would also count as a tap on the row. */}
         {isBusy ? (

@@ -30,7 +30,7 @@ export const GroupInviteScreen = () => (
           invite.isChannel ? formatSubscriberCount(invite.memberCount) : memberCountText(invite.memberCount)
         }
       >
-        <Ending token={token} invite={invite} />
+        <JoinButtons token={token} invite={invite} />
       </InviteCard>
     )}
   </InvitePage>
@@ -39,45 +39,45 @@ export const GroupInviteScreen = () => (
 async function loadInvite(token: string): Promise<Invite> {
   const preview = await getGroupInviteLinkByToken(token);
   const { conversationId, groupTitle, groupTitleCiphertext } = preview;
-  const opened = groupTitleCiphertext
+  const decryptedTitle = groupTitleCiphertext
     ? await decryptGroupTitle(conversationId, groupTitleCiphertext).catch(() => null)
     : null;
-  return { ...preview, name: opened?.trim() || groupTitle?.trim() || 'Группа' };
+  return { ...preview, name: decryptedTitle?.trim() || groupTitle?.trim() || 'Группа' };
 }
 
 /** Opens the chat for members, shows a pending request, or offers to join. */
-function Ending({ token, invite }: { token: string; invite: Invite }) {
+function JoinButtons({ token, invite }: { token: string; invite: Invite }) {
   const router = useRouter();
   const { conversationId, isChannel } = invite;
-  const [answer, setAnswer] = useState<JoinStatus | null>(null);
+  const [joinStatus, setJoinStatus] = useState<JoinStatus | null>(null);
   const { isBusy, error, run } = useRequest();
-  const toChats = () => router.dismissTo('/chats');
+  const openChats = () => router.dismissTo('/chats');
 
   const join = () =>
     run(
       async () => {
-        setAnswer(await acceptGroupInviteLink(token));
+        setJoinStatus(await acceptGroupInviteLink(token));
         void useSpacesStore.getState().refresh();
         void useConversationListStore.getState().syncFromServer();
       },
       (reason) => joinErrorMessage(reason, isChannel ? JOIN_FAILED_TEXTS.channel : JOIN_FAILED_TEXTS.group),
     );
 
-  if (invite.alreadyMember || answer === 'joined') {
-    const [joined, wasThere, enter] = isChannel
+  if (invite.alreadyMember || joinStatus === 'joined') {
+    const [joinedText, alreadyJoinedText, openLabel] = isChannel
       ? ['Вы подписались на канал', 'Вы уже подписаны на этот канал', 'Перейти в канал']
       : ['Вы вступили в группу', 'Вы уже состоите в этой группе', 'Перейти в группу'];
     return (
       <InviteResult
-        text={answer === 'joined' ? joined! : wasThere!}
-        label={enter!}
+        text={joinStatus === 'joined' ? joinedText! : alreadyJoinedText!}
+        label={openLabel!}
         onPress={() => router.replace({ pathname: '/chats/[chatId]', params: { chatId: conversationId } })}
       />
     );
   }
-  if (invite.joinRequestPending || answer === 'pending') {
+  if (invite.joinRequestPending || joinStatus === 'pending') {
     const text = 'Заявка отправлена. Вы попадёте внутрь, когда администратор её одобрит.';
-    return <InviteResult text={text} label="Готово" onPress={toChats} />;
+    return <InviteResult text={text} label="Готово" onPress={openChats} />;
   }
   return (
     <InviteChoice
@@ -85,7 +85,7 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
       acceptLabel={invite.joinRequestsEnabled ? 'Подать заявку' : isChannel ? 'Подписаться' : 'Вступить'}
       isBusy={isBusy}
       onAccept={join}
-      onDecline={toChats}
+      onDecline={openChats}
     />
   );
 }

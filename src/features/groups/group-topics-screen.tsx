@@ -20,7 +20,7 @@ function useTopicSettings() {
   const {
     value: group,
     loadError,
-    change: show,
+    change: setGroup,
   } = usePageQuery(chatId, () => getConversation(chatId), 'Не удалось загрузить группу');
 
   const change = (topics: GroupChange) =>
@@ -28,16 +28,16 @@ function useTopicSettings() {
       const changed = await changeGroup(chatId, topics);
       if (changed.topicsEnabled === undefined) {
         setError('Темы пока недоступны — сервер ещё не обновился');
-      } else show(() => changed);
+      } else setGroup(() => changed);
     }, 'Не удалось изменить настройку тем');
-  return { group, missing: loadError, isBusy, error, change };
+  return { group, loadError, isBusy, error, change };
 }
 
 /** Settings for whether a group uses topics, and how its members see them. */
 export function GroupTopicsScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { group, missing, isBusy, error, change } = useTopicSettings();
+  const { group, loadError, isBusy, error, change } = useTopicSettings();
   const layout: TopicsLayout = group?.topicsLayout === 'list' ? 'list' : 'tabs';
   return (
     <FormScreen title="Темы" pageTitle="Темы">
@@ -85,7 +85,7 @@ export function GroupTopicsScreen() {
           ) : null}
         </>
       ) : (
-        <LoadingPlaceholder {...missing} style={styles.waiting} />
+        <LoadingPlaceholder {...loadError} style={styles.waiting} />
       )}
       <ErrorLine ofField text={error} />
     </FormScreen>

@@ -12,9 +12,9 @@ export const JoinGroupScreen = () => (isDecoyMode() ? <Redirect href="/chats" />
 
 function JoinGroup() {
   const preview = useLocalSearchParams() as JoinPreview;
-  const moves = usePaneRedirect(() => {
+  const isRedirecting = usePaneRedirect(() => {
     if (preview.chatId) useWidePaneStore.getState().openJoinPreview(preview);
     router.dismissTo('/chats');
   });
-  return moves ? null : <JoinGroupView preview={preview} />;
+  return isRedirecting ? null : <JoinGroupView preview={preview} />;
 }

@@ -22,8 +22,8 @@ export function JoinRequestsScreen() {
   const { chatId } = useLocalSearchParams<{ chatId: string }>();
   const contacts = useContactsStore((state) => state.contactsById);
   /** On a phone the name does not fit beside the buttons. */
-  const isRoomy = useDetailPopupLayout();
-  const { requests, missing, answering, error, approve, decline, approveAll } = useJoinRequests(chatId);
+  const isWide = useDetailPopupLayout();
+  const { requests, loadError, busyRequest, error, approve, decline, approveAll } = useJoinRequests(chatId);
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader
@@ -33,7 +33,7 @@ export function JoinRequestsScreen() {
             <Button
               variant="link"
               label="Принять всех"
-              busy={answering === ALL_REQUESTS}
+              busy={busyRequest === ALL_REQUESTS}
               onPress={approveAll}
             />
           ) : null
@@ -47,14 +47,14 @@ export function JoinRequestsScreen() {
           contentContainerStyle={[styles.list, { paddingBottom: bottom + 16 }]}
           ListEmptyComponent={<ListNotice style={styles.empty}>Новых заявок нет</ListNotice>}
           renderItem={({ item: { userId, user } }) => {
-            const answer = (
+            const buttons = (
               <View style={styles.buttons}>
-                {answering === userId ? (
+                {busyRequest === userId ? (
                   <ActivityIndicator size="small" color={colors.accent} />
                 ) : (
                   <>
-                    <AnswerButton label="Отклонить" onPress={() => decline(userId)} />
-                    <AnswerButton label="Принять" accent onPress={() => approve(userId)} />
+                    <DecisionButton label="Отклонить" onPress={() => decline(userId)} />
+                    <DecisionButton label="Принять" accent onPress={() => approve(userId)} />
                   </>
                 )}
               </View>
@@ -66,27 +66,27 @@ export function JoinRequestsScreen() {
                   user={user}
                   contactAlias={alias}
                   showHandle
-                  trailing={isRoomy ? answer : null}
+                  trailing={isWide ? buttons : null}
                 />
-                {isRoomy ? null : <View style={styles.below}>{answer}</View>}
+                {isWide ? null : <View style={styles.below}>{buttons}</View>}
               </>
             );
           }}
         />
       ) : (
-        <LoadingPlaceholder {...missing} style={styles.waiting} />
+        <LoadingPlaceholder {...loadError} style={styles.waiting} />
       )}
     </View>
   );
 }
 
-interface AnswerButtonProps {
+interface DecisionButtonProps {
   label: string;
   accent?: boolean;
   onPress(): void;
 }
 
-function AnswerButton({ label, accent, onPress }: AnswerButtonProps) {
+function DecisionButton({ label, accent, onPress }: DecisionButtonProps) {
   const styles = useStyles();
   return (
     <Pressable

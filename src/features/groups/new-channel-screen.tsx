@@ -22,7 +22,7 @@ import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { useChannelUsernameCheck } from './forms/use-channel-username-check';
 
 function useNewChannel() {
-  const goOn = useReplaceIfFocused();
+  const replaceScreen = useReplaceIfFocused();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [description, setDescription] = useState('');
@@ -53,7 +53,7 @@ function useNewChannel() {
       await showInList(channel);
       void useConversationListStore.getState().syncFromServer();
       const params = { chatId: channel.id, fresh: '1', title: plainTitle };
-      goOn({ pathname: '/channel/access', params });
+      replaceScreen({ pathname: '/channel/access', params });
     } catch (reason) {
       setError(getConversationErrorMessage(reason, 'createGroup'));
       setCreating(false);
@@ -68,7 +68,7 @@ function useNewChannel() {
 export function NewChannelScreen() {
   const styles = useStyles();
   const form = useNewChannel();
-  const breaksRule = form.title.trim() !== '' && !hasAlnumEdges(form.title);
+  const hasInvalidTitle = form.title.trim() !== '' && !hasAlnumEdges(form.title);
   return (
     <FormScreen
       title="Новый канал"
@@ -84,7 +84,7 @@ export function NewChannelScreen() {
       <Text style={styles.hint}>Добавьте фото, чтобы канал узнавали с первого взгляда</Text>
       <AvatarButton uri={form.avatar} disabled={form.isCreating} onPress={() => void form.pickAvatar()} />
       <View>
-        <Card divided invalid={breaksRule}>
+        <Card divided invalid={hasInvalidTitle}>
           <CardTextInput
             placeholder="Название канала"
             value={form.title}
@@ -99,7 +99,7 @@ export function NewChannelScreen() {
             multiline
           />
         </Card>
-        <ErrorLine ofField text={breaksRule && TITLE_RULE} />
+        <ErrorLine ofField text={hasInvalidTitle && TITLE_RULE} />
       </View>
       <View>
         <ChannelNameField
@@ -107,7 +107,7 @@ export function NewChannelScreen() {
           onChange={form.setName}
           status={form.status}
           hint={`Ссылка на канал: ${withoutScheme(channelLink('ник'))}. ${CHANNEL_USERNAME_HINT}`}
-          freeText={`Ник свободен · ${withoutScheme(channelLink(form.name))}`}
+          availableText={`Ник свободен · ${withoutScheme(channelLink(form.name))}`}
         />
       </View>
       <SpaceChoice {...form.space} />

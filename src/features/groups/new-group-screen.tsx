@@ -30,7 +30,7 @@ import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { notAddedText } from './joining/use-new-members';
 
 function useNewGroup() {
-  const goOn = useReplaceIfFocused();
+  const replaceScreen = useReplaceIfFocused();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [members, setMembers] = useState<UserSummary[]>([]);
@@ -57,9 +57,11 @@ function useNewGroup() {
       });
       await showInList(group);
       void useConversationListStore.getState().syncFromServer();
-      goOn({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
-      const refusals = memberIds.filter((id) => !group.members?.some(({ userId }) => userId === id)).length;
-      if (group.members && refusals > 0) toast(notAddedText(refusals, Boolean(group.spaceId)));
+      replaceScreen({ pathname: '/chats/[chatId]', params: { chatId: group.id } });
+      const refusedCount = memberIds.filter(
+        (id) => !group.members?.some(({ userId }) => userId === id),
+      ).length;
+      if (group.members && refusedCount > 0) toast(notAddedText(refusedCount, Boolean(group.spaceId)));
     } catch (reason) {
       setError(getConversationErrorMessage(reason, 'createGroup'));
       setCreating(false);
@@ -75,7 +77,7 @@ export function NewGroupScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
   const form = useNewGroup();
-  const breaksRule = form.title.trim() !== '' && !hasAlnumEdges(form.title);
+  const hasInvalidTitle = form.title.trim() !== '' && !hasAlnumEdges(form.title);
   return (
     <FormScreen
       title="Новая группа"
@@ -102,12 +104,12 @@ export function NewGroupScreen() {
             </View>
           </Pressable>
           <View style={styles.title}>
-            <Card invalid={breaksRule}>
+            <Card invalid={hasInvalidTitle}>
               <CardTextInput placeholder="Название группы" value={form.title} onChangeText={form.setTitle} />
             </Card>
           </View>
         </View>
-        <ErrorLine ofField text={breaksRule && TITLE_RULE} />
+        <ErrorLine ofField text={hasInvalidTitle && TITLE_RULE} />
       </View>
       <SpaceChoice {...form.space} />
       <Card>

@@ -22,12 +22,12 @@ function useTopicForm() {
   const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
   const topic = topics?.find(({ id }) => id === topicId);
   /** Only the edited fields: the topic's name may be decrypted after this form opens. */
-  const [touched, setTouched] = useState<{ text?: string; iconEmoji?: string | null }>({});
-  const { text = topic?.title ?? '', iconEmoji = topic?.iconEmoji ?? null } = touched;
+  const [edits, setEdits] = useState<{ text?: string; iconEmoji?: string | null }>({});
+  const { text = topic?.title ?? '', iconEmoji = topic?.iconEmoji ?? null } = edits;
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
   const title = text.trim();
-  const isRenamed = touched.text !== undefined && title !== topic?.title;
-  const hasNewIcon = touched.iconEmoji !== undefined && iconEmoji !== (topic?.iconEmoji ?? null);
+  const isRenamed = edits.text !== undefined && title !== topic?.title;
+  const hasNewIcon = edits.iconEmoji !== undefined && iconEmoji !== (topic?.iconEmoji ?? null);
   const isMissing = Boolean(topicId) && !topic;
   const canSave = title !== '' && !isMissing && (!topic || isRenamed || hasNewIcon);
 
@@ -55,9 +55,9 @@ function useTopicForm() {
     }
   };
   return {
-    ...{ isNew: !topicId, isGone: isMissing && topics !== undefined, topic, text, title, iconEmoji },
-    setText: (typed: string) => setTouched((before) => ({ ...before, text: typed })),
-    setIconEmoji: (chosen: string | null) => setTouched((before) => ({ ...before, iconEmoji: chosen })),
+    ...{ isNew: !topicId, isDeleted: isMissing && topics !== undefined, topic, text, title, iconEmoji },
+    setText: (typed: string) => setEdits((previous) => ({ ...previous, text: typed })),
+    setIconEmoji: (chosen: string | null) => setEdits((previous) => ({ ...previous, iconEmoji: chosen })),
     ...{ state, canSave, save },
   };
 }
@@ -131,7 +131,7 @@ export function TopicEditScreen() {
           ))}
         </View>
       </Card>
-      {form.isGone ? <ErrorLine ofField text="Этой темы больше нет" /> : null}
+      {form.isDeleted ? <ErrorLine ofField text="Этой темы больше нет" /> : null}
       {state === 'failed' ? (
         <ErrorLine ofField text={isNew ? 'Не удалось создать тему' : 'Не удалось сохранить тему'} />
       ) : null}

@@ -19,7 +19,7 @@ export function useJoinRequests(chatId: string) {
     reload,
     change,
   } = usePageQuery(chatId, () => listJoinRequests(chatId), 'Не удалось загрузить заявки');
-  const { busyWith: answering, error, run } = useRequest();
+  const { busyWith: busyRequest, error, run } = useRequest();
   useEffect(
     () =>
       onEventOrReconnect(
@@ -30,19 +30,19 @@ export function useJoinRequests(chatId: string) {
     [chatId, reload],
   );
 
-  const answerOne = (userId: string, send: typeof approveJoinRequest) =>
+  const decide = (userId: string, send: typeof approveJoinRequest) =>
     void run(
       async () => {
         await send(chatId, userId);
-        change((known) => known.filter((request) => request.userId !== userId));
+        change((current) => current.filter((request) => request.userId !== userId));
       },
       'Не удалось обработать заявку',
       userId,
     );
   return {
-    ...{ requests, missing: loadError, answering, error },
-    approve: (userId: string) => answerOne(userId, approveJoinRequest),
-    decline: (userId: string) => answerOne(userId, declineJoinRequest),
+    ...{ requests, loadError, busyRequest, error },
+    approve: (userId: string) => decide(userId, approveJoinRequest),
+    decline: (userId: string) => decide(userId, declineJoinRequest),
     approveAll: () =>
       void run(
         async () => {

@@ -10,24 +10,24 @@ import { type AudioTags, id3TagLength, parseId3, TAG_HEADER_BYTES } from './id3'
 const log = createDevLogger('audio-tags');
 
 const MAX_TAG_BYTES = 8 * 1024 * 1024;
-const MAX_SENT_LETTERS = 200;
+const MAX_SENT_CHARACTERS = 200;
 const SENT_COVER = { width: 128, quality: 0.75 };
 
 export type SentAudioTags = Pick<OutgoingAttachment, 'audioTitle' | 'audioArtist' | 'audioCover'>;
 
 /** Each file is read once; an unreadable file counts as having no tags. */
-const knownTags = perAccount(() => new Map<string, Promise<AudioTags | null>>());
+const tagCache = perAccount(() => new Map<string, Promise<AudioTags | null>>());
 
 export function readAudioTags(cacheKey: string, uri: string): Promise<AudioTags | null> {
-  const known = knownTags();
-  const found =
-    known.get(cacheKey) ??
+  const cache = tagCache();
+  const tags =
+    cache.get(cacheKey) ??
     readTags(uri).catch((error) => {
       log('reading the tags failed', { error: String(error) });
       return null;
     });
-  known.set(cacheKey, found);
-  return found;
+  cache.set(cacheKey, tags);
+  return tags;
 }
 
 /** Reads only as far as the tag reaches, because songs are large. */
@@ -46,19 +46,19 @@ async function readTags(uri: string): Promise<AudioTags | null> {
 export async function readTagsForSend(uri: string): Promise<SentAudioTags> {
   const tags = await readAudioTags(`send:${uri}`, uri);
   if (!tags) return {};
-  const audioCover = tags.cover ? await smallCover(tags.cover) : null;
+  const audioCover = tags.cover ? await createSmallCover(tags.cover) : null;
   return {
-    ...(tags.title && { audioTitle: tags.title.slice(0, MAX_SENT_LETTERS) }),
-    ...(tags.artist && { audioArtist: tags.artist.slice(0, MAX_SENT_LETTERS) }),
+    ...(tags.title && { audioTitle: tags.title.slice(0, MAX_SENT_CHARACTERS) }),
+    ...(tags.artist && { audioArtist: tags.artist.slice(0, MAX_SENT_CHARACTERS) }),
     ...(audioCover && { audioCover }),
   };
 }
 
-let lastCover = 0;
+let coverCount = 0;
 
 /** Phones can only resize images that are in a file. */
-async function smallCover(cover: string): Promise<string | null> {
-  const path = cachePath(`song-cover-${Date.now()}-${++lastCover}.img`);
+async function createSmallCover(cover: string): Promise<string | null> {
+  const path = cachePath(`song-cover-${Date.now()}-${++coverCount}.img`);
   try {
     await writeBytes(path, base64ToBytes(cover.slice(cover.indexOf(',') + 1)));
     const uri = await fileUri(path);

@@ -4,7 +4,7 @@ import { getSentImageUri, retainSentImage } from './displayed-images';
 
 test('a sent image keeps the URI it had while being sent, unless that belongs to another tab', () => {
   const own = createFileUrl(new Blob(['photo']));
-  const addresses = { own, foreign: URL.createObjectURL(new Blob(['photo'])), phone: 'file:///photo.jpg' };
-  for (const [id, address] of Object.entries(addresses)) retainSentImage(id, address);
-  expect(Object.keys(addresses).map(getSentImageUri)).toEqual([own, undefined, addresses.phone]);
+  const uris = { own, otherTab: URL.createObjectURL(new Blob(['photo'])), phone: 'file:///photo.jpg' };
+  for (const [id, uri] of Object.entries(uris)) retainSentImage(id, uri);
+  expect(Object.keys(uris).map(getSentImageUri)).toEqual([own, undefined, uris.phone]);
 });

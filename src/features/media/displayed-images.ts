@@ -9,17 +9,17 @@ export const displayedImageIds = perAccountAndMode(() => new Set<string>());
  * URIs of the user's own images while they were being sent, by attachment id. Delivered messages start with
  * them: finding their own file takes a moment, in which the image would disappear.
  */
-const sentPictures = perAccountAndMode(
-  () => new Map<string, { uri: string; letGo(): void }>(),
-  (pictures) => {
-    for (const { letGo } of pictures.values()) letGo();
+const sentImages = perAccountAndMode(
+  () => new Map<string, { uri: string; release(): void }>(),
+  (images) => {
+    for (const { release } of images.values()) release();
   },
 );
 
-export const getSentImageUri = (attachmentId: string) => sentPictures().get(attachmentId)?.uri;
+export const getSentImageUri = (attachmentId: string) => sentImages().get(attachmentId)?.uri;
 
 export function retainSentImage(attachmentId: string, uri: string) {
-  const pictures = sentPictures();
-  if (pictures.has(attachmentId) || !isUrlOfThisTab(uri)) return;
-  pictures.set(attachmentId, { uri, letGo: retainUrl(uri) });
+  const images = sentImages();
+  if (images.has(attachmentId) || !isUrlOfThisTab(uri)) return;
+  images.set(attachmentId, { uri, release: retainUrl(uri) });
 }

@@ -5,12 +5,12 @@ import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-
 /** Returns the path of an attachment's whole file, downloading it first if needed, or null on failure. */
 export async function fetchAttachmentFile(attachment: MessageAttachment): Promise<string | null> {
   const { attachmentId } = attachment;
-  const find = () => getFinalAttachmentPathIfCached(attachment).catch(() => null);
-  const here = await find();
-  if (here) return here;
+  const findCachedFile = () => getFinalAttachmentPathIfCached(attachment).catch(() => null);
+  const cachedFile = await findCachedFile();
+  if (cachedFile) return cachedFile;
   const { transfers, startDownload, retryDownload } = useAttachmentTransferStore.getState();
   if (transfers[attachmentId]) retryDownload(attachmentId);
   else startDownload({ attachment, conversationId: '' });
   await waitForTransfer(attachmentId);
-  return find();
+  return findCachedFile();
 }

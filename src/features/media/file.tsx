@@ -39,21 +39,21 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
   const styles = useStyles();
   const { colors } = useTheme();
   const file = useAttachmentFile(attachment);
-  const isPicture = attachment.mime.startsWith('image/');
-  useDownloadWhenShown(file, isPicture);
+  const isImage = attachment.mime.startsWith('image/');
+  useDownloadWhenShown(file, isImage);
   const preview = useVideoPreview(attachment, file.uri);
   /** URI of an image that failed to load. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
-  const thumbnail = preview ?? (isPicture && file.uri !== brokenUri ? file.uri : null);
+  const thumbnail = preview ?? (isImage && file.uri !== brokenUri ? file.uri : null);
 
-  const act = async () => {
-    if (file.place === 'coming') return;
+  const openOrDownload = async () => {
+    if (file.status === 'downloading') return;
     // The file may have been deleted, or its URI revoked, while the card was shown.
     const uri = file.uri && (await getFinalAttachmentPathIfCached(attachment).catch(() => null));
     if (uri) await openDocument(uri, attachment.name, attachment.mime);
     else file.download();
   };
-  const press = props.selectionMode ? props.onToggleSelect : () => void act();
+  const handlePress = props.selectionMode ? props.onToggleSelect : () => void openOrDownload();
   const openMenu = props.selectionMode ? props.onToggleSelect : onOpenMenu;
   return (
     <View
@@ -64,9 +64,9 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
         last && styles.last,
       ]}
     >
-      <PressableOverlay label={attachment.name} onPress={press} onLongPress={props.onLongPress} />
+      <PressableOverlay label={attachment.name} onPress={handlePress} onLongPress={props.onLongPress} />
       {thumbnail ? (
-        <View style={styles.thumbnail} pointerEvents={file.place === 'coming' ? 'box-none' : 'none'}>
+        <View style={styles.thumbnail} pointerEvents={file.status === 'downloading' ? 'box-none' : 'none'}>
           <ImageView uri={thumbnail} onError={() => setBrokenUri(thumbnail)} />
           {preview ? <VideoBadge file={file} /> : null}
         </View>
@@ -78,7 +78,7 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
           {attachment.name}
         </Text>
         <Text style={[styles.status, own && styles.ownStatus]} numberOfLines={2}>
-          {statusText(file, attachment)}
+          {formatStatus(file, attachment)}
         </Text>
       </View>
       {onOpenMenu ? (
@@ -99,27 +99,31 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
 /** Returns the preview of a video: a frame from the file, or the small one in the message. */
 function useVideoPreview({ attachmentId, mime, poster, thumb }: MessageAttachment, uri: string | null) {
   const isVideo = mime.startsWith('video/');
-  const [made, setMade] = useState(() => (isVideo ? getCachedVideoPosterSync(attachmentId) : null));
-  const source = isVideo && !made ? uri : null;
+  const [generatedPoster, setGeneratedPoster] = useState(() =>
+    isVideo ? getCachedVideoPosterSync(attachmentId) : null,
+  );
+  const source = isVideo && !generatedPoster ? uri : null;
   useEffect(() => {
     if (!source) return;
-    let isOver = false;
-    void ensureVideoPoster(attachmentId, source, POSTER_SECONDS).then((found) => isOver || setMade(found));
+    let isCancelled = false;
+    void ensureVideoPoster(attachmentId, source, POSTER_SECONDS).then((newPoster) => {
+      if (!isCancelled) setGeneratedPoster(newPoster);
+    });
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
   }, [attachmentId, source]);
-  const carried = isVideo && (poster ?? thumb);
-  return made?.uri ?? (carried ? `data:image/jpeg;base64,${carried}` : null);
+  const embeddedPreview = isVideo && (poster ?? thumb);
+  return generatedPoster?.uri ?? (embeddedPreview ? `data:image/jpeg;base64,${embeddedPreview}` : null);
 }
 
-function statusText(
-  { place, progress }: AttachmentFileState,
+function formatStatus(
+  { status, progress }: AttachmentFileState,
   { size, plainSize }: MessageAttachment,
 ): string {
   const isSizeKnown = plainSize > 0 || size === 0; // or the file is empty
-  switch (place) {
-    case 'coming':
+  switch (status) {
+    case 'downloading':
       return isSizeKnown
         ? `${formatFileSize(Math.round(progress * plainSize))} / ${formatFileSize(plainSize)}`
         : 'Скачивание…';
@@ -133,7 +137,7 @@ function statusText(
 }
 
 function IconBox({
-  file: { place, isStopped, progress, cancel },
+  file: { status, isStopped, progress, cancel },
   own,
 }: {
   file: AttachmentFileState;
@@ -145,9 +149,9 @@ function IconBox({
   return (
     <View
       style={[styles.iconBox, own && styles.ownIconBox]}
-      pointerEvents={place === 'coming' ? 'box-none' : 'none'}
+      pointerEvents={status === 'downloading' ? 'box-none' : 'none'}
     >
-      {place === 'coming' ? (
+      {status === 'downloading' ? (
         <CircularProgress
           progress={progress}
           size={52}
@@ -157,7 +161,9 @@ function IconBox({
         />
       ) : (
         <Feather
-          name={place === 'here' || place === 'unknown' ? 'file' : isStopped ? 'arrow-down' : 'download'}
+          name={
+            status === 'available' || status === 'unknown' ? 'file' : isStopped ? 'arrow-down' : 'download'
+          }
           size={24}
           color={tint}
         />
@@ -166,14 +172,14 @@ function IconBox({
   );
 }
 
-function VideoBadge({ file: { place, progress, cancel } }: { file: AttachmentFileState }) {
+function VideoBadge({ file: { status, progress, cancel } }: { file: AttachmentFileState }) {
   const styles = useStyles();
   return (
     <View style={styles.badge} pointerEvents="box-none">
-      {place === 'coming' ? (
+      {status === 'downloading' ? (
         <CircularProgress progress={progress} size={36} onPress={cancel} />
       ) : (
-        <Feather name={place === 'here' ? 'play' : 'download'} size={16} color="#FFFFFF" />
+        <Feather name={status === 'available' ? 'play' : 'download'} size={16} color="#FFFFFF" />
       )}
     </View>
   );

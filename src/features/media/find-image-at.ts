@@ -1,7 +1,7 @@
 import type { ViewProps } from 'react-native';
 
 /** Single images can be copied only in browsers. */
-export function findImageAt(_place: { pageX: number; pageY: number }): string | null {
+export function findImageAt(_position: { pageX: number; pageY: number }): string | null {
   return null;
 }
 

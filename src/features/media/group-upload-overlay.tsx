@@ -12,11 +12,11 @@ interface GroupUploadOverlayProps {
 /** One progress ring for all images that are sent together. Those that have stopped show it themselves. */
 export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlayProps) {
   const progress = useAttachmentTransferStore(({ transfers }) =>
-    jointProgress(transferIds.flatMap((id) => transfers[id ?? ''] ?? [])),
+    getTotalProgress(transferIds.flatMap((id) => transfers[id ?? ''] ?? [])),
   );
   if (progress === null) return null;
   return (
-    <View style={styles.over} pointerEvents="box-none">
+    <View style={styles.overlay} pointerEvents="box-none">
       <View style={styles.backdrop}>
         <CircularProgress
           progress={progress}
@@ -31,7 +31,7 @@ export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlay
 }
 
 /** Returns null if none is in progress. */
-function jointProgress(transfers: AttachmentTransfer[]): number | null {
+function getTotalProgress(transfers: AttachmentTransfer[]): number | null {
   const running = transfers.filter(({ status }) => status === 'in_progress');
   if (running.length === 0) return null;
   const total = running.reduce((sum, { totalBytes }) => sum + (totalBytes ?? 0), 0);
@@ -40,6 +40,6 @@ function jointProgress(transfers: AttachmentTransfer[]): number | null {
 }
 
 const styles = StyleSheet.create({
-  over: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  overlay: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   backdrop: { padding: 8, borderRadius: 32, backgroundColor: 'rgba(0,0,0,0.45)' },
 });

@@ -4,8 +4,8 @@ import { measureCpuTime } from '../../../tests/helpers/cpu-time';
 import { createSolidWebp } from '../../../tests/helpers/solid-image';
 import { id3TagLength, parseId3 } from './id3';
 
-const spaced = (value: number) => [21, 14, 7, 0].map((shift) => (value >> shift) & 127);
-const plain = (value: number, length: number) =>
+const synchsafe = (value: number) => [21, 14, 7, 0].map((shift) => (value >> shift) & 127);
+const uint = (value: number, length: number) =>
   Array.from({ length }, (_, index) => (value >> (8 * (length - 1 - index))) & 255);
 
 type Frame = [id: string, data: ArrayLike<number>];
@@ -13,7 +13,7 @@ type Frame = [id: string, data: ArrayLike<number>];
 function tag(version: number, frames: Frame[], extension: number[] = []): Uint8Array {
   const body = frames.map(([id, data]) => {
     const size =
-      version === 2 ? plain(data.length, 3) : version === 3 ? plain(data.length, 4) : spaced(data.length);
+      version === 2 ? uint(data.length, 3) : version === 3 ? uint(data.length, 4) : synchsafe(data.length);
     return joinBytes(
       textToBytes(id),
       Uint8Array.from([...size, ...(version === 2 ? [] : [0, 0])]),
@@ -24,13 +24,13 @@ function tag(version: number, frames: Frame[], extension: number[] = []): Uint8A
   const flags = extension.length > 0 ? 0x40 : 0;
   return joinBytes(
     textToBytes('ID3'),
-    Uint8Array.from([version, 0, flags, ...spaced(content.length)]),
+    Uint8Array.from([version, 0, flags, ...synchsafe(content.length)]),
     content,
   );
 }
 
-const letters = (text: string) => [...textToBytes(text)];
-const utf8 = (text: string) => [3, ...letters(text)];
+const toBytes = (text: string) => [...textToBytes(text)];
+const utf8 = (text: string) => [3, ...toBytes(text)];
 const NOTHING = { title: null, artist: null, cover: null };
 
 test.each<[string, number[], string]>([
@@ -43,7 +43,7 @@ test.each<[string, number[], string]>([
   ['UTF-16 that needs no byte order mark', [2, 0x04, 0x1c], 'М'],
   [
     'UTF-8 with a byte order mark, spaces and zeros',
-    [3, 0xef, 0xbb, 0xbf, ...letters(' Мост 🌉 '), 0, 0],
+    [3, 0xef, 0xbb, 0xbf, ...toBytes(' Мост 🌉 '), 0, 0],
     'Мост 🌉',
   ],
   ['an emoji as two encoded surrogates', [3, 0xed, 0xa0, 0xbc, 0xed, 0xbc, 0x89], '🌉'],
@@ -51,9 +51,9 @@ test.each<[string, number[], string]>([
   expect(parseId3(tag(3, [['TIT2', data]]))?.title).toBe(title);
 });
 
-const PICTURE = [...createSolidWebp(3000)];
-const asUrl = (type: string) => `data:image/${type};base64,${bytesToBase64(Uint8Array.from(PICTURE))}`;
-const jpeg = [0, ...letters('image/jpeg'), 0, 3, ...letters('face'), 0, ...PICTURE];
+const IMAGE = [...createSolidWebp(3000)];
+const toDataUrl = (type: string) => `data:image/${type};base64,${bytesToBase64(Uint8Array.from(IMAGE))}`;
+const jpeg = [0, ...toBytes('image/jpeg'), 0, 3, ...toBytes('face'), 0, ...IMAGE];
 
 test.each<[string, Uint8Array, object | null]>([
   [
@@ -61,24 +61,24 @@ test.each<[string, Uint8Array, object | null]>([
     tag(2, [
       ['TT2', utf8('Мост')],
       ['TP1', utf8('Эхо')],
-      ['PIC', [0, ...letters('PNG'), 3, 0, ...PICTURE]],
+      ['PIC', [0, ...toBytes('PNG'), 3, 0, ...IMAGE]],
     ]),
-    { title: 'Мост', artist: 'Эхо', cover: asUrl('png') },
+    { title: 'Мост', artist: 'Эхо', cover: toDataUrl('png') },
   ],
   [
     'an extended header whose size excludes itself',
-    tag(3, [['TIT2', utf8('Мост')]], [...plain(6, 4), ...Array(6).fill(0)]),
+    tag(3, [['TIT2', utf8('Мост')]], [...uint(6, 4), ...Array(6).fill(0)]),
     { ...NOTHING, title: 'Мост' },
   ],
   [
     'an extended header whose size includes itself',
-    tag(4, [['TIT2', utf8('Мост')]], [...spaced(6), 1, 0]),
+    tag(4, [['TIT2', utf8('Мост')]], [...synchsafe(6), 1, 0]),
     { ...NOTHING, title: 'Мост' },
   ],
   [
     'a cover described in UTF-16',
-    tag(4, [['APIC', [1, ...letters('image/png'), 0, 3, 0xff, 0xfe, 0x00, 0x04, 0, 0, ...PICTURE]]]),
-    { ...NOTHING, cover: asUrl('png') },
+    tag(4, [['APIC', [1, ...toBytes('image/png'), 0, 3, 0xff, 0xfe, 0x00, 0x04, 0, 0, ...IMAGE]]]),
+    { ...NOTHING, cover: toDataUrl('png') },
   ],
   [
     'an oversized cover before a small one',
@@ -86,13 +86,13 @@ test.each<[string, Uint8Array, object | null]>([
       ['APIC', new Uint8Array(1_572_865)],
       ['APIC', jpeg],
     ]),
-    { ...NOTHING, cover: asUrl('jpeg') },
+    { ...NOTHING, cover: toDataUrl('jpeg') },
   ],
   [
     'a cover with too many pixels',
     tag(3, [
       ['TIT2', utf8('Мост')],
-      ['APIC', [0, ...letters('image/jpeg'), 0, 3, 0, ...createSolidWebp(16_384)]],
+      ['APIC', [0, ...toBytes('image/jpeg'), 0, 3, 0, ...createSolidWebp(16_384)]],
     ]),
     { ...NOTHING, title: 'Мост' },
   ],
@@ -134,6 +134,6 @@ test('a title of zeros takes no longer to parse than others', () => {
 });
 
 test('the header gives the length of a tag', () => {
-  expect(id3TagLength(Uint8Array.from([...letters('ID3'), 4, 0, 0, 0, 0, 2, 1]))).toBe(10 + 257);
-  expect(id3TagLength(Uint8Array.from(letters('ID3')))).toBe(0);
+  expect(id3TagLength(Uint8Array.from([...toBytes('ID3'), 4, 0, 0, 0, 0, 2, 1]))).toBe(10 + 257);
+  expect(id3TagLength(Uint8Array.from(toBytes('ID3')))).toBe(0);
 });

@@ -10,54 +10,54 @@ export interface AudioTags {
 }
 
 export const TAG_HEADER_BYTES = 10;
-const MAX_PICTURE_BYTES = 1_572_864;
+const MAX_COVER_BYTES = 1_572_864;
 /** Albums are sold with covers of 3000 by 3000 pixels. */
-const MOST_COVER_PIXELS = 16_000_000;
+const MAX_COVER_PIXELS = 16_000_000;
 /** Limit for a title: longer ones are meant to block whatever renders them. */
 const MAX_TEXT_BYTES = 1000;
 
 /** Reads a synchsafe integer: seven bits from each byte, so that it never looks like the start of audio. */
-const spacedNumber = (bytes: Uint8Array, at: number) =>
-  bytes.subarray(at, at + 4).reduce((value, byte) => value * 128 + (byte & 127), 0);
+const readSynchsafeInt = (bytes: Uint8Array, offset: number) =>
+  bytes.subarray(offset, offset + 4).reduce((value, byte) => value * 128 + (byte & 127), 0);
 
-const plainNumber = (bytes: Uint8Array, at: number, length: number) =>
-  bytes.subarray(at, at + length).reduce((value, byte) => value * 256 + byte, 0);
+const readUint = (bytes: Uint8Array, offset: number, length: number) =>
+  bytes.subarray(offset, offset + length).reduce((value, byte) => value * 256 + byte, 0);
 
-const latin = (bytes: Uint8Array) => String.fromCharCode(...bytes);
+const decodeLatin1 = (bytes: Uint8Array) => String.fromCharCode(...bytes);
 
 /** Returns the length of the tag in bytes; 0 for a file without one. */
 export function id3TagLength(start: Uint8Array): number {
-  if (start.length < TAG_HEADER_BYTES || latin(start.subarray(0, 3)) !== 'ID3') return 0;
-  return TAG_HEADER_BYTES + spacedNumber(start, 6);
+  if (start.length < TAG_HEADER_BYTES || decodeLatin1(start.subarray(0, 3)) !== 'ID3') return 0;
+  return TAG_HEADER_BYTES + readSynchsafeInt(start, 6);
 }
 
-interface FrameForm {
+interface FrameLayout {
   idLength: number;
   headerLength: number;
-  size(bytes: Uint8Array, at: number): number;
+  size(bytes: Uint8Array, offset: number): number;
   /** Size of what is between the tag's header and its first frame, if the header announces it. */
-  extension(bytes: Uint8Array): number;
+  extendedHeaderSize(bytes: Uint8Array): number;
 }
 
 /** By the tag's version. */
-const FRAME_FORMS: Record<number, FrameForm> = {
+const FRAME_LAYOUTS: Record<number, FrameLayout> = {
   2: {
     idLength: 3,
     headerLength: 6,
-    size: (bytes, at) => plainNumber(bytes, at + 3, 3),
-    extension: () => 0,
+    size: (bytes, offset) => readUint(bytes, offset + 3, 3),
+    extendedHeaderSize: () => 0,
   },
   3: {
     idLength: 4,
     headerLength: 10,
-    size: (bytes, at) => plainNumber(bytes, at + 4, 4),
-    extension: (bytes) => 4 + plainNumber(bytes, 10, 4),
+    size: (bytes, offset) => readUint(bytes, offset + 4, 4),
+    extendedHeaderSize: (bytes) => 4 + readUint(bytes, 10, 4),
   },
   4: {
     idLength: 4,
     headerLength: 10,
-    size: (bytes, at) => spacedNumber(bytes, at + 4),
-    extension: (bytes) => spacedNumber(bytes, 10),
+    size: (bytes, offset) => readSynchsafeInt(bytes, offset + 4),
+    extendedHeaderSize: (bytes) => readSynchsafeInt(bytes, 10),
   },
 };
 
@@ -67,17 +67,17 @@ interface Frame {
 }
 
 /** Stops at padding and at damaged data. */
-function* framesOf(bytes: Uint8Array, form: FrameForm): Generator<Frame> {
+function* readFrames(bytes: Uint8Array, layout: FrameLayout): Generator<Frame> {
   const end = Math.min(id3TagLength(bytes), bytes.length);
   const isExtended = (bytes[5]! & 0x40) !== 0 && bytes.length >= 14;
-  let at = TAG_HEADER_BYTES + (isExtended ? form.extension(bytes) : 0);
-  while (at + form.headerLength <= end) {
-    const id = latin(bytes.subarray(at, at + form.idLength));
-    const dataAt = at + form.headerLength;
-    const size = form.size(bytes, at);
-    if (!/^[A-Z0-9]+$/.test(id) || size === 0 || dataAt + size > bytes.length) return;
-    at = dataAt + size;
-    yield { id, data: bytes.subarray(dataAt, at) };
+  let offset = TAG_HEADER_BYTES + (isExtended ? layout.extendedHeaderSize(bytes) : 0);
+  while (offset + layout.headerLength <= end) {
+    const id = decodeLatin1(bytes.subarray(offset, offset + layout.idLength));
+    const dataOffset = offset + layout.headerLength;
+    const size = layout.size(bytes, offset);
+    if (!/^[A-Z0-9]+$/.test(id) || size === 0 || dataOffset + size > bytes.length) return;
+    offset = dataOffset + size;
+    yield { id, data: bytes.subarray(dataOffset, offset) };
   }
 }
 
@@ -90,47 +90,49 @@ const TEXT_FRAMES: Record<string, 'title' | 'artist'> = {
 
 /** Returns null if the bytes do not start with a tag of a known version. */
 export function parseId3(bytes: Uint8Array): AudioTags | null {
-  const form = id3TagLength(bytes) > 0 && FRAME_FORMS[bytes[3]!];
-  if (!form) return null;
+  const layout = id3TagLength(bytes) > 0 && FRAME_LAYOUTS[bytes[3]!];
+  if (!layout) return null;
   const tags: AudioTags = { title: null, artist: null, cover: null };
-  for (const { id, data } of framesOf(bytes, form)) {
+  for (const { id, data } of readFrames(bytes, layout)) {
     const field = TEXT_FRAMES[id];
-    if (field) tags[field] = textOf(data[0]!, data.subarray(1, 1 + MAX_TEXT_BYTES)) || tags[field];
-    if ((id !== 'APIC' && id !== 'PIC') || tags.cover || data.length > MAX_PICTURE_BYTES) continue;
-    const picture = id === 'PIC' ? oldPictureHead(data) : pictureHead(data);
-    if (!picture) break; // damaged
-    tags.cover = coverOf(data, picture);
+    if (field) tags[field] = readText(data[0]!, data.subarray(1, 1 + MAX_TEXT_BYTES)) || tags[field];
+    if ((id !== 'APIC' && id !== 'PIC') || tags.cover || data.length > MAX_COVER_BYTES) continue;
+    const coverHeader = id === 'PIC' ? readOldCoverHeader(data) : readCoverHeader(data);
+    if (!coverHeader) break; // damaged
+    tags.cover = readCover(data, coverHeader);
   }
   return tags;
 }
 
 // Pictures
 
-interface PictureHead {
+interface CoverHeader {
   type: string;
   /** Offset of the description, which precedes the image itself. */
-  descriptionAt: number;
+  descriptionOffset: number;
 }
 
-const oldPictureHead = (data: Uint8Array): PictureHead => ({
-  type: latin(data.subarray(1, 4)).toLowerCase(),
-  descriptionAt: 5,
+const readOldCoverHeader = (data: Uint8Array): CoverHeader => ({
+  type: decodeLatin1(data.subarray(1, 4)).toLowerCase(),
+  descriptionOffset: 5,
 });
 
-function pictureHead(data: Uint8Array): PictureHead | null {
+function readCoverHeader(data: Uint8Array): CoverHeader | null {
   const end = data.indexOf(0, 1);
-  return end < 0 ? null : { type: latin(data.subarray(1, end)).toLowerCase(), descriptionAt: end + 2 };
+  return end < 0
+    ? null
+    : { type: decodeLatin1(data.subarray(1, end)).toLowerCase(), descriptionOffset: end + 2 };
 }
 
-function coverOf(data: Uint8Array, { type, descriptionAt }: PictureHead): string | null {
-  const letterBytes = data[0] === 1 || data[0] === 2 ? 2 : 1;
-  let end = descriptionAt;
-  while (end + letterBytes <= data.length && (data[end] !== 0 || data[end + letterBytes - 1] !== 0)) {
-    end += letterBytes;
+function readCover(data: Uint8Array, { type, descriptionOffset }: CoverHeader): string | null {
+  const characterBytes = data[0] === 1 || data[0] === 2 ? 2 : 1;
+  let end = descriptionOffset;
+  while (end + characterBytes <= data.length && (data[end] !== 0 || data[end + characterBytes - 1] !== 0)) {
+    end += characterBytes;
   }
-  const picture = data.subarray(end + letterBytes);
-  if (!isDrawable(picture, MOST_COVER_PIXELS)) return null;
-  return `data:image/${type.includes('png') ? 'png' : 'jpeg'};base64,${bytesToBase64(picture)}`;
+  const image = data.subarray(end + characterBytes);
+  if (!isDrawable(image, MAX_COVER_PIXELS)) return null;
+  return `data:image/${type.includes('png') ? 'png' : 'jpeg'};base64,${bytesToBase64(image)}`;
 }
 
 // Texts
@@ -138,44 +140,47 @@ function coverOf(data: Uint8Array, { type, descriptionAt }: PictureHead): string
 /** Matches only at the start of a run of zeros; otherwise a long title of zeros would take minutes. */
 const ENDING_ZEROS = /(?<!\0)\0+$/;
 
-function textOf(encoding: number, bytes: Uint8Array): string {
-  return decoded(encoding, bytes)
+function readText(encoding: number, bytes: Uint8Array): string {
+  return decodeText(encoding, bytes)
     .replace(ENDING_ZEROS, '')
     .replace(/^\uFEFF/, '')
     .trim();
 }
 
-function decoded(encoding: number, bytes: Uint8Array): string {
-  if (encoding === 1) return utf16(bytes, bytes[0] === 0xfe && bytes[1] === 0xff);
-  if (encoding === 2) return utf16(bytes, true);
-  if (encoding === 3) return utf8(bytes);
+function decodeText(encoding: number, bytes: Uint8Array): string {
+  if (encoding === 1) return decodeUtf16(bytes, bytes[0] === 0xfe && bytes[1] === 0xff);
+  if (encoding === 2) return decodeUtf16(bytes, true);
+  if (encoding === 3) return decodeUtf8(bytes);
   // Russian songs often do not declare their encoding.
   const isRussian = bytes.some((byte) => byte >= 0xc0);
-  return Array.from(bytes, (byte) => (isRussian ? windows1251(byte) : String.fromCharCode(byte))).join('');
+  return Array.from(bytes, (byte) => (isRussian ? decodeWindows1251(byte) : String.fromCharCode(byte))).join(
+    '',
+  );
 }
 
-function utf16(bytes: Uint8Array, isBigEndian: boolean): string {
+function decodeUtf16(bytes: Uint8Array, isBigEndian: boolean): string {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   let text = '';
-  for (let at = 0; at + 1 < bytes.length; at += 2) {
-    text += String.fromCharCode(view.getUint16(at, !isBigEndian));
+  for (let offset = 0; offset + 1 < bytes.length; offset += 2) {
+    text += String.fromCharCode(view.getUint16(offset, !isBigEndian));
   }
   return text;
 }
 
 /** Also reads what old programs encoded wrongly, such as the two halves of an emoji separately. */
-function utf8(bytes: Uint8Array): string {
+function decodeUtf8(bytes: Uint8Array): string {
   let text = '';
-  for (let at = 0; at < bytes.length; ) {
-    const lead = bytes[at++]!;
-    if (lead < 0xc0) {
-      text += lead < 0x80 ? String.fromCharCode(lead) : '\uFFFD';
+  for (let offset = 0; offset < bytes.length; ) {
+    const leadByte = bytes[offset++]!;
+    if (leadByte < 0xc0) {
+      text += leadByte < 0x80 ? String.fromCharCode(leadByte) : '\uFFFD';
       continue;
     }
-    const more = lead >= 0xf0 ? 3 : lead >= 0xe0 ? 2 : 1;
-    let letter = lead & (0x3f >> more);
-    for (let count = 0; count < more; count++) letter = (letter << 6) | ((bytes[at++] ?? 0) & 0x3f);
-    text += String.fromCodePoint(letter);
+    const continuationBytes = leadByte >= 0xf0 ? 3 : leadByte >= 0xe0 ? 2 : 1;
+    let codePoint = leadByte & (0x3f >> continuationBytes);
+    for (let count = 0; count < continuationBytes; count++)
+      codePoint = (codePoint << 6) | ((bytes[offset++] ?? 0) & 0x3f);
+    text += String.fromCodePoint(codePoint);
   }
   return text;
 }
@@ -183,7 +188,7 @@ function utf8(bytes: Uint8Array): string {
 /** From 0x80 to 0xBF; the modern Russian letters follow in order. */
 const WINDOWS_1251 = 'ЂЃ‚ѓ„…†‡€‰Љ‹ЊЌЋЏђ‘’“”•–—\u0098™љ›њќћџ\u00A0ЎўЈ¤Ґ¦§Ё©Є«¬\u00AD®Ї°±Ііґµ¶·ё№є»јЅѕї';
 
-function windows1251(byte: number): string {
+function decodeWindows1251(byte: number): string {
   if (byte < 0x80) return String.fromCharCode(byte);
   return byte < 0xc0 ? WINDOWS_1251[byte - 0x80]! : String.fromCharCode(0x410 + byte - 0xc0);
 }

@@ -17,10 +17,10 @@ import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } fro
 import { useAutoDownloadAllowed } from './use-auto-download';
 import { useMediaReveal } from './use-media-reveal';
 
-const PICTURE_WIDTH = 220;
+const IMAGE_WIDTH = 220;
 const RING_SIZE = 40;
 const SMALL_RING_SIZE = 32;
-const SHOWN_REACTIONS = 3;
+const MAX_REACTIONS = 3;
 
 /** The images that the viewer pages through. */
 export interface ImageGallery {
@@ -38,7 +38,7 @@ interface TileSize {
   tileHeight?: number;
 }
 
-interface TileMarks {
+interface TileOverlays {
   /** Number of further images without a tile. */
   overlayCount?: number;
   /** Shows a selection mark on this image. */
@@ -47,7 +47,7 @@ interface TileMarks {
   reactions?: { emoji: string; count: number; isOwn: boolean }[];
 }
 
-interface AttachmentImageProps extends TileSize, TileMarks {
+interface AttachmentImageProps extends TileSize, TileOverlays {
   attachment: MessageAttachment;
   /** Position in an album, from 1. */
   number?: number;
@@ -69,44 +69,51 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
   const file = useAttachmentFile(attachment);
   const allowed = useAutoDownloadAllowed(isGif ? 'gif' : 'photo');
   useDownloadWhenShown(file, allowed === true);
-  const picture = useFadingPicture(attachment.attachmentId, file.uri);
+  const fadeIn = useImageFadeIn(attachment.attachmentId, file.uri);
 
-  const waitsForTap = file.isStopped || (file.place === 'absent' && (file.hasTransfer || allowed === false));
+  const waitsForTap =
+    file.isStopped || (file.status === 'missing' && (file.hasTransfer || allowed === false));
   const open = () => {
     const { attachments, actionsByAttachment } = gallery();
     const index = attachments.findIndex(({ attachmentId }) => attachmentId === attachment.attachmentId);
     useImageViewerStore.getState().open(attachments, Math.max(0, index), actionsByAttachment);
   };
-  const which = number ? ` ${number}` : '';
-  const act = file.uri ? open : waitsForTap && file.download;
+  const numberSuffix = number ? ` ${number}` : '';
+  const handlePress = file.uri ? open : waitsForTap ? file.download : undefined;
   return (
     <View
       style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}
       {...getImageMarkerProps(attachment.attachmentId)}
     >
-      {picture.isCovering ? null : (
+      {fadeIn.hidesPreview ? null : (
         <MediaBlurPlaceholder seed={attachment.attachmentId} thumb={attachment.thumb} />
       )}
       {file.uri ? (
-        <Animated.View style={[StyleSheet.absoluteFill, { opacity: picture.opacity }]}>
+        <Animated.View style={[StyleSheet.absoluteFill, { opacity: fadeIn.opacity }]}>
           <ImageView
             uri={file.uri}
             recyclingKey={attachment.attachmentId}
-            atOnce={picture.isKnown}
-            onLoad={picture.onLoad}
-            onError={picture.onError}
+            atOnce={fadeIn.wasDisplayed}
+            onLoad={fadeIn.onLoad}
+            onError={fadeIn.onError}
           />
         </Animated.View>
       ) : null}
       <PressableOverlay
-        label={file.uri ? `Фото${which}` : waitsForTap ? `Скачать фото${which}` : `Фото${which} загружается`}
-        onPress={props.selectionMode ? props.onToggleSelect : act || undefined}
+        label={
+          file.uri
+            ? `Фото${numberSuffix}`
+            : waitsForTap
+              ? `Скачать фото${numberSuffix}`
+              : `Фото${numberSuffix} загружается`
+        }
+        onPress={props.selectionMode ? props.onToggleSelect : handlePress}
         onLongPress={props.onLongPress}
       />
       {file.uri || props.overlayCount ? null : (
         <DownloadState attachment={attachment} file={file} size={props} waitsForTap={waitsForTap} />
       )}
-      <Marks {...props} isGif={isGif && file.uri !== null} />
+      <Overlays {...props} isGif={isGif && file.uri !== null} />
     </View>
   );
 }
@@ -114,19 +121,19 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
 function tileBox(attachment: MessageAttachment, { tileWidth, tileHeight, size, maxWidth }: TileSize) {
   if (tileWidth && tileHeight) return { width: tileWidth, height: tileHeight };
   if (size) return { width: size, height: size };
-  const width = maxWidth ?? PICTURE_WIDTH;
+  const width = maxWidth ?? IMAGE_WIDTH;
   return { width, height: getImageHeight(width, attachment) };
 }
 
 /** Fades the image in over its preview. An image that was shown before appears immediately. */
-function useFadingPicture(attachmentId: string, uri: string | null) {
-  const [isKnown] = useState(() => displayedImageIds().has(attachmentId));
+function useImageFadeIn(attachmentId: string, uri: string | null) {
+  const [wasDisplayed] = useState(() => displayedImageIds().has(attachmentId));
   const [loadedUri, setLoadedUri] = useState<string | null>(null);
   const { opacity, reveal, revealed } = useMediaReveal(uri);
   return {
-    isKnown,
-    isCovering: (uri && isKnown) || (revealed && loadedUri === uri),
-    opacity: isKnown ? 1 : opacity,
+    wasDisplayed,
+    hidesPreview: (uri && wasDisplayed) || (revealed && loadedUri === uri),
+    opacity: wasDisplayed ? 1 : opacity,
     onLoad: () => {
       displayedImageIds().add(attachmentId);
       setLoadedUri(uri);
@@ -145,43 +152,47 @@ interface DownloadStateProps {
 
 function DownloadState({ attachment, file, size, waitsForTap }: DownloadStateProps) {
   const { colors } = useTheme();
-  const { place, isStopped, progress } = file;
-  const side = size.tileWidth && size.tileHeight ? Math.min(size.tileWidth, size.tileHeight) : size.size;
-  const text = side ? null : stateText(place, progress, attachment.plainSize);
-  if (place === 'unknown') return null; // lasts only a moment, in which nothing should flash
+  const { status, isStopped, progress } = file;
+  const tileSide = size.tileWidth && size.tileHeight ? Math.min(size.tileWidth, size.tileHeight) : size.size;
+  const text = tileSide ? null : formatDownloadState(status, progress, attachment.plainSize);
+  if (status === 'unknown') return null; // lasts only a moment, in which nothing should flash
   return (
-    <View style={styles.state} pointerEvents={place === 'coming' ? 'box-none' : 'none'}>
+    <View style={styles.state} pointerEvents={status === 'downloading' ? 'box-none' : 'none'}>
       {waitsForTap ? (
         <Feather name="arrow-down" size={isStopped ? 20 : 22} color="#FFFFFF" />
       ) : (
         <CircularProgress
           progress={progress}
-          size={side ? Math.min(SMALL_RING_SIZE, side * 0.6) : RING_SIZE}
+          size={tileSide ? Math.min(SMALL_RING_SIZE, tileSide * 0.6) : RING_SIZE}
           color={colors.accent}
           trackColor={colors.border}
-          onPress={place === 'coming' ? file.cancel : undefined}
+          onPress={status === 'downloading' ? file.cancel : undefined}
         />
       )}
-      {text ? <Text style={styles.stateText}>{text}</Text> : null}
+      {text ? <Text style={styles.formatDownloadState}>{text}</Text> : null}
     </View>
   );
 }
 
-function stateText(place: AttachmentFileState['place'], progress: number, plainSize: number): string | null {
-  if (place === 'cancelled') return 'Отменено — нажмите, чтобы скачать';
-  if (place === 'failed') return 'Не удалось загрузить — нажмите, чтобы повторить';
-  if (place !== 'coming' || !plainSize) return null;
+function formatDownloadState(
+  status: AttachmentFileState['status'],
+  progress: number,
+  plainSize: number,
+): string | null {
+  if (status === 'cancelled') return 'Отменено — нажмите, чтобы скачать';
+  if (status === 'failed') return 'Не удалось загрузить — нажмите, чтобы повторить';
+  if (status !== 'downloading' || !plainSize) return null;
   return `${formatFileSize(Math.round(progress * plainSize))} / ${formatFileSize(plainSize)}`;
 }
 
 /** Overlays on the image that do not receive taps. */
-function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks & { isGif: boolean }) {
+function Overlays({ overlayCount, selectionTick, reactions = [], isGif }: TileOverlays & { isGif: boolean }) {
   const themed = useStyles();
   const { colors } = useTheme();
   return (
     <>
       {overlayCount ? (
-        <View style={styles.veil} pointerEvents="none">
+        <View style={styles.moreOverlay} pointerEvents="none">
           <Text style={styles.count}>+{overlayCount}</Text>
         </View>
       ) : isGif ? (
@@ -195,7 +206,7 @@ function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks
         </View>
       )}
       <View style={styles.reactions} pointerEvents="none">
-        {reactions.slice(0, SHOWN_REACTIONS).map(({ emoji, count, isOwn }) => (
+        {reactions.slice(0, MAX_REACTIONS).map(({ emoji, count, isOwn }) => (
           <View key={emoji} style={[themed.reaction, isOwn && themed.ownReaction]}>
             <Text style={styles.emoji}>{emoji}</Text>
             {count > 1 ? (
@@ -211,8 +222,8 @@ function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks
 const styles = StyleSheet.create({
   box: { maxWidth: '100%', overflow: 'hidden' },
   state: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 8 },
-  stateText: { color: '#FFFFFF', fontSize: 12, textAlign: 'center' },
-  veil: {
+  formatDownloadState: { color: '#FFFFFF', fontSize: 12, textAlign: 'center' },
+  moreOverlay: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',

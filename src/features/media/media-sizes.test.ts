@@ -7,8 +7,8 @@ test.each([
   [{}, 165],
   [{ width: 0, height: 0 }, 165],
   [{ width: 440, height: 100 }, 50],
-])('an image of %o is %i high', (picture, height) => {
-  expect(getImageHeight(220, picture)).toBeCloseTo(height);
+])('an image of %o is %i high', (image, height) => {
+  expect(getImageHeight(220, image)).toBeCloseTo(height);
 });
 
 test.each([
@@ -16,8 +16,8 @@ test.each([
   [{ width: 1080, height: 1920 }, null, 288],
   [{}, 1, 240],
   [{ width: null, height: null }, null, 135],
-])('a video of %o with a frame of the aspect ratio %s is %i high', (video, seenAspect, height) => {
-  expect(videoHeight(240, video, seenAspect)).toBe(height);
+])('a video of %o with a frame of the aspect ratio %s is %i high', (video, frameAspect, height) => {
+  expect(videoHeight(240, video, frameAspect)).toBe(height);
 });
 
 test.each([

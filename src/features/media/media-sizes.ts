@@ -3,24 +3,28 @@ export const MAX_VIDEO_HEIGHT_RATIO = 1.2;
 export const DEFAULT_ASPECT = 16 / 9;
 export const VIDEO_NOTE_SIZE = 140;
 
-const PICTURE_ASPECT = 4 / 3;
-const MAX_PICTURE_HEIGHT_RATIO = 1.2;
+const DEFAULT_IMAGE_ASPECT = 4 / 3;
+const MAX_IMAGE_HEIGHT_RATIO = 1.2;
 
 interface PixelSize {
   width?: number | null;
   height?: number | null;
 }
 
-const aspectOf = ({ width, height }: PixelSize): number | null => (width && height ? width / height : null);
+const getAspectRatio = ({ width, height }: PixelSize): number | null =>
+  width && height ? width / height : null;
 
 /** Returns the height of a single image; a taller one is cropped. */
-export function getImageHeight(boxWidth: number, picture: PixelSize): number {
-  return Math.min(boxWidth / (aspectOf(picture) ?? PICTURE_ASPECT), boxWidth * MAX_PICTURE_HEIGHT_RATIO);
+export function getImageHeight(boxWidth: number, image: PixelSize): number {
+  return Math.min(
+    boxWidth / (getAspectRatio(image) ?? DEFAULT_IMAGE_ASPECT),
+    boxWidth * MAX_IMAGE_HEIGHT_RATIO,
+  );
 }
 
-/** `seenAspect` is the aspect ratio of a frame of the video, for a message without dimensions. */
-export function videoHeight(boxWidth: number, video: PixelSize, seenAspect?: number | null): number {
-  const aspect = aspectOf(video) ?? seenAspect ?? DEFAULT_ASPECT;
+/** `frameAspect` is the aspect ratio of a frame of the video, for a message without dimensions. */
+export function videoHeight(boxWidth: number, video: PixelSize, frameAspect?: number | null): number {
+  const aspect = getAspectRatio(video) ?? frameAspect ?? DEFAULT_ASPECT;
   return Math.round(Math.min(boxWidth / aspect, boxWidth * MAX_VIDEO_HEIGHT_RATIO));
 }
 

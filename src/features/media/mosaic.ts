@@ -17,10 +17,10 @@ export function buildMosaic(tileCount: number, mosaicWidth: number): MosaicRow[]
   const tiles = Math.max(2, Math.min(MOSAIC_MAX_TILES, tileCount));
   let start = 0;
   return MOSAIC_ROW_SIZES[tiles - 2]!.map((count) => {
-    const room = mosaicWidth - MOSAIC_GAP * (count - 1);
-    const width = Math.floor(room / count);
+    const availableWidth = mosaicWidth - MOSAIC_GAP * (count - 1);
+    const width = Math.floor(availableWidth / count);
     const widths = Array.from({ length: count }, (_, index) =>
-      index === count - 1 ? room - width * (count - 1) : width,
+      index === count - 1 ? availableWidth - width * (count - 1) : width,
     );
     const row = { start, count, widths, height: rowHeight(tiles, count, width, mosaicWidth) };
     start += count;

@@ -4,23 +4,23 @@ import { Animated, StyleSheet } from 'react-native';
 import { useMediaReveal } from './use-media-reveal';
 
 /** Not every player reports its first frame. */
-const FRAME_IS_THERE_MS = 1500;
+const FIRST_FRAME_TIMEOUT_MS = 1500;
 
-interface PlayerPictureProps {
+interface PlayerViewProps {
   player: VideoPlayer;
   uri: string;
   /** Fits the whole video into its box instead of covering it. */
-  isWhole?: boolean;
+  isContained?: boolean;
 }
 
 /** The video of a player, without controls. Fades in with the first frame. */
-export function PlayerView({ player, uri, isWhole }: PlayerPictureProps) {
+export function PlayerView({ player, uri, isContained }: PlayerViewProps) {
   const { opacity, reveal } = useMediaReveal(uri);
-  const revealAnyway = useEffectEvent(reveal);
+  const revealOnTimeout = useEffectEvent(reveal);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const subscription = player.addListener('statusChange', ({ status }) => {
-      if (status === 'readyToPlay') timer ??= setTimeout(revealAnyway, FRAME_IS_THERE_MS);
+      if (status === 'readyToPlay') timer ??= setTimeout(revealOnTimeout, FIRST_FRAME_TIMEOUT_MS);
     });
     return () => {
       clearTimeout(timer);
@@ -34,7 +34,7 @@ export function PlayerView({ player, uri, isWhole }: PlayerPictureProps) {
         style={styles.video}
         nativeControls={false}
         playsInline
-        contentFit={isWhole ? 'contain' : 'cover'}
+        contentFit={isContained ? 'contain' : 'cover'}
         surfaceType="textureView"
         onFirstFrameRender={reveal}
       />

@@ -1,6 +1,6 @@
 import { Pressable, type PressableProps, StyleSheet } from 'react-native';
 
-interface PressLayerProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
+interface PressableOverlayProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
   /** For screen readers. */
   label: string;
 }
@@ -9,7 +9,7 @@ interface PressLayerProps extends Pick<PressableProps, 'onPress' | 'onLongPress'
  * Covers a box and takes its taps, instead of anything rendered before it. Separate buttons come after it,
  * because browsers do not support nested buttons. Without `onPress`, taps go to the message.
  */
-export function PressableOverlay({ label, onPress, onLongPress }: PressLayerProps) {
+export function PressableOverlay({ label, onPress, onLongPress }: PressableOverlayProps) {
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : 'image'}

@@ -13,10 +13,10 @@ interface ProgressRingProps {
 
 /** Ring that fills clockwise from the top, over whatever is in the same place. */
 export function ProgressRing({ size, strokeWidth, color, trackColor, progress }: ProgressRingProps) {
-  const middle = size / 2;
+  const center = size / 2;
   const radius = (size - strokeWidth) / 2;
   const circumference = 2 * Math.PI * radius;
-  const circle = { cx: middle, cy: middle, r: radius, strokeWidth, fill: 'none' };
+  const circle = { cx: center, cy: center, r: radius, strokeWidth, fill: 'none' };
   return (
     <Svg aria-hidden width={size} height={size} style={StyleSheet.absoluteFill} pointerEvents="none">
       {trackColor ? <Circle {...circle} stroke={trackColor} /> : null}
@@ -26,7 +26,7 @@ export function ProgressRing({ size, strokeWidth, color, trackColor, progress }:
         strokeLinecap="round"
         strokeDasharray={[circumference, circumference]}
         strokeDashoffset={circumference * (1 - Math.max(0, Math.min(1, progress)))}
-        transform={`rotate(-90 ${middle} ${middle})`}
+        transform={`rotate(-90 ${center} ${center})`}
       />
     </Svg>
   );

@@ -8,35 +8,41 @@ import { signInNewUser } from '@/storage/test-fixtures';
 import { openPage } from '../../../tests/helpers/page';
 import { useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 
-const FILM_BYTES = 60_000;
-const fetched = vi.hoisted(() => vi.fn(async () => {}));
+const VIDEO_BYTES = 60_000;
+const streamDownload = vi.hoisted(() => vi.fn(async () => {}));
 vi.mock('@/api/attachments-api', () => ({ getStreamDownload: async () => ({ url: 'https://x/1' }) }));
 vi.mock('@/messaging/attachments/transfer-requests', async (original) => ({
   ...(await original<object>()),
-  streamDownload: fetched,
+  streamDownload,
 }));
 vi.mock('@/messaging/attachments/cache', async (original) => {
   const cache = await original<typeof import('@/messaging/attachments/cache')>();
-  const finalizeStreamedDownload = async (film: MessageAttachment) =>
-    (await openStoredFile(cache.finalAttachmentPath(film))).write(0, new Uint8Array(FILM_BYTES));
+  const finalizeStreamedDownload = async (video: MessageAttachment) =>
+    (await openStoredFile(cache.finalAttachmentPath(video))).write(0, new Uint8Array(VIDEO_BYTES));
   return { ...cache, finalizeStreamedDownload };
 });
 
 const { show } = openPage();
 
-function Film({ attachment }: { attachment: MessageAttachment }) {
+function Video({ attachment }: { attachment: MessageAttachment }) {
   const file = useAttachmentFile(attachment);
   useDownloadWhenShown(file, true);
-  return file.place;
+  return file.status;
 }
 
-const film = (attachmentId: string) => {
-  const file = { name: 'film.mp4', mime: 'video/mp4', keyB64: 'k', size: FILM_BYTES, plainSize: FILM_BYTES };
-  return createElement(Film, { key: attachmentId, attachment: { ...file, attachmentId } });
+const video = (attachmentId: string) => {
+  const file = {
+    name: 'film.mp4',
+    mime: 'video/mp4',
+    keyB64: 'k',
+    size: VIDEO_BYTES,
+    plainSize: VIDEO_BYTES,
+  };
+  return createElement(Video, { key: attachmentId, attachment: { ...file, attachmentId } });
 };
 
 const wait = () => act(() => new Promise((resolve) => setTimeout(resolve, 50)));
-const untilShown = (text: string) =>
+const waitForText = (text: string) =>
   vi.waitFor(async () => {
     await wait();
     expect(document.body.textContent).toBe(text);
@@ -46,17 +52,17 @@ test('videos over the cache limit are downloaded once each, and an evicted one w
   vi.useFakeTimers({ toFake: ['Date'] });
   signInNewUser();
   await saveStorageSettings({ maxCacheBytes: 100_000, maxAgeDays: null, autoDownload: {} as never });
-  show(film('one'), film('two'));
-  await untilShown('herehere');
-  for (let looks = 0; looks < 10; looks++) await wait();
-  expect(document.body.textContent).toBe('herehere');
-  expect(fetched).toHaveBeenCalledTimes(2);
+  show(video('one'), video('two'));
+  await waitForText('availableavailable');
+  for (let round = 0; round < 10; round++) await wait();
+  expect(document.body.textContent).toBe('availableavailable');
+  expect(streamDownload).toHaveBeenCalledTimes(2);
 
   vi.setSystemTime(Date.now() + 60_000);
-  show(film('three'));
-  await untilShown('here');
-  show(film('one'), film('three'));
-  await untilShown('absenthere');
-  expect(fetched).toHaveBeenCalledTimes(3);
+  show(video('three'));
+  await waitForText('available');
+  show(video('one'), video('three'));
+  await waitForText('missingavailable');
+  expect(streamDownload).toHaveBeenCalledTimes(3);
   vi.useRealTimers();
 });

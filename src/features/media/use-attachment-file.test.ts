@@ -8,15 +8,15 @@ import { getFileStatus, useAttachmentFile, useDownloadWhenShown } from './use-at
 
 test.each([
   ['is not looked up yet', undefined, undefined, undefined, 'unknown'],
-  ['was never fetched', null, undefined, undefined, 'absent'],
-  ['is being fetched', null, undefined, 'in_progress', 'coming'],
-  ['has just come and is looked up', null, 'in_progress', 'completed', 'coming'],
-  ['has left the device since it came', null, 'completed', 'completed', 'absent'],
+  ['was never fetched', null, undefined, undefined, 'missing'],
+  ['is being fetched', null, undefined, 'in_progress', 'downloading'],
+  ['has just come and is looked up', null, 'in_progress', 'completed', 'downloading'],
+  ['has left the device since it came', null, 'completed', 'completed', 'missing'],
   ['was broken off with the app', null, undefined, 'paused', 'failed'],
   ['was cancelled', null, 'in_progress', 'cancelled', 'cancelled'],
-  ['is here, whatever its transfer says', 'file:a', 'failed', 'failed', 'here'],
-] as const)('a file that %s', (_, uri, lookedUpWith, status, place) => {
-  expect(getFileStatus({ uri, status: lookedUpWith }, status)).toBe(place);
+  ['is here, whatever its transfer says', 'file:a', 'failed', 'failed', 'available'],
+] as const)('a file that %s', (_, uri, statusAtLookup, status, expected) => {
+  expect(getFileStatus({ uri, transferStatus: statusAtLookup }, status)).toBe(expected);
 });
 
 const { show } = openPage();
@@ -38,23 +38,23 @@ test.each<[string, TransferStatus, string, boolean, number]>([
   useAttachmentTransferStore.setState({ retryDownload, transfers: { [attachmentId]: { status } } as never });
   const attachment = { attachmentId, name: 'a', mime, keyB64: 'k', size: 9, plainSize: 5 };
   const bubble = createElement(Bubble, { attachment, allowed });
-  for (const shown of [bubble, null, bubble]) await act(async () => show(shown));
+  for (const element of [bubble, null, bubble]) await act(async () => show(element));
   expect(retryDownload).toHaveBeenCalledTimes(times);
 });
 
 test('a video that failed in the previous run of the app is not downloaded again automatically', async () => {
   const startDownload = vi.fn();
-  let tell = () => {};
-  const reading = new Promise<void>((resolve) => (tell = resolve));
+  let finishReading = () => {};
+  const reading = new Promise<void>((resolve) => (finishReading = resolve));
   useAttachmentTransferStore.setState({ startDownload, hydrate: () => reading, transfers: {} });
-  const film = (attachmentId: string) => {
+  const video = (attachmentId: string) => {
     const attachment = { attachmentId, name: 'a', mime: 'video/mp4', keyB64: 'k', size: 9, plainSize: 5 };
     return createElement(Bubble, { key: attachmentId, attachment, allowed: true });
   };
-  await act(async () => show(film('failed'), film('new')));
+  await act(async () => show(video('failed'), video('new')));
   await act(async () => {
     useAttachmentTransferStore.setState({ transfers: { failed: { status: 'failed' } } as never });
-    tell();
+    finishReading();
   });
   expect(startDownload.mock.calls.map(([{ attachment }]) => attachment.attachmentId)).toEqual(['new']);
 });

@@ -16,62 +16,70 @@ import { getSentImageUri } from './displayed-images';
 
 const log = createDevLogger('attachments');
 
-export type FilePlace = 'unknown' | 'here' | 'coming' | 'absent' | 'failed' | 'cancelled';
+export type FileStatus = 'unknown' | 'available' | 'downloading' | 'missing' | 'failed' | 'cancelled';
 
 /** Result of the last lookup, and the status of the download at that time. */
-interface Found {
+interface FileLookup {
   attachmentId: string;
   uri: string | null | undefined;
-  status: TransferStatus | undefined;
+  transferStatus: TransferStatus | undefined;
 }
 
 export function getFileStatus(
-  found: Pick<Found, 'uri' | 'status'>,
-  status: TransferStatus | undefined,
-): FilePlace {
-  if (found.uri) return 'here';
-  if (status === 'in_progress') return 'coming';
-  if (status === 'failed' || status === 'paused') return 'failed';
-  if (status === 'cancelled') return 'cancelled';
-  // A file deleted from the device since its download is as absent as one that was never downloaded.
-  if (found.uri === null && found.status === status) return 'absent';
-  return status === 'completed' ? 'coming' : 'unknown';
+  lookup: Pick<FileLookup, 'uri' | 'transferStatus'>,
+  transferStatus: TransferStatus | undefined,
+): FileStatus {
+  if (lookup.uri) return 'available';
+  if (transferStatus === 'in_progress') return 'downloading';
+  if (transferStatus === 'failed' || transferStatus === 'paused') return 'failed';
+  if (transferStatus === 'cancelled') return 'cancelled';
+  // A file deleted from the device since its download counts as missing, like one that was never downloaded.
+  if (lookup.uri === null && lookup.transferStatus === transferStatus) return 'missing';
+  return transferStatus === 'completed' ? 'downloading' : 'unknown';
 }
 
 export function transferProgress(transfer: AttachmentTransfer | undefined): number {
   return transfer?.totalBytes ? Math.min(1, transfer.completedBytes / transfer.totalBytes) : 0;
 }
 
-const firstLook = (attachment: MessageAttachment, status: TransferStatus | undefined): Found => ({
+const lookUpSync = (
+  attachment: MessageAttachment,
+  transferStatus: TransferStatus | undefined,
+): FileLookup => ({
   attachmentId: attachment.attachmentId,
   uri: getFinalAttachmentPathIfCachedSync(attachment) ?? getSentImageUri(attachment.attachmentId),
-  status,
+  transferStatus,
 });
 
 /** Follows where an attachment's file is. Re-renders only for the transfer of this attachment. */
 export function useAttachmentFile(attachment: MessageAttachment) {
   const { attachmentId } = attachment;
   const transfer = useAttachmentTransferStore(({ transfers }) => transfers[attachmentId]);
-  const status = transfer?.status;
-  const [found, setFound] = useState(() => firstLook(attachment, status));
-  if (found.attachmentId !== attachmentId) setFound(firstLook(attachment, status));
+  const transferStatus = transfer?.status;
+  const [lookup, setLookup] = useState(() => lookUpSync(attachment, transferStatus));
+  if (lookup.attachmentId !== attachmentId) setLookup(lookUpSync(attachment, transferStatus));
 
   useEffect(() => {
-    let isOver = false;
+    let isCancelled = false;
     getFinalAttachmentPathIfCached(attachment).then(
       (uri) => {
-        const address = uri ?? getSentImageUri(attachmentId) ?? null;
+        const fileUri = uri ?? getSentImageUri(attachmentId) ?? null;
         // A displayed file keeps its URI: a different one would reload the image.
-        if (!isOver) setFound((shown) => ({ ...shown, uri: address && (shown.uri ?? address), status }));
+        if (!isCancelled)
+          setLookup((previous) => ({
+            ...previous,
+            uri: fileUri && (previous.uri ?? fileUri),
+            transferStatus,
+          }));
       },
       () => {}, // stays unknown until a tap tries again
     );
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
-  }, [attachment, attachmentId, status]);
+  }, [attachment, attachmentId, transferStatus]);
 
-  const { uri } = found;
+  const { uri } = lookup;
   useEffect(() => (uri ? retainUrl(uri) : undefined), [uri]);
 
   const download = () => {
@@ -79,16 +87,16 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     if (transfer) void retryDownload(attachmentId);
     else void startDownload({ attachment, conversationId: '' });
   };
-  const place = getFileStatus(found, status);
+  const status = getFileStatus(lookup, transferStatus);
   return {
     attachmentId,
-    place,
+    status,
     /** The download had started, and continues on request. */
-    isStopped: place === 'failed' || place === 'cancelled',
+    isStopped: status === 'failed' || status === 'cancelled',
     /** The download was interrupted when the app ended, or failed for a small file, which may be retried. */
     canResume:
-      status === 'paused' ||
-      (status === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),
+      transferStatus === 'paused' ||
+      (transferStatus === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),
     uri: uri ?? null,
     hasTransfer: transfer !== undefined,
     progress: transferProgress(transfer),
@@ -100,7 +108,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
 export type AttachmentFileState = ReturnType<typeof useAttachmentFile>;
 
 /** Attachment ids. */
-const retried = perAccount(() => new Set<string>());
+const retriedIds = perAccount(() => new Set<string>());
 
 /**
  * Downloads what the user wants to have automatically. A file that was downloaded before is not downloaded
@@ -108,10 +116,10 @@ const retried = perAccount(() => new Set<string>());
  * once per run of the app. All others wait for a tap.
  */
 export function useDownloadWhenShown(
-  { attachmentId, place, hasTransfer, canResume, download }: AttachmentFileState,
+  { attachmentId, status, hasTransfer, canResume, download }: AttachmentFileState,
   allowed: boolean,
 ) {
-  const starts = allowed && place === 'absent' && !hasTransfer;
+  const shouldStart = allowed && status === 'missing' && !hasTransfer;
   const start = useEffectEvent(async () => {
     const { getState } = useAttachmentTransferStore;
     const { hydrate } = getState();
@@ -119,18 +127,18 @@ export function useDownloadWhenShown(
     if (!getState().transfers[attachmentId]) download();
   });
   useEffect(() => {
-    if (starts) void start();
-  }, [starts]);
-  const goOn = useEffectEvent(() => {
-    if (retried().has(attachmentId)) return;
-    retried().add(attachmentId);
+    if (shouldStart) void start();
+  }, [shouldStart]);
+  const retryOnce = useEffectEvent(() => {
+    if (retriedIds().has(attachmentId)) return;
+    retriedIds().add(attachmentId);
     log('auto retry', { attachmentId });
     download();
   });
-  const goesOn = allowed && place === 'failed' && canResume;
+  const shouldRetry = allowed && status === 'failed' && canResume;
   useEffect(() => {
-    if (goesOn) goOn();
-  }, [goesOn]);
+    if (shouldRetry) retryOnce();
+  }, [shouldRetry]);
 }
 
 /**
@@ -138,17 +146,17 @@ export function useDownloadWhenShown(
  * deleted since. Returns true if the download has stopped and waits for a tap.
  */
 export function useDownloadWhenOpened(
-  { place, isStopped, download }: AttachmentFileState,
+  { status, isStopped, download }: AttachmentFileState,
   allowed = true,
 ): boolean {
-  const [wasFetched, setFetched] = useState(false);
-  const isMissing = allowed && place === 'absent';
-  const fetchOnce = useEffectEvent(() => {
-    setFetched(true);
+  const [wasRequested, setRequested] = useState(false);
+  const isMissing = allowed && status === 'missing';
+  const downloadOnce = useEffectEvent(() => {
+    setRequested(true);
     download();
   });
   useEffect(() => {
-    if (isMissing && !wasFetched) fetchOnce();
-  }, [isMissing, wasFetched]);
-  return isStopped || (isMissing && wasFetched);
+    if (isMissing && !wasRequested) downloadOnce();
+  }, [isMissing, wasRequested]);
+  return isStopped || (isMissing && wasRequested);
 }

@@ -4,13 +4,15 @@ import type { AutoDownloadKind } from '@/messaging/attachments/storage-settings'
 
 /** Returns undefined until known. The result does not change while the file is shown. */
 export function useAutoDownloadAllowed(kind: AutoDownloadKind): boolean | undefined {
-  const [answer, setAnswer] = useState<{ kind: AutoDownloadKind; isAllowed: boolean }>();
+  const [result, setResult] = useState<{ kind: AutoDownloadKind; isAllowed: boolean }>();
   useEffect(() => {
-    let isOver = false;
-    void isAutoDownloadAllowed(kind).then((isAllowed) => isOver || setAnswer({ kind, isAllowed }));
+    let isCancelled = false;
+    void isAutoDownloadAllowed(kind).then((isAllowed) => {
+      if (!isCancelled) setResult({ kind, isAllowed });
+    });
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
   }, [kind]);
-  return answer?.kind === kind ? answer.isAllowed : undefined;
+  return result?.kind === kind ? result.isAllowed : undefined;
 }

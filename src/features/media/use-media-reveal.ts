@@ -3,7 +3,7 @@ import { Animated, Easing } from 'react-native';
 import { isOver } from '@/tools/is-over';
 
 /** An image that is ready within this time appears without fading in. */
-const AT_ONCE_MS = 120;
+const FADE_THRESHOLD_MS = 120;
 const FADE_MS = 260;
 
 /** Fades an image in over its placeholder. Call `reveal` when the image is ready, or has failed. */
@@ -19,7 +19,7 @@ export function useMediaReveal(source: string | null) {
   }, [opacity, source]);
 
   const reveal = () => {
-    if (!isOver(startedAt.current, AT_ONCE_MS)) {
+    if (!isOver(startedAt.current, FADE_THRESHOLD_MS)) {
       opacity.setValue(1);
       setRevealedSource(source);
       return;

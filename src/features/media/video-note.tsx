@@ -33,13 +33,13 @@ interface AttachmentVideoNoteProps {
 
 /** A round video that plays in place. */
 export function AttachmentVideoNote(props: AttachmentVideoNoteProps) {
-  return <Note key={props.attachment.attachmentId} {...props} />;
+  return <VideoNote key={props.attachment.attachmentId} {...props} />;
 }
 
 /** A paused note stays expanded. */
 type Mode = 'idle' | 'playing' | 'paused';
 
-function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps) {
+function VideoNote({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps) {
   const { attachmentId, thumb, poster } = attachment;
   const { colors } = useTheme();
   const file = useAttachmentFile(attachment);
@@ -52,7 +52,7 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
   const isActive = mode !== 'idle';
   const size = isActive ? Math.max(VIDEO_NOTE_SIZE, expandedWidth) : VIDEO_NOTE_SIZE;
   const toggle = () => setMode(mode === 'playing' ? 'paused' : 'playing');
-  const act = file.uri ? toggle : file.place === 'coming' ? undefined : file.download;
+  const handlePress = file.uri ? toggle : file.status === 'downloading' ? undefined : file.download;
   return (
     <View style={[styles.square, { width: size, height: size }]}>
       <View style={[styles.circle, { width: size, height: size, borderRadius: size / 2 }]}>
@@ -69,10 +69,10 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
         ) : null}
         <PressableOverlay
           label={file.uri ? 'Видеосообщение' : 'Скачать видеосообщение'}
-          onPress={props.selectionMode ? props.onToggleSelect : act}
+          onPress={props.selectionMode ? props.onToggleSelect : handlePress}
           onLongPress={props.onLongPress}
         />
-        {mode === 'playing' ? null : <Overlay file={file} isDim={Boolean(file.uri || thumb || poster)} />}
+        {mode === 'playing' ? null : <Overlay file={file} isDimmed={Boolean(file.uri || thumb || poster)} />}
       </View>
       {isActive ? (
         <ProgressRing
@@ -91,18 +91,18 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
 /** Ties the mode to the app's only playback slot: anything else that takes the slot ends this note. */
 function useAudioFocus(attachmentId: string) {
   const [mode, setMode] = useState<Mode>('idle');
-  const isTaken = useVideoNotePlaybackStore(
+  const isOtherPlaying = useVideoNotePlaybackStore(
     ({ playingAttachmentId }) => playingAttachmentId !== null && playingAttachmentId !== attachmentId,
   );
-  if (isTaken && mode !== 'idle') setMode('idle');
-  const change = (next: Mode) => {
+  if (isOtherPlaying && mode !== 'idle') setMode('idle');
+  const updateMode = (next: Mode) => {
     const { play, stop } = useVideoNotePlaybackStore.getState();
     if (next === 'playing') play(attachmentId);
     else stop(attachmentId);
     // On phones, the pause at the end is reported after the end.
-    setMode((now) => (next === 'paused' && now === 'idle' ? now : next));
+    setMode((current) => (next === 'paused' && current === 'idle' ? current : next));
   };
-  return [mode, change] as const;
+  return [mode, updateMode] as const;
 }
 
 interface NotePlayerProps {
@@ -140,20 +140,20 @@ function NotePlayer({ uri, mode, onDuration, onTime, onPause, onEnd }: NotePlaye
 }
 
 function Overlay({
-  file: { place, isStopped, progress, cancel },
-  isDim,
+  file: { status, isStopped, progress, cancel },
+  isDimmed,
 }: {
   file: AttachmentFileState;
-  isDim: boolean;
+  isDimmed: boolean;
 }) {
   return (
     <View
-      style={[styles.overlay, isDim && styles.dim]}
-      pointerEvents={place === 'coming' ? 'box-none' : 'none'}
+      style={[styles.overlay, isDimmed && styles.dim]}
+      pointerEvents={status === 'downloading' ? 'box-none' : 'none'}
     >
-      {place === 'coming' ? (
+      {status === 'downloading' ? (
         <CircularProgress progress={progress} onPress={cancel} />
-      ) : place === 'unknown' ? null : (
+      ) : status === 'unknown' ? null : (
         <MediaPlayBadge size={44} icon={isStopped ? 'arrow-down' : 'play'} />
       )}
     </View>

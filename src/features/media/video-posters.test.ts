@@ -17,8 +17,8 @@ const FRAME: VideoFrame = {
 };
 
 const restart = () => setActiveAccountScope(`anna ${Math.random()}`);
-const picture = (key: string) => cachePath(`video-posters/${key}.jpg`);
-const details = (key: string) => cachePath(`video-posters/${key}.json`);
+const imagePath = (key: string) => cachePath(`video-posters/${key}.jpg`);
+const detailsPath = (key: string) => cachePath(`video-posters/${key}.json`);
 
 beforeEach(() => {
   takeVideoFrame.mockReset().mockResolvedValue(FRAME);
@@ -30,7 +30,7 @@ test('a poster is created once, and found again after a restart', async () => {
   expect(one).toMatchObject({ durationSeconds: 12.5, aspect: 720 / 405 });
   expect(other).toBe(one);
   expect(getCachedVideoPosterSync('a')).toBe(one);
-  expect(await readText(details('a'))).toBe(`{"durationSeconds":12.5,"aspect":${720 / 405}}`);
+  expect(await readText(detailsPath('a'))).toBe(`{"durationSeconds":12.5,"aspect":${720 / 405}}`);
 
   restart();
   expect(getCachedVideoPosterSync('a')).toEqual(one);
@@ -40,11 +40,11 @@ test('a poster is created once, and found again after a restart', async () => {
 
 test('a poster with a missing file or damaged details is created again', async () => {
   await ensureVideoPoster('b', 'v', 1);
-  await deleteFile(picture('b'));
+  await deleteFile(imagePath('b'));
   expect(getCachedVideoPosterSync('b')).toBeNull();
   await ensureVideoPoster('b', 'v', 1);
   restart();
-  await writeText(details('b'), '{"durationSe');
+  await writeText(detailsPath('b'), '{"durationSe');
   await ensureVideoPoster('b', 'v', 1);
   expect(takeVideoFrame).toHaveBeenCalledTimes(3);
 });
@@ -75,5 +75,5 @@ test.each(['../../account', 'a/b', '', 'recent-../x'])('the key %j is rejected',
 
 test('recent files with any name have posters', async () => {
   expect(await ensureVideoPoster('recent-Море 100%.mp4', 'v', 1)).not.toBeNull();
-  expect(fileExists(picture('recent-Море 100%.mp4'))).toBe(true);
+  expect(fileExists(imagePath('recent-Море 100%.mp4'))).toBe(true);
 });

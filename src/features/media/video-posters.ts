@@ -20,7 +20,7 @@ const FRAME = { maxSide: 720, quality: 0.8 };
  * An attachment id, or a name that the app has given to a recent file. Anything else could lead out of the
  * folder.
  */
-const KEY = /^(?:[\w-]+|recent-[^/\\]+)$/;
+const VALID_KEY = /^(?:[\w-]+|recent-[^/\\]+)$/;
 
 export interface VideoPoster {
   uri: string;
@@ -32,21 +32,21 @@ export interface VideoPoster {
 
 const log = createDevLogger('video-poster');
 
-const memory = perAccount(() => ({
+const getCache = perAccount(() => ({
   posters: new Map<string, VideoPoster>(),
   jobs: new Map<string, Promise<VideoPoster | null>>(),
 }));
 /** One video at a time: many players at once would block a list full of videos. */
-const inTurn = createKeyedQueue();
+const enqueue = createKeyedQueue();
 
-const picturePath = (key: string) => cachePath(`video-posters/${key}.jpg`);
+const imagePath = (key: string) => cachePath(`video-posters/${key}.jpg`);
 const detailsPath = (key: string) => cachePath(`video-posters/${key}.json`);
 
 /** Synchronous, for the first frame. */
 export function getCachedVideoPosterSync(key: string): VideoPoster | null {
-  const uri = KEY.test(key) ? getFileUriSync(picturePath(key)) : null;
-  const { posters } = memory();
-  const poster = uri && (posters.get(key) ?? posterOf(uri, readTextSync(detailsPath(key))));
+  const uri = VALID_KEY.test(key) ? getFileUriSync(imagePath(key)) : null;
+  const { posters } = getCache();
+  const poster = uri && (posters.get(key) ?? parsePoster(uri, readTextSync(detailsPath(key))));
   if (!poster) return null;
   posters.set(key, poster);
   return poster;
@@ -61,18 +61,18 @@ export function ensureVideoPoster(
   videoUri: string,
   atSeconds: number,
 ): Promise<VideoPoster | null> {
-  const { posters, jobs } = memory();
-  const known = getCachedVideoPosterSync(key);
-  if (known || !KEY.test(key)) return Promise.resolve(known);
-  const running = jobs.get(key);
-  if (running) return running;
+  const { posters, jobs } = getCache();
+  const cached = getCachedVideoPosterSync(key);
+  if (cached || !VALID_KEY.test(key)) return Promise.resolve(cached);
+  const pendingJob = jobs.get(key);
+  if (pendingJob) return pendingJob;
 
-  const find = async () => {
-    const poster = (await readPoster(key)) ?? (await inTurn('', () => makePoster(key, videoUri, atSeconds)));
+  const readOrMake = async () => {
+    const poster = (await readPoster(key)) ?? (await enqueue('', () => makePoster(key, videoUri, atSeconds)));
     if (poster) posters.set(key, poster);
     return poster;
   };
-  const job = find()
+  const job = readOrMake()
     .catch((error) => {
       log('poster skipped', { key, error: String(error) });
       return null;
@@ -83,12 +83,12 @@ export function ensureVideoPoster(
 }
 
 async function readPoster(key: string): Promise<VideoPoster | null> {
-  const uri = await fileUri(picturePath(key));
-  return uri ? posterOf(uri, await readText(detailsPath(key))) : null;
+  const uri = await fileUri(imagePath(key));
+  return uri ? parsePoster(uri, await readText(detailsPath(key))) : null;
 }
 
 /** Returns null if the details are damaged, so that the poster is created again. */
-function posterOf(uri: string, detailsText: string | null): VideoPoster | null {
+function parsePoster(uri: string, detailsText: string | null): VideoPoster | null {
   try {
     const details = asObject(JSON.parse(detailsText ?? '{}'));
     const aspect = asNumber(details?.aspect) ?? 0;
@@ -107,8 +107,8 @@ async function makePoster(key: string, videoUri: string, atSeconds: number): Pro
   if (!frame) return null;
   const { durationSeconds, width, height } = frame;
   const aspect = width > 0 && height > 0 ? width / height : null;
-  await writeBytes(picturePath(key), base64ToBytes(frame.jpegB64));
+  await writeBytes(imagePath(key), base64ToBytes(frame.jpegB64));
   await writeText(detailsPath(key), JSON.stringify({ durationSeconds, aspect }));
-  const uri = await fileUri(picturePath(key));
+  const uri = await fileUri(imagePath(key));
   return uri ? { uri, durationSeconds, aspect } : null;
 }

@@ -39,7 +39,7 @@ export function AttachmentVideo(props: AttachmentVideoProps) {
 }
 
 /** Details taken from a frame of the video. */
-interface Seen {
+interface FrameDetails {
   durationSeconds?: number;
   aspect?: number | null;
 }
@@ -48,18 +48,18 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   const file = useAttachmentFile(attachment);
   useDownloadWhenShown(file, useAutoDownloadAllowed('video') === true);
   const poster = usePoster(attachment, file.uri);
-  const [live, setLive] = useState<Seen>({});
+  const [frameDetails, setFrameDetails] = useState<FrameDetails>({});
 
   const open = () => useVideoViewerStore.getState().open(attachment, props.actions?.());
-  const fetch = () => {
+  const streamOrDownload = () => {
     if (!file.isStopped && canStreamAttachment(attachment)) open();
-    else if (file.place !== 'coming') file.download();
+    else if (file.status !== 'downloading') file.download();
   };
-  const act = file.uri ? open : fetch;
-  const aspect = live.aspect ?? poster.made?.aspect;
+  const handlePress = file.uri ? open : streamOrDownload;
+  const aspect = frameDetails.aspect ?? poster.generated?.aspect;
   return (
     <View style={[styles.box, { width: maxWidth, height: videoHeight(maxWidth, attachment, aspect) }]}>
-      {file.uri && poster.wasKnown && !attachment.gif ? null : (
+      {file.uri && poster.wasCached && !attachment.gif ? null : (
         <MediaBlurPlaceholder
           seed={attachment.attachmentId}
           thumb={attachment.thumb}
@@ -70,31 +70,38 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
         <GifLoop uri={file.uri} />
       ) : (
         <>
-          {poster.made ? (
+          {poster.generated ? (
             <ImageView
-              uri={poster.made.uri}
+              uri={poster.generated.uri}
               recyclingKey={attachment.attachmentId}
-              fadeMs={poster.wasKnown ? 0 : 200}
-              atOnce={poster.wasKnown}
+              fadeMs={poster.wasCached ? 0 : 200}
+              atOnce={poster.wasCached}
             />
           ) : poster.hasFailed ? (
             <BubbleVideoFrame
               uri={file.uri}
-              onDuration={(durationSeconds) => setLive((seen) => ({ ...seen, durationSeconds }))}
-              onAspect={(aspect) => setLive((seen) => ({ ...seen, aspect }))}
+              onDuration={(durationSeconds) =>
+                setFrameDetails((current) => ({ ...current, durationSeconds }))
+              }
+              onAspect={(aspect) => setFrameDetails((current) => ({ ...current, aspect }))}
             />
           ) : null}
           <View style={[styles.centre, styles.slightlyDim]}>
             <MediaPlayBadge size={52} />
           </View>
           <Duration
-            seconds={live.durationSeconds || poster.made?.durationSeconds || attachment.durationSeconds || 0}
+            seconds={
+              frameDetails.durationSeconds ||
+              poster.generated?.durationSeconds ||
+              attachment.durationSeconds ||
+              0
+            }
           />
         </>
       )}
       <PressableOverlay
         label={file.uri ? 'Видео' : 'Скачать видео'}
-        onPress={props.selectionMode ? props.onToggleSelect : act}
+        onPress={props.selectionMode ? props.onToggleSelect : handlePress}
         onLongPress={props.onLongPress}
       />
       {file.uri ? null : <DownloadState attachment={attachment} file={file} />}
@@ -104,61 +111,65 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
 
 /** Returns the poster of a video that is on the device. */
 function usePoster({ attachmentId }: MessageAttachment, uri: string | null) {
-  const [made, setMade] = useState<VideoPoster | null>(() => getCachedVideoPosterSync(attachmentId));
-  const [wasKnown] = useState(made !== null);
+  const [generated, setGenerated] = useState<VideoPoster | null>(() =>
+    getCachedVideoPosterSync(attachmentId),
+  );
+  const [wasCached] = useState(generated !== null);
   const [hasFailed, setHasFailed] = useState(false);
-  const isWanted = uri !== null && made === null && !hasFailed;
+  const isNeeded = uri !== null && generated === null && !hasFailed;
   useEffect(() => {
-    if (!isWanted) return;
-    let isOver = false;
+    if (!isNeeded) return;
+    let isCancelled = false;
     void ensureVideoPoster(attachmentId, uri, POSTER_SECONDS).then((poster) => {
-      if (isOver) return;
-      setMade(poster);
+      if (isCancelled) return;
+      setGenerated(poster);
       setHasFailed(poster === null);
     });
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
-  }, [attachmentId, uri, isWanted]);
-  return { made, wasKnown, hasFailed };
+  }, [attachmentId, uri, isNeeded]);
+  return { generated, wasCached, hasFailed };
 }
 
 function DownloadState({ attachment, file }: { attachment: MessageAttachment; file: AttachmentFileState }) {
-  const { place, isStopped, progress, cancel } = file;
-  if (place === 'unknown') return null; // lasts only a moment, in which nothing should flash
-  const text = isStopped
-    ? 'Не удалось загрузить — нажмите, чтобы повторить'
-    : place === 'coming'
-      ? `Загрузка ${Math.round(progress * 100)}%`
-      : attachment.plainSize
-        ? formatFileSize(attachment.plainSize)
-        : attachment.name;
+  const { status, isStopped, progress, cancel } = file;
+  if (status === 'unknown') return null; // lasts only a moment, in which nothing should flash
   return (
-    <View style={[styles.centre, styles.dim]} pointerEvents={place === 'coming' ? 'box-none' : 'none'}>
-      {place === 'coming' ? (
+    <View style={[styles.centre, styles.dim]} pointerEvents={status === 'downloading' ? 'box-none' : 'none'}>
+      {status === 'downloading' ? (
         <CircularProgress progress={progress} size={44} onPress={cancel} />
       ) : (
         <Feather name={isStopped ? 'arrow-down' : 'play-circle'} size={36} color="#FFFFFF" />
       )}
       <View pointerEvents="none">
         <Text style={styles.caption} numberOfLines={2}>
-          {text}
+          {formatDownloadState(file, attachment)}
         </Text>
       </View>
     </View>
   );
 }
 
+function formatDownloadState(
+  { status, isStopped, progress }: AttachmentFileState,
+  { plainSize, name }: MessageAttachment,
+): string {
+  if (isStopped) return 'Не удалось загрузить — нажмите, чтобы повторить';
+  if (status === 'downloading') return `Загрузка ${Math.round(progress * 100)}%`;
+  return plainSize ? formatFileSize(plainSize) : name;
+}
+
 function GifLoop({ uri }: { uri: string }) {
-  const player = useVideoPlayer(uri, (created) => {
-    created.loop = true;
-    created.muted = true;
+  const player = useVideoPlayer(uri, (newPlayer) => {
+    newPlayer.loop = true;
+    newPlayer.muted = true;
   });
   const box = useRef<ComponentRef<typeof View>>(null);
   const isInView = useIsInView(box);
-  const isSeen = !useIsCovered() && isInView;
+  const isVisible = !useIsCovered() && isInView;
   // In an effect, because browsers start a player only once its view is mounted.
-  useEffect(() => (isSeen ? player.play() : player.pause()), [player, isSeen]);
+  useEffect(() => (isVisible ? player.play() : player.pause()), [player, isVisible]);
   return (
     <View ref={box} style={StyleSheet.absoluteFill} pointerEvents="none">
       <PlayerView player={player} uri={uri} />
@@ -178,8 +189,8 @@ interface BubbleVideoFrameProps {
 
 /** A paused player in place of a poster that could not be created. */
 function BubbleVideoFrame({ uri, onDuration, onAspect }: BubbleVideoFrameProps) {
-  const player = useVideoPlayer(uri, (created) => {
-    created.muted = true;
+  const player = useVideoPlayer(uri, (newPlayer) => {
+    newPlayer.muted = true;
   });
   useEventListener(player, 'sourceLoad', ({ duration, availableVideoTracks }) => {
     if (duration > 0) player.currentTime = Math.min(POSTER_SECONDS, duration / 2);

@@ -9,24 +9,24 @@ export async function closeMiniApp(sessionId: string, skipConfirm = false): Prom
     close();
     return true;
   }
-  return new Promise((answer) => {
+  return new Promise((resolve) => {
     // The app may have closed on its own in the meantime, which dismisses the dialog.
-    const end = () => answer(entry() === null);
+    const finish = () => resolve(entry() === null);
     appAlert(
       'Закрыть мини-приложение?',
       'Изменения, которые вы внесли, могут не сохраниться.',
       [
-        { text: 'Отмена', style: 'cancel', onPress: end },
+        { text: 'Отмена', style: 'cancel', onPress: finish },
         {
           text: 'Закрыть',
           style: 'destructive',
           onPress() {
             close();
-            end();
+            finish();
           },
         },
       ],
-      { alertKey: sessionId, onDismiss: end },
+      { alertKey: sessionId, onDismiss: finish },
     );
   });
 }

@@ -4,7 +4,7 @@ import { createAccountCheck } from '@/core/current-account';
 import { getMiniAppConsents, saveMiniAppConsents } from '@/storage/ui-state';
 
 /** Entry in the list of accepted bots that covers all mini apps. */
-const ALL = '*';
+const ALL_MINI_APPS = '*';
 
 interface MiniAppBot {
   botUserId: string;
@@ -24,15 +24,16 @@ export const useMiniAppConsentStore = createAccountStore<{ request: MiniAppConse
 /** Returns whether the terms of use are accepted. Asks once for all mini apps, while `isInTime()` holds. */
 export async function ensureMiniAppConsent(
   bot: MiniAppBot,
-  isInTime = createAccountCheck(),
+  isStillWanted = createAccountCheck(),
 ): Promise<boolean> {
   const accepted = await readAccepted();
-  if (accepted.includes(ALL) || accepted.includes(bot.botUserId)) return isInTime();
+  if (accepted.includes(ALL_MINI_APPS) || accepted.includes(bot.botUserId)) return isStillWanted();
 
-  const isKnown = await hasAcceptedMiniAppTerms().catch(() => false);
-  if (!isInTime() || !(isKnown || (await ask(bot))) || !isInTime()) return false;
-  if (!isKnown) acceptMiniAppTerms().catch(() => {}); // on failure other devices ask again
-  await saveMiniAppConsents(JSON.stringify([...accepted, ALL])).catch(() => {}); // on failure the next launch asks again
+  const isAcceptedOnServer = await hasAcceptedMiniAppTerms().catch(() => false);
+  if (!isStillWanted() || !(isAcceptedOnServer || (await askForConsent(bot))) || !isStillWanted())
+    return false;
+  if (!isAcceptedOnServer) acceptMiniAppTerms().catch(() => {}); // on failure other devices ask again
+  await saveMiniAppConsents(JSON.stringify([...accepted, ALL_MINI_APPS])).catch(() => {}); // on failure the next launch asks again
   return true;
 }
 
@@ -46,12 +47,12 @@ async function readAccepted(): Promise<string[]> {
 }
 
 /** Shows one dialog at a time: a new one declines the previous one. */
-function ask(bot: MiniAppBot): Promise<boolean> {
+function askForConsent(bot: MiniAppBot): Promise<boolean> {
   useMiniAppConsentStore.getState().request?.resolve(false);
-  return new Promise((answer) => {
+  return new Promise((resolvePromise) => {
     const resolve = (isAccepted: boolean) => {
       useMiniAppConsentStore.setState({ request: null });
-      answer(isAccepted);
+      resolvePromise(isAccepted);
     };
     useMiniAppConsentStore.setState({ request: { ...bot, resolve } });
   });

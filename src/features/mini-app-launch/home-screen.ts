@@ -3,7 +3,7 @@ import type { MiniAppSession } from '@/model/types/bots';
 import { homeShortcut } from '@/platform/home-shortcut';
 
 /** The user may leave the system dialog open forever. */
-const PIN_WAIT_MS = 5 * 60_000;
+const PIN_TIMEOUT_MS = 5 * 60_000;
 
 const shortcutId = (botUserId: string) => `miniapp_${botUserId}`;
 
@@ -29,7 +29,7 @@ export async function addMiniAppToHomeScreen(
   if (!homeShortcut || !canAddMiniAppToHomeScreen()) return false;
   const id = shortcutId(botUserId);
   const stopWaiting = onPinned && waitForPin(id, onPinned);
-  const isAsked = await homeShortcut
+  const wasRequested = await homeShortcut
     .requestPin({
       id,
       label: botName,
@@ -39,8 +39,8 @@ export async function addMiniAppToHomeScreen(
       fallbackText: botName,
     })
     .catch(() => false);
-  if (!isAsked) stopWaiting?.();
-  return isAsked;
+  if (!wasRequested) stopWaiting?.();
+  return wasRequested;
 }
 
 function waitForPin(shortcut: string, onPinned: () => void): () => void {
@@ -48,7 +48,7 @@ function waitForPin(shortcut: string, onPinned: () => void): () => void {
     clearTimeout(timer);
     subscription?.remove();
   };
-  const timer = setTimeout(() => stop(), PIN_WAIT_MS);
+  const timer = setTimeout(() => stop(), PIN_TIMEOUT_MS);
   const subscription = homeShortcut?.addListener('onShortcutPinned', ({ id }) => {
     if (id !== shortcut) return;
     stop();

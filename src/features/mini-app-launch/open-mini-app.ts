@@ -35,8 +35,9 @@ export const OFFLINE_SESSION = 'offline-';
  * opened. If the server refuses, throws an `ApiError` for the caller to report.
  */
 export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> {
-  const waiting = openedBy(request);
-  if (waiting && !(isOutOfDate(waiting) && useConnectionStore.getState().isOnline)) return bringBack(waiting);
+  const openEntry = findOpenMiniApp(request);
+  if (openEntry && !(isExpired(openEntry) && useConnectionStore.getState().isOnline))
+    return restoreMiniApp(openEntry);
 
   const { botUserId, botAvatarUri = null } = request;
   const isSameAccount = createAccountCheck();
@@ -44,66 +45,66 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
   // Belongs to this account: after sign-out its actions have no effect.
   const store = useMiniAppStore.getState();
   const id = store.startLaunching({ botUserId, botName: cached?.botName ?? null, botAvatarUri });
-  const isWanted = () => isSameAccount() && useMiniAppStore.getState().launching?.id === id;
+  const isStillWanted = () => isSameAccount() && useMiniAppStore.getState().launching?.id === id;
 
   let session: MiniAppSession;
   try {
-    session = sessionOf(request, await requestMiniApp(request));
-    refuseClientAddress(session);
+    session = createSession(request, await requestMiniApp(request));
+    assertAllowedUrl(session);
   } catch (error) {
     if (error instanceof ApiError) {
-      if (!isWanted()) return;
+      if (!isStillWanted()) return;
       store.clearLaunching(id);
       throw error;
     }
-    if (!isWanted()) return;
-    const open = openedBy(request);
-    if (open) return bringBack(open);
+    if (!isStillWanted()) return;
+    const reopened = findOpenMiniApp(request);
+    if (reopened) return restoreMiniApp(reopened);
     if (!cached) return store.failLaunching(id, NO_CONNECTION);
     void rememberMiniAppOpened(botUserId, null);
     store.clearLaunching(id);
-    session = offlineSession(request, cached);
-    refuseClientAddress(session);
+    session = createOfflineSession(request, cached);
+    assertAllowedUrl(session);
     return show(session);
   }
   // Checking the terms may need another request; the loading screen stays until then.
-  const isAccepted = isWanted() && (await ensureMiniAppConsent(session, isWanted));
-  if (!isWanted()) return;
+  const isAccepted = isStillWanted() && (await ensureMiniAppConsent(session, isStillWanted));
+  if (!isStillWanted()) return;
   store.clearLaunching(id);
   if (!isAccepted) return;
-  keepCopy(session, isSameAccount);
+  cacheSession(session, isSameAccount);
   await show(session);
 }
 
-const sameText = (one = '', other = '') => one === other;
+const isSameText = (one = '', other = '') => one === other;
 
 /** Returns the open mini app of the same button or link. */
-function openedBy(wanted: MiniAppLaunchRequest): MiniAppEntry | undefined {
+function findOpenMiniApp(launchRequest: MiniAppLaunchRequest): MiniAppEntry | undefined {
   return useMiniAppStore
     .getState()
     .entries.find(
       ({ session: { request } }) =>
-        request.botUserId === wanted.botUserId &&
-        request.source === wanted.source &&
-        request.buttonIndex === wanted.buttonIndex &&
-        sameText(request.chatId, wanted.chatId) &&
-        sameText(request.messageId, wanted.messageId) &&
-        sameText(request.startParam, wanted.startParam),
+        request.botUserId === launchRequest.botUserId &&
+        request.source === launchRequest.source &&
+        request.buttonIndex === launchRequest.buttonIndex &&
+        isSameText(request.chatId, launchRequest.chatId) &&
+        isSameText(request.messageId, launchRequest.messageId) &&
+        isSameText(request.startParam, launchRequest.startParam),
     );
 }
 
 /** Includes cached copies, which the page itself replaces. */
-const isOutOfDate = ({ session, openedAt }: MiniAppEntry) =>
+const isExpired = ({ session, openedAt }: MiniAppEntry) =>
   session.sessionId.startsWith(OFFLINE_SESSION) || isOver(openedAt, LAUNCH_LIFETIME_MS);
 
-function bringBack({ session }: MiniAppEntry) {
+function restoreMiniApp({ session }: MiniAppEntry) {
   const store = useMiniAppStore.getState();
   store.clearLaunching();
   store.activate(session.sessionId);
 }
 
-function sessionOf(request: MiniAppLaunchRequest, opened: OpenedMiniApp): MiniAppSession {
-  const { sessionId, url, mode, initData, startParam, launchScreen, bot } = opened;
+function createSession(request: MiniAppLaunchRequest, response: OpenedMiniApp): MiniAppSession {
+  const { sessionId, url, mode, initData, startParam, launchScreen, bot } = response;
   return {
     sessionId,
     url: resolveMiniAppUrl(url),
@@ -123,7 +124,10 @@ function sessionOf(request: MiniAppLaunchRequest, opened: OpenedMiniApp): MiniAp
   };
 }
 
-const offlineSession = (request: MiniAppLaunchRequest, cached: MiniAppCachedSession): MiniAppSession => ({
+const createOfflineSession = (
+  request: MiniAppLaunchRequest,
+  cached: MiniAppCachedSession,
+): MiniAppSession => ({
   ...cached,
   request,
   sessionId: `${OFFLINE_SESSION}${Date.now().toString(36)}`,
@@ -135,11 +139,11 @@ const offlineSession = (request: MiniAppLaunchRequest, cached: MiniAppCachedSess
 });
 
 /** Throws like a server refusal, so that the caller reports it. */
-function refuseClientAddress({ url }: MiniAppSession) {
+function assertAllowedUrl({ url }: MiniAppSession) {
   if (!isAllowedMiniAppUrl(url)) throw new ApiError(403, { error: 'not an address for a mini app' });
 }
 
-function keepCopy(session: MiniAppSession, isSameAccount: () => boolean) {
+function cacheSession(session: MiniAppSession, isSameAccount: () => boolean) {
   const { botUserId, url, offlineCache } = session;
   if (!offlineCache) return void forgetMiniAppCache(botUserId);
   const { mode, initData, startParam, botName, botUsername, botAvatarUri, privacyPolicyUrl, launchScreen } =
@@ -162,15 +166,15 @@ function keepCopy(session: MiniAppSession, isSameAccount: () => boolean) {
 /** Opens a separate window in the desktop shell, if the shell supports it. */
 async function show(session: MiniAppSession) {
   const store = useMiniAppStore.getState();
-  const hasWindow =
+  const opensInWindow =
     canOpenMiniAppWindows() &&
     (await getDesktopShell()
       ?.openMiniAppWindow?.(session)
       .catch(() => false));
-  if (hasWindow) return;
-  const inTheWay = selectMiniAppToReplace(useMiniAppStore.getState(), session.botUserId);
-  if (inTheWay?.ui.closingConfirmation) {
-    const { sessionId } = inTheWay.session;
+  if (opensInWindow) return;
+  const replacedEntry = selectMiniAppToReplace(useMiniAppStore.getState(), session.botUserId);
+  if (replacedEntry?.ui.closingConfirmation) {
+    const { sessionId } = replacedEntry.session;
     store.activate(sessionId); // shows the user what they may lose
     if (!(await closeMiniApp(sessionId))) return;
   }

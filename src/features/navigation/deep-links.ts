@@ -32,9 +32,9 @@ export function redirectSystemPath({ path, initial }: { path: string; initial: b
 }
 
 function rewrite(path: string, initial: boolean): string | null {
-  const mark = path.indexOf('?');
-  const base = mark < 0 ? path : path.slice(0, mark);
-  const query = new URLSearchParams(mark < 0 ? '' : path.slice(mark + 1));
+  const queryIndex = path.indexOf('?');
+  const base = queryIndex < 0 ? path : path.slice(0, queryIndex);
+  const query = new URLSearchParams(queryIndex < 0 ? '' : path.slice(queryIndex + 1));
 
   const chat = CHAT_LINK.exec(base)?.[1];
   if (chat && !RESERVED_CHAT_WORDS.has(chat.toLowerCase())) {
@@ -51,15 +51,15 @@ function rewrite(path: string, initial: boolean): string | null {
   if (pack) return `/stickers/pack/${pack.toLowerCase()}`;
 
   const bot = MINI_APP_LINK.exec(base)?.[1];
-  if (bot) return `/miniapp/${encodeURIComponent(checkedId(decodeURIComponent(bot)))}`;
+  if (bot) return `/miniapp/${encodeURIComponent(validateId(decodeURIComponent(bot)))}`;
 
   const lastSegment = base.toLowerCase().split('/').filter(Boolean).at(-1) ?? '';
   return profilePath(decodeURIComponent(lastSegment), query.get('startapp'));
 }
 
 function openChatLink(conversationId: string, messageId: string | null, initial: boolean): string {
-  const target: PushOpenTarget = { conversationId: checkedId(conversationId) };
-  if (messageId) target.messageId = checkedId(messageId);
+  const target: PushOpenTarget = { conversationId: validateId(conversationId) };
+  if (messageId) target.messageId = validateId(messageId);
   if (initial) {
     stashPushOpen(target);
     return '/';
@@ -69,7 +69,7 @@ function openChatLink(conversationId: string, messageId: string | null, initial:
 }
 
 /** Ids from links become part of request paths, so each must be exactly one path segment. */
-function checkedId(id: string): string {
+function validateId(id: string): string {
   if (/[/\\?#]/.test(id) || id === '.' || id === '..') throw new Error('not an id');
   return id;
 }
@@ -78,7 +78,7 @@ function checkedId(id: string): string {
 export function profilePath(handle: string, startApp: string | null | undefined): string | null {
   const name = HANDLE.exec(handle)?.[1];
   if (!name || name === '.' || name === '..') return null;
-  const start =
+  const startQuery =
     startApp === null || startApp === undefined ? '' : `?startapp=${encodeURIComponent(startApp)}`;
-  return `/profile/u/${encodeURIComponent(name)}${start}`;
+  return `/profile/u/${encodeURIComponent(name)}${startQuery}`;
 }

@@ -43,13 +43,13 @@ export const PRESS_MAX_MS = 1000;
  * Longest time a busy page may take to show an opened chat. After that it no longer will, for instance
  * because the user changed their mind.
  */
-const COMING_MAX_MS = 5000;
+const OPEN_TIMEOUT_MS = 5000;
 const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
 const PREPARED_DETAIL_MAX = 8;
 
 /** A request to open a chat. */
-interface Press {
+interface OpenRequest {
   /** Empty while the chat is requested from the server. */
   conversationId: string;
   /** Null while the chat is loading, 0 if none was opened. */
@@ -60,15 +60,15 @@ interface Press {
 }
 
 /** Until a chat has opened, the user can tap another one: the last tap wins. */
-let latest: Press = { conversationId: '', openedAt: 0, wasShown: false, fromPush: false };
+let latestRequest: OpenRequest = { conversationId: '', openedAt: 0, wasShown: false, fromPush: false };
 
-function beginPress(fromPush = false): Press {
-  latest = { conversationId: '', openedAt: null, wasShown: false, fromPush };
-  return latest;
+function startRequest(fromPush = false): OpenRequest {
+  latestRequest = { conversationId: '', openedAt: null, wasShown: false, fromPush };
+  return latestRequest;
 }
 
-function endPress() {
-  latest = { ...latest, openedAt: latest.openedAt ?? 0 };
+function endRequest() {
+  latestRequest = { ...latestRequest, openedAt: latestRequest.openedAt ?? 0 };
 }
 
 /**
@@ -77,44 +77,46 @@ function endPress() {
  * hidden chats do after a while.
  */
 export function cancelChatOpening() {
-  const isNotified = latest.fromPush && latest.openedAt === null;
-  if (!isNotified) endPress();
+  const isFromNotification = latestRequest.fromPush && latestRequest.openedAt === null;
+  if (!isFromNotification) endRequest();
 }
 
 /** Returns whether a chat was tapped in a list, link or notification but is not in front yet. */
 export const isChatOpening = () =>
-  !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, COMING_MAX_MS));
+  !latestRequest.wasShown &&
+  (latestRequest.openedAt === null || !isOver(latestRequest.openedAt, OPEN_TIMEOUT_MS));
 
 /** Returns a function that reports whether the user has stayed in the same place since. */
 export function createNavigationCheck(): () => boolean {
-  const before = latest;
-  return () => latest === before;
+  const requestAtStart = latestRequest;
+  return () => latestRequest === requestAtStart;
 }
 
 /** In a wide window, changing what is shown beside or over the chat list counts as navigation. */
-const PLACES = ['chatId', 'joinPreview', 'page', 'listFolder'] as const;
-useWidePaneStore.subscribe((pane, before) => {
-  if (pane.choices !== before.choices) endPress();
-  else if (PLACES.some((name) => pane[name] !== before[name])) cancelChatOpening();
+const NAVIGATION_FIELDS = ['chatId', 'joinPreview', 'page', 'listFolder'] as const;
+useWidePaneStore.subscribe((pane, previous) => {
+  if (pane.choices !== previous.choices) endRequest();
+  else if (NAVIGATION_FIELDS.some((name) => pane[name] !== previous[name])) cancelChatOpening();
 });
 
 useMessageStore.subscribe(({ activeConversationId }) => {
-  if (activeConversationId === latest.conversationId) latest.wasShown = true;
+  if (activeConversationId === latestRequest.conversationId) latestRequest.wasShown = true;
 });
 
 function isSecondTap(conversationId: string, messageId: string | undefined): boolean {
-  const { openedAt, wasShown } = latest;
-  if (openedAt === null) return conversationId === latest.conversationId && !messageId;
+  const { openedAt, wasShown } = latestRequest;
+  if (openedAt === null) return conversationId === latestRequest.conversationId && !messageId;
   // If the user has left the chat, the next tap is intentional.
-  const hasLeft = wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId;
+  const hasLeft =
+    wasShown && useMessageStore.getState().activeConversationId !== latestRequest.conversationId;
   return !isOver(openedAt, OPEN_GUARD_MS) && !hasLeft;
 }
 
 /** Recently prepared chats, oldest first: the chat screen renders their headers in its first frame. */
-const worldDetails = perAccountAndMode(() => new Map<string, ConversationDetail>());
+const getPreparedDetails = perAccountAndMode(() => new Map<string, ConversationDetail>());
 
 onChatsRemoved((chats) => {
-  for (const conversationId of chats) worldDetails().delete(conversationId);
+  for (const conversationId of chats) getPreparedDetails().delete(conversationId);
 });
 
 /**
@@ -122,9 +124,9 @@ onChatsRemoved((chats) => {
  * jump to the same message again.
  */
 export function pushChatRoute({ messageId, ...params }: ChatRouteParams) {
-  const place = messageId && { messageId, jumpAt: String(Date.now()) };
+  const jumpTarget = messageId && { messageId, jumpAt: String(Date.now()) };
   router.navigate(
-    { pathname: '/chats/[chatId]', params: { ...params, ...place } },
+    { pathname: '/chats/[chatId]', params: { ...params, ...jumpTarget } },
     { dangerouslySingular: true },
   );
 }
@@ -149,10 +151,10 @@ export async function prepareConversationOpenDetail(
   conversationId: string,
 ): Promise<ConversationDetail | null> {
   if (!getActiveAccountScope()) return null;
-  const preparedDetails = worldDetails();
+  const preparedDetails = getPreparedDetails();
   preparedDetails.delete(conversationId); // until the new details are there, the chat list is more up to date
   const detail = await getLocalConversationDetail(conversationId);
-  if (preparedDetails !== worldDetails()) return null;
+  if (preparedDetails !== getPreparedDetails()) return null;
   if (detail) preparedDetails.set(conversationId, detail);
   for (const oldest of preparedDetails.keys()) {
     if (preparedDetails.size <= PREPARED_DETAIL_MAX) break;
@@ -162,10 +164,10 @@ export async function prepareConversationOpenDetail(
 }
 
 export const getPreparedConversationOpenDetail = (conversationId: string): ConversationDetail | null =>
-  worldDetails().get(conversationId) ?? null;
+  getPreparedDetails().get(conversationId) ?? null;
 
 /** Syncs the messages announced by a notification before its chat opens. */
-async function catchUpWithPush(conversationId: string): Promise<void> {
+async function syncPushedMessages(conversationId: string): Promise<void> {
   await waitForPushLocalWrites();
   const refresh = () => useConversationListStore.getState().refreshFromLocal([conversationId]);
   await ignoreFailure(refresh());
@@ -179,14 +181,14 @@ async function catchUpWithPush(conversationId: string): Promise<void> {
 /** Data of a chat being read from the device for its screen. */
 interface Preparation {
   conversationId: string;
-  begunAt: number;
+  startedAt: number;
   detail: Promise<void>;
   /** Null if the messages are loaded, or another position of the history is requested. */
   messages: Promise<void> | null;
 }
 
 /** Started when the user touches a chat. */
-const worldPress = perAccountAndMode(() => ({ preparation: null as Preparation | null }));
+const getTouchState = perAccountAndMode(() => ({ preparation: null as Preparation | null }));
 
 const isInFront = (conversationId: string) =>
   useMessageStore.getState().activeConversationId === conversationId;
@@ -201,14 +203,14 @@ function isKnownEmpty(conversationId: string): boolean {
 }
 
 function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOptions = {}): Preparation {
-  const isAtHand =
+  const hasMessages =
     isInFront(conversationId) || hasFreshPreload(conversationId) || isKnownEmpty(conversationId);
-  const wantsMessages = fromPush || (!messageId && !isAtHand);
+  const shouldLoadMessages = fromPush || (!messageId && !hasMessages);
   return {
     conversationId,
-    begunAt: Date.now(),
+    startedAt: Date.now(),
     detail: ignoreFailure(prepareConversationOpenDetail(conversationId)),
-    messages: wantsMessages
+    messages: shouldLoadMessages
       ? ignoreFailure(useMessageStore.getState().preloadConversation(conversationId))
       : null,
   };
@@ -220,34 +222,34 @@ function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOption
  */
 export function prepareChatScreen(conversationId: string): void {
   if (!isSignedIn() || isInFront(conversationId)) return;
-  const press = worldPress();
+  const touch = getTouchState();
   const preparation = prepare(conversationId);
-  press.preparation = preparation;
+  touch.preparation = preparation;
   void Promise.all([preparation.detail, preparation.messages]).then(() => {
-    if (press.preparation === preparation) prerenderChat(conversationId, PRESS_MAX_MS);
+    if (touch.preparation === preparation) prerenderChat(conversationId, PRESS_MAX_MS);
   });
 }
 
 function takePreparation(conversationId: string, options: ChatOpenOptions): Preparation {
-  const press = worldPress();
-  const { preparation } = press;
-  press.preparation = null;
+  const touch = getTouchState();
+  const { preparation } = touch;
+  touch.preparation = null;
   // A preparation left by a touch without a click is stale.
-  const isMeant =
-    preparation?.conversationId === conversationId && !isOver(preparation.begunAt, PRESS_MAX_MS);
-  return isMeant && !options.fromPush ? preparation : prepare(conversationId, options);
+  const isUsable =
+    preparation?.conversationId === conversationId && !isOver(preparation.startedAt, PRESS_MAX_MS);
+  return isUsable && !options.fromPush ? preparation : prepare(conversationId, options);
 }
 
 /** Also true if the message of the notification or the first unread one has not arrived yet. */
 function isUnread(conversationId: string, messageId: string | undefined): boolean {
   const timeline = useMessageStore.getState().byConversation[conversationId];
-  const isHere = timeline?.rows.some((row) => row.messageId === messageId);
-  return !isHere || timeline?.unreadAnchorPending || timeline?.unreadAnchorSequence !== null;
+  const isLoaded = timeline?.rows.some((row) => row.messageId === messageId);
+  return !isLoaded || timeline?.unreadAnchorPending || timeline?.unreadAnchorSequence !== null;
 }
 
-async function makeReady(conversationId: string, options: ChatOpenOptions): Promise<void> {
+async function prepareToOpen(conversationId: string, options: ChatOpenOptions): Promise<void> {
   const { messageId, fromPush } = options;
-  if (fromPush && isSignedIn()) await catchUpWithPush(conversationId);
+  if (fromPush && isSignedIn()) await syncPushedMessages(conversationId);
   if (!isSignedIn()) return;
   const { messages, detail } = takePreparation(conversationId, options);
   if (fromPush) await messages;
@@ -268,10 +270,10 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
   }
   const opensAtUnread = fromPush && isUnread(conversationId, messageId);
   // Beside the list a single topic is shown, which may not contain the message.
-  const isWanted = !opensAtUnread || listedChat(conversationId)?.topicsMode;
+  const shouldJump = !opensAtUnread || listedChat(conversationId)?.topicsMode;
   const params: ChatRouteParams = {
     chatId: conversationId,
-    ...(messageId && isWanted && { messageId }),
+    ...(messageId && shouldJump && { messageId }),
     ...(fromPush && { fromPush: '1' }),
     ...(opensAtUnread && { atUnread: '1' }),
     ...(search && { search: '1' }),
@@ -290,17 +292,17 @@ export async function openChatScreen(
   options: ChatOpenOptions = {},
 ): Promise<void> {
   if (typeof chat === 'string' && isSecondTap(chat, options.messageId)) return;
-  const press = beginPress(options.fromPush);
+  const request = startRequest(options.fromPush);
   try {
     const conversationId = typeof chat === 'string' ? chat : await chat();
-    press.conversationId = conversationId;
-    await makeReady(conversationId, options);
-    if (press !== latest) return;
-    press.openedAt = Date.now();
-    press.wasShown = isInFront(conversationId);
+    request.conversationId = conversationId;
+    await prepareToOpen(conversationId, options);
+    if (request !== latestRequest) return;
+    request.openedAt = Date.now();
+    request.wasShown = isInFront(conversationId);
     navigate(conversationId, options);
   } finally {
-    press.openedAt ??= 0;
+    request.openedAt ??= 0;
   }
 }
 
@@ -312,14 +314,14 @@ function findListedDirect(
   const chats = useConversationListStore
     .getState()
     .conversations.filter((chat) => chat.type === 'direct' && chat.participantId === userId);
-  const here = chats.find((chat) => spaceIdOf(chat) === spaceId);
-  if (here || onlyThisSpace) return here;
+  const chatInSpace = chats.find((chat) => spaceIdOf(chat) === spaceId);
+  if (chatInSpace || onlyThisSpace) return chatInSpace;
   // A bot has one chat for all spaces; a person's chat belongs to the space it was created in.
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   return chats
     .filter((chat) => chat.participantIsBot)
     .reduce<LocalConversationRecord | undefined>(
-      (latest, chat) => (!latest || time(chat) > time(latest) ? chat : latest),
+      (newest, chat) => (!newest || time(chat) > time(newest) ? chat : newest),
       undefined,
     );
 }
@@ -341,7 +343,7 @@ export async function resolveDirectConversationId(userId: string, spaceId?: stri
 }
 
 /** Reasons why the server does not allow a direct chat, checked in this order. */
-const REFUSALS: [code: string, title: string, message: string][] = [
+const DIRECT_CHAT_ERRORS: [code: string, title: string, message: string][] = [
   ['BOT_ACCESS_CLOSED', 'Доступ закрыт', 'Доступ к боту закрыт'],
   [
     'PARENTAL_CONTROL_RESTRICTED',
@@ -358,9 +360,9 @@ const REFUSALS: [code: string, title: string, message: string][] = [
 /** Alerts the user why a direct chat is not allowed. Returns false if the error has another cause. */
 export function alertRefusal(error: unknown): boolean {
   const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
-  const refusal = REFUSALS.find(([code]) => body.includes(code));
-  if (refusal) appAlert(refusal[1], refusal[2]);
-  return refusal !== undefined;
+  const knownError = DIRECT_CHAT_ERRORS.find(([code]) => body.includes(code));
+  if (knownError) appAlert(knownError[1], knownError[2]);
+  return knownError !== undefined;
 }
 
 /** Opens the direct chat with a user, creating it if there is none. */
@@ -381,22 +383,22 @@ export async function openOrDraftDirectChat(
   };
   const listed = findListedDirect(userId, target, inThisSpace);
   if (listed) return open(listed);
-  const press = beginPress();
+  const request = startRequest();
   try {
     const archived = inThisSpace ? undefined : await findArchivedBot(userId);
-    if (press !== latest) return;
+    if (request !== latestRequest) return;
     if (archived) return await open(archived);
     const created = await createDirect(userId, target);
     // Opening the chat and closing it again would reveal that a hidden one exists.
     if (created.secret && !useHiddenChatsStore.getState().revealed)
       throw new TypeError('Network request failed');
-    if (press !== latest) return;
-    Object.assign(press, { conversationId: created.id, openedAt: Date.now() });
+    if (request !== latestRequest) return;
+    Object.assign(request, { conversationId: created.id, openedAt: Date.now() });
     showSpaceOf(created); // the server creates it in a space that both users share
     pushChatRoute({ chatId: created.id, ...(from && { from }) });
   } catch (error) {
     if (!alertRefusal(error)) throw error;
   } finally {
-    press.openedAt ??= 0;
+    request.openedAt ??= 0;
   }
 }

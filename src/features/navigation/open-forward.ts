@@ -5,7 +5,7 @@ import { type ForwardItem, parseForwardItems } from '@/model/forward-item';
 import { randomUuid } from '@/platform/random';
 
 /** URLs stay in the browser history, so messages and the keys of their files are kept here instead. */
-const waiting = perAccountAndMode(() => ({ key: '', items: [] as ForwardItem[] }));
+const pendingForward = perAccountAndMode(() => ({ key: '', items: [] as ForwardItem[] }));
 
 export type ForwardRouteParams = {
   /** Key of the waiting messages. */
@@ -18,12 +18,12 @@ export type ForwardRouteParams = {
 export function openForward(items: ForwardItem[]) {
   if (items.length === 0) return;
   const key = randomUuid();
-  Object.assign(waiting(), { key, items });
+  Object.assign(pendingForward(), { key, items });
   Keyboard.dismiss();
   router.push({ pathname: '/forward', params: { waiting: key } satisfies ForwardRouteParams });
 }
 
 export function itemsToForward({ waiting: key, items }: ForwardRouteParams): ForwardItem[] {
   if (items) return parseForwardItems(items);
-  return key && key === waiting().key ? waiting().items : [];
+  return key && key === pendingForward().key ? pendingForward().items : [];
 }

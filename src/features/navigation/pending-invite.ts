@@ -6,19 +6,19 @@ export interface PendingInvite {
   token: string;
 }
 
-const NOTE = 'invite';
+const STORAGE_KEY = 'invite';
 
 let pending: PendingInvite | null = null;
 
 /** Survives a reload: a phone may discard the page while a new user reads their mail. */
 export function stashPendingInvite(invite: PendingInvite) {
   pending = invite;
-  writeReloadItem(NOTE, invite);
+  writeReloadItem(STORAGE_KEY, invite);
 }
 
 export function consumePendingInvite(): PendingInvite | null {
-  const invite = pending ?? readReloadItem<PendingInvite>(NOTE);
+  const invite = pending ?? readReloadItem<PendingInvite>(STORAGE_KEY);
   pending = null;
-  writeReloadItem(NOTE, null);
+  writeReloadItem(STORAGE_KEY, null);
   return invite;
 }

@@ -3,7 +3,7 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { isWideLayout } from '@/ui/freeze-layout';
 
 export function prerenderChat(conversationId: string, forMs: number): void {
-  if (isWideLayout()) drawInPane(conversationId, forMs);
+  if (isWideLayout()) prerenderInPane(conversationId, forMs);
   // The router renders the screen off-screen and reuses it when it is opened.
   else {
     const route = { pathname: '/chats/[chatId]' as const, params: { chatId: conversationId } };
@@ -11,7 +11,7 @@ export function prerenderChat(conversationId: string, forMs: number): void {
   }
 }
 
-function drawInPane(conversationId: string, forMs: number) {
+function prerenderInPane(conversationId: string, forMs: number) {
   useWidePaneStore.getState().press(conversationId);
   setTimeout(() => {
     const { pressedChatId, press } = useWidePaneStore.getState();

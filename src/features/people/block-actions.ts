@@ -3,13 +3,13 @@ import { appAlert, confirmAction } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { toast } from '@/store/toast';
 
-interface BlockedPerson {
+interface BlockTarget {
   id: string;
   isBot?: boolean;
 }
 
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
-export function confirmBlockUser(user: BlockedPerson, name: string) {
+export function confirmBlockUser(user: BlockTarget, name: string) {
   const [title, message] = user.isBot
     ? [`Остановить и заблокировать ${name}`, `Бот ${name} больше не сможет писать Вам сообщения.`]
     : [`Заблокировать ${name}`, `Запретить ${name} писать Вам сообщения и звонить?`];
@@ -17,15 +17,15 @@ export function confirmBlockUser(user: BlockedPerson, name: string) {
 }
 
 /** Optional: the block itself works without it. */
-function tellBotPlatform({ id, isBot }: BlockedPerson, blocked: boolean) {
+function notifyBotPlatform({ id, isBot }: BlockTarget, blocked: boolean) {
   if (isBot) setBotBlocked(id, blocked).catch(() => {});
 }
 
 /** Blocks without confirmation. Shows an error instead of throwing. */
-export async function blockUser(user: BlockedPerson, name: string) {
+export async function blockUser(user: BlockTarget, name: string) {
   try {
     await useBlockedUsersStore.getState().block(user);
-    tellBotPlatform(user, true);
+    notifyBotPlatform(user, true);
     toast(`${name} заблокирован(а)`);
   } catch {
     appAlert('Не удалось заблокировать', TRY_AGAIN);
@@ -33,10 +33,10 @@ export async function blockUser(user: BlockedPerson, name: string) {
 }
 
 /** Unblocks without confirmation. Shows an error instead of throwing. */
-export async function unblockUserWithToast(user: BlockedPerson, name: string): Promise<void> {
+export async function unblockUserWithToast(user: BlockTarget, name: string): Promise<void> {
   try {
     await useBlockedUsersStore.getState().unblock(user.id);
-    tellBotPlatform(user, false);
+    notifyBotPlatform(user, false);
     toast(`${name} разблокирован(а)`);
   } catch {
     appAlert('Не удалось разблокировать', TRY_AGAIN);

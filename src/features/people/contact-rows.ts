@@ -9,28 +9,31 @@ export type ContactsPaneRow =
   | { kind: 'header'; key: string; label: string }
   | { kind: 'device'; key: string; contact: DeviceContactEntry };
 
-interface Found {
+interface FoundContacts {
   contacts: Contact[];
   toInvite: DeviceContactEntry[];
 }
 
 const contains = (name: string, query: string) => name.includes(query);
 
-/** `talksWith`: users with whom there is a chat; if given, they come first. */
+/** `chatPartnerIds`: users with whom there is a chat; if given, they come first. */
 export function findContacts(
   contacts: Contact[],
   toInvite: DeviceContactEntry[],
   text: string,
-  talksWith: ReadonlySet<string> | null,
-): Found {
+  chatPartnerIds: ReadonlySet<string> | null,
+): FoundContacts {
   const query = foldForSearch(normalizeSearchQuery(text));
   if (query === '') return { contacts, toInvite };
   const found = contacts.filter(
     (contact) => rankPersonMatch(query, contact, contact.displayAlias, contains) !== null,
   );
   return {
-    contacts: talksWith
-      ? [...found.filter(({ id }) => talksWith.has(id)), ...found.filter(({ id }) => !talksWith.has(id))]
+    contacts: chatPartnerIds
+      ? [
+          ...found.filter(({ id }) => chatPartnerIds.has(id)),
+          ...found.filter(({ id }) => !chatPartnerIds.has(id)),
+        ]
       : found,
     toInvite: toInvite.filter(({ name }) => foldForSearch(name).includes(query)),
   };
@@ -38,11 +41,11 @@ export function findContacts(
 
 /** Returns the rows of one space, or those of all contacts and of people to invite. */
 export function contactsPaneRows(
-  { contacts, toInvite }: Found,
+  { contacts, toInvite }: FoundContacts,
   spaceId: string | null,
-  spacesOf: Readonly<Record<string, readonly string[]>> | null,
+  spaceIdsByUser: Readonly<Record<string, readonly string[]>> | null,
 ): ContactsPaneRow[] {
-  const shown = spaceId ? contacts.filter(({ id }) => spacesOf?.[id]?.includes(spaceId)) : contacts;
+  const shown = spaceId ? contacts.filter(({ id }) => spaceIdsByUser?.[id]?.includes(spaceId)) : contacts;
   const rows = shown.map((contact): ContactsPaneRow => ({ kind: 'registered', key: contact.id, contact }));
   if (spaceId || toInvite.length === 0) return rows;
   return [

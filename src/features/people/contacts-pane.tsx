@@ -26,16 +26,16 @@ interface ContactsPaneProps {
   ref?: Ref<FlatList<ContactsPaneRow>>;
   rows: ContactsPaneRow[];
   /** Names the spaces that a contact shares with the user; null until they are known. */
-  labelOf(userId: string): string | null;
+  getSpacesLabel(userId: string): string | null;
   /** Null once the contacts of this pane are known. */
-  missing: LoadErrorProps | null;
+  loadError: LoadErrorProps | null;
   topInset: number;
   scrollHandler?: ScrollAwayHeader['scrollHandler'];
   onAskToInvite(contact: DeviceContactEntry): void;
 }
 
 export function ContactsPane(props: ContactsPaneProps) {
-  const { ref, rows, labelOf, missing, topInset, scrollHandler, onAskToInvite } = props;
+  const { ref, rows, getSpacesLabel, loadError, topInset, scrollHandler, onAskToInvite } = props;
   const styles = useStyles();
   const openProfile = useOpenProfile();
   return (
@@ -49,8 +49,8 @@ export function ContactsPane(props: ContactsPaneProps) {
       scrollEventThrottle={16}
       ItemSeparatorComponent={Separator}
       ListEmptyComponent={
-        missing ? (
-          <LoadingPlaceholder {...missing} style={styles.waiting} />
+        loadError ? (
+          <LoadingPlaceholder {...loadError} style={styles.waiting} />
         ) : (
           <ListNotice>Ничего не нашли</ListNotice>
         )
@@ -63,7 +63,7 @@ export function ContactsPane(props: ContactsPaneProps) {
         ) : item.kind === 'device' ? (
           <DeviceContactRow contact={item.contact} onPress={() => onAskToInvite(item.contact)} />
         ) : (
-          <ContactRow contact={item.contact} spacesLabel={labelOf(item.key)} onPress={openProfile} />
+          <ContactRow contact={item.contact} spacesLabel={getSpacesLabel(item.key)} onPress={openProfile} />
         )
       }
     />

@@ -33,10 +33,10 @@ function useFoundContacts(query: string, showsChatPartnersFirst: boolean) {
   const toInvite = useDeviceContactsStore((state) => state.entries);
   const chats = useConversationListStore((state) => state.conversations);
   return useMemo(() => {
-    const talksWith = showsChatPartnersFirst
+    const chatPartnerIds = showsChatPartnersFirst
       ? new Set(chats.flatMap(({ type, participantId }) => (type === 'direct' ? (participantId ?? []) : [])))
       : null;
-    return findContacts(contacts, toInvite, query, talksWith);
+    return findContacts(contacts, toInvite, query, chatPartnerIds);
   }, [contacts, toInvite, chats, query, showsChatPartnersFirst]);
 }
 
@@ -46,8 +46,8 @@ export function ContactsScreen() {
   const { ref: field, focusSoon } = useSearchFieldFocus();
   const list = useRef<FlatList<ContactsPaneRow>>(null);
   const [query, setQuery] = useState('');
-  const question = useConfirm();
-  const { showsChatPartnersFirst, missingSpaces } = useContactsLoading();
+  const confirmDialog = useConfirm();
+  const { showsChatPartnersFirst, spacesLoadError } = useContactsLoading();
   const found = useFoundContacts(query, showsChatPartnersFirst);
   const panes = usePanes();
   const status = useContactsStore(contactsStatus);
@@ -55,7 +55,7 @@ export function ContactsScreen() {
   const hasPeopleToInvite = useDeviceContactsStore((state) => state.entries.length > 0);
 
   const askToInvite = ({ name, phone }: DeviceContactEntry) =>
-    question.ask({
+    confirmDialog.ask({
       title: 'Контакт не в приложении',
       message: `${name} ещё не пользуется Kestrup. Отправить приглашение?`,
       cancelLabel: 'Отменить',
@@ -63,7 +63,7 @@ export function ContactsScreen() {
       dismissOnBackdrop: true,
       onConfirm: () => void inviteContactToApp(phone),
     });
-  const search = () => {
+  const openSearch = () => {
     list.current?.scrollToOffset({ offset: 0, animated: true });
     header.reset();
     focusSoon();
@@ -82,7 +82,7 @@ export function ContactsScreen() {
         title="Контакты"
         right={
           header.collapsed && query === '' ? (
-            <HeaderButton icon="search" label="Поиск" onPress={search} />
+            <HeaderButton icon="search" label="Поиск" onPress={openSearch} />
           ) : null
         }
       />
@@ -100,7 +100,7 @@ export function ContactsScreen() {
         sticky={panes.keys.length > 1 ? <PaneTabs panes={panes} /> : null}
       >
         {!hasContacts && !hasPeopleToInvite ? (
-          <Nobody />
+          <EmptyContacts />
         ) : (
           <Panes panes={panes} onChange={() => header.reset()}>
             {(spaceId, isShown) => (
@@ -109,7 +109,7 @@ export function ContactsScreen() {
                 found={found}
                 spaceId={spaceId}
                 query={query}
-                missingSpaces={missingSpaces}
+                spacesLoadError={spacesLoadError}
                 topInset={header.height}
                 scrollHandler={isShown ? header.scrollHandler : undefined}
                 onAskToInvite={askToInvite}
@@ -118,12 +118,12 @@ export function ContactsScreen() {
           </Panes>
         )}
       </ScrollAwayHeaderArea>
-      {question.element}
+      {confirmDialog.element}
     </View>
   );
 }
 
-function Nobody() {
+function EmptyContacts() {
   const styles = useStyles();
   const { hasFailed, refresh } = useContactsStore();
   if (hasFailed) {
@@ -142,25 +142,25 @@ function Nobody() {
 /** One pane with all contacts, then one for each space except the global one. */
 function usePanes() {
   const spaces = useSpacesStore((state) => state.spaces);
-  const [chosen, choose] = useState<string | null>(null);
+  const [selectedKey, select] = useState<string | null>(null);
   const keys = [null, ...spaces.filter(({ isLegacy }) => !isLegacy).map(({ id }) => id)];
   // Falls back to all contacts if the space was left.
-  const index = Math.max(0, keys.indexOf(chosen));
-  return { keys, index, choose: (next: number) => choose(keys[next] ?? null) };
+  const index = Math.max(0, keys.indexOf(selectedKey));
+  return { keys, index, select: (next: number) => select(keys[next] ?? null) };
 }
 type PaneChoice = ReturnType<typeof usePanes>;
 
-function PaneTabs({ panes: { keys, index, choose } }: { panes: PaneChoice }) {
+function PaneTabs({ panes: { keys, index, select } }: { panes: PaneChoice }) {
   const names = useSpacesStore((state) => state.spaceNames);
   return (
     <PillStrip>
-      {keys.map((key, place) => (
+      {keys.map((key, tabIndex) => (
         <PillTab
           key={key}
-          index={place}
-          active={place === index}
+          index={tabIndex}
+          active={tabIndex === index}
           label={key ? names[key] || 'Пространство' : 'Все'}
-          onPress={() => choose(place)}
+          onPress={() => select(tabIndex)}
         />
       ))}
     </PillStrip>
@@ -174,19 +174,19 @@ interface PanesProps {
 }
 
 /** Key of the pane with all contacts. */
-const ALL = 'all';
+const ALL_CONTACTS = 'all';
 
-function Panes({ panes: { keys, index, choose }, onChange, children }: PanesProps) {
+function Panes({ panes: { keys, index, select }, onChange, children }: PanesProps) {
   const styles = useStyles();
   const window = useWindowDimensions();
   const [width, setWidth] = useState(window.width);
-  const order = keys.map((key) => key ?? ALL);
-  const activeId = order[index] ?? ALL;
+  const order = keys.map((key) => key ?? ALL_CONTACTS);
+  const activeId = order[index] ?? ALL_CONTACTS;
   const carousel = useCarousel({
     order,
     activeId,
     onChoose: (id) => {
-      choose(order.indexOf(id));
+      select(order.indexOf(id));
       onChange();
     },
     width,
@@ -197,27 +197,31 @@ function Panes({ panes: { keys, index, choose }, onChange, children }: PanesProp
     <View style={styles.panes} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       <PageCarousel
         carousel={carousel}
-        renderPage={(id) => children(id === ALL ? null : id, id === activeId)}
+        renderPage={(id) => children(id === ALL_CONTACTS ? null : id, id === activeId)}
       />
     </View>
   );
 }
 
-interface PaneProps extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | 'missing' | 'labelOf'> {
+interface PaneProps
+  extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | 'loadError' | 'getSpacesLabel'> {
   found: ReturnType<typeof useFoundContacts>;
   spaceId: string | null;
   query: string;
-  missingSpaces: LoadErrorProps;
+  spacesLoadError: LoadErrorProps;
 }
 
-function Pane({ found, spaceId, query, missingSpaces, ...pane }: PaneProps) {
-  const spacesOf = useContactSpacesStore((state) => state.byUserId);
+function Pane({ found, spaceId, query, spacesLoadError, ...pane }: PaneProps) {
+  const spaceIdsByUser = useContactSpacesStore((state) => state.byUserId);
   const names = useSpacesStore((state) => state.spaceNames);
-  const rows = useMemo(() => contactsPaneRows(found, spaceId, spacesOf), [found, spaceId, spacesOf]);
+  const rows = useMemo(
+    () => contactsPaneRows(found, spaceId, spaceIdsByUser),
+    [found, spaceId, spaceIdsByUser],
+  );
   const isTyping = useDeferredValue(query) !== query;
-  const labelOf = (userId: string) =>
-    spacesOf &&
-    (spacesOf[userId] ?? [])
+  const getSpacesLabel = (userId: string) =>
+    spaceIdsByUser &&
+    (spaceIdsByUser[userId] ?? [])
       .filter((id) => id !== LEGACY_SPACE_ID)
       .map((id) => names[id] || 'Пространство')
       .join(', ');
@@ -225,8 +229,8 @@ function Pane({ found, spaceId, query, missingSpaces, ...pane }: PaneProps) {
     <ContactsPane
       {...pane}
       rows={isTyping ? rows.slice(0, ROWS_IN_VIEW) : rows}
-      labelOf={labelOf}
-      missing={spaceId === null || isSpaceKnown(spacesOf, spaceId) ? null : missingSpaces}
+      getSpacesLabel={getSpacesLabel}
+      loadError={spaceId === null || isSpaceKnown(spaceIdsByUser, spaceId) ? null : spacesLoadError}
     />
   );
 }

@@ -20,7 +20,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useContactForm } from './use-contact-form';
 
 const NAME_RULE = 'Только буквы и цифры';
-const SEALED = 'Здесь уже есть текст, но он ещё не открылся. Новый заменит его.';
+const NOT_DECRYPTED_HINT = 'Здесь уже есть текст, но он ещё не открылся. Новый заменит его.';
 
 export function EditContactScreen() {
   const styles = useStyles();
@@ -63,7 +63,7 @@ function ContactForm({ contact }: { contact: Contact }) {
           <Card invalid={!form.isFirstAllowed}>
             <CardTextInput placeholder="Имя" value={form.firstName} onChangeText={form.setFirstName} />
           </Card>
-          {form.isNameEncrypted ? <FieldHint>{SEALED}</FieldHint> : null}
+          {form.isNameEncrypted ? <FieldHint>{NOT_DECRYPTED_HINT}</FieldHint> : null}
         </AccountSection>
         <AccountSection label="Фамилия" error={form.isLastAllowed ? null : NAME_RULE}>
           <Card invalid={!form.isLastAllowed}>
@@ -79,7 +79,7 @@ function ContactForm({ contact }: { contact: Contact }) {
               multiline
             />
           </Card>
-          {form.isNoteEncrypted ? <FieldHint>{SEALED}</FieldHint> : null}
+          {form.isNoteEncrypted ? <FieldHint>{NOT_DECRYPTED_HINT}</FieldHint> : null}
           <FieldHint>Заметку видите только Вы</FieldHint>
         </AccountSection>
         <Button

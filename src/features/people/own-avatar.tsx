@@ -30,10 +30,10 @@ export function OwnAvatar({ user }: { user: SessionUser }) {
 
   const change = async () => {
     try {
-      const picture = await pickAvatarDataUri();
-      if (!picture) return;
+      const dataUri = await pickAvatarDataUri();
+      if (!dataUri) return;
       setSaving(true);
-      await useAuthStore.getState().updateAvatar(picture);
+      await useAuthStore.getState().updateAvatar(dataUri);
     } catch (error) {
       showFailure(error);
     } finally {

@@ -22,7 +22,7 @@ export interface ProfileHeroProps
   loadFullAvatar?(avatarUri: string): Promise<string | null>;
 }
 
-const foldAnimation = () =>
+const animateNextLayout = () =>
   LayoutAnimation.configureNext(
     LayoutAnimation.create(220, LayoutAnimation.Types.easeInEaseOut, LayoutAnimation.Properties.opacity),
   );
@@ -34,15 +34,15 @@ export function ProfileHero(props: ProfileHeroProps) {
   const { name, subtitle, description, avatarUri, avatarSize = 80, nameSize = 19 } = props;
   const { color, botBadge, channelBadge, groupBadge } = props;
   const styles = useStyles();
-  const [isOpen, setOpen] = useState(false);
+  const [isExpanded, setExpanded] = useState(false);
   const toggle = () => {
-    foldAnimation();
-    setOpen(!isOpen);
+    animateNextLayout();
+    setExpanded(!isExpanded);
   };
   return (
     <View style={styles.hero}>
-      {isOpen ? (
-        <OpenPicture {...props} nameSize={nameSize} onPress={toggle} />
+      {isExpanded ? (
+        <ExpandedAvatar {...props} nameSize={nameSize} onPress={toggle} />
       ) : (
         <>
           <Pressable accessibilityRole="button" accessibilityLabel="Открыть фото" onPress={toggle}>
@@ -61,12 +61,12 @@ export function ProfileHero(props: ProfileHeroProps) {
   );
 }
 
-type OpenPictureProps = ProfileHeroProps & { nameSize: number; onPress(): void };
+type ExpandedAvatarProps = ProfileHeroProps & { nameSize: number; onPress(): void };
 
-function OpenPicture(props: OpenPictureProps) {
+function ExpandedAvatar(props: ExpandedAvatarProps) {
   const { name, subtitle, color, nameSize, bleedHorizontal = 0, bleedTop = 0, onPress } = props;
   const styles = useStyles();
-  const uri = useFullPicture(props);
+  const uri = useFullAvatar(props);
   return (
     <Pressable
       style={[
@@ -101,21 +101,21 @@ function OpenPicture(props: OpenPictureProps) {
 }
 
 /** Returns the small avatar immediately, and the large one once it has loaded. */
-function useFullPicture({ avatarUri, loadFullAvatar }: ProfileHeroProps): string | undefined {
-  const [full, setFull] = useState<{ avatarUri: string; picture: string | null } | null>(null);
+function useFullAvatar({ avatarUri, loadFullAvatar }: ProfileHeroProps): string | undefined {
+  const [full, setFull] = useState<{ avatarUri: string; fullUri: string | null } | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: requested once for each avatar
   useEffect(() => {
     if (!avatarUri || !loadFullAvatar) return;
     let isCurrent = true;
     loadFullAvatar(avatarUri).then(
-      (picture) => isCurrent && setFull({ avatarUri, picture }),
+      (fullUri) => isCurrent && setFull({ avatarUri, fullUri }),
       () => {}, // the small avatar stays
     );
     return () => {
       isCurrent = false;
     };
   }, [avatarUri]);
-  const large = full?.avatarUri === avatarUri ? full?.picture : null;
+  const large = full?.avatarUri === avatarUri ? full?.fullUri : null;
   return safeImageUri(large || avatarUri) ?? undefined;
 }
 

@@ -23,7 +23,7 @@ export function ProfileInfo({ person, note, onCall }: ProfileInfoProps) {
     username ? <UsernameRow key="username" username={username} /> : null,
     phone ? <PhoneRow key="phone" phone={phone} onCall={onCall} /> : null,
     birthday ? <InfoRow key="birthday" label="День рождения" value={formatBirthday(birthday)} /> : null,
-    note ? <InfoRow key="note" label="Заметка" value={note} remark="видна только Вам" /> : null,
+    note ? <InfoRow key="note" label="Заметка" value={note} labelNote="видна только Вам" /> : null,
   ].filter((row) => row !== null);
   if (rows.length === 0) return null;
   return <Card divided>{rows}</Card>;
@@ -33,12 +33,12 @@ interface InfoRowProps {
   label: string;
   value: string;
   /** Shown at the end of the label's line. */
-  remark?: string;
+  labelNote?: string;
   accent?: boolean;
   right?: ReactNode;
 }
 
-export function InfoRow({ label, value, remark, accent, right }: InfoRowProps) {
+export function InfoRow({ label, value, labelNote, accent, right }: InfoRowProps) {
   const styles = useStyles();
   return (
     <View style={styles.row}>
@@ -48,7 +48,7 @@ export function InfoRow({ label, value, remark, accent, right }: InfoRowProps) {
         </Text>
         <View style={styles.labelLine}>
           <Text style={styles.label}>{label}</Text>
-          {remark ? <Text style={styles.label}>{remark}</Text> : null}
+          {labelNote ? <Text style={styles.label}>{labelNote}</Text> : null}
         </View>
       </View>
       {right}

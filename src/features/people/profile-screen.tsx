@@ -197,14 +197,14 @@ async function allowNotifications() {
 
 function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
   const { colors } = useTheme();
-  const [answers, setAnswers] = useState(0);
-  const issues = useImportantIssues(answers);
-  const [choosing, setChoosing] = useState(false);
+  const [checkCount, setCheckCount] = useState(0);
+  const issues = useImportantIssues(checkCount);
+  const [isChoosing, setChoosing] = useState(false);
   if (issues.length === 0) return null;
 
-  const solve = (issue: ImportantIssue) => {
+  const resolveIssue = (issue: ImportantIssue) => {
     setChoosing(false);
-    if (issue.kind === 'notifications') void allowNotifications().then(() => setAnswers(answers + 1));
+    if (issue.kind === 'notifications') void allowNotifications().then(() => setCheckCount(checkCount + 1));
     else if (issue.kind === 'callScreen') void openFullScreenIntentSettings();
     else openPage('account');
   };
@@ -217,9 +217,14 @@ function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
         title="Важное"
         titleColor={colors.danger}
         subtitle={issues.map(({ title }) => title).join(' · ')}
-        onPress={() => (issues.length === 1 && issues[0] ? solve(issues[0]) : setChoosing(true))}
+        onPress={() => (issues.length === 1 && issues[0] ? resolveIssue(issues[0]) : setChoosing(true))}
       />
-      <IssuesSheet visible={choosing} issues={issues} onChoose={solve} onClose={() => setChoosing(false)} />
+      <IssuesSheet
+        visible={isChoosing}
+        issues={issues}
+        onChoose={resolveIssue}
+        onClose={() => setChoosing(false)}
+      />
     </Card>
   );
 }

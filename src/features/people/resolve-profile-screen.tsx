@@ -22,18 +22,18 @@ import { usePageQuery } from '@/ui/use-page-query';
 /** Target of a public name. 'closed': a channel that admits no one; null: the name does not exist. */
 type Destination = { person: PublicProfile } | { channel: ConversationCard } | 'closed' | null;
 
-const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : 0);
+const getErrorStatus = (error: unknown) => (error instanceof ApiError ? error.status : 0);
 
 async function findDestination(username: string): Promise<Destination> {
   let failure: unknown;
   const person = await getPublicProfileByUsername(username).catch((error) => {
-    if (statusOf(error) !== 404) failure = error;
+    if (getErrorStatus(error) !== 404) failure = error;
     return null; // it may still be the name of a channel
   });
   if (person) return { person };
   const channel = await resolveChannelByUsername(username).catch((error) => {
-    if (statusOf(error) === 403) return 'closed' as const;
-    if (statusOf(error) === 404) return null;
+    if (getErrorStatus(error) === 403) return 'closed' as const;
+    if (getErrorStatus(error) === 404) return null;
     throw error;
   });
   if (channel === 'closed') return channel;
@@ -52,7 +52,7 @@ export function ResolveProfileByUsernameScreen() {
     () => findDestination(username),
     NO_CONNECTION,
   );
-  useGoing(typeof destination === 'object' ? destination : null, startapp);
+  useOpenDestination(typeof destination === 'object' ? destination : null, startapp);
   return (
     <View style={styles.screen}>
       {destination === 'closed' ? (
@@ -71,7 +71,7 @@ export function ResolveProfileByUsernameScreen() {
 }
 
 /** With a start parameter, even an empty one, also opens the bot's mini app. */
-function useGoing(destination: Exclude<Destination, 'closed'>, startParam: string | undefined) {
+function useOpenDestination(destination: Exclude<Destination, 'closed'>, startParam: string | undefined) {
   const router = useRouter();
   useEffect(() => {
     if (!destination) return;

@@ -14,23 +14,28 @@ import { usePageQuery } from '@/ui/use-page-query';
 import { UserListItem } from '@/ui/user-row';
 import { useOpenProfile } from './use-open-profile';
 
-const PAGE = 30;
+const PAGE_SIZE = 30;
 
 /** Loads page by page; each result includes the previous pages. */
 function useSimilarBots(botId: string) {
-  const [before, setBefore] = useState<SimilarBots>({ users: [], total: 0, userCounts: {} });
-  const offset = before.users.length;
+  const [previousPages, setPreviousPages] = useState<SimilarBots>({ users: [], total: 0, userCounts: {} });
+  const offset = previousPages.users.length;
   const { value, loadError } = usePageQuery(`${botId}:${offset}`, async () => {
-    const { users, total, userCounts } = await getSimilarBots(botId, PAGE, offset);
+    const { users, total, userCounts } = await getSimilarBots(botId, PAGE_SIZE, offset);
     return {
-      users: [...before.users, ...users],
+      users: [...previousPages.users, ...users],
       total,
-      userCounts: { ...before.userCounts, ...userCounts },
+      userCounts: { ...previousPages.userCounts, ...userCounts },
     };
   });
-  const known = value ?? (offset > 0 ? before : undefined);
-  const hasMore = known !== undefined && known.users.length < known.total;
-  return { known, missing: loadError, hasMore, loadMore: () => value && hasMore && setBefore(value) };
+  const bots = value ?? (offset > 0 ? previousPages : undefined);
+  const hasMore = bots !== undefined && bots.users.length < bots.total;
+  return {
+    bots,
+    loadError,
+    hasMore,
+    loadMore: () => value && hasMore && setPreviousPages(value),
+  };
 }
 
 export function SimilarBotsScreen() {
@@ -38,29 +43,29 @@ export function SimilarBotsScreen() {
   const openProfile = useOpenProfile();
   const { bottom } = useSafeAreaInsets();
   const { botId } = useLocalSearchParams<{ botId: string }>();
-  const { known, missing, hasMore, loadMore } = useSimilarBots(botId);
+  const { bots, loadError, hasMore, loadMore } = useSimilarBots(botId);
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title="Похожие боты" />
       <FlatList
-        data={known?.users ?? []}
+        data={bots?.users ?? []}
         keyExtractor={({ id }) => id}
         contentContainerStyle={[styles.list, { paddingBottom: bottom + 16 }]}
         onEndReached={loadMore}
         onEndReachedThreshold={0.5}
         ListEmptyComponent={
-          known ? (
+          bots ? (
             <ListNotice style={styles.empty}>Похожих ботов нет</ListNotice>
           ) : (
-            <LoadingPlaceholder {...missing} style={styles.empty} />
+            <LoadingPlaceholder {...loadError} style={styles.empty} />
           )
         }
-        ListFooterComponent={hasMore ? <LoadingPlaceholder {...missing} /> : undefined}
+        ListFooterComponent={hasMore ? <LoadingPlaceholder {...loadError} /> : undefined}
         renderItem={({ item }) => (
           <UserListItem
             user={{ ...item, displayName: item.displayName || item.username || 'Бот' }}
             avatarSize={48}
-            subtitle={usersText(item, known?.userCounts[item.id])}
+            subtitle={usersText(item, bots?.userCounts[item.id])}
             onPress={() => openProfile(item.id)}
           />
         )}

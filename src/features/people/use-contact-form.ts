@@ -12,27 +12,27 @@ import { confirmRemoveContact } from './remove-contact';
 export function useContactForm(contact: Contact) {
   const { id } = contact;
   const goBack = useGoBackIfFocused();
-  const before = splitAlias(contact.displayAlias);
+  const originalName = splitAlias(contact.displayAlias);
   // Null until edited: a text of the contact may be decrypted while its field is displayed.
-  const [typedName, setTypedName] = useState<typeof before | null>(null);
+  const [typedName, setTypedName] = useState<typeof originalName | null>(null);
   const [typedNote, setTypedNote] = useState<string | null>(null);
-  const [firstName, lastName] = typedName ?? before;
+  const [firstName, lastName] = typedName ?? originalName;
   const note = typedNote ?? contact.displayNote ?? '';
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
   const [isPicking, setPicking] = useState(false);
-  const isFirstAllowed = isAllowedName(firstName, before[0]);
-  const isLastAllowed = isAllowedName(lastName, before[1]);
+  const isFirstAllowed = isAllowedName(firstName, originalName[0]);
+  const isLastAllowed = isAllowedName(lastName, originalName[1]);
   const canSave = isFirstAllowed && isLastAllowed && state !== 'saving';
   const store = useContactsStore.getState;
 
   const newName = joinAlias(firstName, lastName);
   const newNote = note.trim() || null;
   // An empty field may hold a text that is not decrypted here: sending it unedited would delete the text.
-  const isRenamed = typedName !== null && newName !== (contact.displayAlias || null);
-  const isNoted = typedNote !== null && newNote !== (contact.displayNote || null);
-  const letGo = useUnsavedScreenGuard(isRenamed || isNoted);
-  const leave = () => {
-    letGo();
+  const isNameChanged = typedName !== null && newName !== (contact.displayAlias || null);
+  const isNoteChanged = typedNote !== null && newNote !== (contact.displayNote || null);
+  const releaseGuard = useUnsavedScreenGuard(isNameChanged || isNoteChanged);
+  const closeForm = () => {
+    releaseGuard();
     goBack();
   };
 
@@ -41,21 +41,21 @@ export function useContactForm(contact: Contact) {
     setState('saving');
     try {
       await Promise.all([
-        isRenamed && store().setAlias(id, newName),
-        isNoted && store().setNote(id, newNote),
+        isNameChanged && store().setAlias(id, newName),
+        isNoteChanged && store().setNote(id, newNote),
       ]);
       setState('idle');
-      leave();
+      closeForm();
     } catch {
       setState('failed');
     }
   };
-  /** `find` returns undefined if the photo does not change. */
-  const changePhoto = async (failure: string, find: () => Promise<string | null | undefined>) => {
+  /** `getPhoto` returns undefined if the photo does not change. */
+  const changePhoto = async (failure: string, getPhoto: () => Promise<string | null | undefined>) => {
     if (isPicking) return;
     setPicking(true);
     try {
-      const photo = await find();
+      const photo = await getPhoto();
       if (photo !== undefined) await store().setCustomPhoto(id, photo);
     } catch (error) {
       if (error instanceof ImagePickerUnavailableError) {
@@ -79,6 +79,6 @@ export function useContactForm(contact: Contact) {
     pickPhoto: () =>
       changePhoto('Не удалось установить фото', async () => (await pickAvatarDataUri()) ?? undefined),
     removePhoto: () => changePhoto('Не удалось убрать фото', async () => null),
-    askToRemove: () => confirmRemoveContact(id, leave),
+    askToRemove: () => confirmRemoveContact(id, closeForm),
   };
 }

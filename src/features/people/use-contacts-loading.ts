@@ -11,7 +11,7 @@ import { usePageQuery } from '@/ui/use-page-query';
 /** Reloads everything in the contacts tab whenever the tab becomes visible. */
 export function useContactsLoading() {
   const spaces = useSpacesStore((state) => state.spaces);
-  const [showsChatPartnersFirst, setTalksFirst] = useState(true);
+  const [showsChatPartnersFirst, setShowsChatPartnersFirst] = useState(true);
   const spaceIds = spaces.map(({ id }) => id).join();
   useFocusEffect(
     useCallback(() => {
@@ -22,7 +22,7 @@ export function useContactsLoading() {
         void useSpacesStore.getState().refresh();
         if (!useDeviceContactsStore.getState().isLoaded) void useDeviceContactsStore.getState().refresh();
         const { syncContactsEnabled, frequentContactsHintEnabled } = await getContactSyncSettings();
-        if (isCurrent) setTalksFirst(frequentContactsHintEnabled);
+        if (isCurrent) setShowsChatPartnersFirst(frequentContactsHintEnabled);
         if (!syncContactsEnabled) return;
         const added = await importChangedContacts();
         if (isCurrent && added > 0) void contacts.refresh();
@@ -33,8 +33,8 @@ export function useContactsLoading() {
       };
     }, []),
   );
-  const { loadError: missingSpaces } = usePageQuery(spaceIds || null, () =>
+  const { loadError: spacesLoadError } = usePageQuery(spaceIds || null, () =>
     useContactSpacesStore.getState().refresh(spaceIds.split(',')),
   );
-  return { showsChatPartnersFirst, missingSpaces };
+  return { showsChatPartnersFirst, spacesLoadError };
 }

@@ -4,9 +4,9 @@ import type { UserSummary } from '@/model/types/people';
 import type { QueryStatus } from '@/ui/query-status';
 import { useQuery } from '@/ui/use-query';
 
-const PAUSE_MS = 300;
+const DEBOUNCE_MS = 300;
 const MIN_LENGTH = 3;
-const NOBODY: UserSummary[] = [];
+const NO_USERS: UserSummary[] = [];
 
 interface UserSearchOptions {
   spaceId?: string;
@@ -25,7 +25,7 @@ export interface UserSearchState {
 /** Searches the user directory once typing pauses. */
 export function useDebouncedUserSearch(
   query: string,
-  { spaceId, forInvite, debounceMs = PAUSE_MS }: UserSearchOptions = {},
+  { spaceId, forInvite, debounceMs = DEBOUNCE_MS }: UserSearchOptions = {},
 ): UserSearchState {
   const text = normalizeSearchQuery(query);
   const { status, value } = useQuery(
@@ -33,7 +33,7 @@ export function useDebouncedUserSearch(
     () => searchUsers(text, { spaceId, forInvite }),
     debounceMs,
   );
-  if (text === '') return { status: 'idle', results: NOBODY };
-  if (text.length < MIN_LENGTH) return { status: 'success', results: NOBODY };
-  return { status, results: value ?? NOBODY };
+  if (text === '') return { status: 'idle', results: NO_USERS };
+  if (text.length < MIN_LENGTH) return { status: 'success', results: NO_USERS };
+  return { status, results: value ?? NO_USERS };
 }

@@ -34,18 +34,18 @@ function useDirectChat(userId: string): LocalConversationRecord | null {
   return listed ?? archived;
 }
 
-/** Actions on the person of a profile page, displayed as `shown`. Only one slow action runs at a time. */
-export function useProfileActions(person: PublicProfile, shown: { name: string; uri: string | null }) {
+/** Actions on the person of a profile page, displayed as `displayed`. Only one slow action runs at a time. */
+export function useProfileActions(person: PublicProfile, displayed: { name: string; uri: string | null }) {
   const { id } = person;
   const chat = useDirectChat(id);
   const { isBusy, error, setError, run } = useRequest();
 
-  const alertOnFailure = (failure: string, act: () => Promise<unknown>) => () => {
-    act().catch(() => setError(failure));
+  const alertOnFailure = (failure: string, action: () => Promise<unknown>) => () => {
+    action().catch(() => setError(failure));
   };
   const chats = useConversationListStore.getState();
-  const change = (act: (chatId: string) => Promise<void>) =>
-    void run(async () => chat && act(chat.conversationId), 'Не удалось изменить уведомления');
+  const changeNotifications = (action: (chatId: string) => Promise<void>) =>
+    void run(async () => chat && action(chat.conversationId), 'Не удалось изменить уведомления');
   return {
     ...{ chat, isBusy, error },
     openChat: alertOnFailure('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
@@ -59,15 +59,15 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
     ),
     call: (media: CallMedia) =>
       void run(
-        () => startDirectCall({ id, name: shown.name, avatarUri: shown.uri }, media),
+        () => startDirectCall({ id, name: displayed.name, avatarUri: displayed.uri }, media),
         'Не удалось начать звонок',
       ),
     callByPhone: (phone: string) =>
       alertOnFailure('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
     addContact: () => void run(() => useContactsStore.getState().add(id), 'Не удалось выполнить действие'),
     changeMute: (muted: boolean, until: string | null) =>
-      change((chatId) => chats.setMuted(chatId, muted, until)),
+      changeNotifications((chatId) => chats.setMuted(chatId, muted, until)),
     changeSchedule: (schedule: Parameters<typeof chats.setNotificationSchedule>[1]) =>
-      change((chatId) => chats.setNotificationSchedule(chatId, schedule)),
+      changeNotifications((chatId) => chats.setNotificationSchedule(chatId, schedule)),
   };
 }

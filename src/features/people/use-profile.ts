@@ -7,7 +7,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { usePageQuery } from '@/ui/use-page-query';
 
 /** Returns what the device knows about a user without waiting. */
-function knownProfileOf(userId: string): PublicProfile | null {
+function getLocalProfile(userId: string): PublicProfile | null {
   const cached = peekCachedProfile(userId) ?? useContactsStore.getState().contactsById[userId];
   if (cached) return cached;
   const chat = useConversationListStore
@@ -31,16 +31,16 @@ function knownProfileOf(userId: string): PublicProfile | null {
 
 /** Returns the device's data immediately, then the server's. */
 export function useProfile(userId: string) {
-  const known = useMemo(() => knownProfileOf(userId), [userId]);
+  const localProfile = useMemo(() => getLocalProfile(userId), [userId]);
   const [cached, setCached] = useState<PublicProfile | null>(null);
-  const { value: fresh, loadError } = usePageQuery(
+  const { value: fetched, loadError } = usePageQuery(
     userId,
     () => getPublicProfile(userId),
     'Не удалось загрузить профиль',
   );
   useEffect(() => {
-    if (!known) void hydrateProfileCache().then(() => setCached(peekCachedProfile(userId)));
-  }, [userId, known]);
-  const person = fresh ?? known ?? cached;
-  return { person: person?.id === userId ? person : null, missing: loadError };
+    if (!localProfile) void hydrateProfileCache().then(() => setCached(peekCachedProfile(userId)));
+  }, [userId, localProfile]);
+  const person = fetched ?? localProfile ?? cached;
+  return { person: person?.id === userId ? person : null, loadError };
 }

@@ -49,18 +49,18 @@ export function UserProfileScreen() {
 
 function Profile({ userId }: { userId: string }) {
   const styles = useStyles();
-  const { person, missing } = useProfile(userId);
-  if (person) return <KnownProfile person={person} />;
+  const { person, loadError } = useProfile(userId);
+  if (person) return <LoadedProfile person={person} />;
   return (
     <>
       <ProfileHeader />
-      <LoadingPlaceholder {...missing} style={styles.waiting} />
+      <LoadingPlaceholder {...loadError} style={styles.waiting} />
     </>
   );
 }
 
 /** Uses the name and photo from the user's contacts. */
-function useShownPerson(person: PublicProfile) {
+function useDisplayedPerson(person: PublicProfile) {
   const contact = useContactsStore((state) => state.contactsById[person.id]);
   const presence = usePresenceFor(person);
   return {
@@ -72,24 +72,24 @@ function useShownPerson(person: PublicProfile) {
   };
 }
 
-function KnownProfile({ person }: { person: PublicProfile }) {
+function LoadedProfile({ person }: { person: PublicProfile }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const shown = useShownPerson(person);
-  const actions = useProfileActions(person, shown);
+  const displayed = useDisplayedPerson(person);
+  const actions = useProfileActions(person, displayed);
   const bot = useBotInfo(person.id, person.isBot === true);
   const [menu, setMenu] = useState<'header' | 'notifications' | null>(null);
   const [phone, setPhone] = useState<string | null>(null);
-  const [heroEnd, setHeroEnd] = useState(Number.POSITIVE_INFINITY);
-  const [isHeroPast, setHeroPast] = useState(false);
+  const [heroBottom, setHeroBottom] = useState(Number.POSITIVE_INFINITY);
+  const [isHeroScrolledAway, setHeroScrolledAway] = useState(false);
   const { chat } = actions;
-  const knowsContacts = useContactsStore((state) => state.isLoaded);
-  const mayBeAdded = knowsContacts && !shown.contact && !person.isBot;
+  const areContactsLoaded = useContactsStore((state) => state.isLoaded);
+  const canAddContact = areContactsLoaded && !displayed.contact && !person.isBot;
   const close = () => setMenu(null);
   return (
     <>
       <ProfileHeader
-        person={isHeroPast ? { ...shown, isBot: person.isBot } : null}
+        person={isHeroScrolledAway ? { ...displayed, isBot: person.isBot } : null}
         onOpenMenu={() => setMenu('header')}
       />
       <AudioChatsStrip />
@@ -104,27 +104,29 @@ function KnownProfile({ person }: { person: PublicProfile }) {
               }
             : null
         }
-        songOwner={{ source: `profile:${person.id}`, title: shown.name }}
-        senderName={(senderId) => (senderId === person.id ? shown.name : senderId && 'Вы')}
+        songOwner={{ source: `profile:${person.id}`, title: displayed.name }}
+        senderName={(senderId) => (senderId === person.id ? displayed.name : senderId && 'Вы')}
         contentStyle={[styles.column, { paddingBottom: bottom + 24 }]}
-        onScroll={({ nativeEvent }) => setHeroPast(nativeEvent.contentOffset.y > heroEnd - 40)}
+        onScroll={({ nativeEvent }) => setHeroScrolledAway(nativeEvent.contentOffset.y > heroBottom - 40)}
         head={
           <View style={styles.content}>
-            <View onLayout={({ nativeEvent: { layout } }) => setHeroEnd(layout.y + layout.height)}>
+            <View onLayout={({ nativeEvent: { layout } }) => setHeroBottom(layout.y + layout.height)}>
               <ProfileHero
-                name={shown.name}
-                color={shown.color}
-                avatarUri={shown.uri}
+                name={displayed.name}
+                color={displayed.color}
+                avatarUri={displayed.uri}
                 avatarSize={112}
                 nameSize={20}
                 botBadge={person.isBot}
-                subtitle={shown.status}
+                subtitle={displayed.status}
                 description={person.bio}
                 bleedHorizontal={16}
                 bleedTop={16}
                 loadFullAvatar={
                   // A photo that the user chose for the contact has no other size.
-                  shown.contact?.customPhotoUri ? undefined : (avatar) => getUserAvatarFull(person.id, avatar)
+                  displayed.contact?.customPhotoUri
+                    ? undefined
+                    : (avatar) => getUserAvatarFull(person.id, avatar)
                 }
               />
             </View>
@@ -134,9 +136,9 @@ function KnownProfile({ person }: { person: PublicProfile }) {
               actions={actions}
               onOpenNotifications={() => setMenu('notifications')}
             />
-            <ProfileInfo person={person} note={shown.contact?.displayNote} onCall={setPhone} />
+            <ProfileInfo person={person} note={displayed.contact?.displayNote} onCall={setPhone} />
             {person.isBot ? <BotCard botId={person.id} privacyPolicyUrl={bot?.privacyPolicyUrl} /> : null}
-            {mayBeAdded ? (
+            {canAddContact ? (
               <Button
                 icon="user-plus"
                 label="Добавить в контакты"
@@ -152,8 +154,8 @@ function KnownProfile({ person }: { person: PublicProfile }) {
       {menu === 'header' ? (
         <ProfileMenu
           person={person}
-          name={shown.name}
-          onAddContact={mayBeAdded ? actions.addContact : undefined}
+          name={displayed.name}
+          onAddContact={canAddContact ? actions.addContact : undefined}
           onClose={close}
         />
       ) : null}

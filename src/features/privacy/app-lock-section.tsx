@@ -9,7 +9,7 @@ import { PinSetupSheet } from './pin-setup-sheet';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** A change that is waiting for the account password. */
-type Waiting = 'enable-pin' | 'disable-pin' | 'enable-biometrics' | 'disable-biometrics';
+type PendingChange = 'enable-pin' | 'disable-pin' | 'enable-biometrics' | 'disable-biometrics';
 
 /** If saving fails, nothing has changed, and the switches show that. */
 const ignore = () => {};
@@ -17,9 +17,9 @@ const ignore = () => {};
 export function AppLockSection() {
   const { pinEnabled, biometricEnabled, biometricAvailable, refreshBiometricAvailability } =
     useAppLockStore();
-  const [waiting, setWaiting] = useState<Waiting | null>(null);
-  const [choosingPin, setChoosingPin] = useState(false);
-  const [prompting, setPrompting] = useState(false);
+  const [pendingChange, setPendingChange] = useState<PendingChange | null>(null);
+  const [isChoosingPin, setChoosingPin] = useState(false);
+  const [isPrompting, setPrompting] = useState(false);
 
   useEffect(() => {
     void refreshBiometricAvailability();
@@ -37,17 +37,18 @@ export function AppLockSection() {
   const switchBiometrics = (on: boolean) => {
     const { decoyMode, setBiometricEnabled } = useAppLockStore.getState();
     // A fingerprint unlocks the real chats, so a user behind the decoy PIN has to enter the account password.
-    if (decoyMode) setWaiting(on ? 'enable-biometrics' : 'disable-biometrics');
+    if (decoyMode) setPendingChange(on ? 'enable-biometrics' : 'disable-biometrics');
     else if (!on) setBiometricEnabled(false).catch(ignore);
     else void enableBiometrics();
   };
 
-  const carryOut = () => {
-    setWaiting(null);
-    if (waiting === 'enable-pin') setChoosingPin(true);
-    if (waiting === 'disable-pin') useAppLockStore.getState().disablePin().catch(ignore);
-    if (waiting === 'enable-biometrics') void enableBiometrics();
-    if (waiting === 'disable-biometrics') useAppLockStore.getState().setBiometricEnabled(false).catch(ignore);
+  const applyPendingChange = () => {
+    setPendingChange(null);
+    if (pendingChange === 'enable-pin') setChoosingPin(true);
+    if (pendingChange === 'disable-pin') useAppLockStore.getState().disablePin().catch(ignore);
+    if (pendingChange === 'enable-biometrics') void enableBiometrics();
+    if (pendingChange === 'disable-biometrics')
+      useAppLockStore.getState().setBiometricEnabled(false).catch(ignore);
   };
 
   return (
@@ -59,7 +60,7 @@ export function AppLockSection() {
           <Toggle
             accessibilityLabel="PIN-код"
             value={pinEnabled}
-            onValueChange={(on) => setWaiting(on ? 'enable-pin' : 'disable-pin')}
+            onValueChange={(on) => setPendingChange(on ? 'enable-pin' : 'disable-pin')}
           />
         }
       />
@@ -70,7 +71,7 @@ export function AppLockSection() {
             title="Биометрия"
             subtitle={biometricEnabled ? 'Включена' : 'Разблокировать без PIN-кода'}
             right={
-              prompting ? (
+              isPrompting ? (
                 <ActivityIndicator size="small" />
               ) : (
                 <Toggle
@@ -84,13 +85,13 @@ export function AppLockSection() {
         </>
       ) : null}
       <VerifyPasswordSheet
-        visible={waiting !== null}
+        visible={pendingChange !== null}
         title="Подтвердите пароль"
-        onVerified={carryOut}
-        onCancel={() => setWaiting(null)}
+        onVerified={applyPendingChange}
+        onCancel={() => setPendingChange(null)}
       />
       <PinSetupSheet
-        visible={choosingPin}
+        visible={isChoosingPin}
         onDone={() => setChoosingPin(false)}
         onCancel={() => setChoosingPin(false)}
       />

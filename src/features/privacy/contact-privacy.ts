@@ -27,7 +27,7 @@ export async function deleteImported(): Promise<string> {
     const { syncContactsEnabled } = await getContactSyncSettings();
     // Turned off first: otherwise the contacts tab would import them again.
     await setSyncContactsEnabled(false);
-    const removed = await removeAll().catch(async (error) => {
+    const removed = await removeImportedContacts().catch(async (error) => {
       await setSyncContactsEnabled(syncContactsEnabled);
       throw error;
     });
@@ -37,7 +37,7 @@ export async function deleteImported(): Promise<string> {
   }
 }
 
-async function removeAll(): Promise<number> {
+async function removeImportedContacts(): Promise<number> {
   const removed = await undoImports();
   await clearPhoneBook();
   await useDeviceContactPhotoStore.getState().clear();

@@ -14,7 +14,7 @@ import { runImportNow } from './contact-privacy';
 
 type SyncSettings = Awaited<ReturnType<typeof getContactSyncSettings>>;
 
-const SAVE: Record<keyof SyncSettings, (isOn: boolean) => Promise<void>> = {
+const SAVE_SETTING: Record<keyof SyncSettings, (isOn: boolean) => Promise<void>> = {
   syncContactsEnabled: setSyncContactsEnabled,
   frequentContactsHintEnabled: setFrequentContactsHintEnabled,
 };
@@ -27,11 +27,11 @@ function useSyncSettings(version: number) {
     getContactSyncSettings().then(setSettings, () => {}); // on failure the switches stay as they are
   }, [version]);
   const change = async (field: keyof SyncSettings, isOn: boolean) => {
-    setSettings((before) => ({ ...before, [field]: isOn }));
+    setSettings((previous) => ({ ...previous, [field]: isOn }));
     try {
-      await SAVE[field](isOn);
+      await SAVE_SETTING[field](isOn);
     } catch {
-      setSettings((before) => ({ ...before, [field]: !isOn }));
+      setSettings((previous) => ({ ...previous, [field]: !isOn }));
       toast('Не удалось сохранить настройку');
     }
   };
@@ -41,20 +41,20 @@ function useSyncSettings(version: number) {
 interface ContactsSectionProps {
   isDeleting: boolean;
   /** How many times imported contacts have been deleted. */
-  deletions: number;
+  deletionCount: number;
   onDelete(): void;
 }
 
-export function ContactsSection({ isDeleting, deletions, onDelete }: ContactsSectionProps) {
+export function ContactsSection({ isDeleting, deletionCount, onDelete }: ContactsSectionProps) {
   const { colors } = useTheme();
-  const { settings, change } = useSyncSettings(deletions);
+  const { settings, change } = useSyncSettings(deletionCount);
   const [isImporting, setImporting] = useState(false);
   const importNow = async () => {
     setImporting(true);
     toast(await runImportNow());
     setImporting(false);
   };
-  const switchFor = (field: keyof SyncSettings, title: string) => (
+  const renderSwitch = (field: keyof SyncSettings, title: string) => (
     <SwitchRow title={title} value={settings[field]} onChange={(isOn) => void change(field, isOn)} />
   );
   return (
@@ -75,8 +75,8 @@ export function ContactsSection({ isDeleting, deletions, onDelete }: ContactsSec
           onPress={() => void importNow()}
         />
       ) : null}
-      {canUsePhoneBook ? switchFor('syncContactsEnabled', 'Синхронизировать контакты') : null}
-      {switchFor('frequentContactsHintEnabled', 'Подсказка людей при поиске')}
+      {canUsePhoneBook ? renderSwitch('syncContactsEnabled', 'Синхронизировать контакты') : null}
+      {renderSwitch('frequentContactsHintEnabled', 'Подсказка людей при поиске')}
     </SettingsSection>
   );
 }

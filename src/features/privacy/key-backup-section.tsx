@@ -20,17 +20,17 @@ export function KeyBackupSection() {
   // After a visit to the devices screen the keys may have arrived, and their backup follows a moment later.
   const { value: status, reload } = usePageQuery('backup', getPasswordBackupStatus);
   useFocusEffect(useCallback(() => void waitForPasswordBackup().then(reload), [reload]));
-  const [asking, setAsking] = useState(false);
+  const [isPasswordSheetOpen, setPasswordSheetOpen] = useState(false);
   const [busy, setBusy] = useState(false);
 
   const backUp = async () => {
-    setAsking(false);
+    setPasswordSheetOpen(false);
     setBusy(true);
-    const done = await backUpAccountKeyNow().catch(() => false);
-    const areElsewhere = !done && (await isAccountKeyElsewhere().catch(() => false));
+    const isBackedUp = await backUpAccountKeyNow().catch(() => false);
+    const areKeysElsewhere = !isBackedUp && (await isAccountKeyElsewhere().catch(() => false));
     setBusy(false);
-    if (areElsewhere) alertKeysOnOtherDevice('Ключей шифрования здесь ещё нет');
-    else if (!done) {
+    if (areKeysElsewhere) alertKeysOnOtherDevice('Ключей шифрования здесь ещё нет');
+    else if (!isBackedUp) {
       appAlert('Не получилось', 'Ключи шифрования на этом устройстве ещё не готовы. Попробуйте чуть позже.');
     }
     await reload();
@@ -49,14 +49,14 @@ export function KeyBackupSection() {
               : 'Введите пароль, чтобы на новом устройстве переписка открывалась сразу после входа.'
           }
           right={busy ? <ActivityIndicator size="small" /> : null}
-          onPress={status.enabled || busy ? undefined : () => setAsking(true)}
+          onPress={status.enabled || busy ? undefined : () => setPasswordSheetOpen(true)}
         />
       </Card>
       <VerifyPasswordSheet
-        visible={asking}
+        visible={isPasswordSheetOpen}
         title="Подтвердите пароль"
         onVerified={backUp}
-        onCancel={() => setAsking(false)}
+        onCancel={() => setPasswordSheetOpen(false)}
       />
     </View>
   );

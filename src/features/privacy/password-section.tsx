@@ -23,14 +23,14 @@ export function PasswordSection() {
   const styles = useStyles();
   const { colors } = useTheme();
   const [form, setForm] = useState(EMPTY);
-  const [pressed, setPressed] = useState(false);
+  const [hasSubmitted, setHasSubmitted] = useState(false);
   const { isBusy, error: serverError, run } = useRequest();
   const [changed, setChanged] = useState(false);
   useFreezeLayout(FIELDS.some(([name]) => form[name] !== ''));
-  const errors = pressed ? checkPasswordForm(form) : {};
+  const errors = hasSubmitted ? checkPasswordForm(form) : {};
 
   const submit = async () => {
-    setPressed(true);
+    setHasSubmitted(true);
     if (isBusy || Object.keys(checkPasswordForm(form)).length > 0) return;
     setChanged(false);
     await run(
@@ -38,7 +38,7 @@ export function PasswordSection() {
         await useAuthStore.getState().changePassword(form.currentPassword, form.newPassword);
         setChanged(true);
         setForm(EMPTY);
-        setPressed(false);
+        setHasSubmitted(false);
       },
       (reason) => getAuthErrorMessage(reason, 'changePassword'),
     );
@@ -52,7 +52,7 @@ export function PasswordSection() {
           <CardTextInput
             key={name}
             value={form[name]}
-            onChangeText={(text) => setForm((now) => ({ ...now, [name]: text }))}
+            onChangeText={(text) => setForm((previous) => ({ ...previous, [name]: text }))}
             placeholder={placeholder}
             autoCapitalize="none"
             autoCorrect={false}

@@ -8,11 +8,11 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useTypedDigits } from '@/ui/typed-digits';
 
 const KEY_SIZE = 72;
-const SMALLEST_KEY_SIZE = 44;
+const MIN_KEY_SIZE = 44;
 const ROW_GAP = 14;
 /** Height needed by the content above and below the keys, or by the edges alone. */
-const REST = 320;
-const EDGES = 48;
+const OTHER_CONTENT_HEIGHT = 320;
+const EDGES_HEIGHT = 48;
 const ROWS = [
   ['1', '2', '3'],
   ['4', '5', '6'],
@@ -25,11 +25,11 @@ const ROWS = [
  */
 export function usePinLayout() {
   const { width, height } = useWindowDimensions();
-  const isLow = height < 600 && width > height;
-  const room = height - (isLow ? EDGES : REST);
-  const size = Math.floor((room + ROW_GAP) / 4) - ROW_GAP;
-  const keySize = Math.max(SMALLEST_KEY_SIZE, Math.min(KEY_SIZE, size));
-  return { isLow, isTight: size < SMALLEST_KEY_SIZE, keySize };
+  const isShortWindow = height < 600 && width > height;
+  const availableHeight = height - (isShortWindow ? EDGES_HEIGHT : OTHER_CONTENT_HEIGHT);
+  const size = Math.floor((availableHeight + ROW_GAP) / 4) - ROW_GAP;
+  const keySize = Math.max(MIN_KEY_SIZE, Math.min(KEY_SIZE, size));
+  return { isLow: isShortWindow, isTight: size < MIN_KEY_SIZE, keySize };
 }
 
 interface KeypadProps {
@@ -46,9 +46,9 @@ export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: K
   useTypedDigits((digit) => {
     if (!disabled) onPressDigit(digit);
   });
-  const place = { width: keySize, height: keySize };
+  const cellStyle = { width: keySize, height: keySize };
   const digit = (name: string) => (
-    <View key={name} style={place}>
+    <View key={name} style={cellStyle}>
       <DigitButton digit={name} onPress={onPressDigit} disabled={disabled} />
     </View>
   );
@@ -60,9 +60,9 @@ export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: K
         </View>
       ))}
       <View style={[styles.row, isTight && styles.tight]}>
-        <View style={place}>{leftSlot}</View>
+        <View style={cellStyle}>{leftSlot}</View>
         {digit('0')}
-        <View style={place}>{rightSlot}</View>
+        <View style={cellStyle}>{rightSlot}</View>
       </View>
     </View>
   );

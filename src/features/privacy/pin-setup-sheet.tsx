@@ -8,7 +8,7 @@ import { useRequest } from '@/ui/use-request';
 import { NumericKeypad, PinDots, usePinLayout } from './pin-keypad';
 import { INITIAL_PIN_SETUP, type PinSetupStep, submitPin } from './pin-setup';
 
-const REFUSED_MS = 400;
+const ERROR_SHOWN_MS = 400;
 
 const PIN_HINT = '4 цифры — будет запрашиваться при открытии приложения';
 const DECOY_HINT =
@@ -33,16 +33,16 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
   const [setup, setSetup] = useState(INITIAL_PIN_SETUP);
   const [digits, setDigits] = useState('');
   const { isBusy, error, setError, run } = useRequest();
-  const { isLow, isTight } = usePinLayout();
-  const contents = useRef<ScrollViewInstance>(null);
-  const goingBack = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const { isLow: isShortWindow, isTight } = usePinLayout();
+  const scrollView = useRef<ScrollViewInstance>(null);
+  const resetTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   // Scrolls up, so that a user who has scrolled down to the keys sees what they are for now.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each step
-  useEffect(() => contents.current?.scrollTo({ y: 0, animated: false }), [setup.step]);
+  useEffect(() => scrollView.current?.scrollTo({ y: 0, animated: false }), [setup.step]);
 
   const reset = () => {
-    clearTimeout(goingBack.current);
+    clearTimeout(resetTimer.current);
     setSetup(INITIAL_PIN_SETUP);
     setDigits('');
     setError(null);
@@ -60,22 +60,22 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
 
   const pressDigit = (digit: string) => {
     if (isBusy || digits.length >= PIN_LENGTH) return;
-    const typed = digits + digit;
+    const newDigits = digits + digit;
     setError(null);
-    setDigits(typed);
-    if (typed.length < PIN_LENGTH) return;
-    const move = submitPin(setup, typed);
-    if (move.kind === 'done') {
-      void save(move.pin, move.decoyPin);
-    } else if (move.kind === 'next') {
-      setSetup(move.setup);
+    setDigits(newDigits);
+    if (newDigits.length < PIN_LENGTH) return;
+    const result = submitPin(setup, newDigits);
+    if (result.kind === 'done') {
+      void save(result.pin, result.decoyPin);
+    } else if (result.kind === 'next') {
+      setSetup(result.setup);
       setDigits('');
     } else {
-      setError(move.reason);
-      goingBack.current = setTimeout(() => {
-        setSetup(move.setup);
+      setError(result.reason);
+      resetTimer.current = setTimeout(() => {
+        setSetup(result.setup);
         setDigits('');
-      }, REFUSED_MS);
+      }, ERROR_SHOWN_MS);
     }
   };
 
@@ -83,24 +83,28 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     reset();
     onCancel();
   };
-  const skippable = setup.step === 'decoy';
+  const isSkippable = setup.step === 'decoy';
 
-  const leave = (
+  const cancelButton = (
     <Button
       variant="link"
-      label={skippable ? 'Пропустить' : 'Отмена'}
+      label={isSkippable ? 'Пропустить' : 'Отмена'}
       style={styles.button}
-      onPress={skippable ? () => !isBusy && save(setup.pin) : cancel}
+      onPress={isSkippable ? () => !isBusy && save(setup.pin) : cancel}
     />
   );
   return (
-    <ModalCard visible={visible} onRequestClose={cancel} style={[styles.card, isLow && styles.lowCard]}>
+    <ModalCard
+      visible={visible}
+      onRequestClose={cancel}
+      style={[styles.card, isShortWindow && styles.lowCard]}
+    >
       <ScrollView
-        ref={contents}
-        contentContainerStyle={[styles.contents, isLow && styles.beside, isTight && styles.tight]}
+        ref={scrollView}
+        contentContainerStyle={[styles.scrollView, isShortWindow && styles.beside, isTight && styles.tight]}
         keyboardShouldPersistTaps="always"
       >
-        <View style={[isLow && styles.texts, isTight && styles.tightTexts]}>
+        <View style={[isShortWindow && styles.texts, isTight && styles.tightTexts]}>
           <View accessibilityLiveRegion="polite">
             <View key={setup.step}>
               <Text style={styles.title} accessibilityRole="header">
@@ -113,10 +117,10 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
           <Text style={styles.error} accessibilityLiveRegion="polite">
             {error ?? ' '}
           </Text>
-          {isLow ? leave : null}
+          {isShortWindow ? cancelButton : null}
         </View>
         <NumericKeypad onPressDigit={pressDigit} disabled={isBusy} />
-        {isLow ? null : leave}
+        {isShortWindow ? null : cancelButton}
       </ScrollView>
     </ModalCard>
   );
@@ -126,7 +130,7 @@ const useStyles = makeStyles((colors) => ({
   card: { padding: 0, overflow: 'hidden' },
   lowCard: { maxWidth: 640 },
   // The touch area of the keys extends beyond them, which must not make the content scrollable.
-  contents: { padding: 20, overflow: 'hidden' },
+  scrollView: { padding: 20, overflow: 'hidden' },
   beside: { flexDirection: 'row', alignItems: 'center', gap: 24, paddingVertical: 4 },
   tight: { paddingHorizontal: 0 },
   tightTexts: { paddingHorizontal: 8 },

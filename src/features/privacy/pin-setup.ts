@@ -15,25 +15,25 @@ export type PinSetupResult =
   | { kind: 'refused'; reason: string; setup: PinSetup }
   | { kind: 'done'; pin: string; decoyPin: string };
 
-const DIFFERENT = 'Коды не совпадают, начните заново';
+const MISMATCH_TEXT = 'Коды не совпадают, начните заново';
 
 /** Returns what four typed digits lead to. */
-export function submitPin(setup: PinSetup, typed: string): PinSetupResult {
+export function submitPin(setup: PinSetup, digits: string): PinSetupResult {
   switch (setup.step) {
     case 'enter':
-      return { kind: 'next', setup: { step: 'confirm', pin: typed, decoyPin: '' } };
+      return { kind: 'next', setup: { step: 'confirm', pin: digits, decoyPin: '' } };
     case 'confirm':
-      if (typed !== setup.pin) return { kind: 'refused', reason: DIFFERENT, setup: INITIAL_PIN_SETUP };
+      if (digits !== setup.pin) return { kind: 'refused', reason: MISMATCH_TEXT, setup: INITIAL_PIN_SETUP };
       return { kind: 'next', setup: { ...setup, step: 'decoy' } };
     case 'decoy':
       // The lock tries the real PIN first, so an identical decoy PIN would open the real chats.
-      if (typed === setup.pin) {
+      if (digits === setup.pin) {
         return { kind: 'refused', reason: 'Это ваш PIN-код, выберите другой', setup };
       }
-      return { kind: 'next', setup: { ...setup, step: 'decoy-confirm', decoyPin: typed } };
+      return { kind: 'next', setup: { ...setup, step: 'decoy-confirm', decoyPin: digits } };
     case 'decoy-confirm':
-      if (typed !== setup.decoyPin) {
-        return { kind: 'refused', reason: DIFFERENT, setup: { ...setup, step: 'decoy', decoyPin: '' } };
+      if (digits !== setup.decoyPin) {
+        return { kind: 'refused', reason: MISMATCH_TEXT, setup: { ...setup, step: 'decoy', decoyPin: '' } };
       }
       return { kind: 'done', pin: setup.pin, decoyPin: setup.decoyPin };
   }

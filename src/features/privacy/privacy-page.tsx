@@ -18,9 +18,9 @@ import { usePrivacy } from './use-privacy';
 /** Settings for who can see, find and message the user, and for what reveals hidden chats and spaces. */
 export function PrivacyPage() {
   const styles = useStyles();
-  const { settings, saving, missing, error, isChild, change } = usePrivacy();
+  const { settings, saving, loadError, error, isChild, change } = usePrivacy();
   const [openRule, setOpenRule] = useState<PrivacyRule | null>(null);
-  const deletion = useDeletion();
+  const deletion = useContactDeletion();
   const isLocked = ({ isParental }: PrivacyRule) => isChild && isParental === true;
   const open = (rule: PrivacyRule) => {
     if (isLocked(rule)) toast('Эту настройку определяет родительский контроль');
@@ -45,11 +45,11 @@ export function PrivacyPage() {
             onClose={() => setOpenRule(null)}
           />
         ) : (
-          deletion.question.element
+          deletion.confirmDialog.element
         )
       }
     >
-      <LoadError {...missing} />
+      <LoadError {...loadError} />
       <ErrorLine text={error} style={styles.error} />
       <AudienceSection
         label="Конфиденциальность"
@@ -64,7 +64,11 @@ export function PrivacyPage() {
       <AudienceSection label="Кто может меня найти" rules={SEARCH_RULES} {...rules} />
       <BlockedSection />
       <SecretPhrasesSection />
-      <ContactsSection isDeleting={deletion.isRunning} deletions={deletion.count} onDelete={deletion.ask} />
+      <ContactsSection
+        isDeleting={deletion.isRunning}
+        deletionCount={deletion.count}
+        onDelete={deletion.ask}
+      />
     </SettingsPage>
   );
 }
@@ -72,18 +76,18 @@ export function PrivacyPage() {
 export const PrivacyScreen = createSettingsRoute('privacy', PrivacyPage);
 
 /** The dialog stays open until everything is deleted. */
-function useDeletion() {
-  const question = useConfirm();
+function useContactDeletion() {
+  const confirmDialog = useConfirm();
   const [isRunning, setRunning] = useState(false);
   const [count, setCount] = useState(0);
   const run = async () => {
     setRunning(true);
     toast(await deleteImported());
     setRunning(false);
-    setCount((before) => before + 1);
+    setCount((previous) => previous + 1);
   };
   const ask = () =>
-    question.ask({
+    confirmDialog.ask({
       title: 'Удалить импортированные контакты?',
       message:
         'Контакты, добавленные вручную, останутся — удалятся только те, что появились из импорта телефонной книги.',
@@ -92,7 +96,7 @@ function useDeletion() {
       destructive: true,
       onConfirm: run,
     });
-  return { isRunning, count, question, ask };
+  return { isRunning, count, confirmDialog, ask };
 }
 
 const useStyles = makeStyles(() => ({

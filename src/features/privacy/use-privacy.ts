@@ -25,5 +25,5 @@ export function usePrivacy() {
       () => setError(null),
       () => setError('Не удалось сохранить — проверьте соединение'),
     );
-  return { settings, saving, missing: loadError, error, isChild: status?.isChild === true, change };
+  return { settings, saving, loadError, error, isChild: status?.isChild === true, change };
 }

@@ -17,7 +17,7 @@ interface VerifyPasswordSheetProps {
 }
 
 /** Error texts by response status. */
-const REFUSALS: Record<number, string> = {
+const ERROR_TEXTS: Record<number, string> = {
   401: 'Неверный пароль',
   429: 'Слишком много попыток — подождите несколько минут',
 };
@@ -47,7 +47,7 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
         onVerified();
       },
       (reason) =>
-        (reason instanceof ApiError && REFUSALS[reason.status]) ||
+        (reason instanceof ApiError && ERROR_TEXTS[reason.status]) ||
         'Не удалось проверить — проверьте соединение',
     );
   };

@@ -9,8 +9,8 @@ export type DesktopSystem = (typeof DESKTOP_SYSTEMS)[number] | 'unknown';
 /** Returns the operating system of a desktop session, based on its name, or null for other devices. */
 export function desktopSystem(name: string | null | undefined): DesktopSystem | null {
   if (!name?.startsWith(DESKTOP_PREFIX)) return null;
-  const rest = name.slice(DESKTOP_PREFIX.length).trim();
-  return DESKTOP_SYSTEMS.find((system) => system === rest) ?? 'unknown';
+  const systemName = name.slice(DESKTOP_PREFIX.length).trim();
+  return DESKTOP_SYSTEMS.find((system) => system === systemName) ?? 'unknown';
 }
 
 const PLATFORM_LABELS: Record<string, string> = { ios: 'iOS', android: 'Android', web: 'Веб' };
@@ -71,8 +71,10 @@ export function deviceStatusLine(
   isThisDevice: boolean,
   now = new Date(serverNow()),
 ): string {
-  const place = [device.lastSeenCity, device.lastSeenCountry].filter(Boolean).join(', ');
-  return [place, isThisDevice ? 'в сети' : lastSeenText(device.lastSeenAt, now)].filter(Boolean).join(' • ');
+  const location = [device.lastSeenCity, device.lastSeenCountry].filter(Boolean).join(', ');
+  return [location, isThisDevice ? 'в сети' : lastSeenText(device.lastSeenAt, now)]
+    .filter(Boolean)
+    .join(' • ');
 }
 
 function lastSeenText(lastSeenAt: string | null | undefined, now: Date): string {

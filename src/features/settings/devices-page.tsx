@@ -21,7 +21,7 @@ import { useDevices } from './use-devices';
 export function DevicesPage() {
   const styles = useStyles();
   const devices = useDevices();
-  const question = useConfirm();
+  const confirmDialog = useConfirm();
   const [scanning, setScanning] = useState(false);
   const [refreshing, setRefreshing] = useState(false);
   const refresh = async () => {
@@ -30,8 +30,8 @@ export function DevicesPage() {
     setRefreshing(false);
   };
 
-  const askToEndOthers = () =>
-    question.ask({
+  const confirmRevokeOthers = () =>
+    confirmDialog.ask({
       title: 'Завершить все другие сеансы?',
       message: 'Все устройства, кроме этого, будут разлогинены.',
       confirmLabel: 'Завершить',
@@ -67,10 +67,10 @@ export function DevicesPage() {
           refreshing={refreshing}
           onRefresh={refresh}
           onConnect={() => setScanning(true)}
-          onEndOthers={askToEndOthers}
+          onRevokeOthers={confirmRevokeOthers}
         />
       ) : (
-        <Skeleton missing={devices.missing} />
+        <Skeleton loadError={devices.loadError} />
       )}
       {devices.isLoaded && devices.error ? (
         <ErrorToast text={devices.error} onPress={devices.clearError} />
@@ -79,7 +79,7 @@ export function DevicesPage() {
       {scanning ? (
         <QrScannerModal onConnected={devices.reloadAfterConnecting} onClose={closeScanner} />
       ) : null}
-      {question.element}
+      {confirmDialog.element}
     </View>
   );
 }
@@ -91,10 +91,10 @@ interface DeviceListProps {
   refreshing: boolean;
   onRefresh(): void;
   onConnect(): void;
-  onEndOthers(): void;
+  onRevokeOthers(): void;
 }
 
-function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: DeviceListProps) {
+function DeviceList({ devices, refreshing, onRefresh, onConnect, onRevokeOthers }: DeviceListProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
@@ -112,9 +112,9 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
         <MaterialCommunityIcons name="qrcode-scan" size={20} color={colors.onAccent} />
         <Text style={styles.connectText}>Подключить устройство</Text>
       </Pressable>
-      {devices.own ? (
+      {devices.currentDevice ? (
         <SettingsSection accentLabel label="Это устройство">
-          <DeviceRow device={devices.own} isThisDevice />
+          <DeviceRow device={devices.currentDevice} isThisDevice />
         </SettingsSection>
       ) : null}
       {devices.others.length > 0 ? (
@@ -122,10 +122,10 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
           <Pressable
             accessibilityRole="button"
             style={styles.endOthers}
-            disabled={devices.endingOthers}
-            onPress={onEndOthers}
+            disabled={devices.isRevokingOthers}
+            onPress={onRevokeOthers}
           >
-            {devices.endingOthers ? (
+            {devices.isRevokingOthers ? (
               <ActivityIndicator size="small" color={colors.danger} />
             ) : (
               <Feather name="log-out" size={20} color={colors.danger} />
@@ -150,11 +150,11 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
   );
 }
 
-function Skeleton({ missing }: { missing: LoadErrorProps }) {
+function Skeleton({ loadError }: { loadError: LoadErrorProps }) {
   const styles = useStyles();
   return (
     <View style={styles.column}>
-      <LoadError {...missing} />
+      <LoadError {...loadError} />
       <SettingsSection accentLabel label="Это устройство">
         <SkeletonDeviceRow />
       </SettingsSection>

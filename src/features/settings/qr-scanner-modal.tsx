@@ -19,19 +19,19 @@ interface QrScannerModalProps {
 export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
-  const read = useStableCallback((text: string): void => {
+  const handleCode = useStableCallback((text: string): void => {
     const token = parseQrLoginPayload(text);
     if (token) return void signIn.connect(token);
     signIn.setNotice('Это не QR-код для входа в Kestrup');
     reader.release();
   });
-  const [reader] = useState(() => createCodeReader(read));
+  const [reader] = useState(() => createCodeReader(handleCode));
   const signIn = useDeviceSignIn(reader, () => {
     onConnected?.();
     onClose();
   });
   return (
-    <QrCameraPage isPaused={signIn.isBusy} onScan={reader.see} onClose={onClose}>
+    <QrCameraPage isPaused={signIn.isBusy} onScan={reader.onScan} onClose={onClose}>
       {(hasAccess) => (
         <>
           <View style={[styles.close, { top: top + 12 }]}>

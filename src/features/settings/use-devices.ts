@@ -17,7 +17,7 @@ const RELOADS_AFTER_CONNECTING_MS = [1500, 4000, 9000];
 export function useDevices() {
   const [error, setError] = useState<string | null>(null);
   const [revokingId, setRevokingId] = useState<string | null>(null);
-  const [endingOthers, setEndingOthers] = useState(false);
+  const [isRevokingOthers, setRevokingOthers] = useState(false);
   const reloads = useRef<ReturnType<typeof setTimeout>[]>([]);
 
   const { value, loadError, reload, change } = usePageQuery(
@@ -54,7 +54,10 @@ export function useDevices() {
     try {
       await revokeDeviceSession(id);
       void serviceAccountKeyRequest(); // if that was the last device with the keys, this one creates new ones
-      change((known) => ({ ...known, sessions: known.sessions.filter((session) => session.id !== id) }));
+      change((current) => ({
+        ...current,
+        sessions: current.sessions.filter((session) => session.id !== id),
+      }));
     } catch (failure) {
       setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеанс — проверьте соединение');
     } finally {
@@ -63,16 +66,16 @@ export function useDevices() {
   };
 
   const revokeOthers = async () => {
-    setEndingOthers(true);
+    setRevokingOthers(true);
     try {
       await revokeOtherDeviceSessions();
-      change((known) => known); // discards a response in flight that still contains them
+      change((current) => current); // discards a response in flight that still contains them
       void serviceAccountKeyRequest();
       await reload();
     } catch (failure) {
       setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеансы — проверьте соединение');
     } finally {
-      setEndingOthers(false);
+      setRevokingOthers(false);
     }
   };
 
@@ -81,17 +84,17 @@ export function useDevices() {
       reloads.current.push(setTimeout(() => void reload(), delay));
   };
 
-  const own =
+  const currentDevice =
     sessions.find((session) => session.isCurrent) ?? sessions.find((session) => session.id === ownId);
   return {
     isLoaded,
-    missing: loadError,
-    own,
-    others: sessions.filter((session) => session.id !== own?.id),
+    loadError,
+    currentDevice,
+    others: sessions.filter((session) => session.id !== currentDevice?.id),
     error,
     clearError: () => setError(null),
     revokingId,
-    endingOthers,
+    isRevokingOthers,
     load: reload,
     revoke,
     revokeOthers,

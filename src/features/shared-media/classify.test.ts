@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange } from '@/model/quote-range';
-import { classifyAttachment, entriesOf, extractLinks } from './classify';
+import { classifyAttachment, extractEntries, extractLinks } from './classify';
 
 const file = (more: Partial<MessageAttachment>): MessageAttachment => ({
   ...{ attachmentId: 'a', keyB64: 'k', name: 'a', mime: 'image/png', size: 1, plainSize: 1 },
@@ -28,7 +28,7 @@ test('a link behind a word is listed with its URL, and forwarded with the origin
   const written = '[b]Озеро[/b]: [url=https://example.com/lake]посмотрите[/url] и [i]https://a.ru[/i]';
   const message = { messageId: 'm', senderId: 'anna', createdAt: '', sequence: '1' };
   const renderText = appendQuoteRange(written, { start: 1, length: 2 });
-  const entries = entriesOf('chat', { ...message, renderText, decodeStatus: 'decoded' });
+  const entries = extractEntries('chat', { ...message, renderText, decodeStatus: 'decoded' });
   expect(entries.map(([tab, { url, text }]) => [tab, url, text])).toEqual([
     ['links', 'https://example.com/lake', written],
     ['links', 'https://a.ru', written],
@@ -38,5 +38,5 @@ test('a link behind a word is listed with its URL, and forwarded with the origin
 test('a message full of links lists only the first hundred', () => {
   const renderText = Array.from({ length: 300 }, (_, n) => `www.${n}.ru`).join(' ');
   const message = { messageId: 'm', senderId: 'anna', createdAt: '', sequence: '1', renderText };
-  expect(entriesOf('chat', { ...message, decodeStatus: 'decoded' })).toHaveLength(100);
+  expect(extractEntries('chat', { ...message, decodeStatus: 'decoded' })).toHaveLength(100);
 });

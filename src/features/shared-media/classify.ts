@@ -28,7 +28,7 @@ export function classifyAttachment(attachment: MessageAttachment): SharedMediaTa
 }
 
 const LINKS = new RegExp(LINK, 'g');
-const SHORTEST_LINK = 5;
+const MIN_LINK_LENGTH = 5;
 
 /** Returns the visible links and those behind words. */
 export function extractLinks(markup: string): string[] {
@@ -40,18 +40,18 @@ export function extractLinks(markup: string): string[] {
       url: link.slice(0, linkLength(link)),
     })),
   ].sort((a, b) => a.start - b.start);
-  return [...new Set(links.map(({ url }) => url))].filter((url) => url.length >= SHORTEST_LINK);
+  return [...new Set(links.map(({ url }) => url))].filter((url) => url.length >= MIN_LINK_LENGTH);
 }
 
 /** Maximum per message: each link has its own row. */
-const MOST_LINKS = 100;
+const MAX_LINKS = 100;
 
 /** An entry with its position in the history. */
 export interface FoundEntry extends SharedMediaEntry {
   sequence: string;
 }
 
-export function entriesOf(
+export function extractEntries(
   conversationId: string,
   { messageId, senderId, createdAt, sequence, renderText, decodeStatus }: MessageText,
 ): [SharedMediaTab, FoundEntry][] {
@@ -65,7 +65,7 @@ export function entriesOf(
       { ...message, key: `${messageId}:${attachment.attachmentId}`, attachment },
     ]),
     ...extractLinks(text)
-      .slice(0, MOST_LINKS)
+      .slice(0, MAX_LINKS)
       .map((url): [SharedMediaTab, FoundEntry] => [
         'links',
         { ...message, key: `${messageId}:${url}`, url, text },

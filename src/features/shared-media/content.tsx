@@ -45,7 +45,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   useEffect(() => useSharedMediaSelection.setState({ removeMessages }), [removeMessages]);
   const entries = state.byTab[tab];
 
-  const rest = loading ? (
+  const footer = loading ? (
     <ActivityIndicator style={styles.more} color={colors.accent} />
   ) : hasMore ? (
     <Button
@@ -57,7 +57,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   ) : null;
   if (entries.length === 0) {
     return (
-      <View style={styles.empty}>{rest ?? <Text style={styles.emptyText}>{EMPTY_TEXTS[tab]}</Text>}</View>
+      <View style={styles.empty}>{footer ?? <Text style={styles.emptyText}>{EMPTY_TEXTS[tab]}</Text>}</View>
     );
   }
   return (
@@ -81,14 +81,14 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
             <FileRow
               key={item.key}
               item={item}
-              before={entries[index - 1]}
+              previousItem={entries[index - 1]}
               asFile={tab === 'files'}
               width={width}
               name={senderName?.(item.senderId)}
               onLayout={trackRow(item.key, item.createdAt)}
             />
           ))}
-      {rest}
+      {footer}
       {badge}
     </View>
   );
@@ -96,7 +96,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
 
 interface FileRowProps {
   item: SharedMediaEntry;
-  before?: SharedMediaEntry;
+  previousItem?: SharedMediaEntry;
   asFile: boolean;
   width: number;
   name?: string | null;
@@ -104,20 +104,21 @@ interface FileRowProps {
 }
 
 /** Groups the files that one person sent in the same minute under one line. */
-function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) {
+function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowProps) {
   const styles = useStyles();
   const wide = useWideLayout();
   const time = formatDateTime(item.createdAt);
-  const goesOn = before?.senderId === item.senderId && formatDateTime(before.createdAt) === time;
+  const isGrouped =
+    previousItem?.senderId === item.senderId && formatDateTime(previousItem.createdAt) === time;
   const attachment = item.attachment!;
   return (
     <SelectableItem
       item={item}
-      style={[styles.file, goesOn && styles.goesOn]}
+      style={[styles.file, isGrouped && styles.isGrouped]}
       checkStyle={styles.fileCheck}
       onLayout={onLayout}
     >
-      {goesOn ? null : (
+      {isGrouped ? null : (
         <Pressable accessibilityRole="link" onPress={() => goToSharedMessage(item, wide)}>
           <Text style={styles.heading} numberOfLines={1}>
             {[name, time].filter(Boolean).join(' · ')}
@@ -153,7 +154,7 @@ const useStyles = makeStyles((colors) => ({
   more: { alignSelf: 'center', paddingHorizontal: 20, paddingVertical: 14 },
   linkCheck: { top: 38, left: 46, right: 'auto' },
   file: { paddingHorizontal: 16, paddingTop: 12, paddingBottom: 4 },
-  goesOn: { paddingTop: 0 },
+  isGrouped: { paddingTop: 0 },
   fileCheck: { top: 'auto', right: 'auto', left: 64, bottom: 12 },
   heading: { marginBottom: 6, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   sound: { overflow: 'hidden', padding: 10, borderRadius: 14, backgroundColor: colors.surfaceElevated },

@@ -22,19 +22,19 @@ interface Deletion {
   entries: SharedMediaEntry[];
   caption: string;
   /** Files that remain in the user's own message; null if the whole message is deleted. */
-  rest: MessageAttachment[] | null;
-  takesMore: boolean;
+  remainingFiles: MessageAttachment[] | null;
+  deletesOtherContent: boolean;
 }
 
 /** Prevents a second tap from opening another dialog. */
-let isLooking = false;
+let isPlanning = false;
 
 /** Links are deleted with their message, as are other users' files: only whole messages can be hidden. */
 export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<void> {
-  if (isLooking) return;
-  isLooking = true;
+  if (isPlanning) return;
+  isPlanning = true;
   const deletions = await planDeletions(entries).finally(() => {
-    isLooking = false;
+    isPlanning = false;
   });
   if (deletions.length === 0) return toast(FAILED);
   const files = entries.flatMap(({ attachment }) => attachment ?? []);
@@ -48,11 +48,14 @@ export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<vo
     others: deletions.some(({ isOwn }) => !isOwn),
     inGroup: chat?.type === 'group',
   });
-  const message = [wholeText(deletions.filter(({ takesMore }) => takesMore).length), consequence];
+  const message = [
+    getWholeMessageWarning(deletions.filter(({ deletesOtherContent }) => deletesOtherContent).length),
+    consequence,
+  ];
   confirmAction(title, message.filter(Boolean).join(' ') || undefined, 'Удалить', () => remove(entries));
 }
 
-function wholeText(count: number): string {
+function getWholeMessageWarning(count: number): string {
   if (count === 0) return '';
   return `${count === 1 ? 'Сообщение исчезнет' : 'Сообщения исчезнут'} целиком, со всеми файлами.`;
 }
@@ -62,56 +65,59 @@ async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
   const ids = [...new Set(entries.map(({ messageId }) => messageId))];
   const texts = await readMessageTexts(ids);
   return ids.flatMap((messageId) => {
-    const picked = entries.filter((entry) => entry.messageId === messageId);
-    const { conversationId, senderId } = picked[0]!;
+    const selected = entries.filter((entry) => entry.messageId === messageId);
+    const { conversationId, senderId } = selected[0]!;
     const isOwn = senderId === ownUserId();
     const text = texts.find((one) => one.messageId === messageId)?.renderText;
-    const hasLink = picked.some(({ attachment }) => !attachment);
+    const hasLink = selected.some(({ attachment }) => !attachment);
     if (!text && !hasLink) return [];
     const { caption, attachments } = parseAttachmentMessage(text);
-    const rest = attachments.filter(
-      ({ attachmentId }) => !picked.some(({ attachment }) => attachment?.attachmentId === attachmentId),
+    const remainingFiles = attachments.filter(
+      ({ attachmentId }) => !selected.some(({ attachment }) => attachment?.attachmentId === attachmentId),
     );
-    const isMore = rest.length > 0 || (!hasLink && stripQuoteRange(caption ?? '') !== '');
-    const isCut = isOwn && !hasLink && isMore;
+    const hasOtherContent = remainingFiles.length > 0 || (!hasLink && stripQuoteRange(caption ?? '') !== '');
+    const isPartial = isOwn && !hasLink && hasOtherContent;
     return {
-      ...{ messageId, conversationId, isOwn, entries: picked, caption: caption ?? '' },
-      rest: isCut ? rest : null,
-      takesMore: isMore && !isCut,
+      ...{ messageId, conversationId, isOwn, entries: selected, caption: caption ?? '' },
+      remainingFiles: isPartial ? remainingFiles : null,
+      deletesOtherContent: hasOtherContent && !isPartial,
     };
   });
 }
 
 async function remove(entries: SharedMediaEntry[]): Promise<void> {
   const deletions = await planDeletions(entries);
-  const gone: string[] = [];
+  const deletedKeys: string[] = [];
   let failure = deletions.length < new Set(entries.map(({ messageId }) => messageId)).size ? FAILED : null;
-  const note = (result: { ok: boolean; error?: string }, ids: string[]) => {
-    if (result.ok) gone.push(...ids);
+  const recordResult = (result: { ok: boolean; error?: string }, ids: string[]) => {
+    if (result.ok) deletedKeys.push(...ids);
     else failure = result.error || FAILED;
   };
   for (const deletion of deletions) {
-    if (deletion.rest) {
-      note(
-        await takeFilesOut(deletion, deletion.rest),
+    if (deletion.remainingFiles) {
+      recordResult(
+        await removeFiles(deletion, deletion.remainingFiles),
         deletion.entries.map(({ key }) => key),
       );
     }
   }
-  const whole = deletions.filter(({ rest }) => !rest);
-  for (const conversationId of new Set(whole.map((deletion) => deletion.conversationId))) {
-    const messages = whole.filter((deletion) => deletion.conversationId === conversationId);
+  const wholeMessages = deletions.filter(({ remainingFiles }) => !remainingFiles);
+  for (const conversationId of new Set(wholeMessages.map((deletion) => deletion.conversationId))) {
+    const messages = wholeMessages.filter((deletion) => deletion.conversationId === conversationId);
     const ids = messages.map(({ messageId }) => messageId);
-    note(await useMessageStore.getState().deleteMessagesAction(conversationId, messages), ids);
+    recordResult(await useMessageStore.getState().deleteMessagesAction(conversationId, messages), ids);
   }
   const { removeMessages, clear } = useSharedMediaSelection.getState();
-  removeMessages?.(gone);
+  removeMessages?.(deletedKeys);
   clear();
   if (failure) toast(failure);
 }
 
-async function takeFilesOut({ conversationId, messageId, caption }: Deletion, rest: MessageAttachment[]) {
+async function removeFiles(
+  { conversationId, messageId, caption }: Deletion,
+  remainingFiles: MessageAttachment[],
+) {
   const chat = await getLocalConversation(conversationId);
   if (!chat) return { ok: false };
-  return useMessageStore.getState().editMessage(contextOfRecord(chat), messageId, caption, rest);
+  return useMessageStore.getState().editMessage(contextOfRecord(chat), messageId, caption, remainingFiles);
 }

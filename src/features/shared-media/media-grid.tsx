@@ -8,7 +8,7 @@ import { useVideoViewerStore } from '@/store/viewer-stores';
 import { ImageView } from '@/ui/image-view';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { gridOf } from './grid';
+import { getGrid } from './grid';
 import { SelectableItem, selectOnLongPress } from './selectable-item';
 
 /** Rendered immediately; the others follow right after. */
@@ -22,10 +22,10 @@ interface MediaGridProps {
 
 export function MediaGrid({ items, width, trackRow }: MediaGridProps) {
   const styles = useStyles();
-  const { columns, side } = gridOf(width);
-  const drawn = useDeferredValue(items, items.slice(0, ROWS_IN_VIEW * columns));
-  const rows = Array.from({ length: Math.ceil(drawn.length / columns) }, (_, index) =>
-    drawn.slice(index * columns, (index + 1) * columns),
+  const { columns, side } = getGrid(width);
+  const renderedItems = useDeferredValue(items, items.slice(0, ROWS_IN_VIEW * columns));
+  const rows = Array.from({ length: Math.ceil(renderedItems.length / columns) }, (_, index) =>
+    renderedItems.slice(index * columns, (index + 1) * columns),
   );
   const gallery = (): ImageGallery => {
     const attachments = items.flatMap(({ attachment }) =>
@@ -89,8 +89,8 @@ function VideoTile({ attachment, size, onLongPress }: VideoTileProps) {
 }
 
 function durationText(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds));
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+  const wholeSeconds = Math.max(0, Math.round(seconds));
+  return `${Math.floor(wholeSeconds / 60)}:${String(wholeSeconds % 60).padStart(2, '0')}`;
 }
 
 const useStyles = makeStyles(() => ({

@@ -5,7 +5,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { formatMonthYear } from './shared-items';
 import { visibleTabStrip } from './visible-tab-strip';
 
-const SHOWN_MS = 1200;
+const VISIBLE_MS = 1200;
 
 type ViewRef = ComponentRef<typeof View>;
 
@@ -15,7 +15,7 @@ interface Row {
   createdAt: string;
 }
 
-const placeOf = (view: ViewRef | null) =>
+const measureView = (view: ViewRef | null) =>
   new Promise<{ top: number; bottom: number }>((resolve) => {
     if (!view) resolve({ top: 0, bottom: 0 });
     else view.measureInWindow((_x, y, _width, height) => resolve({ top: y, bottom: y + height }));
@@ -25,14 +25,17 @@ const placeOf = (view: ViewRef | null) =>
 export function useMonthBadge(content: RefObject<ViewRef | null>) {
   const rows = useRef(new Map<string, Row>());
   const [badge, setBadge] = useState<{ text: string; top: number } | null>(null);
-  const tick = useSharedMediaSelection((state) => state.scrollTick);
-  const [firstTick] = useState(tick);
+  const scrollTick = useSharedMediaSelection((state) => state.scrollTick);
+  const [initialTick] = useState(scrollTick);
 
   useEffect(() => {
-    if (tick === firstTick || rows.current.size === 0) return;
+    if (scrollTick === initialTick || rows.current.size === 0) return;
     let isCurrent = true;
     const show = async () => {
-      const [strip, list] = await Promise.all([placeOf(visibleTabStrip.current), placeOf(content.current)]);
+      const [strip, list] = await Promise.all([
+        measureView(visibleTabStrip.current),
+        measureView(content.current),
+      ]);
       const offset = strip.bottom - list.top;
       if (!isCurrent) return;
       if (offset <= 0) return setBadge(null);
@@ -42,12 +45,12 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
       if (first) setBadge({ text: formatMonthYear(first.createdAt), top: offset + 8 });
     };
     void show();
-    const timer = setTimeout(() => setBadge(null), SHOWN_MS);
+    const timer = setTimeout(() => setBadge(null), VISIBLE_MS);
     return () => {
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [tick, firstTick, content]);
+  }, [scrollTick, initialTick, content]);
 
   return {
     badge: badge ? <MonthBadge {...badge} /> : null,

@@ -14,7 +14,7 @@ import { isMouseDevice, rightClick } from '@/ui/pointer';
 import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-const HOLD_MS = 400;
+const LONG_PRESS_MS = 400;
 
 interface SelectableItemProps {
   item: SharedMediaEntry;
@@ -40,7 +40,7 @@ export function SelectableItem({ item, style, checkStyle, onLayout, children }: 
   return (
     <Pressable
       style={style}
-      delayLongPress={HOLD_MS}
+      delayLongPress={LONG_PRESS_MS}
       onLongPress={select}
       onLayout={onLayout}
       accessible={false}
@@ -56,7 +56,7 @@ export function SelectableItem({ item, style, checkStyle, onLayout, children }: 
           style={[StyleSheet.absoluteFill, isSelected && styles.selected]}
           accessibilityRole="checkbox"
           aria-checked={isSelected}
-          delayLongPress={HOLD_MS}
+          delayLongPress={LONG_PRESS_MS}
           onLongPress={select}
           onPress={() => useSharedMediaSelection.getState().toggle(item)}
         />

@@ -15,8 +15,8 @@ export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
   const styles = useStyles();
   const { selected, clear } = useSharedMediaSelection();
   const entries = [...selected.values()];
-  const [only] = entries;
-  if (!only) return null;
+  const [firstEntry] = entries;
+  if (!firstEntry) return null;
   return (
     <View style={styles.bar}>
       <BarButton icon="x" label="Отменить выделение" onPress={clear} />
@@ -24,7 +24,11 @@ export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
         {entries.length}
       </Text>
       {entries.length === 1 ? (
-        <BarButton icon="eye" label="Перейти к сообщению" onPress={() => goToSharedMessage(only, wide)} />
+        <BarButton
+          icon="eye"
+          label="Перейти к сообщению"
+          onPress={() => goToSharedMessage(firstEntry, wide)}
+        />
       ) : null}
       <BarButton icon="corner-up-right" label="Переслать" onPress={() => void forwardSharedItems(entries)} />
       <BarButton icon="trash-2" label="Удалить" onPress={() => void deleteSharedItems(entries)} />

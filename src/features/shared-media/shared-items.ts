@@ -5,7 +5,7 @@ import { isImageAttachment, isVideoAttachment } from '@/model/contents/attachmen
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { toast } from '@/store/toast';
 
-const SAVED_PICTURE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Сохранено в галерею';
+const SAVED_MEDIA_TEXT = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Сохранено в галерею';
 
 export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<void> {
   if (!attachment) return;
@@ -13,7 +13,7 @@ export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<
   if (!uri) return toast('Не удалось сохранить — не удалось скачать файл');
   const isVisual = isImageAttachment(attachment) || isVideoAttachment(attachment);
   const save = isVisual ? saveFileToDeviceGallery : saveFileToDeviceStorage;
-  if (await save(uri, attachment)) toast(isVisual ? SAVED_PICTURE : 'Сохранено');
+  if (await save(uri, attachment)) toast(isVisual ? SAVED_MEDIA_TEXT : 'Сохранено');
   else toast('Не удалось сохранить файл');
 }
 

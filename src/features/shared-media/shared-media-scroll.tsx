@@ -28,20 +28,20 @@ interface SharedMediaScrollProps<Id extends string> {
   /** The screen's own tabs, before those of the shared media. The first one is open initially. */
   ownTabs?: { id: Id; label: string; content: ReactNode }[];
   /** Called when the end of such a tab is near. */
-  onOwnEnd?(): void;
+  onOwnTabEnd?(): void;
   contentStyle?: StyleProp<ViewStyle>;
 }
 
 /** Page about a chat: its details, and below them everything that was shared in it. */
 export function SharedMediaScroll<Id extends string = never>(props: SharedMediaScrollProps<Id>) {
-  const { context, head, songOwner, senderName, onScroll, ownTabs = [], onOwnEnd, contentStyle } = props;
+  const { context, head, songOwner, senderName, onScroll, ownTabs = [], onOwnTabEnd, contentStyle } = props;
   const styles = useStyles();
   const wide = useWideLayout();
   const [tab, setTab] = useState<Id | SharedMediaTab>(ownTabs[0]?.id ?? 'media');
   const [width, setWidth] = useState(0);
-  const own = ownTabs.find(({ id }) => id === tab);
-  const mediaTab = own ? 'media' : (tab as SharedMediaTab);
-  const state = useSharedMedia(context, mediaTab, !own);
+  const ownTab = ownTabs.find(({ id }) => id === tab);
+  const mediaTab = ownTab ? 'media' : (tab as SharedMediaTab);
+  const state = useSharedMedia(context, mediaTab, !ownTab);
   usePageSongs(state.byTab.music, songOwner);
   return (
     <>
@@ -53,16 +53,16 @@ export function SharedMediaScroll<Id extends string = never>(props: SharedMediaS
         onScroll={(event) => {
           onScroll?.(event);
           if (!isNearScrollEnd(event)) return;
-          if (own) onOwnEnd?.();
+          if (ownTab) onOwnTabEnd?.();
           else if (state.hasMore && !state.hasFailed && !state.loading) state.loadMore(mediaTab);
         }}
       >
         <View>{head}</View>
         {context ? <SharedMediaTabsBar<Id> value={tab} onChange={setTab} leadingTabs={ownTabs} /> : null}
-        {context || own ? (
+        {context || ownTab ? (
           <View style={styles.content} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
-            {own ? own.content : null}
-            {!own && width > 0 ? (
+            {ownTab ? ownTab.content : null}
+            {!ownTab && width > 0 ? (
               <SharedMediaContent
                 key={tab}
                 state={state}

@@ -24,10 +24,10 @@ export function SharedMediaTabsBar<Id extends string = never>(props: SharedMedia
   const wide = useWideLayout();
   const strip = useRef<ComponentRef<typeof View>>(null);
   useEffect(() => {
-    const own = strip.current;
-    visibleTabStrip.current = own;
+    const element = strip.current;
+    visibleTabStrip.current = element;
     return () => {
-      if (visibleTabStrip.current === own) visibleTabStrip.current = null;
+      if (visibleTabStrip.current === element) visibleTabStrip.current = null;
       useSharedMediaSelection.getState().clear();
     };
   }, []);

@@ -15,7 +15,7 @@ export interface SongOwner {
 export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOwner | undefined) {
   const isFocused = useIsFocused();
   const song = useAudioPlaybackStore(playingSong);
-  const [before] = useState(() => useAudioPlaybackStore.getState());
+  const [previousState] = useState(() => useAudioPlaybackStore.getState());
   const { source, title } = owner ?? {};
 
   useEffect(() => {
@@ -26,8 +26,8 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
       rememberSongRef(attachment.attachmentId, { messageId, conversationId, senderId, createdAt });
       return [attachment];
     });
-    const isOne = songs.some(({ attachmentId }) => attachmentId === song);
-    if (isFocused && isOne) player.setPlaylist(songs, source);
+    const isPlayingHere = songs.some(({ attachmentId }) => attachmentId === song);
+    if (isFocused && isPlayingHere) player.setPlaylist(songs, source);
     else if (songs.length > 0) player.offerPlaylist(songs, source);
     if (useAudioPlaybackStore.getState().playlistSource === source) player.setPlaylistTitle(title ?? null);
   }, [entries, song, isFocused, source, title]);
@@ -38,10 +38,10 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
       const player = useAudioPlaybackStore.getState();
       const playing = playingSong(player);
       if (!player.playlist.some(({ attachmentId }) => attachmentId === playing)) {
-        player.setPlaylist(before.playlist, before.playlistSource);
-        player.setPlaylistTitle(before.playlistTitle);
+        player.setPlaylist(previousState.playlist, previousState.playlistSource);
+        player.setPlaylistTitle(previousState.playlistTitle);
       }
       player.setPlaylistOpen(false);
     };
-  }, [source, before]);
+  }, [source, previousState]);
 }

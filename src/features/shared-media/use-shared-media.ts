@@ -8,17 +8,17 @@ import type { MessageText } from '@/storage/messages';
 import { readWholeHistory } from '@/store/message-store';
 import { onMessagesRemoved } from '@/store/removed-messages';
 import { removeFromViewers } from '@/store/viewer-stores';
-import { entriesOf, type FoundEntry, SHARED_MEDIA_TABS } from './classify';
+import { extractEntries, type FoundEntry, SHARED_MEDIA_TABS } from './classify';
 
 /** Entries loaded for a tab at a time. */
-const PORTION = 60;
-const PICTURES_IN_VIEW = 24;
+const PAGE_SIZE = 60;
+const PRELOADED_IMAGES = 24;
 /** Maximum number of pages fetched from the server's history per request for more. */
-const MOST_FETCHED = 6;
+const MAX_FETCHED_PAGES = 6;
 
 type Entries = Readonly<Record<SharedMediaTab, readonly SharedMediaEntry[]>>;
 
-const NOTHING: Entries = { media: [], files: [], links: [], music: [], voice: [] };
+const NO_ENTRIES: Entries = { media: [], files: [], links: [], music: [], voice: [] };
 
 export interface SharedMediaState {
   /** Newest first. */
@@ -33,121 +33,121 @@ export interface SharedMediaState {
   removeMessages(deleted: string[]): void;
 }
 
-const AT_FIRST = { byTab: NOTHING, hasMore: true, hasFailed: false, loading: false };
+const INITIAL_STATE = { byTab: NO_ENTRIES, hasMore: true, hasFailed: false, loading: false };
 
 /** Sequences are decimal strings. */
 const newestFirst = (a: Pick<FoundEntry, 'sequence'>, b: Pick<FoundEntry, 'sequence'>) =>
   b.sequence.length - a.sequence.length || (a.sequence === b.sequence ? 0 : a.sequence < b.sequence ? 1 : -1);
 
 /** Looks up the first images in advance, so that they appear with their tiles, not some frames later. */
-const findPictures = (entries: FoundEntry[]) =>
+const preloadImages = (entries: FoundEntry[]) =>
   Promise.all(
     entries
-      .slice(0, PICTURES_IN_VIEW)
+      .slice(0, PRELOADED_IMAGES)
       .map(({ attachment }) => getFinalAttachmentPathIfCached(attachment!).catch(() => null)),
   );
 
 /** Reads the history of a chat until the visible tab has enough entries, then waits for the next request. */
-function createReader(context: ConversationContext, show: (state: Partial<SharedMediaState>) => void) {
+function createHistoryReader(context: ConversationContext, show: (state: Partial<SharedMediaState>) => void) {
   type Found = Record<SharedMediaTab, FoundEntry[]>;
-  const nothingFound = (): Found => ({ media: [], files: [], links: [], music: [], voice: [] });
-  let found = nothingFound();
+  const createEmpty = (): Found => ({ media: [], files: [], links: [], music: [], voice: [] });
+  let found = createEmpty();
   /** Entries of the previous pass that this one has not reached yet. */
-  let former = nothingFound();
+  let previous = createEmpty();
   const removed = new Set<string>();
   let tab: SharedMediaTab = 'media';
-  let wanted = 0;
+  let wantedCount = 0;
   let isCancelled = false;
   let isRunning = false;
   let isDone = false;
   let hasFailed = false;
-  let fetched = 0;
-  let goOn = () => {};
-  const isSatisfied = () => found[tab].length >= wanted;
-  const pause = createPeriodicYield();
+  let fetchedPages = 0;
+  let resume = () => {};
+  const hasEnough = () => found[tab].length >= wantedCount;
+  const yieldPeriodically = createPeriodicYield();
 
-  const shown = (): Entries => {
+  const getVisibleEntries = (): Entries => {
     const visible = ({ messageId, key }: FoundEntry) => !removed.has(messageId) && !removed.has(key);
-    const all = (tab: SharedMediaTab) => [...found[tab], ...former[tab]].filter(visible);
+    const all = (tab: SharedMediaTab) => [...found[tab], ...previous[tab]].filter(visible);
     return Object.fromEntries(SHARED_MEDIA_TABS.map(({ id }) => [id, all(id)])) as never;
   };
   const entries = () =>
-    SHARED_MEDIA_TABS.flatMap(({ id }) => [...found[id], ...former[id]]).filter(
+    SHARED_MEDIA_TABS.flatMap(({ id }) => [...found[id], ...previous[id]]).filter(
       ({ messageId }) => !removed.has(messageId),
     );
   const files = () => entries().flatMap(({ attachment }) => attachment ?? []);
   const remove = (deleted: string[]) => {
     for (const id of deleted) removed.add(id);
-    show({ byTab: shown() });
+    show({ byTab: getVisibleEntries() });
   };
-  const dropFormer = (texts: MessageText[]) => {
+  const dropPassedEntries = (texts: MessageText[]) => {
     const oldest = [...texts].sort(newestFirst).at(-1);
     if (!oldest) return;
     for (const { id } of SHARED_MEDIA_TABS) {
-      former[id] = former[id].filter((entry) => newestFirst(entry, oldest) > 0);
+      previous[id] = previous[id].filter((entry) => newestFirst(entry, oldest) > 0);
     }
   };
   const run = async () => {
     isRunning = true;
     hasFailed = false;
-    const isRepeated = Object.values(found).some((entries) => entries.length > 0);
-    former = found;
-    found = nothingFound();
+    const isRepeatedPass = Object.values(found).some((entries) => entries.length > 0);
+    previous = found;
+    found = createEmpty();
     show({ loading: true, hasFailed });
-    const isWhole = await readWholeHistory(
+    const isComplete = await readWholeHistory(
       context,
       () => isCancelled,
-      async (texts, moreToCome, isFetched) => {
+      async (texts, hasMore, isFetched) => {
         const changed = new Set<SharedMediaTab>();
         for (const text of texts) {
-          for (const [kind, entry] of entriesOf(context.conversationId, text)) {
+          for (const [kind, entry] of extractEntries(context.conversationId, text)) {
             found[kind].push(entry);
             changed.add(kind);
           }
-          await pause();
+          await yieldPeriodically();
         }
         if (isCancelled) return;
         // Messages that fill a gap in the history arrive late and belong further up.
         for (const kind of changed) found[kind].sort(newestFirst);
-        if (changed.has('media')) await findPictures(found.media);
+        if (changed.has('media')) await preloadImages(found.media);
         if (isCancelled) return;
-        if (isRepeated) dropFormer(texts);
-        if (isRepeated || changed.size > 0) show({ byTab: shown() });
-        if (isFetched) fetched += 1;
-        if (!moreToCome || (!isSatisfied() && fetched < MOST_FETCHED)) return;
+        if (isRepeatedPass) dropPassedEntries(texts);
+        if (isRepeatedPass || changed.size > 0) show({ byTab: getVisibleEntries() });
+        if (isFetched) fetchedPages += 1;
+        if (!hasMore || (!hasEnough() && fetchedPages < MAX_FETCHED_PAGES)) return;
         show({ loading: false });
         await new Promise<void>((resolve) => {
-          goOn = resolve;
+          resume = resolve;
         });
         if (!isCancelled) show({ loading: true });
       },
     ).catch(() => false);
     isRunning = false;
-    isDone = isWhole;
-    hasFailed = !isWhole;
-    if (!isCancelled) show({ loading: false, hasMore: !isWhole, hasFailed });
+    isDone = isComplete;
+    hasFailed = !isComplete;
+    if (!isCancelled) show({ loading: false, hasMore: !isComplete, hasFailed });
   };
 
   return {
-    want(nextTab: SharedMediaTab, more: boolean) {
+    request(nextTab: SharedMediaTab, more: boolean) {
       if (isDone || (hasFailed && !more)) return;
       tab = nextTab;
-      fetched = 0;
-      wanted = more ? found[tab].length + PORTION : Math.max(PORTION, found[tab].length);
+      fetchedPages = 0;
+      wantedCount = more ? found[tab].length + PAGE_SIZE : Math.max(PAGE_SIZE, found[tab].length);
       if (!isRunning) void run();
-      else if (!isSatisfied()) goOn();
+      else if (!hasEnough()) resume();
     },
     remove,
     messageIds: () => [...new Set(entries().map(({ messageId }) => messageId))],
     /** Removes deleted messages, also from a viewer that was opened here. */
-    dropMessages(goneIds: ReadonlySet<string>) {
-      const before = files();
-      remove([...goneIds]);
-      removeFromViewers(before, files());
+    removeDeletedMessages(deletedIds: ReadonlySet<string>) {
+      const filesBefore = files();
+      remove([...deletedIds]);
+      removeFromViewers(filesBefore, files());
     },
-    end() {
+    cancel() {
       isCancelled = true;
-      goOn();
+      resume();
     },
   };
 }
@@ -159,31 +159,40 @@ export function useSharedMedia(
   enabled = true,
 ): SharedMediaState {
   const conversationId = context?.conversationId;
-  const [state, setState] = useState(AT_FIRST);
-  const reader = useRef<ReturnType<typeof createReader> | null>(null);
+  const [state, setState] = useState(INITIAL_STATE);
+  const reader = useRef<ReturnType<typeof createHistoryReader> | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another chat starts over
   useEffect(() => {
     if (!context) return;
-    const own = createReader(context, (change) => setState((before) => ({ ...before, ...change })));
-    reader.current = own;
-    const stop = onMessagesRemoved(context.conversationId, own.messageIds, own.dropMessages);
+    const newReader = createHistoryReader(context, (change) =>
+      setState((previousState) => ({ ...previousState, ...change })),
+    );
+    reader.current = newReader;
+    const stop = onMessagesRemoved(
+      context.conversationId,
+      newReader.messageIds,
+      newReader.removeDeletedMessages,
+    );
     return () => {
       stop();
-      own.end();
+      newReader.cancel();
       reader.current = null;
-      setState(AT_FIRST);
+      setState(INITIAL_STATE);
     };
   }, [conversationId]);
   const { hasMore, hasFailed } = state;
   useEffect(() => {
-    if (conversationId && enabled && hasMore) reader.current?.want(tab, false);
+    if (conversationId && enabled && hasMore) reader.current?.request(tab, false);
   }, [conversationId, tab, enabled, hasMore]);
   useEffect(() => {
-    if (hasFailed && enabled) return onBackOnline(() => reader.current?.want(tab, true));
+    if (hasFailed && enabled) return onBackOnline(() => reader.current?.request(tab, true));
   }, [hasFailed, enabled, tab]);
 
-  const loadMore = useCallback((wished: SharedMediaTab) => reader.current?.want(wished, true), []);
+  const loadMore = useCallback(
+    (requestedTab: SharedMediaTab) => reader.current?.request(requestedTab, true),
+    [],
+  );
   const removeMessages = useCallback((deleted: string[]) => reader.current?.remove(deleted), []);
   return useMemo(() => ({ ...state, loadMore, removeMessages }), [state, loadMore, removeMessages]);
 }

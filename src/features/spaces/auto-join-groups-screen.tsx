@@ -16,7 +16,7 @@ import { type DefaultGroupOption, useDefaultGroups } from './administration/use-
 export function AutoJoinGroupsScreen() {
   const styles = useStyles();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
-  const { options, missing, isSelected, toggle, isSaving, save, error } = useDefaultGroups(spaceId);
+  const { options, loadError, isSelected, toggle, isSaving, save, error } = useDefaultGroups(spaceId);
   return (
     <FormScreen
       title="Группы по умолчанию"
@@ -45,13 +45,13 @@ export function AutoJoinGroupsScreen() {
           )}
         </>
       ) : (
-        <LoadingPlaceholder {...missing} style={styles.waiting} />
+        <LoadingPlaceholder {...loadError} style={styles.waiting} />
       )}
     </FormScreen>
   );
 }
 
-function aboutGroup({ eligibleForAutoJoin, isOpen }: DefaultGroupOption): string {
+function getGroupSubtitle({ eligibleForAutoJoin, isOpen }: DefaultGroupOption): string {
   if (!eligibleForAutoJoin) return 'Закрытая группа — недоступно';
   return isOpen ? 'Открытая группа' : 'Закрытая группа — вы админ';
 }
@@ -80,7 +80,7 @@ function GroupOption({ group, isSelected, onPress }: GroupOptionProps) {
         <Text style={styles.title} numberOfLines={1}>
           {displayTitle}
         </Text>
-        <Text style={styles.about}>{aboutGroup(group)}</Text>
+        <Text style={styles.about}>{getGroupSubtitle(group)}</Text>
       </View>
       <View style={[styles.box, isSelected && styles.ticked]}>
         {isSelected ? <Feather name="check" size={15} color={colors.onAccent} /> : null}

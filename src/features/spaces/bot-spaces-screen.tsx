@@ -24,7 +24,7 @@ export function BotSpacesScreen() {
   const { bottom } = useSafeAreaInsets();
   const goBack = useGoBack();
   const { botId } = useLocalSearchParams<{ botId?: string }>();
-  const { rows, isGlobal, missing, isChanging, error, change } = useBotSpaces(botId);
+  const { rows, isGlobal, loadError, isChanging, error, change } = useBotSpaces(botId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
   useEffect(() => {
     if (!botId) goBack();
@@ -35,7 +35,7 @@ export function BotSpacesScreen() {
       <Text style={styles.hint}>{`${isGlobal ? GLOBAL_HINT : BOUND_HINT} ${RIGHTS_HINT}`}</Text>
       <ErrorLine ofField text={error} />
       {!rows ? (
-        <LoadingPlaceholder {...missing} />
+        <LoadingPlaceholder {...loadError} />
       ) : rows.length === 0 ? (
         <Text style={styles.hint}>У вас нет пространств, где вы владелец или администратор.</Text>
       ) : (
@@ -44,7 +44,7 @@ export function BotSpacesScreen() {
             <SettingsRow
               key={row.id}
               title={row.name}
-              subtitle={aboutSpace(row)}
+              subtitle={getSpaceSubtitle(row)}
               right={
                 <Toggle
                   accessibilityLabel={row.name}
@@ -61,7 +61,7 @@ export function BotSpacesScreen() {
   );
 }
 
-function aboutSpace({ isLegacy, bound }: BotSpaceRow): string | undefined {
+function getSpaceSubtitle({ isLegacy, bound }: BotSpaceRow): string | undefined {
   if (!isLegacy) return undefined;
   return bound ? 'Глобальный бот: доступен везде' : 'Отключено владельцем бота';
 }

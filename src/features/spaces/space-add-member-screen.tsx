@@ -22,14 +22,14 @@ import { useSuggestedBots } from './joining/use-suggested-bots';
 
 type Invites = ReturnType<typeof useSpaceInvites>;
 
-const FEW_BOTS = 5;
+const COLLAPSED_BOT_COUNT = 5;
 
 /** Invites people to a space, or adds a bot. */
 export function SpaceAddMemberScreen() {
   const styles = useStyles();
   const invites = useSpaceInvites();
-  const { managed, wantsBots } = invites;
-  const title = wantsBots ? 'Добавить бота' : 'Добавить участника';
+  const { managed, isAddingBots } = invites;
+  const title = isAddingBots ? 'Добавить бота' : 'Добавить участника';
   return (
     <DetailPopupFrame title={title}>
       <Stack.Screen options={{ title }} />
@@ -37,7 +37,7 @@ export function SpaceAddMemberScreen() {
         {managed ? (
           <Candidates invites={invites} memberIds={managed.memberIds} />
         ) : (
-          <LoadingPlaceholder {...invites.missing} style={styles.waiting} />
+          <LoadingPlaceholder {...invites.loadError} style={styles.waiting} />
         )}
         <InviteLinkDialog adding={invites} where="в пространства" />
       </View>
@@ -45,23 +45,30 @@ export function SpaceAddMemberScreen() {
   );
 }
 
-function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query: string) {
+function useCandidates(isAddingBots: boolean, memberIds: ReadonlySet<string>, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
-  const contactsAre = useContactsStore(contactsStatus);
+  const contactsLoadStatus = useContactsStore(contactsStatus);
   const chats = useChatsInStableOrder();
   const search = useDebouncedUserSearch(query);
-  const suggested = useSuggestedBots(wantsBots);
+  const suggested = useSuggestedBots(isAddingBots);
   const isMember = (id: string) => memberIds.has(id);
-  const known = wantsBots
+  const suggestions = isAddingBots
     ? botCandidates(chats, isMember, query)
     : memberCandidates([], contacts, isMember, query);
-  const knownIds = new Set(known.map(({ id }) => id));
-  const isSuggesting = wantsBots && query.trim() === '';
+  const knownIds = new Set(suggestions.map(({ id }) => id));
+  const isSuggesting = isAddingBots && query.trim() === '';
   const others = (isSuggesting ? suggested.bots : search.results).filter(
-    ({ id, isBot }) => Boolean(isBot) === wantsBots && !isMember(id) && !knownIds.has(id),
+    ({ id, isBot }) => Boolean(isBot) === isAddingBots && !isMember(id) && !knownIds.has(id),
   );
-  const status = contactsAre === 'success' ? (isSuggesting ? suggested : search).status : contactsAre;
-  return { known, others, isSuggesting, status, loadMore: isSuggesting ? suggested.loadMore : undefined };
+  const status =
+    contactsLoadStatus === 'success' ? (isSuggesting ? suggested : search).status : contactsLoadStatus;
+  return {
+    suggestions,
+    others,
+    isSuggesting,
+    status,
+    loadMore: isSuggesting ? suggested.loadMore : undefined,
+  };
 }
 
 function Candidates({ invites, memberIds }: { invites: Invites; memberIds: ReadonlySet<string> }) {
@@ -70,19 +77,19 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
   const aliases = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
   const [showsAll, setShowsAll] = useState(false);
-  const { wantsBots, addedIds, addingIds, isAddingAll, addOne } = invites;
-  const found = useCandidates(wantsBots, memberIds, query);
-  const uninvited = wantsBots ? [] : found.known.filter(({ id }) => !addedIds.has(id));
-  const canFold = wantsBots && found.known.length > FEW_BOTS;
+  const { isAddingBots, addedIds, addingIds, isAddingAll, addOne } = invites;
+  const found = useCandidates(isAddingBots, memberIds, query);
+  const uninvited = isAddingBots ? [] : found.suggestions.filter(({ id }) => !addedIds.has(id));
+  const isCollapsible = isAddingBots && found.suggestions.length > COLLAPSED_BOT_COUNT;
   const sections = [
     {
       title: 'Ваши боты',
-      canFold,
-      data: canFold && !showsAll ? found.known.slice(0, FEW_BOTS) : found.known,
+      isCollapsible,
+      data: isCollapsible && !showsAll ? found.suggestions.slice(0, COLLAPSED_BOT_COUNT) : found.suggestions,
     },
     {
       title: found.isSuggesting ? 'Вам может быть интересно' : 'Глобальный поиск',
-      canFold: false,
+      isCollapsible: false,
       data: found.others,
     },
   ].filter(({ data }) => data.length > 0);
@@ -100,7 +107,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
           <ListSearchField
             value={query}
             onChangeText={setQuery}
-            placeholder={wantsBots ? 'Найти бота по имени или username' : 'Имя, username или телефон'}
+            placeholder={isAddingBots ? 'Найти бота по имени или username' : 'Имя, username или телефон'}
           />
           <ErrorLine text={invites.error} style={styles.error} />
           {uninvited.length > 0 ? (
@@ -115,14 +122,14 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
       }
       ListEmptyComponent={
         <ListNotice status={found.status}>
-          {wantsBots ? 'Ботов не нашли' : 'Никого не нашли по этому запросу'}
+          {isAddingBots ? 'Ботов не нашли' : 'Никого не нашли по этому запросу'}
         </ListNotice>
       }
       renderSectionHeader={({ section }) =>
-        wantsBots ? (
+        isAddingBots ? (
           <View style={styles.heading}>
             <Text style={styles.headingText}>{section.title}</Text>
-            {section.canFold ? (
+            {section.isCollapsible ? (
               <Pressable
                 style={pressFade(null)}
                 accessibilityRole="button"
@@ -141,7 +148,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
           disabled={isAddingAll || addingIds.has(item.id) || addedIds.has(item.id)}
           onPress={() => void addOne(item)}
           trailing={
-            wantsBots ? null : addedIds.has(item.id) ? (
+            isAddingBots ? null : addedIds.has(item.id) ? (
               <Text style={styles.invited}>Приглашение отправлено</Text>
             ) : (
               <InviteLabel busy={addingIds.has(item.id)} />

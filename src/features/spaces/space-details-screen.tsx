@@ -25,7 +25,7 @@ export function SpaceDetailsScreen() {
   const { spaceId, view } = useLocalSearchParams<{ spaceId: string; view?: string }>();
   const isPopup = useDetailPopupLayout();
   const frame = useRef<ComponentRef<typeof View>>(null);
-  const { page, space, missing } = useSpacePage(spaceId);
+  const { page, space, loadError } = useSpacePage(spaceId);
   const list = view === 'users' || view === 'bots' ? view : null;
   const title = page && list ? LIST_TITLES[list] : 'Информация о пространстве';
   const button =
@@ -44,7 +44,7 @@ export function SpaceDetailsScreen() {
           {page ? (
             <Content key={page.space.id} page={page} list={list} frame={frame} />
           ) : (
-            <LoadingPlaceholder {...missing} style={styles.waiting} />
+            <LoadingPlaceholder {...loadError} style={styles.waiting} />
           )}
           <BottomNavScrim />
         </View>

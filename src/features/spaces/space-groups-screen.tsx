@@ -37,9 +37,9 @@ export function SpaceGroupsScreen() {
   const { spaceId, kind } = useLocalSearchParams<{ spaceId: string; kind?: string }>();
   const isChannels = kind === 'channels';
   const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
-  const { groups, isLoading, missing, reload } = useSpaceGroups(spaceId, isChannels);
-  const exits = useLeaveOrDeleteGroup(reload);
-  const { list, text, lookFor, isSearch, shown, showMore } = useListSearch<SpaceGroup>();
+  const { groups, isLoading, loadError, reload } = useSpaceGroups(spaceId, isChannels);
+  const leaveOrDelete = useLeaveOrDeleteGroup(reload);
+  const { list, text, setQuery, isSearch, visibleCount: shown, showMore } = useListSearch<SpaceGroup>();
   const query = foldForSearch(text.trim());
   const found = groups.filter(({ title }) => foldForSearch(title).includes(query));
   return (
@@ -49,9 +49,9 @@ export function SpaceGroupsScreen() {
         <View style={styles.search}>
           <ListSearchField
             value={text}
-            onChangeText={lookFor}
+            onChangeText={setQuery}
             placeholder={texts.search}
-            onClear={() => lookFor('')}
+            onClear={() => setQuery('')}
           />
         </View>
         <Button
@@ -63,8 +63,8 @@ export function SpaceGroupsScreen() {
           onPress={() => router.push({ pathname: texts.createPath, params: { spaceId } })}
         />
       </View>
-      {isLoading || (missing.failure && found.length === 0) ? (
-        <LoadingPlaceholder {...missing} style={styles.wheel} />
+      {isLoading || (loadError.failure && found.length === 0) ? (
+        <LoadingPlaceholder {...loadError} style={styles.wheel} />
       ) : (
         <FlatList
           ref={list}
@@ -72,10 +72,10 @@ export function SpaceGroupsScreen() {
           contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
           data={found.slice(0, shown)}
           keyExtractor={({ id }) => id}
-          renderItem={({ item }) => <SpaceGroupRow group={item} exits={exits} />}
+          renderItem={({ item }) => <SpaceGroupRow group={item} leaveOrDelete={leaveOrDelete} />}
           ItemSeparatorComponent={Separator}
           ListEmptyComponent={<ListNotice>{isSearch ? 'Ничего не нашли' : texts.empty}</ListNotice>}
-          ListFooterComponent={<LoadError {...missing} style={styles.missing} />}
+          ListFooterComponent={<LoadError {...loadError} style={styles.missing} />}
           {...SEARCHABLE_LIST_PROPS}
           onEndReachedThreshold={0.5}
           onEndReached={() => showMore(found.length)}

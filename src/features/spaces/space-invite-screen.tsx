@@ -9,14 +9,14 @@ import {
 } from '@/features/communities/joining/invite-page';
 import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { useRequest } from '@/ui/use-request';
-import { loadJoinedSpace, nameOfInvitedSpace } from './joining/invited-space';
+import { getInvitedSpaceName, loadJoinedSpace } from './joining/invited-space';
 
 /** Target page of an invite link to a space. */
 export const SpaceInviteScreen = () => (
   <InvitePage kind="space" load={loadInvite}>
     {(token, { name, spaceAvatarRef, alreadyMember }) => (
       <InviteCard name={name} avatarUri={spaceAvatarRef} kind="Приглашение в пространство">
-        <Ending token={token} alreadyMember={alreadyMember} />
+        <JoinButtons token={token} alreadyMember={alreadyMember} />
       </InviteCard>
     )}
   </InvitePage>
@@ -24,14 +24,14 @@ export const SpaceInviteScreen = () => (
 
 async function loadInvite(token: string) {
   const preview = await getSpaceInviteLinkByToken(token);
-  return { ...preview, name: await nameOfInvitedSpace(preview) };
+  return { ...preview, name: await getInvitedSpaceName(preview) };
 }
 
-function Ending({ token, alreadyMember }: { token: string; alreadyMember: boolean }) {
+function JoinButtons({ token, alreadyMember }: { token: string; alreadyMember: boolean }) {
   const router = useRouter();
   const [hasJoined, setJoined] = useState(false);
   const { isBusy, error, run } = useRequest();
-  const toSpaces = () => router.replace('/profile/spaces');
+  const openSpaces = () => router.replace('/profile/spaces');
 
   const join = () =>
     run(
@@ -45,9 +45,15 @@ function Ending({ token, alreadyMember }: { token: string; alreadyMember: boolea
 
   if (hasJoined || alreadyMember) {
     const text = hasJoined ? 'Вы вступили в пространство' : 'Вы уже состоите в этом пространстве';
-    return <InviteResult text={text} label="Перейти к пространствам" onPress={toSpaces} />;
+    return <InviteResult text={text} label="Перейти к пространствам" onPress={openSpaces} />;
   }
   return (
-    <InviteChoice error={error} acceptLabel="Вступить" isBusy={isBusy} onAccept={join} onDecline={toSpaces} />
+    <InviteChoice
+      error={error}
+      acceptLabel="Вступить"
+      isBusy={isBusy}
+      onAccept={join}
+      onDecline={openSpaces}
+    />
   );
 }

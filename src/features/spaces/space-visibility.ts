@@ -12,22 +12,22 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('space-visibility');
 
 /** Never stored: spaces revealed with the code word are hidden again at the next start. */
-const run = perAccount(() => ({ isRevealed: false }));
+const appRun = perAccount(() => ({ isRevealed: false }));
 
-export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
+export const isHiddenSpacesRevealed = (): boolean => appRun().isRevealed;
 
 /** Rejects if the code word is wrong. */
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
-  const memory = run();
-  const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
+  const state = appRun();
+  const visibleIds = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   await apiClient.post('/spaces/visibility/unlock', { codeWord }, AUTH_IDEMPOTENT);
-  memory.isRevealed = true;
+  state.isRevealed = true;
   try {
     // Runs before any of them is on the device: the app may be killed at any time.
     const spaces = await getSpaces();
-    await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !before.has(id)));
+    await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !visibleIds.has(id)));
   } catch (error) {
-    if (memory === run()) await hideQuietly(); // unremembered spaces could not be removed later
+    if (state === appRun()) await tryLockHiddenSpaces(); // unremembered spaces could not be removed later
     throw error;
   }
 }
@@ -35,19 +35,19 @@ export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
 /** Returns whether the server has hidden them. */
 export async function lockHiddenSpaces(): Promise<boolean> {
   throwInDecoyMode(); // revealed spaces stay revealed for a user who returns with the real PIN
-  run().isRevealed = false;
-  const answer = await apiClient.post<{ locked?: boolean } | undefined>(
+  appRun().isRevealed = false;
+  const response = await apiClient.post<{ locked?: boolean } | undefined>(
     '/spaces/visibility/lock',
     undefined,
     AUTH_IDEMPOTENT,
   );
-  const isLocked = answer?.locked === true;
+  const isLocked = response?.locked === true;
   if (isLocked) await forgetRevealedSpaces();
   return isLocked;
 }
 
 /** Does not reject: returns false if the request failed. */
-async function hideQuietly(): Promise<boolean> {
+async function tryLockHiddenSpaces(): Promise<boolean> {
   try {
     return await lockHiddenSpaces();
   } catch (error) {
@@ -63,13 +63,13 @@ async function hideQuietly(): Promise<boolean> {
  */
 export function rehideRevealedSpaces(): () => void {
   let isLocked = false;
-  const follow = async () => {
+  const rehide = async () => {
     // All pages of a browser count as one run of the app.
     const isDone = isLocked || isHiddenSpacesRevealed() || !(await isFirstBrowserTab());
-    isLocked = isDone || (await hideQuietly());
+    isLocked = isDone || (await tryLockHiddenSpaces());
     await dropHiddenSpacesLocally();
   };
-  const followQuietly = () => void follow().catch((error) => log('removing hidden spaces failed', { error })); // retried on reconnect
-  followQuietly();
-  return onChannelEvent('connected', followQuietly);
+  const rehideQuietly = () => void rehide().catch((error) => log('removing hidden spaces failed', { error })); // retried on reconnect
+  rehideQuietly();
+  return onChannelEvent('connected', rehideQuietly);
 }

@@ -7,17 +7,17 @@ const PAGE_SIZE = 30;
 export function useListSearch<Row>() {
   const list = useRef<FlatList<Row>>(null);
   const [text, setText] = useState('');
-  const [shown, setShown] = useState(PAGE_SIZE);
-  const lookFor = (next: string) => {
+  const [visibleCount, setVisibleCount] = useState(PAGE_SIZE);
+  const setQuery = (next: string) => {
     setText(next);
-    setShown(PAGE_SIZE);
+    setVisibleCount(PAGE_SIZE);
     list.current?.scrollToOffset({ offset: 0, animated: false });
   };
   return {
-    ...{ list, text, lookFor, shown },
+    ...{ list, text, setQuery, visibleCount },
     isSearch: text.trim() !== '',
     showMore: (total: number) => {
-      if (shown < total) setShown(shown + PAGE_SIZE);
+      if (visibleCount < total) setVisibleCount(visibleCount + PAGE_SIZE);
     },
   };
 }

@@ -19,7 +19,7 @@ import {
 
 const log = createDevLogger('app-review');
 
-const RECORD = 'kestrup_review_prompt_v1';
+const STORAGE_KEY = 'kestrup_review_prompt_v1';
 const DELAY_MS = 6000;
 
 interface AppReviewState {
@@ -36,13 +36,14 @@ interface AppReviewState {
 }
 
 async function readRecord(): Promise<ReviewPromptState> {
-  const text = await getItem(RECORD).catch(() => null);
+  const text = await getItem(STORAGE_KEY).catch(() => null);
   return parseReviewState(text, Date.now()) ?? createReviewState(Date.now());
 }
 
-const writeRecord = (record: ReviewPromptState) => setItem(RECORD, JSON.stringify(record)).catch(() => {});
+const writeRecord = (record: ReviewPromptState) =>
+  setItem(STORAGE_KEY, JSON.stringify(record)).catch(() => {});
 
-const worldPrompt = perAccountAndMode(
+const getPromptState = perAccountAndMode(
   () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );
@@ -68,8 +69,8 @@ export const useAppReviewStore = createAccountStore<AppReviewState>((set, get) =
       log('fetching the status failed', { error: String(error) }); // retried at the next start
       return;
     }
-    clearTimeout(worldPrompt().timer);
-    worldPrompt().timer = setTimeout(() => {
+    clearTimeout(getPromptState().timer);
+    getPromptState().timer = setTimeout(() => {
       if (useAppUpdateStore.getState().availableVersion || isInCall()) return;
       void writeRecord({ ...record, lastPromptAt: Date.now() });
       set({ visible: true, store, sent: false, sending: false, errorMessage: null });

@@ -19,35 +19,35 @@ type IconName = React.ComponentProps<typeof Feather>['name'];
 /** Offers or requires an update. */
 export function AppUpdateSheet() {
   const { installing, updateRequired, dismiss } = useAppUpdateStore();
-  const [showsAutomatic, setShowsAutomatic] = useState(false);
-  const mayClose = () => !installing && !updateRequired;
+  const [isAutoUpdateShown, setAutoUpdateShown] = useState(false);
+  const canClose = () => !installing && !updateRequired;
   const close = () => {
-    if (mayClose()) dismiss();
+    if (canClose()) dismiss();
   };
-  const back = () => setShowsAutomatic(false);
-  const leave = () => {
-    if (showsAutomatic) back();
-    return !showsAutomatic && mayClose();
+  const hideAutoUpdate = () => setAutoUpdateShown(false);
+  const goBackOrClose = () => {
+    if (isAutoUpdateShown) hideAutoUpdate();
+    return !isAutoUpdateShown && canClose();
   };
   return (
-    <LightSheet label="Обновление" mayClose={leave} onClosed={dismiss}>
-      {showsAutomatic ? (
-        <AutomaticUpdates onBack={back} onClose={close} />
+    <LightSheet label="Обновление" mayClose={goBackOrClose} onClosed={dismiss}>
+      {isAutoUpdateShown ? (
+        <AutomaticUpdates onBack={hideAutoUpdate} onClose={close} />
       ) : (
-        <Offer onClose={close} onShowAutomatic={() => setShowsAutomatic(true)} />
+        <UpdateOffer onClose={close} onShowAutomatic={() => setAutoUpdateShown(true)} />
       )}
     </LightSheet>
   );
 }
 
-function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(): void }) {
+function UpdateOffer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(): void }) {
   const update = useAppUpdateStore();
   const { installing, updateRequired, newVersion, newVersionCode, updateSizeBytes, storeSource } = update;
   const source = updateSource(update);
   const current = getDesktopShell()?.appVersion || ownVersion;
   const version =
     newVersion && isNewerVersion(newVersion, current) ? newVersion : newVersionCode ? 'доступна новая' : null;
-  const press = () => {
+  const install = () => {
     if (storeSource || !source?.page) void update.installUpdate();
     else openUrl(source.page).catch(() => {}); // the sheet stays open for another attempt
   };
@@ -78,7 +78,7 @@ function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(
       </View>
       {installing ? <Text style={styles.text}>Загрузка… см. панель уведомлений</Text> : null}
       <ErrorLine text={update.errorMessage} style={styles.error} />
-      <LightButton label="Обновить" busy={installing} onPress={press} />
+      <LightButton label="Обновить" busy={installing} onPress={install} />
       {updateRequired ? null : (
         <LightButton label="Не сейчас" quiet disabled={installing} onPress={onClose} />
       )}
@@ -86,7 +86,7 @@ function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(
   );
 }
 
-const POINTS: [IconName, string][] = [
+const AUTO_UPDATE_BENEFITS: [IconName, string][] = [
   ['refresh-cw', 'Пользуйтесь только актуальными версиями игр и приложений'],
   ['wifi', 'Сохраните время и трафик: новые версии скачаются сами по Wi-Fi'],
   ['settings', 'Настройте исключения, если хотите обновлять что-то только вручную'],
@@ -102,7 +102,7 @@ function AutomaticUpdates({ onBack, onClose }: { onBack(): void; onClose(): void
         Включите автообновление приложений
       </Text>
       <View style={styles.box}>
-        {POINTS.map(([icon, text], index) => (
+        {AUTO_UPDATE_BENEFITS.map(([icon, text], index) => (
           <View key={icon} style={[styles.row, index > 0 && styles.lined]}>
             <Feather name={icon} size={20} color={LIGHT.accent} />
             <Text style={styles.point}>{text}</Text>

@@ -42,14 +42,14 @@ let checking = false;
 
 export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
   /** Loads the offer's details. Either response may be late or missing; the store's version wins. */
-  function describe(store: AppStore) {
+  function loadDetails(store: AppStore) {
     const ignore = () => {};
     getServerAppVersion().then(({ version, publishedAt }) => {
       set({ newVersion: get().newVersion || version || null, publishedAt: publishedAt ?? null });
     }, ignore);
-    const answer =
+    const detailsRequest =
       store === 'play' ? storeUpdate?.getPlayUpdateDetails?.() : storeUpdate?.getRuStoreUpdateDetails?.();
-    answer?.then((details) => {
+    detailsRequest?.then((details) => {
       if (!details) return;
       set({
         newVersion: details.versionName || get().newVersion,
@@ -89,7 +89,7 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
           newVersionCode: null,
           updateSizeBytes: null,
         });
-        describe(store);
+        loadDetails(store);
       } catch (error) {
         log('checkForUpdate failed (non-fatal)', { error: String(error) });
       } finally {
@@ -116,12 +116,12 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
       }
       set({ installing: true, errorMessage: null });
       const start = storeSource === 'play' ? storeUpdate.startPlayUpdate() : storeUpdate.startRuStoreUpdate();
-      const wentAhead = await start.catch((error) => {
+      const isStarted = await start.catch((error) => {
         log('store update failed', { error: String(error) });
         return false;
       });
       set({ installing: false });
-      if (wentAhead) set({ availableVersion: null, storeSource: null });
+      if (isStarted) set({ availableVersion: null, storeSource: null });
       else await openUrl(APP_STORES[storeSource].page).catch(() => {}); // the offer stays for another attempt
     },
 
@@ -133,23 +133,24 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
 
 setUpdateRequiredHandler((_apkUrl, { reason, rustoreUrl, desktopUrl }) => {
   // An empty string is deliberate: the app is not available in that store.
-  const ownPage = rustoreUrl === '' ? '' : settings.ruStoreUrl || null;
+  const configuredPage = rustoreUrl === '' ? '' : settings.ruStoreUrl || null;
   useAppUpdateStore.setState({
     availableVersion: 'latest',
     updateRequired: true,
     updateReason: reason ?? null,
-    rustoreUrl: isHttpsUrl(rustoreUrl) ? rustoreUrl : ownPage,
+    rustoreUrl: isHttpsUrl(rustoreUrl) ? rustoreUrl : configuredPage,
     desktopUrl: isHttpsUrl(desktopUrl) ? desktopUrl : null,
     errorMessage: null,
   });
 });
 
-let leftAt: number | null = getAppState() === 'active' ? null : Date.now();
+let inactiveSince: number | null = getAppState() === 'active' ? null : Date.now();
 onAppStateChange((state) => {
   if (state !== 'active') {
-    leftAt ??= Date.now();
+    inactiveSince ??= Date.now();
     return;
   }
-  if (leftAt !== null && isOver(leftAt, RECHECK_AFTER_MS)) void useAppUpdateStore.getState().checkForUpdate();
-  leftAt = null;
+  if (inactiveSince !== null && isOver(inactiveSince, RECHECK_AFTER_MS))
+    void useAppUpdateStore.getState().checkForUpdate();
+  inactiveSince = null;
 });

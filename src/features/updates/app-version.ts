@@ -32,8 +32,8 @@ export async function getServerAppVersion(): Promise<AppVersionInfo> {
 export function isNewerVersion(candidate: string, current: string): boolean {
   const numbers = (version: string) => version.split('.').map((part) => Number.parseInt(part, 10) || 0);
   const [a, b] = [numbers(candidate), numbers(current)];
-  for (let place = 0; place < Math.max(a.length, b.length); place++) {
-    const difference = (a[place] ?? 0) - (b[place] ?? 0);
+  for (let index = 0; index < Math.max(a.length, b.length); index++) {
+    const difference = (a[index] ?? 0) - (b[index] ?? 0);
     if (difference !== 0) return difference > 0;
   }
   return false;

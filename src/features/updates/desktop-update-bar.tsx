@@ -8,8 +8,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getServerAppVersion, isHttpsUrl, isNewerVersion } from './app-version';
 
-const CHECK_MS = 60 * 60 * 1000;
-const FOCUS_GAP_MS = 5 * 60 * 1000;
+const CHECK_INTERVAL_MS = 60 * 60 * 1000;
+const MIN_FOCUS_GAP_MS = 5 * 60 * 1000;
 const RETRY_MS = 60_000;
 
 interface DesktopUpdateBarProps {
@@ -27,18 +27,18 @@ export function DesktopUpdateBar(props: DesktopUpdateBarProps) {
 function ShellUpdateBar({ shell, bottom, left = 0 }: DesktopUpdateBarProps & { shell: DesktopShell }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const address = useNewerBuild(shell);
+  const updateUrl = useNewerBuild(shell);
   const [progress, setProgress] = useState<number | null>(null);
   const [state, setState] = useState<'offered' | 'installing' | 'failed'>('offered');
-  if (!address) return null;
+  if (!updateUrl) return null;
 
   const install = async () => {
     setState('installing');
     setProgress(null);
     const stopListening = shell.onUpdateProgress(setProgress);
-    const wentAhead = await shell.installUpdate(address).catch(() => false);
+    const isStarted = await shell.installUpdate(updateUrl).catch(() => false);
     stopListening();
-    if (!wentAhead) setState('failed'); // otherwise the application restarts
+    if (!isStarted) setState('failed'); // otherwise the application restarts
   };
   const labels = {
     offered: 'Обновить Kestrup',
@@ -60,41 +60,41 @@ function ShellUpdateBar({ shell, bottom, left = 0 }: DesktopUpdateBarProps & { s
 
 /** Returns the URL of a newer build, or null if there is none. */
 function useNewerBuild(shell: DesktopShell): string | null {
-  const [address, setAddress] = useState<string | null>(null);
+  const [updateUrl, setUpdateUrl] = useState<string | null>(null);
   useEffect(() => {
-    let isHere = true;
+    let isMounted = true;
     let retry: ReturnType<typeof setTimeout> | undefined;
     let checkedAt = 0;
-    const ask = async () => {
+    const fetchVersion = async () => {
       clearTimeout(retry);
       try {
         const { version, desktopUrl } = await getServerAppVersion();
-        if (isHere && isHttpsUrl(desktopUrl) && isNewerVersion(version, shell.appVersion))
-          setAddress(desktopUrl);
+        if (isMounted && isHttpsUrl(desktopUrl) && isNewerVersion(version, shell.appVersion))
+          setUpdateUrl(desktopUrl);
       } catch {
-        if (isHere) retry = setTimeout(ask, RETRY_MS);
+        if (isMounted) retry = setTimeout(fetchVersion, RETRY_MS);
       }
     };
-    const check = (leastGap = 0) => {
-      if (!isOver(checkedAt, leastGap)) return;
+    const check = (minInterval = 0) => {
+      if (!isOver(checkedAt, minInterval)) return;
       checkedAt = Date.now();
-      void ask();
+      void fetchVersion();
     };
     check();
-    const timer = setInterval(check, CHECK_MS);
-    const stops = [
-      onWindowFocus(() => check(FOCUS_GAP_MS)),
+    const timer = setInterval(check, CHECK_INTERVAL_MS);
+    const unsubscribers = [
+      onWindowFocus(() => check(MIN_FOCUS_GAP_MS)),
       onNetworkChange((online) => online && check()),
       shell.onCheckForUpdate?.(() => check()),
     ];
     return () => {
-      isHere = false;
+      isMounted = false;
       clearInterval(timer);
       clearTimeout(retry);
-      for (const stop of stops) stop?.();
+      for (const stop of unsubscribers) stop?.();
     };
   }, [shell]);
-  return address;
+  return updateUrl;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -38,11 +38,11 @@ export function parseReviewState(text: string | null, now: number): ReviewPrompt
   }
 }
 
-const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10);
+const formatDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 
 export function addActiveDay(record: ReviewPromptState, now: number): ReviewPromptState {
-  const oldest = dayOf(now - WINDOW_DAYS * DAY_MS);
-  const days = new Set([...record.activeDays, dayOf(now)]);
+  const oldest = formatDay(now - WINDOW_DAYS * DAY_MS);
+  const days = new Set([...record.activeDays, formatDay(now)]);
   return { ...record, activeDays: [...days].filter((day) => day >= oldest).sort() };
 }
 
@@ -53,7 +53,7 @@ export function shouldPromptReview(
 ) {
   if (submitted || activeDays.length < MIN_ACTIVE_DAYS) return false;
   if (now - firstSeenAt < MIN_AGE_DAYS * DAY_MS) return false;
-  const recent = dayOf(now - FREQUENT_WINDOW_DAYS * DAY_MS);
+  const recent = formatDay(now - FREQUENT_WINDOW_DAYS * DAY_MS);
   const isFrequent = activeDays.filter((day) => day >= recent).length >= FREQUENT_ACTIVE_DAYS;
   const interval = isFrequent ? FREQUENT_WINDOW_DAYS : WINDOW_DAYS;
   return lastPromptAt === null || now - lastPromptAt >= interval * DAY_MS;

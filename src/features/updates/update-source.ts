@@ -13,14 +13,14 @@ export interface UpdateSource {
   page?: string;
 }
 
-interface Offer {
+interface UpdateOffer {
   storeSource: AppStore | null;
   rustoreUrl: string | null;
   desktopUrl: string | null;
 }
 
 /** Returns where the new version is available, or null for a browser, which gets it by reloading. */
-export function updateSource(offer: Offer, host: string = hostKind): UpdateSource | null {
+export function updateSource(offer: UpdateOffer, host: string = hostKind): UpdateSource | null {
   const { storeSource, rustoreUrl, desktopUrl } = offer;
   if (getDesktopShell()) return desktopUrl ? { name: 'Сайт Kestrup', glyph: 'monitor' } : null;
   if (host === 'web') return null;

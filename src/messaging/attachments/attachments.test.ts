@@ -26,7 +26,7 @@ import { getStorageSettings, saveStorageSettings } from './storage-settings';
 
 const contentOf = (length: number) => Uint8Array.from({ length }, (_, index) => (index * 31) % 253);
 
-async function sealed(length: number) {
+async function createEncryptedFile(length: number) {
   addSourceForTest('file:///picked', contentOf(length));
   const keyB64 = await generateFileKeyB64();
   const { size, plainSize } = await encryptToUploadCache('t', 'file:///picked', { keyB64 });
@@ -35,15 +35,15 @@ async function sealed(length: number) {
   return { bytes, attachment: { attachmentId: 'a-1', name: '100% #1?/x.pdf', keyB64, size, plainSize } };
 }
 
-async function put(path: string, bytes: Uint8Array) {
+async function writeStoredFile(path: string, bytes: Uint8Array) {
   const file = await openStoredFile(path);
   await file.write(0, bytes);
 }
 
 test('an encrypted file decrypts to its content, streamed or in chunks, also when it is empty', async () => {
   for (const length of [0, 5, DOWNLOAD_CHUNK_SIZE + 100_000]) {
-    const { bytes, attachment } = await sealed(length);
-    await put(streamDownloadFile('a-1'), bytes);
+    const { bytes, attachment } = await createEncryptedFile(length);
+    await writeStoredFile(streamDownloadFile('a-1'), bytes);
     await finalizeStreamedDownload(attachment);
     expect(Buffer.compare((await readFinalAttachmentBytes(attachment, 0, length))!, contentOf(length))).toBe(
       0,
@@ -51,8 +51,9 @@ test('an encrypted file decrypts to its content, streamed or in chunks, also whe
     expect(findStoredFile(streamDownloadFile('a-1'))).toBeNull();
 
     await deleteStoredFile(finalAttachmentPath(attachment));
-    await put(chunkFile('a-1', 0), bytes.slice(0, DOWNLOAD_CHUNK_SIZE));
-    if (bytes.length > DOWNLOAD_CHUNK_SIZE) await put(chunkFile('a-1', 1), bytes.slice(DOWNLOAD_CHUNK_SIZE));
+    await writeStoredFile(chunkFile('a-1', 0), bytes.slice(0, DOWNLOAD_CHUNK_SIZE));
+    if (bytes.length > DOWNLOAD_CHUNK_SIZE)
+      await writeStoredFile(chunkFile('a-1', 1), bytes.slice(DOWNLOAD_CHUNK_SIZE));
     await finalizeDownload(attachment, Math.max(1, Math.ceil(bytes.length / DOWNLOAD_CHUNK_SIZE)));
     expect(Buffer.compare((await readFinalAttachmentBytes(attachment, 0, length))!, contentOf(length))).toBe(
       0,
@@ -62,26 +63,26 @@ test('an encrypted file decrypts to its content, streamed or in chunks, also whe
 });
 
 test('a damaged file leaves nothing behind that could pass for the whole file or its beginning', async () => {
-  const { bytes, attachment } = await sealed(2_000_000);
+  const { bytes, attachment } = await createEncryptedFile(2_000_000);
   bytes[1_500_000]! ^= 1;
-  await put(streamDownloadFile('a-1'), bytes);
+  await writeStoredFile(streamDownloadFile('a-1'), bytes);
   await expect(finalizeStreamedDownload(attachment)).rejects.toThrow();
   expect(await getFinalAttachmentPathIfCached(attachment)).toBeNull();
   expect(findStoredFile(streamDownloadFile('a-1'))).toBeNull();
 });
 
 test('file names keep their extension and fit the length limit, and a forged id cannot form a path', async () => {
-  const named = (name: string, attachmentId = 'a') => finalAttachmentPath({ attachmentId, name });
-  expect(named('a/b\\c.txt')).toBe('attachments/a-a_b_c.txt');
-  expect(named('')).toBe('attachments/a-file');
+  const getPath = (name: string, attachmentId = 'a') => finalAttachmentPath({ attachmentId, name });
+  expect(getPath('a/b\\c.txt')).toBe('attachments/a-a_b_c.txt');
+  expect(getPath('')).toBe('attachments/a-file');
   for (const length of [200, 1_000_000]) {
-    const long = named(`${'ж'.repeat(length)}.pdf`).slice('attachments/'.length);
+    const long = getPath(`${'ж'.repeat(length)}.pdf`).slice('attachments/'.length);
     expect(Buffer.byteLength(long)).toBeGreaterThan(250);
     expect(Buffer.byteLength(long)).toBeLessThanOrEqual(255);
     expect(long).toMatch(/ж\.pdf$/);
   }
-  expect(named(`${'ж'.repeat(120)}.jpeg`)).toContain(`${'ж'.repeat(120)}.jpeg`);
-  expect(() => named('x', '../../etc')).toThrow();
+  expect(getPath(`${'ж'.repeat(120)}.jpeg`)).toContain(`${'ж'.repeat(120)}.jpeg`);
+  expect(() => getPath('x', '../../etc')).toThrow();
 });
 
 test('a file is identified by its content', async () => {
@@ -95,18 +96,18 @@ test('over the size limit the least recently used files are deleted, except visi
   await saveStorageSettings({ ...getStorageSettings(), ...limits });
   const names = ['shown', 'old', 'middle', 'new'].map((name) => `attachments/${name}-file`);
   for (const name of names) {
-    await put(name, new Uint8Array(100));
+    await writeStoredFile(name, new Uint8Array(100));
     vi.setSystemTime(Date.now() + 20_000);
   }
-  const letGo = retainUrl(getStoredFileUriSync(names[0]!)!);
-  const left = () => names.map((name) => findStoredFile(name) !== null);
+  const release = retainUrl(getStoredFileUriSync(names[0]!)!);
+  const whichExist = () => names.map((name) => findStoredFile(name) !== null);
   expect(await bytesFreedByLimits(limits)).toBe(200);
-  expect(left()).toEqual([true, true, true, true]);
+  expect(whichExist()).toEqual([true, true, true, true]);
   await enforceDownloadCacheLimit();
-  expect(left()).toEqual([true, false, false, true]);
-  letGo();
-  await put(names[1]!, new Uint8Array(300));
+  expect(whichExist()).toEqual([true, false, false, true]);
+  release();
+  await writeStoredFile(names[1]!, new Uint8Array(300));
   await enforceDownloadCacheLimit();
-  expect(left()).toEqual([false, true, false, false]);
+  expect(whichExist()).toEqual([false, true, false, false]);
   vi.useRealTimers();
 });

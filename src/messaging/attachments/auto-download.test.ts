@@ -8,8 +8,8 @@ test.each([
   ['ETHERNET', true],
   ['UNKNOWN', false],
   [null, false],
-])('auto-download of videos over %s: %s', async (type, comes) => {
+])('auto-download of videos over %s: %s', async (type, isAllowed) => {
   setConnectionTypeForTest(type);
-  expect(await isAutoDownloadAllowed('video')).toBe(comes);
+  expect(await isAutoDownloadAllowed('video')).toBe(isAllowed);
   expect(await isAutoDownloadAllowed('photo')).toBe(true);
 });

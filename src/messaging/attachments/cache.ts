@@ -17,7 +17,7 @@ import {
 import type { SourceFile, StoredFile } from '@/platform/stored-files-types';
 import { isDeviceFullError } from '@/storage/db-errors';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { noteAttachmentOpened } from './last-opened';
+import { recordAttachmentOpened } from './last-opened';
 
 /** What is needed to find or decrypt the file of an attachment. */
 export type CachedAttachment = Pick<
@@ -39,17 +39,17 @@ const MAX_NAME_BYTES = 255;
  * it.
  */
 export function truncateFileName(name: string): string {
-  const ending = /\.[^.]{1,16}$/.exec(name)?.[0] ?? '';
-  const stem = ending ? name.slice(0, -ending.length) : name;
-  const room = MAX_NAME_BYTES - textToBytes(ending).length;
-  const bytes = textToBytes(stem.slice(0, room)); // every character takes at least one byte
-  if (bytes.length <= room) return stem.slice(0, room) + ending;
-  return bytesToText(bytes.subarray(0, room)).replace(/\uFFFD$/, '') + ending; // a truncated character
+  const extension = /\.[^.]{1,16}$/.exec(name)?.[0] ?? '';
+  const stem = extension ? name.slice(0, -extension.length) : name;
+  const maxBytes = MAX_NAME_BYTES - textToBytes(extension).length;
+  const bytes = textToBytes(stem.slice(0, maxBytes)); // every character takes at least one byte
+  if (bytes.length <= maxBytes) return stem.slice(0, maxBytes) + extension;
+  return bytesToText(bytes.subarray(0, maxBytes)).replace(/\uFFFD$/, '') + extension; // a truncated character
 }
 
-function placeOf(attachmentId: string, rest: string): string {
+function attachmentPath(attachmentId: string, suffix: string): string {
   if (!isAttachmentId(attachmentId)) throw new Error('not a valid attachment id');
-  return `${DOWNLOAD_FOLDER}/${attachmentId}${rest}`;
+  return `${DOWNLOAD_FOLDER}/${attachmentId}${suffix}`;
 }
 
 /** Returns the path of the decrypted file. It exists only once the whole attachment is on the device. */
@@ -57,13 +57,13 @@ export function finalAttachmentPath({
   attachmentId,
   name,
 }: Pick<CachedAttachment, 'attachmentId' | 'name'>): string {
-  const own = sanitizeFileName(readableFileName(name).replace(/[/\\]/g, '_')) || 'file';
-  placeOf(attachmentId, '');
-  return `${DOWNLOAD_FOLDER}/${truncateFileName(`${attachmentId}-${own}`)}`;
+  const safeName = sanitizeFileName(readableFileName(name).replace(/[/\\]/g, '_')) || 'file';
+  attachmentPath(attachmentId, '');
+  return `${DOWNLOAD_FOLDER}/${truncateFileName(`${attachmentId}-${safeName}`)}`;
 }
 
-export const streamDownloadFile = (attachmentId: string) => placeOf(attachmentId, '.stream.enc');
-export const chunkFolder = (attachmentId: string) => placeOf(attachmentId, '.parts');
+export const streamDownloadFile = (attachmentId: string) => attachmentPath(attachmentId, '.stream.enc');
+export const chunkFolder = (attachmentId: string) => attachmentPath(attachmentId, '.parts');
 export const chunkFile = (attachmentId: string, index: number) => `${chunkFolder(attachmentId)}/${index}`;
 export const uploadCacheFile = (transferId: string) => `${UPLOAD_FOLDER}/${transferId}.enc`;
 /** A copy of a picked file whose own URI is temporary. */
@@ -75,9 +75,9 @@ export const uploadSourceFile = (transferId: string) => `${UPLOAD_FOLDER}/${tran
 export async function getFinalAttachmentPathIfCached(attachment: CachedAttachment): Promise<string | null> {
   if (!isAttachmentId(attachment.attachmentId)) return null;
   const path = finalAttachmentPath(attachment);
-  const address = await getStoredFileUri(path);
-  if (address) noteAttachmentOpened(path);
-  return address;
+  const uri = await getStoredFileUri(path);
+  if (uri) recordAttachmentOpened(path);
+  return uri;
 }
 
 /**
@@ -87,9 +87,9 @@ export async function getFinalAttachmentPathIfCached(attachment: CachedAttachmen
 export function getFinalAttachmentPathIfCachedSync(attachment: CachedAttachment): string | null {
   if (!isAttachmentId(attachment.attachmentId)) return null;
   const path = finalAttachmentPath(attachment);
-  const address = getStoredFileUriSync(path);
-  if (address) noteAttachmentOpened(path);
-  return address;
+  const uri = getStoredFileUriSync(path);
+  if (uri) recordAttachmentOpened(path);
+  return uri;
 }
 
 export async function readFinalAttachmentBytes(
@@ -146,56 +146,59 @@ export async function encryptToUploadCache(
 ): Promise<{ size: number; plainSize: number }> {
   const source = await openUploadSource(uri);
   await deleteStoredFile(uploadCacheFile(transferId));
-  const sealed = await openStoredFile(uploadCacheFile(transferId));
+  const encryptedFile = await openStoredFile(uploadCacheFile(transferId));
   const pause = createPeriodicYield();
   const plainSize = source.size();
   let size = 0;
   try {
     for await (const record of encryptRecords(source, keyB64)) {
       const { length } = record; // `write` may transfer the buffer
-      await sealed.write(size, record);
+      await encryptedFile.write(size, record);
       size += length;
       onProgress?.(size);
       await pause();
     }
     return { size, plainSize };
   } finally {
-    await Promise.all([source.close(), sealed.close()]);
+    await Promise.all([source.close(), encryptedFile.close()]);
   }
 }
 
 // Decrypting downloads
 
-const inOpeningOrder = createKeyedQueue();
+const decryptionQueue = createKeyedQueue();
 
 /** Decrypts one file at a time, each under a temporary name until it is complete. */
-function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promise<SourceFile>) {
-  return inOpeningOrder('all', async () => {
+function decryptCipherFile(attachment: CachedAttachment, openEncrypted: () => Promise<SourceFile>) {
+  return decryptionQueue('all', async () => {
     const { attachmentId, keyB64, plainSize, size } = attachment;
     if (!plainSize && size !== 0) {
       throw new Error('Cannot finalize download: attachment has no known plaintext size');
     }
-    const unfinished = placeOf(attachmentId, '.opening');
-    await deleteStoredFile(unfinished);
-    const [sealed, opened] = await Promise.all([findSealed(), openStoredFile(unfinished)]);
+    const temporaryPath = attachmentPath(attachmentId, '.opening');
+    await deleteStoredFile(temporaryPath);
+    const [encryptedFile, decryptedFile] = await Promise.all([
+      openEncrypted(),
+      openStoredFile(temporaryPath),
+    ]);
     const pause = createPeriodicYield();
     try {
-      let at = 0;
-      for await (const plain of decryptRecords(sealed, keyB64, plainSize)) {
+      let offset = 0;
+      for await (const plain of decryptRecords(encryptedFile, keyB64, plainSize)) {
         const { length } = plain;
-        await opened.write(at, plain);
-        at += length;
+        await decryptedFile.write(offset, plain);
+        offset += length;
         await pause();
       }
     } catch (error) {
-      await opened.close();
-      await deleteStoredFile(unfinished);
+      await decryptedFile.close();
+      await deleteStoredFile(temporaryPath);
       throw error;
     } finally {
-      await sealed.close();
+      await encryptedFile.close();
     }
-    await opened.close();
-    await moveStoredFile(unfinished, finalAttachmentPath(attachment));
+    await decryptedFile.close();
+    await moveStoredFile(temporaryPath, finalAttachmentPath(attachment));
   });
 }
 
@@ -203,17 +206,21 @@ function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promi
  * Deletes the encrypted file even if decryption fails, so that the next attempt downloads it again. Keeps it
  * if the device is full.
  */
-async function openAndClear(attachment: CachedAttachment, sealed: () => Promise<SourceFile>, pieces: string) {
-  await decryptCipherFile(attachment, sealed).catch(async (error) => {
-    if (!isDeviceFullError(error)) await deleteStoredFile(pieces);
+async function decryptAndDelete(
+  attachment: CachedAttachment,
+  openEncrypted: () => Promise<SourceFile>,
+  encryptedPath: string,
+) {
+  await decryptCipherFile(attachment, openEncrypted).catch(async (error) => {
+    if (!isDeviceFullError(error)) await deleteStoredFile(encryptedPath);
     throw error;
   });
-  await deleteStoredFile(pieces);
+  await deleteStoredFile(encryptedPath);
 }
 
 export function finalizeStreamedDownload(attachment: CachedAttachment): Promise<void> {
   const path = streamDownloadFile(attachment.attachmentId);
-  return openAndClear(attachment, () => openStoredFile(path), path);
+  return decryptAndDelete(attachment, () => openStoredFile(path), path);
 }
 
 /** Reads chunks of equal size as a single file. */
@@ -242,13 +249,17 @@ async function joinedChunks(attachmentId: string, count: number): Promise<Source
 
 export function finalizeDownload(attachment: CachedAttachment, chunkCount: number): Promise<void> {
   const { attachmentId } = attachment;
-  return openAndClear(attachment, () => joinedChunks(attachmentId, chunkCount), chunkFolder(attachmentId));
+  return decryptAndDelete(
+    attachment,
+    () => joinedChunks(attachmentId, chunkCount),
+    chunkFolder(attachmentId),
+  );
 }
 
 /** Returns whether the chunk is complete: one cut short by a lost connection is downloaded again. */
 export function chunkExists(attachmentId: string, index: number, size: number): boolean {
-  const wanted = Math.min(DOWNLOAD_CHUNK_SIZE, size - index * DOWNLOAD_CHUNK_SIZE);
-  return findStoredFile(chunkFile(attachmentId, index))?.size === wanted;
+  const expectedSize = Math.min(DOWNLOAD_CHUNK_SIZE, size - index * DOWNLOAD_CHUNK_SIZE);
+  return findStoredFile(chunkFile(attachmentId, index))?.size === expectedSize;
 }
 
 export async function deleteStreamDownload(attachmentId: string): Promise<void> {

@@ -8,22 +8,22 @@ interface CachedFile {
   address: string | null;
 }
 
-const needs = new Set<(file: CachedFile) => boolean>();
-const clearings = createListeners<[names: string[]]>();
+const protections = new Set<(file: CachedFile) => boolean>();
+const clearedListeners = createListeners<[names: string[]]>();
 
 /**
  * Protects files from being cleared: those of a message that is being written or sent, and of running
  * transfers.
  */
 export const protectFiles = (isFileProtected: (file: CachedFile) => boolean) =>
-  void needs.add(isFileProtected);
+  void protections.add(isFileProtected);
 
 /** Reports files that the user cleared; they are downloaded again when their chat opens. */
-export const onFilesCleared = clearings.on;
+export const onFilesCleared = clearedListeners.on;
 
 export function isFileProtected(name: string): boolean {
   const file = { name, address: getStoredFileUriSync(name) };
-  return [...needs].some((need) => need(file));
+  return [...protections].some((isProtected) => isProtected(file));
 }
 
 /**
@@ -40,5 +40,5 @@ export async function deleteIfUnused(name: string): Promise<boolean> {
 /** Call once for all files that were cleared together. */
 export function notifyFilesCleared(names: string[]) {
   forgetAttachmentOpened(names);
-  if (names.length > 0) clearings.emit(names);
+  if (names.length > 0) clearedListeners.emit(names);
 }

@@ -14,60 +14,62 @@ import { forgetAttachmentOpened, getAttachmentOpenedAt } from './last-opened';
 import { loadStorageSettings, type StorageSettings } from './storage-settings';
 
 const DAY_MS = 86_400_000;
-/** An interrupted download is abandoned after this long. */
-const ABANDONED_PIECES_MS = 7 * DAY_MS;
+const ABANDONED_AFTER_MS = 7 * DAY_MS;
 /** Frees more than necessary; otherwise every new file would evict another one. */
 const TARGET_SHARE = 0.9;
 /** How long a new file is protected until a screen displays it and holds it. */
-const UNTIL_SHOWN_MS = 10_000;
+const NEW_FILE_PROTECTION_MS = 10_000;
 
 /** For browsers that keep files in memory. Phones kill pages that use much more. */
-const MOST_IN_MEMORY = 384 * 1024 * 1024;
+const MAX_BYTES_IN_MEMORY = 384 * 1024 * 1024;
 
-const isPiece = (name: string) => /\.parts\/\d+$/.test(name);
+const isChunk = (name: string) => /\.parts\/\d+$/.test(name);
 
 const lastUsed = (file: { name: string; changedAt: number }) =>
   Math.max(file.changedAt, getAttachmentOpenedAt(file.name));
 
-async function dropAbandonedPieces() {
+async function deleteAbandonedFiles() {
   const newest = new Map<string, number>();
   for (const { name, changedAt } of listStoredFiles(DOWNLOAD_FOLDER)) {
     const folder = name.slice(0, name.lastIndexOf('/'));
-    if (isPiece(name)) newest.set(folder, Math.max(newest.get(folder) ?? 0, changedAt));
+    if (isChunk(name)) newest.set(folder, Math.max(newest.get(folder) ?? 0, changedAt));
   }
   for (const { name, changedAt } of listStoredFiles(COMPOSER_FILES_FOLDER)) newest.set(name, changedAt);
-  for (const [place, changedAt] of newest) {
+  for (const [path, changedAt] of newest) {
     // biome-ignore lint/plugin: a time in the future may belong to a new file
-    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await deleteIfUnused(place); // keeps files that are still in a composer
+    if (Date.now() - changedAt > ABANDONED_AFTER_MS) await deleteIfUnused(path); // keeps files that are still in a composer
   }
 }
 
 const isShown = (name: string) => {
-  const address = getStoredFileUriSync(name);
-  return address !== null && isUrlRetained(address);
+  const uri = getStoredFileUriSync(name);
+  return uri !== null && isUrlRetained(uri);
 };
 
 type Limits = Pick<StorageSettings, 'maxCacheBytes' | 'maxAgeDays'>;
 
 /** Clears files over the limits, least recently used first. `clear` returns whether the file was removed. */
-async function clearOver({ maxCacheBytes, maxAgeDays }: Limits, clear: (name: string) => Promise<boolean>) {
+async function clearOverLimits(
+  { maxCacheBytes, maxAgeDays }: Limits,
+  clear: (name: string) => Promise<boolean>,
+) {
   const files = listStoredFiles(DOWNLOAD_FOLDER)
-    .filter(({ name }) => !isPiece(name))
+    .filter(({ name }) => !isChunk(name))
     .map((file) => ({ ...file, lastUsed: lastUsed(file) }))
     .sort((a, b) => a.lastUsed - b.lastUsed);
   const cutoff = maxAgeDays === null ? 0 : Date.now() - maxAgeDays * DAY_MS;
   let total = files.reduce((sum, { size }) => sum + size, 0);
-  const isFull = maxCacheBytes !== null && total > maxCacheBytes;
-  const target = maxCacheBytes === null ? Infinity : isFull ? maxCacheBytes * TARGET_SHARE : maxCacheBytes;
-  const gone: StoredFile[] = [];
+  let target = maxCacheBytes ?? Infinity;
+  if (total > target) target *= TARGET_SHARE;
+  const deleted: StoredFile[] = [];
   for (const file of files) {
     if (file.lastUsed >= cutoff && total <= target) break;
-    const hasJustCome = !isOver(file.changedAt, UNTIL_SHOWN_MS);
-    if (hasJustCome || isShown(file.name) || !(await clear(file.name))) continue;
-    gone.push(file);
+    const isNew = !isOver(file.changedAt, NEW_FILE_PROTECTION_MS);
+    if (isNew || isShown(file.name) || !(await clear(file.name))) continue;
+    deleted.push(file);
     total -= file.size;
   }
-  return gone;
+  return deleted;
 }
 
 /**
@@ -79,33 +81,33 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
   if (isDecoyMode()) return; // the files belong to the real account, the limits may not
   const limits = await loadStorageSettings();
   await storedFilesReady;
-  await dropAbandonedPieces();
-  const gone = await clearOver(limits, deleteIfUnused);
-  forgetAttachmentOpened(gone.map(({ name }) => name));
+  await deleteAbandonedFiles();
+  const deleted = await clearOverLimits(limits, deleteIfUnused);
+  forgetAttachmentOpened(deleted.map(({ name }) => name));
 }
 
 /** Returns how many bytes other limits would free. */
 export async function bytesFreedByLimits(limits: Limits): Promise<number> {
   if (isDecoyMode()) return 0;
   await storedFilesReady;
-  const doomed = await clearOver(limits, async (name) => !isFileProtected(name));
-  return doomed.reduce((sum, { size }) => sum + size, 0);
+  const deletable = await clearOverLimits(limits, async (name) => !isFileProtected(name));
+  return deletable.reduce((sum, { size }) => sum + size, 0);
 }
 
 /**
- * Deletes the least recently used downloads until `wanted` bytes are free. Returns the number of bytes freed.
+ * Deletes the least recently used downloads until `neededBytes` are free. Returns the number of bytes freed.
  */
-export async function evictDownloads(wanted: number): Promise<number> {
+export async function evictDownloads(neededBytes: number): Promise<number> {
   await storedFilesReady;
   let freed = 0;
-  const gone: string[] = [];
+  const deleted: string[] = [];
   for (const { name, size } of listDecryptedFiles().sort((a, b) => lastUsed(a) - lastUsed(b))) {
-    if (freed >= wanted) break;
+    if (freed >= neededBytes) break;
     if (isShown(name) || !(await deleteIfUnused(name))) continue;
-    gone.push(name);
+    deleted.push(name);
     freed += size;
   }
-  forgetAttachmentOpened(gone);
+  forgetAttachmentOpened(deleted);
   return freed;
 }
 
@@ -118,9 +120,9 @@ export async function makeSpaceInMemory(bytes: number): Promise<void> {
   if (!areFilesInMemory()) return;
   const downloads = listStoredFiles(DOWNLOAD_FOLDER);
   const total = [...downloads, ...listEncryptedUploads()].reduce((sum, { size }) => sum + size, bytes);
-  const excess = total - MOST_IN_MEMORY;
+  const excess = total - MAX_BYTES_IN_MEMORY;
   if (excess <= 0) return;
-  if (bytes > MOST_IN_MEMORY || (await evictDownloads(excess)) < excess)
+  if (bytes > MAX_BYTES_IN_MEMORY || (await evictDownloads(excess)) < excess)
     throw new Error('not enough memory for the file');
 }
 

@@ -14,11 +14,11 @@ interface KnownFile {
 }
 
 const PATH = documentPath('known-attachments.json');
-const SMALLEST = 32 * 1024;
-const LARGEST = 512 * 1024 * 1024;
-const MOST_FILES = 3000;
-const MOST_COPIES = 4;
-const DIGEST_PIECE_BYTES = 1024 * 1024;
+const MIN_SIZE = 32 * 1024;
+const MAX_SIZE = 512 * 1024 * 1024;
+const MAX_FILES = 3000;
+const MAX_COPIES = 4;
+const DIGEST_CHUNK_BYTES = 1024 * 1024;
 const SAVE_DELAY_MS = 1500;
 
 let loading: Promise<KnownFile[]> | null = null;
@@ -32,7 +32,7 @@ function loadKnownFiles(): Promise<KnownFile[]> {
   return loading;
 }
 
-function keep(files: KnownFile[]) {
+function saveKnownFiles(files: KnownFile[]) {
   loading = Promise.resolve(files);
   if (isSaving) return;
   isSaving = true;
@@ -42,15 +42,15 @@ function keep(files: KnownFile[]) {
   }, SAVE_DELAY_MS);
 }
 
-const isIndexed = (plainSize: number) => plainSize >= SMALLEST && plainSize <= LARGEST;
+const isIndexed = (plainSize: number) => plainSize >= MIN_SIZE && plainSize <= MAX_SIZE;
 
 /** Identifies content regardless of its name and key. The hash never leaves the device. */
 export async function sha256PlainFile(uri: string): Promise<string> {
   const file = await openUploadSource(uri);
   const digests: Uint8Array[] = [];
   try {
-    for (let at = 0; at < file.size(); at += DIGEST_PIECE_BYTES) {
-      digests.push(await digestPiece(await file.read(at, DIGEST_PIECE_BYTES)));
+    for (let offset = 0; offset < file.size(); offset += DIGEST_CHUNK_BYTES) {
+      digests.push(await digestPiece(await file.read(offset, DIGEST_CHUNK_BYTES)));
     }
   } finally {
     await file.close();
@@ -58,13 +58,13 @@ export async function sha256PlainFile(uri: string): Promise<string> {
   return `c1:${bytesToBase64(await digestPiece(joinBytes(...digests)))}`;
 }
 
-async function remember(digest: string, plainSize: number, attachmentId: string, keyB64: string) {
+async function addKnownFile(digest: string, plainSize: number, attachmentId: string, keyB64: string) {
   const files = await loadKnownFiles();
   const isSame = (file: KnownFile) => file.sha256 === digest && file.plainSize === plainSize;
   const copies = files.find(isSame)?.ids.filter((copy) => copy.attachmentId !== attachmentId) ?? [];
-  const ids = [{ attachmentId, keyB64 }, ...copies].slice(0, MOST_COPIES);
+  const ids = [{ attachmentId, keyB64 }, ...copies].slice(0, MAX_COPIES);
   const known: KnownFile = { sha256: digest, plainSize, ids, at: Date.now() };
-  keep([known, ...files.filter((file) => !isSame(file))].slice(0, MOST_FILES));
+  saveKnownFiles([known, ...files.filter((file) => !isSame(file))].slice(0, MAX_FILES));
 }
 
 /** Never rejects, so callers need not await it. */
@@ -76,7 +76,7 @@ export async function rememberKnownFile(
 ): Promise<void> {
   if (!isIndexed(plainSize)) return;
   try {
-    await remember(await sha256PlainFile(uri), plainSize, attachmentId, keyB64);
+    await addKnownFile(await sha256PlainFile(uri), plainSize, attachmentId, keyB64);
   } catch {
     // At worst the file is uploaded again.
   }
@@ -103,11 +103,11 @@ export async function reuseKnownAttachment(
   for (const { attachmentId, keyB64 } of known?.ids ?? []) {
     try {
       const copy = await forwardAttachment(attachmentId, conversationId);
-      await remember(digest!, plainSize, copy.attachmentId, keyB64);
+      await addKnownFile(digest!, plainSize, copy.attachmentId, keyB64);
       return { ...copy, keyB64 };
     } catch {
       const files = await loadKnownFiles();
-      keep(
+      saveKnownFiles(
         files.map((file) =>
           file.sha256 === digest && file.plainSize === plainSize
             ? { ...file, ids: file.ids.filter((copy) => copy.attachmentId !== attachmentId) }
@@ -125,7 +125,7 @@ export const isRemoteUri = (uri: string): boolean => /^https?:\/\//i.test(uri);
 export async function downloadRemoteForUpload(url: string, name: string): Promise<string> {
   const path = `${Date.now()}-${name.replace(/[^A-Za-z0-9._-]/g, '_')}`;
   const status = await fetchInto(url, path, 0);
-  const address = (await getStoredFileUri(path)) ?? getStoredFileUriSync(path);
-  if (status >= 400 || !address) throw new Error(`download failed: ${status}`);
-  return address;
+  const uri = (await getStoredFileUri(path)) ?? getStoredFileUriSync(path);
+  if (status >= 400 || !uri) throw new Error(`download failed: ${status}`);
+  return uri;
 }

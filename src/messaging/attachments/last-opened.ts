@@ -3,14 +3,14 @@ import { isOver } from '@/tools/is-over';
 
 const PATH = documentPath('attachment-opened.json');
 /** A file opened again within an hour keeps its earlier time. */
-const LOOK_AGAIN_MS = 3_600_000;
+const UPDATE_INTERVAL_MS = 3_600_000;
 const SAVE_DELAY_MS = 5000;
 
 /** When each file was last opened, in milliseconds since the epoch. */
 const openedAt = new Map<string, number>();
 let isSaving = false;
 
-const reading = readText(PATH)
+const loading = readText(PATH)
   .then((text) => {
     const stored = JSON.parse(text ?? '{}') as Record<string, number>;
     for (const [path, time] of Object.entries(stored)) if (!openedAt.has(path)) openedAt.set(path, time);
@@ -22,15 +22,15 @@ function save() {
   isSaving = true;
   setTimeout(async () => {
     isSaving = false;
-    await reading;
+    await loading;
     await writeText(PATH, JSON.stringify(Object.fromEntries(openedAt))).catch(() => {}); // the next change retries
   }, SAVE_DELAY_MS);
 }
 
 export const getAttachmentOpenedAt = (path: string): number => openedAt.get(path) ?? 0;
 
-export function noteAttachmentOpened(path: string) {
-  if (!isOver(getAttachmentOpenedAt(path), LOOK_AGAIN_MS)) return;
+export function recordAttachmentOpened(path: string) {
+  if (!isOver(getAttachmentOpenedAt(path), UPDATE_INTERVAL_MS)) return;
   openedAt.set(path, Date.now());
   save();
 }

@@ -22,12 +22,12 @@ test('where files are kept in memory, the oldest downloads make room, but none t
     vi.advanceTimersByTime(1000);
   }
   retainUrl(getStoredFileUriSync(names[0]!)!);
-  const left = () => names.filter(findStoredFile).map((name) => name.split(/[/,]/)[1]);
+  const listRemaining = () => names.filter(findStoredFile).map((name) => name.split(/[/,]/)[1]);
   await expect(makeSpaceInMemory(500 * MIB)).rejects.toThrow();
   await makeSpaceInMemory(50 * MIB);
-  expect(left()).toEqual(['shown', 'old', 'new']);
+  expect(listRemaining()).toEqual(['shown', 'old', 'new']);
   await makeSpaceInMemory(150 * MIB);
-  expect(left()).toEqual(['shown', 'new']);
+  expect(listRemaining()).toEqual(['shown', 'new']);
   await expect(makeSpaceInMemory(300 * MIB)).rejects.toThrow();
-  expect(left()).toEqual(['shown']);
+  expect(listRemaining()).toEqual(['shown']);
 });

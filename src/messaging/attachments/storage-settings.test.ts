@@ -2,12 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { documentPath, readText, writeText } from '@/platform/files';
 import { onStorageSettingsChange, saveStorageSettings } from './storage-settings';
 
-const otherTab = vi.hoisted(() => ({ tell: (_event: null) => {} }));
+const otherTab = vi.hoisted(() => ({ emit: (_event: null) => {} }));
 vi.mock('@/platform/cross-tab-channel', () => ({
   createCrossTabChannel: () => ({
     send() {},
-    listen: (listener: typeof otherTab.tell) => {
-      otherTab.tell = listener;
+    listen: (listener: typeof otherTab.emit) => {
+      otherTab.emit = listener;
     },
   }),
 }));
@@ -17,17 +17,17 @@ const stored = async () => JSON.parse((await readText(PATH))!);
 
 test('a change keeps the settings that another tab, or an earlier tap, has just changed', async () => {
   await saveStorageSettings({ maxAgeDays: 3, maxCacheBytes: 100 });
-  const told = vi.fn();
-  onStorageSettingsChange(told);
+  const listener = vi.fn();
+  onStorageSettingsChange(listener);
   await writeText(PATH, JSON.stringify({ ...(await stored()), maxCacheBytes: null }));
-  otherTab.tell(null);
-  expect(told).toHaveBeenCalledOnce();
-  const presses = [
+  otherTab.emit(null);
+  expect(listener).toHaveBeenCalledOnce();
+  const changes = [
     { maxAgeDays: 7 },
     { autoDownload: { video: 'never' } },
     { autoDownload: { gif: 'wifi' } },
   ];
-  await Promise.all(presses.map((press) => saveStorageSettings(press as never)));
+  await Promise.all(changes.map((change) => saveStorageSettings(change as never)));
   expect(await stored()).toMatchObject({
     ...{ maxAgeDays: 7, maxCacheBytes: null },
     autoDownload: { video: 'never', gif: 'wifi', photo: 'always' },

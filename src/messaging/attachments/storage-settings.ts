@@ -30,7 +30,7 @@ const DEFAULTS: StorageSettings = {
 const PATH = documentPath('storage-settings.json');
 
 /** What is chosen behind the decoy PIN applies only there. */
-const inForce = perAccountAndMode(() => ({
+const activeSettings = perAccountAndMode(() => ({
   settings: DEFAULTS,
   loading: null as Promise<StorageSettings> | null,
 }));
@@ -38,8 +38,8 @@ const inForce = perAccountAndMode(() => ({
 function sanitise(value: unknown): StorageSettings {
   const stored = (value && typeof value === 'object' ? value : {}) as Partial<StorageSettings>;
   const limit = (name: 'maxCacheBytes' | 'maxAgeDays') => {
-    const found = stored[name];
-    return found === null || typeof found === 'number' ? found : DEFAULTS[name];
+    const storedLimit = stored[name];
+    return storedLimit === null || typeof storedLimit === 'number' ? storedLimit : DEFAULTS[name];
   };
   const modes = AUTO_DOWNLOAD_KINDS.map((kind) => {
     const mode = stored.autoDownload?.[kind];
@@ -55,7 +55,7 @@ function sanitise(value: unknown): StorageSettings {
 const tabs = createCrossTabChannel<null>('storage-settings');
 const changes = createListeners();
 tabs.listen(() => {
-  inForce().loading = null; // reloaded on next use
+  activeSettings().loading = null; // reloaded on next use
   changes.emit();
 });
 
@@ -63,7 +63,7 @@ tabs.listen(() => {
 export const onStorageSettingsChange = changes.on;
 
 export async function loadStorageSettings(): Promise<StorageSettings> {
-  const memory = inForce();
+  const memory = activeSettings();
   memory.loading ??= decoyAwareFile(PATH)
     .read()
     .then((text) => sanitise(JSON.parse(text ?? '{}')))
@@ -73,7 +73,7 @@ export async function loadStorageSettings(): Promise<StorageSettings> {
 }
 
 /** Returns the defaults until the settings are loaded. */
-export const getStorageSettings = (): StorageSettings => inForce().settings;
+export const getStorageSettings = (): StorageSettings => activeSettings().settings;
 
 export type StorageChanges = Partial<Omit<StorageSettings, 'autoDownload'>> & {
   autoDownload?: Partial<StorageSettings['autoDownload']>;
@@ -87,7 +87,7 @@ export const mergeStorageSettings = (before: StorageSettings, changes: StorageCh
 
 /** Keeps every setting that is not given, including changes from other tabs. */
 export async function saveStorageSettings(changes: StorageChanges): Promise<void> {
-  const memory = inForce();
+  const memory = activeSettings();
   const file = decoyAwareFile(PATH);
   memory.loading = loadStorageSettings().then((before) => mergeStorageSettings(before, changes));
   memory.settings = await memory.loading;

@@ -16,7 +16,7 @@ vi.mock('@/api/attachments-api', () => ({ getStreamDownload: vi.fn() }));
 const SIZE = 6 * MEDIA_RECORD_PLAIN_BYTES + 1000;
 const key = new Uint8Array(32).fill(7);
 const plain = Uint8Array.from({ length: SIZE }, (_, index) => (index * 31) % 251);
-const sealed = joinBytes(
+const encrypted = joinBytes(
   ...Array.from({ length: 7 }, (_, index) => {
     const start = index * MEDIA_RECORD_PLAIN_BYTES;
     return encryptCipherRecord(plain.subarray(start, start + MEDIA_RECORD_PLAIN_BYTES), index, key);
@@ -33,20 +33,20 @@ const song: MessageAttachment = {
 
 const ranges: string[] = [];
 let damagedAt = -1;
-let isAway = false;
+let isStorageOffline = false;
 /** When set, the storage is slow after the first record. */
-let onLeft: (() => void) | null = null;
+let onAbandoned: (() => void) | null = null;
 const storage = createServer((request, response) => {
-  if (isAway) return request.destroy();
-  const { rangeStart = 0, rangeEnd = sealed.length - 1 } = parseRange(request.headers.range);
+  if (isStorageOffline) return request.destroy();
+  const { rangeStart = 0, rangeEnd = encrypted.length - 1 } = parseRange(request.headers.range);
   ranges.push(`${rangeStart}-${rangeEnd}`);
-  const bytes = sealed.slice(rangeStart, rangeEnd + 1);
+  const bytes = encrypted.slice(rangeStart, rangeEnd + 1);
   if (damagedAt >= rangeStart && damagedAt <= rangeEnd) bytes[damagedAt - rangeStart]! ^= 1;
   response.writeHead(206);
-  if (!onLeft) return response.end(bytes);
+  if (!onAbandoned) return response.end(bytes);
   response.write(bytes.subarray(0, MIB + 100));
-  const drops = setInterval(() => response.write('.'), 10);
-  response.on('close', () => clearInterval(drops)).on('close', onLeft);
+  const interval = setInterval(() => response.write('.'), 10);
+  response.on('close', () => clearInterval(interval)).on('close', onAbandoned);
 });
 await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve));
 const url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
@@ -65,13 +65,13 @@ beforeEach(async () => {
 afterAll(() => void storage.close());
 
 /** Returns what a player receives. */
-async function play(address: string | null, range?: string, method = 'GET') {
-  const answer = await fetch(address!, { method, headers: range ? { Range: range } : {} });
-  const bytes = await answer.bytes().catch(() => null);
-  return { status: answer.status, headers: answer.headers, bytes };
+async function play(streamUrl: string | null, range?: string, method = 'GET') {
+  const response = await fetch(streamUrl!, { method, headers: range ? { Range: range } : {} });
+  const bytes = await response.bytes().catch(() => null);
+  return { status: response.status, headers: response.headers, bytes };
 }
 
-async function keep(path: string, bytes: Uint8Array) {
+async function writeFile(path: string, bytes: Uint8Array) {
   const file = await openStoredFile(path);
   await file.write(0, bytes);
   await file.close();
@@ -88,41 +88,41 @@ test.each([
   [`bytes=${SIZE}-`, 416, 0, 0],
   ['bytes=9-8', 416, 0, 0],
 ])('a player that requests %s gets %i and its bytes', async (range, status, start, end) => {
-  const address = await startStreaming(song);
-  const got = await play(address, range);
-  expect(got.status).toBe(status);
-  expect(got.headers.get('Content-Length')).toBe(String(end - start));
-  const told =
+  const streamUrl = await startStreaming(song);
+  const response = await play(streamUrl, range);
+  expect(response.status).toBe(status);
+  expect(response.headers.get('Content-Length')).toBe(String(end - start));
+  const contentRange =
     status === 206 ? `bytes ${start}-${end - 1}/${SIZE}` : status === 416 ? `bytes */${SIZE}` : null;
-  expect(got.headers.get('Content-Range')).toBe(told);
-  expect(Buffer.compare(got.bytes!, plain.subarray(start, end))).toBe(0);
+  expect(response.headers.get('Content-Range')).toBe(contentRange);
+  expect(Buffer.compare(response.bytes!, plain.subarray(start, end))).toBe(0);
   stopStreaming(song.attachmentId);
 });
 
 test('opening a stream starts the download, and its URL works until the last player stops', async () => {
-  const address = await startStreaming(song);
-  expect(await startStreaming(song)).toBe(address);
+  const streamUrl = await startStreaming(song);
+  expect(await startStreaming(song)).toBe(streamUrl);
   expect(ensure).toHaveBeenCalledWith(song);
   stopStreaming(song.attachmentId);
-  const head = await play(address, undefined, 'HEAD');
+  const head = await play(streamUrl, undefined, 'HEAD');
   expect([head.status, head.headers.get('Content-Length')]).toEqual([200, String(SIZE)]);
   stopStreaming(song.attachmentId);
-  expect((await play(address)).status).toBe(404);
+  expect((await play(streamUrl)).status).toBe(404);
 });
 
 test('data on the device is not fetched again, and records that the download is about to deliver are awaited', async () => {
-  const address = await startStreaming(song);
+  const streamUrl = await startStreaming(song);
   running.add(song.attachmentId);
-  await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 2 * MIB));
+  await writeFile(streamDownloadFile(song.attachmentId), encrypted.slice(0, 2 * MIB));
   const played: Uint8Array[] = [];
-  const reader = (await fetch(address!)).body!.getReader();
+  const reader = (await fetch(streamUrl!)).body!.getReader();
   const playUntil = async (length: number) => {
     while (joinBytes(...played).length < length) played.push((await reader.read()).value!);
   };
   await playUntil(MIB);
-  await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 4 * MIB));
+  await writeFile(streamDownloadFile(song.attachmentId), encrypted.slice(0, 4 * MIB));
   await playUntil(3 * MIB);
-  await keep(finalAttachmentPath(song), plain);
+  await writeFile(finalAttachmentPath(song), plain);
   await playUntil(SIZE);
   expect(Buffer.compare(joinBytes(...played), plain)).toBe(0);
   expect(ranges).toEqual([]);
@@ -132,89 +132,97 @@ test('data on the device is not fetched again, and records that the download is 
 
 test('a stalled download does not keep players waiting', async () => {
   running.add(song.attachmentId);
-  await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 1000));
-  const address = await startStreaming(song);
-  const begun = Date.now();
-  expect((await play(address, `bytes=0-${MIB - 1}`)).bytes).toHaveLength(MIB);
-  expect((await play(address, `bytes=${4 * MIB}-${5 * MIB - 1}`)).bytes).toHaveLength(MIB);
-  expect(Date.now() - begun).toBeLessThan(8000); // how long a player waits for a running download
+  await writeFile(streamDownloadFile(song.attachmentId), encrypted.slice(0, 1000));
+  const streamUrl = await startStreaming(song);
+  const startedAt = Date.now();
+  expect((await play(streamUrl, `bytes=0-${MIB - 1}`)).bytes).toHaveLength(MIB);
+  expect((await play(streamUrl, `bytes=${4 * MIB}-${5 * MIB - 1}`)).bytes).toHaveLength(MIB);
+  expect(Date.now() - startedAt).toBeLessThan(8000); // how long a player waits for a running download
   stopStreaming(song.attachmentId);
 });
 
 test('parallel players share a fetch; a damaged record ends the response and can be fetched again later', async () => {
-  const address = await startStreaming(song);
+  const streamUrl = await startStreaming(song);
   const start = `bytes=${MIB}-${2 * MIB}`;
-  await Promise.all([play(address, start), play(address, start)]);
+  await Promise.all([play(streamUrl, start), play(streamUrl, start)]);
   expect(ranges).toHaveLength(1);
 
   damagedAt = 6 * (MIB + 44) + 500;
   const last = `bytes=${6 * MIB}-`;
-  expect((await play(address, last)).bytes).toBeNull();
+  expect((await play(streamUrl, last)).bytes).toBeNull();
   damagedAt = -1;
-  expect((await play(address, last)).bytes).toHaveLength(1000);
+  expect((await play(streamUrl, last)).bytes).toHaveLength(1000);
   stopStreaming(song.attachmentId);
 });
 
 test('a fetch stops when its player closes the request', async () => {
-  const address = await startStreaming(song);
-  onLeft = vi.fn();
+  const streamUrl = await startStreaming(song);
+  onAbandoned = vi.fn();
   const player = new AbortController();
-  const { body } = await fetch(address!, { signal: player.signal });
+  const { body } = await fetch(streamUrl!, { signal: player.signal });
   await body!.getReader().read();
-  expect(onLeft).not.toHaveBeenCalled();
+  expect(onAbandoned).not.toHaveBeenCalled();
   player.abort();
-  await vi.waitFor(() => expect(onLeft).toHaveBeenCalledOnce());
-  onLeft = null;
+  await vi.waitFor(() => expect(onAbandoned).toHaveBeenCalledOnce());
+  onAbandoned = null;
   stopStreaming(song.attachmentId);
 });
 
 test('a seek ahead does not wait for an abandoned fetch, and a seek back reuses the rest of it', async () => {
-  const lines: WritableStreamDefaultWriter<Uint8Array>[] = [];
+  const writers: WritableStreamDefaultWriter<Uint8Array>[] = [];
   vi.stubGlobal('fetch', async () => {
     const { readable, writable } = new TransformStream<Uint8Array>();
-    lines.push(writable.getWriter());
+    writers.push(writable.getWriter());
     return new Response(readable, { status: 206 });
   });
   const stream = createAttachmentStream(song, url);
-  const read = (index: number, { signal: gone }: AbortController) =>
-    readRecord(stream, index, { gone, isComing: () => false, pauseDownload: () => () => {}, isSilent: true });
-  const hasAsked = (times: number) => vi.waitFor(() => expect(lines).toHaveLength(times));
+  const read = (index: number, { signal }: AbortController) =>
+    readRecord(stream, index, {
+      signal,
+      isDownloading: () => false,
+      pauseDownload: () => () => {},
+      isStarting: true,
+    });
+  const waitForRequests = (times: number) => vi.waitFor(() => expect(writers).toHaveLength(times));
   const [start, ahead, back] = [new AbortController(), new AbortController(), new AbortController()];
 
   const first = read(0, start);
-  await hasAsked(1);
-  void lines[0]!.write(sealed.slice(0, 2 * MIB));
+  await waitForRequests(1);
+  void writers[0]!.write(encrypted.slice(0, 2 * MIB));
   await first;
   start.abort();
-  const jump = read(3, ahead).catch(() => 'left');
-  await hasAsked(2);
+  const seek = read(3, ahead).catch(() => 'left');
+  await waitForRequests(2);
   ahead.abort();
-  await lines[1]!.write(sealed.slice(0, 1));
+  await writers[1]!.write(encrypted.slice(0, 1));
   const next = read(1, back);
-  void lines[0]!.write(sealed.slice(2 * MIB, 3 * MIB));
+  void writers[0]!.write(encrypted.slice(2 * MIB, 3 * MIB));
   expect(await next).toHaveLength(MIB);
   await new Promise((resolve) => setTimeout(resolve, 1100));
-  void lines[1]!.write(sealed.slice(0, 1));
-  expect(await jump).toBe('left');
+  void writers[1]!.write(encrypted.slice(0, 1));
+  expect(await seek).toBe('left');
 
-  void lines[0]!.write(sealed.slice(3 * MIB));
+  void writers[0]!.write(encrypted.slice(3 * MIB));
   for (const index of [2, 3]) expect(await read(index, back)).toHaveLength(MIB);
-  expect(lines).toHaveLength(2);
+  expect(writers).toHaveLength(2);
   vi.unstubAllGlobals();
 });
 
 test('a seek back fetches nothing twice', async () => {
-  const address = await startStreaming(song);
-  const left = vi.fn();
-  onLeft = left;
-  const before = new AbortController();
-  const { body } = await fetch(address!, { headers: { Range: `bytes=${2 * MIB}-` }, signal: before.signal });
+  const streamUrl = await startStreaming(song);
+  const onAbandonedMock = vi.fn();
+  onAbandoned = onAbandonedMock;
+  const firstPlayer = new AbortController();
+  const { body } = await fetch(streamUrl!, {
+    headers: { Range: `bytes=${2 * MIB}-` },
+    signal: firstPlayer.signal,
+  });
   await body!.getReader().read();
-  onLeft = null;
-  await play(address, `bytes=${MIB}-${2 * MIB - 1}`);
-  before.abort();
-  await vi.waitFor(() => expect(left).toHaveBeenCalledOnce());
-  await play(address, `bytes=${3 * MIB}-${4 * MIB - 1}`);
+  onAbandoned = null;
+  await play(streamUrl, `bytes=${MIB}-${2 * MIB - 1}`);
+  firstPlayer.abort();
+  await vi.waitFor(() => expect(onAbandonedMock).toHaveBeenCalledOnce());
+  await play(streamUrl, `bytes=${3 * MIB}-${4 * MIB - 1}`);
   expect(ranges).toHaveLength(2);
   stopStreaming(song.attachmentId);
 });
@@ -223,24 +231,26 @@ test('after long playback, too, records fetched by a seek back are kept until th
   const stream = createAttachmentStream(song, url);
   for (let index = 2; index < 14; index++) {
     const plain = Promise.resolve(new Uint8Array());
-    stream.fetched.set(index, { plain, isNext: true, gone: new Set() });
+    stream.fetched.set(index, { plain, isNext: true, players: new Set() });
   }
-  const { signal: gone } = new AbortController();
-  const reading = { gone, isComing: () => false, pauseDownload: () => () => {}, isSilent: false };
-  for (const index of [1, 2, 3, 4]) await readRecord(stream, index, reading);
+  const { signal } = new AbortController();
+  const options = { signal, isDownloading: () => false, pauseDownload: () => () => {}, isStarting: false };
+  for (const index of [1, 2, 3, 4]) await readRecord(stream, index, options);
   expect(ranges).toHaveLength(1);
 });
 
 test('a player waits while the connection is lost', async () => {
-  const address = await startStreaming(song);
-  const ask = fetch;
-  const asOnPhones = (error: Error) => Promise.reject(new Error(`fetch failed: ${error.message}`));
-  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) => ask(...request).catch(asOnPhones));
-  await play(address, 'bytes=0-9');
-  isAway = true;
-  const rest = play(address, `bytes=${6 * MIB}-`);
+  const streamUrl = await startStreaming(song);
+  const originalFetch = fetch;
+  const wrapError = (error: Error) => Promise.reject(new Error(`fetch failed: ${error.message}`));
+  vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
+    originalFetch(...request).catch(wrapError),
+  );
+  await play(streamUrl, 'bytes=0-9');
+  isStorageOffline = true;
+  const rest = play(streamUrl, `bytes=${6 * MIB}-`);
   await new Promise((resolve) => setTimeout(resolve, 200));
-  isAway = false;
+  isStorageOffline = false;
   expect((await rest).bytes).toHaveLength(1000);
   vi.unstubAllGlobals();
   stopStreaming(song.attachmentId);
@@ -256,8 +266,8 @@ test.each([
 });
 
 test('a forged MIME type does not reach the headers, and nothing is streamed without a storage URL', async () => {
-  const address = await startStreaming({ ...song, attachmentId: 'forged', mime: 'audio/mpeg\r\nX-Own: 1' });
-  expect((await play(address, 'bytes=0-0')).headers.get('Content-Type')).toBe('application/octet-stream');
+  const streamUrl = await startStreaming({ ...song, attachmentId: 'forged', mime: 'audio/mpeg\r\nX-Own: 1' });
+  expect((await play(streamUrl, 'bytes=0-0')).headers.get('Content-Type')).toBe('application/octet-stream');
   vi.mocked(getStreamDownload).mockResolvedValue(null);
   expect(await startStreaming(song)).toBeNull();
 });

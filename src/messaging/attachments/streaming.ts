@@ -36,14 +36,14 @@ interface Downloads {
 
 let downloads: Downloads = { isComing: () => false, ensure() {}, pause: () => () => {} };
 
-export function setDownloadController(given: Downloads) {
-  downloads = given;
+export function setDownloadController(controller: Downloads) {
+  downloads = controller;
 }
 
 /** By the token in their URL. */
-const openStreams = perAccountAndMode(() => new Map<string, AttachmentStream & { holders: number }>());
+const openStreams = perAccountAndMode(() => new Map<string, AttachmentStream & { playerCount: number }>());
 
-const tokenOf = (attachmentId: string) =>
+const findToken = (attachmentId: string) =>
   [...openStreams()].find(([, { attachment }]) => attachment.attachmentId === attachmentId)?.[0];
 
 /** Returns whether an audio or video file can be played before it is downloaded. */
@@ -65,9 +65,9 @@ export async function startStreaming(attachment: MessageAttachment): Promise<str
   ]);
   if (!target?.url || !origin || streams !== openStreams()) return null;
 
-  const token = tokenOf(attachmentId) ?? newToken();
-  const stream = streams.get(token) ?? { ...createAttachmentStream(attachment, target.url), holders: 0 };
-  streams.set(token, Object.assign(stream, { url: target.url, holders: stream.holders + 1 }));
+  const token = findToken(attachmentId) ?? createToken();
+  const stream = streams.get(token) ?? { ...createAttachmentStream(attachment, target.url), playerCount: 0 };
+  streams.set(token, Object.assign(stream, { url: target.url, playerCount: stream.playerCount + 1 }));
   downloads.ensure(attachment);
   const fileName = name.replace(/[/\\?#\uD800-\uDFFF]/gu, '_') || 'media';
   return `${origin}/m/${token}/${encodeURIComponent(fileName)}`;
@@ -75,27 +75,27 @@ export async function startStreaming(attachment: MessageAttachment): Promise<str
 
 /** Call once for each player that has stopped. */
 export function stopStreaming(attachmentId: string): void {
-  const token = tokenOf(attachmentId);
+  const token = findToken(attachmentId);
   const stream = token && openStreams().get(token);
   if (!stream) return;
-  stream.holders -= 1;
-  if (stream.holders === 0) openStreams().delete(token);
+  stream.playerCount -= 1;
+  if (stream.playerCount === 0) openStreams().delete(token);
 }
 
-const newToken = () => Array.from(randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('');
+const createToken = () => Array.from(randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('');
 
 // Player requests
 
 /** Open requests, each with the controller that aborts its work when the player leaves. */
-const waiting = new Map<string, AbortController>();
+const openRequests = new Map<string, AbortController>();
 let isListening = false;
 
 async function startProxy(): Promise<string> {
   const origin = await startMediaProxy();
   if (!isListening) {
     onMediaProxyClose((requestId) => {
-      waiting.get(requestId)?.abort();
-      waiting.delete(requestId);
+      openRequests.get(requestId)?.abort();
+      openRequests.delete(requestId);
     });
     onMediaProxyRequest(serve);
   }
@@ -105,55 +105,60 @@ async function startProxy(): Promise<string> {
 
 async function serve(request: MediaProxyRequest) {
   const { requestId } = request;
-  const gone = new AbortController();
-  waiting.set(requestId, gone);
+  const controller = new AbortController();
+  openRequests.set(requestId, controller);
   try {
-    await answer(request, gone.signal);
+    await respond(request, controller.signal);
   } catch (error) {
     // The player receives less than announced and requests the rest again.
     log('request failed', { error: String(error) });
   }
-  if (waiting.delete(requestId)) await endMediaProxy(requestId);
+  if (openRequests.delete(requestId)) await endMediaProxy(requestId);
 }
 
-async function answer(request: MediaProxyRequest, gone: AbortSignal) {
+async function respond(request: MediaProxyRequest, signal: AbortSignal) {
   const { requestId, path, method } = request;
   const [, token = ''] = /^\/m\/([0-9a-f]+)\//.exec(path) ?? [];
   const stream = openStreams().get(token);
   if (!stream) return respondMediaProxy(requestId, 404, { 'Content-Length': '0' });
 
   const { attachmentId, mime, plainSize } = stream.attachment;
-  const [start, last] = rangeOf(request, plainSize);
+  const [start, last] = getRequestedRange(request, plainSize);
   if (start >= plainSize || start > last) {
     const headers = { 'Content-Range': `bytes */${plainSize}`, 'Content-Length': '0' };
     return respondMediaProxy(requestId, 416, headers);
   }
-  const isPart = request.rangeStart !== undefined;
-  const isThere = await respondMediaProxy(requestId, isPart ? 206 : 200, {
+  const isPartial = request.rangeStart !== undefined;
+  const isAccepted = await respondMediaProxy(requestId, isPartial ? 206 : 200, {
     // The sender chose the type, so it is untrusted.
     'Content-Type': /^[\w.+-]+\/[\w.+-]+$/.test(mime) ? mime : 'application/octet-stream',
     'Content-Length': String(last - start + 1),
     'Accept-Ranges': 'bytes',
     'Cache-Control': 'no-store',
-    ...(isPart && { 'Content-Range': `bytes ${start}-${last}/${plainSize}` }),
+    ...(isPartial && { 'Content-Range': `bytes ${start}-${last}/${plainSize}` }),
   });
-  if (!isThere) return waiting.delete(requestId);
+  if (!isAccepted) return openRequests.delete(requestId);
   if (method === 'HEAD') return;
 
-  const isComing = () => downloads.isComing(attachmentId);
+  const isDownloading = () => downloads.isComing(attachmentId);
   const pauseDownload = () => downloads.pause(stream.attachment);
   for (let at = start; at <= last; ) {
     const index = Math.floor(at / MEDIA_RECORD_PLAIN_BYTES);
     const from = index * MEDIA_RECORD_PLAIN_BYTES;
-    const plain = await readRecord(stream, index, { gone, isComing, pauseDownload, isSilent: at === start });
+    const plain = await readRecord(stream, index, {
+      signal,
+      isDownloading,
+      pauseDownload,
+      isStarting: at === start,
+    });
     const piece = plain?.subarray(at - from, last - from + 1);
-    if (!piece || !(await writeMediaProxy(requestId, piece))) return waiting.delete(requestId);
+    if (!piece || !(await writeMediaProxy(requestId, piece))) return openRequests.delete(requestId);
     at += piece.length;
   }
 }
 
 /** Returns the first and last byte that a player requests. */
-function rangeOf({ rangeStart = 0, rangeEnd }: MediaProxyRequest, size: number): [number, number] {
+function getRequestedRange({ rangeStart = 0, rangeEnd }: MediaProxyRequest, size: number): [number, number] {
   if (rangeStart < 0) return [Math.max(0, size + rangeStart), size - 1];
   return [rangeStart, Math.min(rangeEnd ?? size - 1, size - 1)];
 }

@@ -25,7 +25,7 @@ const isSuccess = (status: number) => status >= 200 && status < 300;
 /** Returns whether the same request can succeed later. */
 const isBusy = (status: number) => status === 429 || status === 503;
 
-type Watched = Pick<TransferOptions, 'onProgress' | 'signal'>;
+type ProgressOptions = Pick<TransferOptions, 'onProgress' | 'signal'>;
 
 /** Returns how many contiguous bytes the server has from the start. */
 export async function streamUploadOffset(url: string, signal?: AbortSignal): Promise<number> {
@@ -41,7 +41,7 @@ export async function streamUpload(
   transferId: string,
   [start, end]: [number, number],
   totalBytes: number,
-  watched: Watched = {},
+  options: ProgressOptions = {},
 ): Promise<void> {
   if (start >= end) return;
   const headers = {
@@ -50,7 +50,7 @@ export async function streamUpload(
   };
   const status = await uploadStoredFile(url, uploadCacheFile(transferId), [start, end], {
     headers,
-    ...watched,
+    ...options,
   });
   if (!isSuccess(status)) throw new StreamHttpError('PUT', status);
 }
@@ -59,7 +59,7 @@ export async function streamUpload(
 export async function streamDownload(
   url: string,
   { attachmentId, size }: Pick<CachedAttachment, 'attachmentId' | 'size'>,
-  { onProgress, signal }: Watched = {},
+  { onProgress, signal }: ProgressOptions = {},
 ): Promise<void> {
   const path = streamDownloadFile(attachmentId);
   const resumedFrom = findStoredFile(path)?.size ?? 0;
@@ -80,9 +80,13 @@ export async function streamDownload(
 }
 
 /** Uploads the whole file in one request. */
-export async function uploadWhole(url: string, transferId: string, watched: Watched = {}): Promise<void> {
+export async function uploadWhole(
+  url: string,
+  transferId: string,
+  options: ProgressOptions = {},
+): Promise<void> {
   const path = uploadCacheFile(transferId);
-  const status = await uploadStoredFile(url, path, [0, findStoredFile(path)?.size ?? 0], watched);
+  const status = await uploadStoredFile(url, path, [0, findStoredFile(path)?.size ?? 0], options);
   if (!isSuccess(status)) throw new Error(`upload PUT failed: ${status}`);
 }
 
@@ -91,9 +95,9 @@ export async function uploadPart(
   transferId: string,
   offset: number,
   length: number,
-  watched: Watched = {},
+  options: ProgressOptions = {},
 ): Promise<void> {
-  const status = await uploadStoredFile(url, uploadCacheFile(transferId), [offset, offset + length], watched);
+  const status = await uploadStoredFile(url, uploadCacheFile(transferId), [offset, offset + length], options);
   if (!isSuccess(status)) throw new Error(`part PUT failed: ${status}`);
 }
 

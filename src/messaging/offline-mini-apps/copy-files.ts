@@ -52,7 +52,7 @@ export interface MiniAppCacheMeta {
   resources: Record<string, MiniAppCachedResource>;
 }
 
-export const newCopy = (botUserId: string, url: string): MiniAppCacheMeta => ({
+export const createCopy = (botUserId: string, url: string): MiniAppCacheMeta => ({
   version: 1,
   ownerUserId: getActiveAccountScope(),
   botUserId,
@@ -63,16 +63,16 @@ export const newCopy = (botUserId: string, url: string): MiniAppCacheMeta => ({
   resources: {},
 });
 
-const bodiesOf = ({ html, resources }: MiniAppCacheMeta) => [
+const listBodies = ({ html, resources }: MiniAppCacheMeta) => [
   ...(html ? [html] : []),
   ...Object.values(resources),
 ];
 
-export const bytesOf = (copy: MiniAppCacheMeta): number =>
-  bodiesOf(copy).reduce((sum, { size }) => sum + size, 0);
+export const getTotalBytes = (copy: MiniAppCacheMeta): number =>
+  listBodies(copy).reduce((sum, { size }) => sum + size, 0);
 
-const folderOf = (botUserId: string) => documentPath(`${FOLDER}/${sanitizeAccountScope(botUserId)}`);
-export const copyPath = (botUserId: string, file: string): string => `${folderOf(botUserId)}/${file}`;
+const getFolder = (botUserId: string) => documentPath(`${FOLDER}/${sanitizeAccountScope(botUserId)}`);
+export const copyPath = (botUserId: string, file: string): string => `${getFolder(botUserId)}/${file}`;
 
 /** Lists the copies by folder name, which stands for the bot's id. */
 export const listCopies = (): string[] => [
@@ -105,15 +105,15 @@ export async function saveCopy(copy: MiniAppCacheMeta): Promise<void> {
   const { botUserId } = copy;
   await writeText(
     copyPath(botUserId, UNFINISHED_LIST),
-    JSON.stringify({ ...copy, totalBytes: bytesOf(copy) }),
+    JSON.stringify({ ...copy, totalBytes: getTotalBytes(copy) }),
   );
   await moveFile(copyPath(botUserId, UNFINISHED_LIST), copyPath(botUserId, LIST));
-  const needed = new Set([LIST, ...bodiesOf(copy).map(({ file }) => file)]);
-  for (const file of listFolder(folderOf(botUserId))) {
+  const needed = new Set([LIST, ...listBodies(copy).map(({ file }) => file)]);
+  for (const file of listFolder(getFolder(botUserId))) {
     if (!needed.has(file)) await deleteFile(copyPath(botUserId, file));
   }
 }
 
-export const deleteCopy = (botUserId: string): Promise<void> => deleteFolder(folderOf(botUserId));
+export const deleteCopy = (botUserId: string): Promise<void> => deleteFolder(getFolder(botUserId));
 
 export const deleteAllCopies = (): Promise<void> => deleteFolder(documentPath(FOLDER));

@@ -6,51 +6,51 @@ import type { Validators } from './copy-files';
 export const MINI_APP_CACHE_LIMIT_BYTES = 10 * 1024 * 1024;
 const DOWNLOAD_TIMEOUT_MS = 60_000;
 /** Applies when the server says nothing about caching. */
-const USUAL_FRESHNESS_MS = 6 * 60 * 60 * 1000;
+const DEFAULT_FRESHNESS_MS = 6 * 60 * 60 * 1000;
 
 export class TooBigError extends Error {}
 
 export interface Downloaded extends Validators {
   bytes: Uint8Array;
   mime: string;
-  mayStore: boolean;
+  canStore: boolean;
 }
 
 export const stripMimeParameters = (mime: string): string => mime.split(';')[0]!.trim();
 
 export function isFresh({ checkedAt, etag, lastModified, maxAgeMs }: Validators): boolean {
-  const freshFor = maxAgeMs ?? (etag || lastModified ? 0 : USUAL_FRESHNESS_MS);
+  const freshFor = maxAgeMs ?? (etag || lastModified ? 0 : DEFAULT_FRESHNESS_MS);
   return !isOver(checkedAt, freshFor);
 }
 
 /** Returns "same" if the known version is still valid, null if nothing was received. */
 export async function download(url: string, known?: Validators): Promise<Downloaded | 'same' | null> {
-  const request = new AbortController();
-  const timer = setTimeout(() => request.abort(), DOWNLOAD_TIMEOUT_MS);
+  const controller = new AbortController();
+  const timer = setTimeout(() => controller.abort(), DOWNLOAD_TIMEOUT_MS);
   try {
     const response = await fetch(url, {
       headers: {
         ...(known?.etag && { 'If-None-Match': known.etag }),
         ...(known?.lastModified && { 'If-Modified-Since': known.lastModified }),
       },
-      signal: request.signal,
+      signal: controller.signal,
     });
     if (response.status === 304) return 'same';
     if (!response.ok) return null;
     const { headers } = response;
-    const caching = headers.get('cache-control') ?? '';
-    const maxAge = /max-age=(\d+)/i.exec(caching)?.[1];
+    const cacheControl = headers.get('cache-control') ?? '';
+    const maxAge = /max-age=(\d+)/i.exec(cacheControl)?.[1];
     return {
       bytes: await readBody(response),
       mime: stripMimeParameters(headers.get('content-type') ?? ''),
-      mayStore: !/no-store/i.test(caching),
+      canStore: !/no-store/i.test(cacheControl),
       checkedAt: Date.now(),
       etag: headers.get('etag') ?? undefined,
       lastModified: headers.get('last-modified') ?? undefined,
       maxAgeMs: maxAge === undefined ? undefined : Number(maxAge) * 1000,
     };
   } catch (error) {
-    request.abort(); // the rest of the response is not needed
+    controller.abort(); // the rest of the response is not needed
     if (error instanceof TooBigError) throw error;
     return null; // no connection
   } finally {
@@ -62,12 +62,12 @@ async function readBody(response: Response): Promise<Uint8Array> {
   let size = Number(response.headers.get('content-length'));
   if (size > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
   const reader = response.body?.getReader();
-  const pieces: Uint8Array[] = [];
+  const chunks: Uint8Array[] = [];
   for (size = 0; ; ) {
-    const piece = await reader?.read();
-    if (!piece?.value) return joinBytes(...pieces);
-    pieces.push(piece.value);
-    size += piece.value.length;
+    const chunk = await reader?.read();
+    if (!chunk?.value) return joinBytes(...chunks);
+    chunks.push(chunk.value);
+    size += chunk.value.length;
     if (size > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
   }
 }

@@ -25,37 +25,37 @@ const CLOSING: Record<string, RegExp> = {
 /** Replaces the scripts, styles, links and images of a page, and the end tag of its body. */
 export function replaceElements(page: string, replace: (element: PageElement) => string): string {
   let result = '';
-  let done = 0;
+  let position = 0;
   for (;;) {
-    OPENING.lastIndex = done;
+    OPENING.lastIndex = position;
     const opening = OPENING.exec(page);
-    if (!opening) return result + page.slice(done);
+    if (!opening) return result + page.slice(position);
     const bodyStart = OPENING.lastIndex;
     const [, comment, tag, attributes = ''] = opening;
     const name = (comment ?? tag)!.toLowerCase();
     const closing = CLOSING[name];
     if (closing) closing.lastIndex = bodyStart;
     const end = closing?.exec(page);
-    if (closing && !end) return result + page.slice(done);
+    if (closing && !end) return result + page.slice(position);
 
     const after = closing?.lastIndex ?? bodyStart;
-    result += page.slice(done, opening.index);
+    result += page.slice(position, opening.index);
     result += replace({
       source: page.slice(opening.index, after),
       name,
       attributes,
       body: page.slice(bodyStart, end?.index ?? bodyStart),
     });
-    done = after;
+    position = after;
   }
 }
 
 const valuePattern = (name: string) => new RegExp(`((?:^|\\s)${name}\\s*=\\s*)(?:"([^"]*)"|'([^']*)')`, 'i');
 
 /** Reads quoted values only. */
-export function attributeOf({ attributes }: PageElement, name: string): string {
-  const [, , inDouble, inSingle] = valuePattern(name).exec(attributes) ?? [];
-  return (inDouble ?? inSingle ?? '').trim().replace(/&amp;/gi, '&');
+export function getAttribute({ attributes }: PageElement, name: string): string {
+  const [, , doubleQuoted, singleQuoted] = valuePattern(name).exec(attributes) ?? [];
+  return (doubleQuoted ?? singleQuoted ?? '').trim().replace(/&amp;/gi, '&');
 }
 
 /** Returns true even for an attribute without a value, such as "defer". */
@@ -68,19 +68,21 @@ export const withAttribute = ({ source }: PageElement, name: string, value: stri
 
 /** Replaces the URLs in a style sheet: images, fonts and other style sheets. */
 export const replaceCssLinks = (css: string, replace: (link: string, source: string) => string): string =>
-  css.replace(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/gi, (source, inDouble, inSingle, bare) =>
-    replace(inDouble ?? inSingle ?? bare, source),
+  css.replace(
+    /url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/gi,
+    (source, doubleQuoted, singleQuoted, unquoted) =>
+      replace(doubleQuoted ?? singleQuoted ?? unquoted, source),
   );
 
 /** Returns the URL of a link if it has the page's own origin; a copy contains no others. */
 export function sameOriginUrl(link: string, base: string): URL | null {
-  const address = !link || /^(data:|#)/i.test(link) ? null : parseUrl(link, base);
-  if (!address || !/^https?:$/.test(address.protocol)) return null;
-  return address.origin === new URL(base).origin ? address : null;
+  const url = !link || /^(data:|#)/i.test(link) ? null : parseUrl(link, base);
+  if (!url || !/^https?:$/.test(url.protocol)) return null;
+  return url.origin === new URL(base).origin ? url : null;
 }
 
 /** Returns the key under which a body is stored. */
-export const keyOf = ({ pathname, search }: URL): string => pathname + search;
+export const getResourceKey = ({ pathname, search }: URL): string => pathname + search;
 
 /** Returns a script element, with its text escaped so that it cannot end the element early. */
 export function scriptElement(text: string, isModule = false): string {
@@ -92,6 +94,6 @@ export function scriptElement(text: string, isModule = false): string {
 export function insertFirst(page: string, element: string): string {
   // The "doctype" has to stay first: without it browsers render the page in quirks mode.
   const before = /<head(?:\s[^<>]*)?>/i.exec(page) ?? /^\s*<!doctype[^>]*>/i.exec(page);
-  const place = before ? before.index + before[0].length : 0;
-  return page.slice(0, place) + element + page.slice(place);
+  const position = before ? before.index + before[0].length : 0;
+  return page.slice(0, position) + element + page.slice(position);
 }

@@ -1,9 +1,9 @@
 import { bytesToBase64, bytesToText } from '@/crypto/encoding';
 import {
-  attributeOf,
+  getAttribute,
+  getResourceKey,
   hasAttribute,
   insertFirst,
-  keyOf,
   type PageElement,
   replaceCssLinks,
   replaceElements,
@@ -21,25 +21,25 @@ export interface StoredBody {
 /** What a page fetches instead of linking to it. */
 const DATA_TYPE = /^(application\/(json|xml|octet-stream)|text\/(plain|csv|xml))/i;
 
-const dataAddress = ({ mime, bytes }: StoredBody) =>
+const dataUrl = ({ mime, bytes }: StoredBody) =>
   `data:${mime || 'application/octet-stream'};base64,${bytesToBase64(bytes)}`;
 
 /** Returns a single document with everything that the page needs, as far as it is stored. */
 export function composeOfflinePage(
   page: string,
-  address: string,
+  pageUrl: string,
   stored: ReadonlyMap<string, StoredBody>,
 ): string {
-  const find = (link: string, base = address) => {
+  const findStored = (link: string, base = pageUrl) => {
     const url = sameOriginUrl(link, base);
-    const body = url && stored.get(keyOf(url));
+    const body = url && stored.get(getResourceKey(url));
     return body ? { url: url.href, body } : null;
   };
 
   const styleElement = (url: string, { bytes }: StoredBody) => {
     const css = replaceCssLinks(bytesToText(bytes), (link, source) => {
-      const found = find(link, url);
-      return found ? `url("${dataAddress(found.body)}")` : source;
+      const found = findStored(link, url);
+      return found ? `url("${dataUrl(found.body)}")` : source;
     });
     return `<style>${css.replace(/<\/(style)/gi, '<\\/$1')}</style>`;
   };
@@ -48,30 +48,30 @@ export function composeOfflinePage(
    * Deferred scripts, which must run after the whole page. An inline script cannot be deferred, so they move
    * to the end.
    */
-  const late: string[] = [];
+  const deferredScripts: string[] = [];
   const inline = (element: PageElement): string => {
     const { source, name, body } = element;
-    if (name === '/body') return late.splice(0).join('') + source;
-    const found = find(attributeOf(element, name === 'link' ? 'href' : 'src'));
+    if (name === '/body') return deferredScripts.splice(0).join('') + source;
+    const found = findStored(getAttribute(element, name === 'link' ? 'href' : 'src'));
     if (!found) return source;
-    if (name === 'img') return withAttribute(element, 'src', dataAddress(found.body));
+    if (name === 'img') return withAttribute(element, 'src', dataUrl(found.body));
     if (name === 'link') {
-      const rel = attributeOf(element, 'rel').toLowerCase();
+      const rel = getAttribute(element, 'rel').toLowerCase();
       if (rel === 'stylesheet') return styleElement(found.url, found.body);
-      return rel.includes('icon') ? withAttribute(element, 'href', dataAddress(found.body)) : source;
+      return rel.includes('icon') ? withAttribute(element, 'href', dataUrl(found.body)) : source;
     }
     // A `nomodule` script stays as it is, so that browsers with module support keep ignoring it.
     if (body.trim() || hasAttribute(element, 'nomodule')) return source;
-    const isModule = attributeOf(element, 'type').toLowerCase() === 'module';
+    const isModule = getAttribute(element, 'type').toLowerCase() === 'module';
     const script = scriptElement(bytesToText(found.body.bytes), isModule);
     if (!isModule && !hasAttribute(element, 'defer') && !hasAttribute(element, 'async')) return script;
-    late.push(script);
+    deferredScripts.push(script);
     return '';
   };
 
   const data = [...stored]
     .filter(([, { mime }]) => DATA_TYPE.test(mime))
     .map(([key, { mime, bytes }]) => [key, [mime, bytesToBase64(bytes)]]);
-  const answers = scriptElement(offlineFetchScript(Object.fromEntries(data)));
-  return replaceElements(insertFirst(page, answers), inline) + late.join('');
+  const fetchScript = scriptElement(offlineFetchScript(Object.fromEntries(data)));
+  return replaceElements(insertFirst(page, fetchScript), inline) + deferredScripts.join('');
 }

@@ -12,8 +12,8 @@ export const captureScript = (maxBytes: number) => `(function () {
   if (window.__kpCapture || !window.fetch) return;
   window.__kpCapture = true;
   ${READ_REQUEST}
-  async function capture(request, answer) {
-    var reader = answer.body.getReader();
+  async function capture(request, response) {
+    var reader = response.body.getReader();
     var text = '';
     for (var size = 0; ; ) {
       var piece = await reader.read();
@@ -24,23 +24,23 @@ export const captureScript = (maxBytes: number) => `(function () {
         text += String.fromCharCode.apply(null, piece.value.subarray(start, start + 8192));
       }
     }
-    var mime = answer.headers.get('Content-Type') || '';
+    var mime = response.headers.get('Content-Type') || '';
     window.ReactNativeWebView.postMessage(
       JSON.stringify({ kpCache: 'put', key: request.key, mime: mime, b64: btoa(text) })
     );
   }
   var fetch = window.fetch;
   window.fetch = function (input, options) {
-    var answering = fetch.apply(this, arguments);
+    var pendingResponse = fetch.apply(this, arguments);
     try {
       var request = read(input, options);
       if (request.isOwnGet) {
-        answering.then(function (answer) {
-          if (answer.ok) return capture(request, answer.clone());
+        pendingResponse.then(function (response) {
+          if (response.ok) return capture(request, response.clone());
         }).catch(function () {});
       }
     } catch (error) {}
-    return answering;
+    return pendingResponse;
   };
 })();`;
 

@@ -3,21 +3,21 @@ import type { MiniAppCachedSession } from '@/model/types/bots';
 import { readText } from '@/platform/files';
 import { isOver } from '@/tools/is-over';
 import {
-  bytesOf,
   copyPath,
+  createCopy,
   deleteCopy,
+  getTotalBytes,
   type MiniAppCachedResource,
   type MiniAppCacheMeta,
-  newCopy,
   readCopy,
   saveCopy,
   writeBody,
 } from './copy-files';
 import { download, isFresh, MINI_APP_CACHE_LIMIT_BYTES, TooBigError } from './downloads';
-import { attributeOf, keyOf, replaceCssLinks, replaceElements, sameOriginUrl } from './markup';
+import { getAttribute, getResourceKey, replaceCssLinks, replaceElements, sameOriginUrl } from './markup';
 
 const TOO_BIG_RETRY_MS = 24 * 60 * 60 * 1000;
-const LINKED = /^(stylesheet|icon|shortcut icon|apple-touch-icon)$/i;
+const USED_LINK_TYPES = /^(stylesheet|icon|shortcut icon|apple-touch-icon)$/i;
 
 /** Updates the page and everything it references. Returns false if the page must not be stored. */
 export async function refreshCopy(
@@ -25,57 +25,57 @@ export async function refreshCopy(
   url: string,
   session: MiniAppCachedSession,
 ): Promise<boolean> {
-  const address = new URL(url);
-  address.hash = '';
-  const page = address.href;
-  const former = readCopy(botUserId);
-  if (former && former.url !== page) await deleteCopy(botUserId);
-  const copy = former?.url === page ? former : newCopy(botUserId, page);
+  const pageUrl = new URL(url);
+  pageUrl.hash = '';
+  const page = pageUrl.href;
+  const previous = readCopy(botUserId);
+  if (previous && previous.url !== page) await deleteCopy(botUserId);
+  const copy = previous?.url === page ? previous : createCopy(botUserId, page);
   if (copy.tooBig && !isOver(copy.updatedAt, TOO_BIG_RETRY_MS)) return true;
   Object.assign(copy, { lastOpenedAt: Date.now(), session, tooBig: undefined });
 
-  const renew = renewerFor(botUserId);
+  const fetchResource = createResourceFetcher(botUserId);
   try {
-    const html = await renew(page, copy.html);
+    const html = await fetchResource(page, copy.html);
     if (html === 'no-store') {
       await deleteCopy(botUserId);
       return false;
     }
     if (html) {
       copy.html = { ...html, mime: 'text/html' };
-      await renewResources(copy, copy.html, renew);
+      await refreshResources(copy, copy.html, fetchResource);
       copy.updatedAt = Date.now();
     }
     if (copy.html) await saveCopy(copy);
   } catch (error) {
     if (!(error instanceof TooBigError)) throw error;
     await deleteCopy(botUserId);
-    await saveCopy({ ...newCopy(botUserId, page), tooBig: true });
+    await saveCopy({ ...createCopy(botUserId, page), tooBig: true });
   }
   return true;
 }
 
-async function renewResources(
+async function refreshResources(
   copy: MiniAppCacheMeta,
   html: MiniAppCachedResource,
-  renew: ReturnType<typeof renewerFor>,
+  fetchResource: ReturnType<typeof createResourceFetcher>,
 ) {
   const { botUserId, resources } = copy;
-  const addresses = pageLinks(await readBody(botUserId, html), copy.url);
+  const urls = pageLinks(await readBody(botUserId, html), copy.url);
   // Style sheets add URLs during the loop.
-  for (const [key, { href }] of addresses) {
-    const renewed = await renew(href, resources[key]);
-    if (renewed === 'no-store') delete resources[key];
-    else if (renewed) resources[key] = renewed;
-    if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) {
+  for (const [key, { href }] of urls) {
+    const fetched = await fetchResource(href, resources[key]);
+    if (fetched === 'no-store') delete resources[key];
+    else if (fetched) resources[key] = fetched;
+    if (getTotalBytes(copy) > MINI_APP_CACHE_LIMIT_BYTES) {
       // Drops resources that only earlier versions of the page used.
-      for (const other of Object.keys(resources)) if (!addresses.has(other)) delete resources[other];
-      if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
+      for (const other of Object.keys(resources)) if (!urls.has(other)) delete resources[other];
+      if (getTotalBytes(copy) > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
     }
     const stored = resources[key];
     if (!stored?.mime.includes('css')) continue;
     replaceCssLinks(await readBody(botUserId, stored), (link, source) => {
-      note(addresses, sameOriginUrl(link, href));
+      addUrl(urls, sameOriginUrl(link, href));
       return source;
     });
   }
@@ -88,32 +88,31 @@ const readBody = async (botUserId: string, { file }: MiniAppCachedResource) =>
  * Returns a function that fetches the newest body of a URL. It resolves with null if nothing was received; a
  * stored body is then still usable.
  */
-function renewerFor(botUserId: string) {
+function createResourceFetcher(botUserId: string) {
   const guard = createAccountGuard();
   return async (url: string, known?: MiniAppCachedResource) => {
     if (known && isFresh(known)) return known;
     guard();
-    const answer = await download(url, known);
+    const downloaded = await download(url, known);
     guard();
-    if (answer === 'same') return known ? { ...known, checkedAt: Date.now() } : null;
-    if (!answer) return null;
-    const { bytes, mayStore, ...described } = answer;
-    return mayStore ? { ...described, ...(await writeBody(botUserId, bytes)) } : 'no-store';
+    if (downloaded === 'same') return known ? { ...known, checkedAt: Date.now() } : null;
+    if (!downloaded) return null;
+    const { bytes, canStore, ...metadata } = downloaded;
+    return canStore ? { ...metadata, ...(await writeBody(botUserId, bytes)) } : 'no-store';
   };
 }
 
-function note(addresses: Map<string, URL>, address: URL | null) {
-  if (address && !addresses.has(keyOf(address))) addresses.set(keyOf(address), address);
+function addUrl(urls: Map<string, URL>, url: URL | null) {
+  if (url && !urls.has(getResourceKey(url))) urls.set(getResourceKey(url), url);
 }
 
 function pageLinks(text: string, page: string): Map<string, URL> {
-  const addresses = new Map<string, URL>();
+  const urls = new Map<string, URL>();
   replaceElements(text, (element) => {
     const { name, source } = element;
-    const isNeeded = name !== 'link' || LINKED.test(attributeOf(element, 'rel'));
-    if (isNeeded)
-      note(addresses, sameOriginUrl(attributeOf(element, name === 'link' ? 'href' : 'src'), page));
+    const isNeeded = name !== 'link' || USED_LINK_TYPES.test(getAttribute(element, 'rel'));
+    if (isNeeded) addUrl(urls, sameOriginUrl(getAttribute(element, name === 'link' ? 'href' : 'src'), page));
     return source;
   });
-  return addresses;
+  return urls;
 }

@@ -78,12 +78,12 @@ export const VIDEO_NOTE_MAX_DURATION_SECONDS = 30;
 
 const TAG = ' ATT1 ';
 const KINDS: unknown[] = ['image', 'video', 'video_note', 'audio', 'file'] satisfies AttachmentKind[];
-const MOST_BARS = 200;
-const LONGEST_SECONDS = 1_000_000;
+const MAX_WAVEFORM_BARS = 200;
+const MAX_DURATION_SECONDS = 1_000_000;
 /** In base64 characters. */
-const LONGEST_PREVIEW = 200_000;
+const MAX_PREVIEW_LENGTH = 200_000;
 /** Largest size accepted from a message: a download lists its chunks by it before the first one arrives. */
-const LARGEST_FILE_BYTES = 2 ** 40;
+const MAX_FILE_BYTES = 2 ** 40;
 const AUDIO_EXTENSION = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac|wma|amr)$/i;
 
 export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
@@ -119,7 +119,7 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
   const attachmentId = asNonEmptyText(file?.attachmentId);
   const keyB64 = asNonEmptyText(file?.keyB64);
   if (!file || !attachmentId || !keyB64) return undefined;
-  const waveform = asList(file.waveform, MOST_BARS).flatMap((bar) => asNumber(bar) ?? []);
+  const waveform = asList(file.waveform, MAX_WAVEFORM_BARS).flatMap((bar) => asNumber(bar) ?? []);
   return omitUndefined({
     attachmentId,
     keyB64,
@@ -142,19 +142,19 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
 
 /** Accepts only small embedded images. A larger one would be decoded before anyone asks for it. */
 function asPreview(value: unknown): string | undefined {
-  const picture = asText(value);
-  if (!picture || picture.length > LONGEST_PREVIEW) return undefined;
-  return isDrawable(picture, MAX_PREVIEW_PIXELS) ? picture : undefined;
+  const image = asText(value);
+  if (!image || image.length > MAX_PREVIEW_LENGTH) return undefined;
+  return isDrawable(image, MAX_PREVIEW_PIXELS) ? image : undefined;
 }
 
 function asDuration(value: unknown): number | undefined {
   const seconds = asNumber(value);
-  return seconds !== undefined && seconds >= 0 && seconds <= LONGEST_SECONDS ? seconds : undefined;
+  return seconds !== undefined && seconds >= 0 && seconds <= MAX_DURATION_SECONDS ? seconds : undefined;
 }
 
 function asBytes(value: unknown): number {
   const bytes = asNumber(value) ?? 0;
-  return bytes >= 0 && bytes <= LARGEST_FILE_BYTES ? bytes : 0;
+  return bytes >= 0 && bytes <= MAX_FILE_BYTES ? bytes : 0;
 }
 
 /** Keeps the end of an overlong name, which shows the file type. */
@@ -164,21 +164,21 @@ export function readableFileName(name: string): string {
 }
 
 /** The fields that determine an attachment's kind, even before the upload. */
-type AttachmentLook = Pick<MessageAttachment, 'kind' | 'mime' | 'name'>;
+type AttachmentTypeFields = Pick<MessageAttachment, 'kind' | 'mime' | 'name'>;
 
-export function isImageAttachment({ kind, mime }: AttachmentLook): boolean {
+export function isImageAttachment({ kind, mime }: AttachmentTypeFields): boolean {
   return kind ? kind === 'image' : mime.startsWith('image/');
 }
 
-export function isVideoAttachment({ kind, mime }: AttachmentLook): boolean {
+export function isVideoAttachment({ kind, mime }: AttachmentTypeFields): boolean {
   return kind ? kind === 'video' : mime.startsWith('video/');
 }
 
-export function isVideoNoteAttachment({ kind }: AttachmentLook): boolean {
+export function isVideoNoteAttachment({ kind }: AttachmentTypeFields): boolean {
   return kind === 'video_note';
 }
 
-export function isAudioAttachment({ kind, mime, name }: AttachmentLook): boolean {
+export function isAudioAttachment({ kind, mime, name }: AttachmentTypeFields): boolean {
   if (kind === 'audio') return true;
   const isAudioMime = mime.startsWith('audio/');
   return kind === 'file' ? isAudioMime || hasAudioExtension(name) : !kind && isAudioMime;
@@ -191,7 +191,7 @@ export function hasAudioExtension(name: string): boolean {
 /** Summarizes attachments in one line for lists and notifications. */
 export function attachmentPreviewText(
   caption: string | null | undefined,
-  attachments: readonly AttachmentLook[],
+  attachments: readonly AttachmentTypeFields[],
 ): string {
   const text = stripQuoteRange(caption ?? '');
   if (text.trim()) return previewOf(stripMarkup(text));

@@ -33,7 +33,7 @@ export interface BotMarkup {
 }
 
 const TAG = ' BOT1 ';
-const MOST_BUTTONS_IN_ROW = 20;
+const MAX_BUTTONS_PER_ROW = 20;
 
 /** Text with buttons, created only by bots and the server. */
 export const botMarkupKind: TaggedKind<BotMarkup> = {
@@ -63,7 +63,7 @@ export function parseBotPayload(text: string | null | undefined): { text: string
 
 function parseRows<Button>(value: unknown, parse: (button: unknown) => Button | null): Button[][] {
   return asList(value)
-    .map((row) => asList(row, MOST_BUTTONS_IN_ROW).flatMap((button) => parse(button) ?? []))
+    .map((row) => asList(row, MAX_BUTTONS_PER_ROW).flatMap((button) => parse(button) ?? []))
     .filter((row) => row.length > 0);
 }
 

@@ -20,8 +20,10 @@ export const locationKind: TaggedKind<SharedLocation> = {
 };
 
 export function encodeLocationMessage({ latitude, longitude, address }: SharedLocation): string {
-  const sixPlaces = (degrees: number) => Number(degrees.toFixed(6));
-  return TAG + JSON.stringify({ la: sixPlaces(latitude), lo: sixPlaces(longitude), a: address || undefined });
+  const roundDegrees = (degrees: number) => Number(degrees.toFixed(6));
+  return (
+    TAG + JSON.stringify({ la: roundDegrees(latitude), lo: roundDegrees(longitude), a: address || undefined })
+  );
 }
 
 export function parseLocationMessage(text: string | null | undefined): SharedLocation | null {

@@ -12,10 +12,10 @@ export function asObject(value: unknown): JsonObject | null {
 }
 
 /** Far more than users send. A longer list is an attempt to block rendering. */
-const MOST_ENTRIES = 100;
+const MAX_ENTRIES = 100;
 
-export function asList(value: unknown, most = MOST_ENTRIES): unknown[] {
-  return Array.isArray(value) ? value.slice(0, most) : [];
+export function asList(value: unknown, maxLength = MAX_ENTRIES): unknown[] {
+  return Array.isArray(value) ? value.slice(0, maxLength) : [];
 }
 
 export function asText(value: unknown): string | undefined {
@@ -26,9 +26,9 @@ export function asText(value: unknown): string | undefined {
 export const MAX_LABEL_LENGTH = 1000;
 
 /** Characters that reverse the writing direction: "report[U+202E]fdp.exe" would read as a PDF. */
-const DIRECTION_SIGNS = /[\u202A-\u202E\u2066-\u2069]/g;
+const BIDI_CONTROLS = /[\u202A-\u202E\u2066-\u2069]/g;
 
-export const stripBidiControls = (text: string): string => text.replace(DIRECTION_SIGNS, '');
+export const stripBidiControls = (text: string): string => text.replace(BIDI_CONTROLS, '');
 
 /** For everything displayed except the text of a message: questions, names, titles, buttons. */
 export function asLabel(value: unknown): string | undefined {
@@ -69,12 +69,12 @@ export function asCaption(text: string): string | null {
 }
 
 /** Anything smaller counts as 0: a box computed from it would be infinite. */
-const LEAST_SIDE = 1e-6;
+const MIN_SIDE = 1e-6;
 
 /** Reads the size of an image. Neither side can be 0. */
 export function asSize(width: unknown, height: unknown): { width: number; height: number } | null {
   const size = { width: asNumber(width) ?? 0, height: asNumber(height) ?? 0 };
-  return Math.min(size.width, size.height) >= LEAST_SIDE ? size : null;
+  return Math.min(size.width, size.height) >= MIN_SIDE ? size : null;
 }
 
 /** Removes absent fields altogether, because parsed records are written into messages again. */

@@ -91,12 +91,12 @@ export const parseSecretaries: RecordParser<SecretariesSettings> = recordParser(
 );
 
 const isColor = (value: unknown): value is string => isText(value) && /^#[0-9a-f]{6}$/i.test(value);
-const readLook: RecordParser<MiniAppLaunchColors> = recordParser(
+const readLaunchColors: RecordParser<MiniAppLaunchColors> = recordParser(
   { header: orNull(isColor), bg: orNull(isColor) },
   { icon: or('', isText) },
 );
 const readLaunchScreen: RecordParser<MiniAppLaunchScreen> = recordParser(
-  { light: readLook, dark: readLook },
+  { light: readLaunchColors, dark: readLaunchColors },
   { navBarAlways: or(false, isFlag) },
 );
 

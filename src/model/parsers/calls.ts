@@ -57,10 +57,10 @@ export const parseCallHistory: RecordParser<CallHistoryPage> = recordParser(
   { nextCursor: orNull(isFilled) },
 );
 
-const readDialled = recordParser({ conversationId: text, peer: readUser }, {});
+const readDialResult = recordParser({ conversationId: text, peer: readUser }, {});
 
 /** A response that names no one to call counts as a busy number. */
 export function parseDialResult(value: unknown): DialByPhoneResult {
-  const found = readDialled(value);
+  const found = readDialResult(value);
   return found ? { ...found, ok: true } : { ok: false, reason: 'BUSY' };
 }

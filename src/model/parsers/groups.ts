@@ -43,5 +43,5 @@ export const parseTopic: RecordParser<WireTopic> = recordParser(
 );
 
 /** A user who does not have to wait has joined. */
-export const parseJoinStatus = (answer: unknown): JoinStatus =>
-  (answer as { status?: unknown } | null)?.status === 'pending' ? 'pending' : 'joined';
+export const parseJoinStatus = (response: unknown): JoinStatus =>
+  (response as { status?: unknown } | null)?.status === 'pending' ? 'pending' : 'joined';

@@ -9,7 +9,7 @@ import { asObject } from '../contents/values';
 export type Parser<Value> = (value: unknown) => Value;
 /** Returns null if the record is unusable. Every field of the type needs a reader, even an optional one. */
 export type RecordParser<Kind> = Parser<{ [Name in keyof Required<Kind>]: Kind[Name] } | null>;
-type Fits<Value> = (value: unknown) => value is Value;
+type TypeGuard<Value> = (value: unknown) => value is Value;
 
 /** Also for unions of strings: a newer server may know more of them. */
 export const isText = <Text extends string = string>(value: unknown): value is Text =>
@@ -23,66 +23,66 @@ export const isSequence = (value: unknown): value is string => isText(value) && 
 
 /** For fields that are always present. */
 export const orNull =
-  <Value>(fits: Fits<Value>): Parser<Value | null> =>
+  <Value>(isValid: TypeGuard<Value>): Parser<Value | null> =>
   (value) =>
-    fits(value) ? value : null;
+    isValid(value) ? value : null;
 export const or =
-  <Value>(standIn: Value, fits: Fits<Value>): Parser<Value> =>
+  <Value>(fallback: Value, isValid: TypeGuard<Value>): Parser<Value> =>
   (value) =>
-    fits(value) ? value : standIn;
+    isValid(value) ? value : fallback;
 
 /** For optional fields. */
 export const optional =
-  <Value>(fits: Fits<Value>): Parser<Value | undefined> =>
+  <Value>(isValid: TypeGuard<Value>): Parser<Value | undefined> =>
   (value) =>
-    fits(value) ? value : undefined;
+    isValid(value) ? value : undefined;
 /** For optional fields where null has a meaning too: there is none. */
 export const optionalOrNull =
-  <Value>(fits: Fits<Value>): Parser<Value | null | undefined> =>
+  <Value>(isValid: TypeGuard<Value>): Parser<Value | null | undefined> =>
   (value) =>
-    value === null || fits(value) ? value : undefined;
+    value === null || isValid(value) ? value : undefined;
 
 /** Reads a list of records. Where it replaces local data, a non-list must not pass for an empty list. */
 export const listOr =
-  <Kind, StandIn>(standIn: StandIn, read: Parser<Kind | null>): Parser<Kind[] | StandIn> =>
+  <Kind, Fallback>(fallback: Fallback, parse: Parser<Kind | null>): Parser<Kind[] | Fallback> =>
   (value) => {
-    if (!Array.isArray(value)) return standIn;
-    const records = value.flatMap((item) => read(item) ?? []);
+    if (!Array.isArray(value)) return fallback;
+    const records = value.flatMap((item) => parse(item) ?? []);
     // Returns the original list if all of it was valid, so that its container need not be copied either.
     return value.every((item, index) => item === records[index]) ? value : records;
   };
 
-/** Returns null if one of the `needed` fields is missing. */
-export function recordParser<Needed extends object, Others extends object>(
-  needed: { [Name in keyof Needed]: Parser<Needed[Name] | null> },
-  others: { [Name in keyof Others]: Parser<Others[Name]> },
-): Parser<(Needed & Others) | null> {
-  const fields = Object.entries<Parser<unknown>>({ ...needed, ...others }).map(
-    ([name, read]) => [name, read, name in needed] as const,
+/** Returns null if a `required` field is missing. */
+export function recordParser<RequiredFields extends object, OptionalFields extends object>(
+  required: { [Name in keyof RequiredFields]: Parser<RequiredFields[Name] | null> },
+  optionalFields: { [Name in keyof OptionalFields]: Parser<OptionalFields[Name]> },
+): Parser<(RequiredFields & OptionalFields) | null> {
+  const fields = Object.entries<Parser<unknown>>({ ...required, ...optionalFields }).map(
+    ([name, parse]) => [name, parse, name in required] as const,
   );
   return (value) => {
-    const told = asObject(value);
-    if (!told) return null;
-    let record = told;
-    for (const [name, read, isNeeded] of fields) {
-      const before = told[name];
-      const field = read(before);
-      if (isNeeded && field === null) return null;
-      if (field === before) continue;
-      if (record === told) record = { ...told };
+    const source = asObject(value);
+    if (!source) return null;
+    let record = source;
+    for (const [name, parse, isRequired] of fields) {
+      const original = source[name];
+      const field = parse(original);
+      if (isRequired && field === null) return null;
+      if (field === original) continue;
+      if (record === source) record = { ...source };
       record[name] = field;
     }
-    return record as Needed & Others;
+    return record as RequiredFields & OptionalFields;
   };
 }
 
 /** Reads a record that was requested. Throws if it is unusable. */
-export function parseOne<Kind>(value: unknown, read: Parser<Kind | null>): Kind {
-  const record = read(value);
+export function parseOne<Kind>(value: unknown, parse: Parser<Kind | null>): Kind {
+  const record = parse(value);
   if (record === null) throw new Error('the response does not have the expected form');
   return record;
 }
 
 /** Reads a list that was requested. Throws if it is not a list. */
-export const parseAll = <Kind>(value: unknown, read: Parser<Kind | null>): Kind[] =>
-  parseOne(value, listOr(null, read));
+export const parseAll = <Kind>(value: unknown, parse: Parser<Kind | null>): Kind[] =>
+  parseOne(value, listOr(null, parse));

@@ -57,7 +57,7 @@ export interface MediaViewerActions {
   onDelete?(): void;
   onForward?(): void;
   onReact?(emoji: string): void;
-  onSendEdited?(picture: ImageFile, caption: string): void;
+  onSendEdited?(image: ImageFile, caption: string): void;
   ownReactionEmoji?: string | null;
   /** Reactions to this one image of several. */
   imageReactions?: { emoji: string; count: number; isOwn: boolean }[];

@@ -182,8 +182,8 @@ test('messages are sent in the order they were written, even if the clock was se
   const [early, late] = ['2026-03-01T10:00:00.000Z', '2026-03-01T11:00:00.000Z'];
   await upsertPendingOutgoing(unsent('first', { createdAt: late }));
   const writing = upsertPendingOutgoing(unsent('second', { createdAt: early }));
-  const waiting = await listPendingOutgoing('chat'); // the sender does not wait for the write to finish
-  expect(waiting.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second']);
+  const pending = await listPendingOutgoing('chat'); // the sender does not wait for the write to finish
+  expect(pending.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second']);
   await writing;
   await upsertPendingOutgoing(unsent('elsewhere', { createdAt: early, conversationId: 'other' }));
   const next = await readNextOutboxItem('chat', { tried: [], triedAgain: [] });
@@ -209,20 +209,20 @@ test.each([
 });
 
 test('listeners are notified after a write, even if another listener throws', async () => {
-  const heard: LocalMessagesChange[] = [];
-  const stops = [
+  const changes: LocalMessagesChange[] = [];
+  const unsubscribers = [
     onLocalMessagesChanged(() => {
       throw new Error('not my day');
     }),
-    onLocalMessagesChanged((change) => heard.push(change)),
+    onLocalMessagesChanged((change) => changes.push(change)),
   ];
   await upsertMessages([]);
   await upsertMessages([message(1)]);
   expect(await incrementDiscussionCommentCount('message-1')).toBe(1);
   await expect(upsertMessages([message(2, { deliveryState: undefined as never })])).rejects.toThrow();
-  for (const stop of [...stops, ...stops]) stop();
+  for (const unsubscribe of [...unsubscribers, ...unsubscribers]) unsubscribe();
   notifyLocalMessagesChanged({ rowKeys: ['unheard'] });
-  expect(heard).toEqual([{ conversationIds: ['chat'] }, { messageIds: ['message-1'] }]);
+  expect(changes).toEqual([{ conversationIds: ['chat'] }, { messageIds: ['message-1'] }]);
 });
 
 // Performance: the cost of a chat must not grow with its history.
@@ -241,15 +241,15 @@ test.each([
   ],
 ])('%s is read through its index, without sorting', async (_, index, read) => {
   const db = await getAccountDb();
-  const asked: [string, unknown[] | undefined][] = [];
+  const queries: [string, unknown[] | undefined][] = [];
   const { getAll } = db;
   db.getAll = (sql, params) => {
-    asked.push([sql, params]);
+    queries.push([sql, params]);
     return getAll(sql, params);
   };
   await read();
   db.getAll = getAll;
-  const [sql, params] = asked[0] ?? ['', []];
+  const [sql, params] = queries[0] ?? ['', []];
   const plan = await getAll<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, params as string[]);
   expect(plan.map(({ detail }) => detail).join('; ')).toMatch(
     new RegExp(`^SEARCH \\S+ USING INDEX ${index} [^;]*$`),
@@ -259,10 +259,10 @@ test.each([
 test('hundreds of rows take only a few engine calls', async () => {
   const calls: string[] = [];
   const rows = Array.from({ length: 500 }, (_, index) => [`m${index}`, 'anna', '👍']);
-  await writeTransaction(async (raw) => {
-    const run: typeof raw.run = (sql, params) => {
+  await writeTransaction(async (transaction) => {
+    const run: typeof transaction.run = (sql, params) => {
       calls.push(sql);
-      return raw.run(sql, params);
+      return transaction.run(sql, params);
     };
     await insertRows({ run }, 'local_message_reactions', ['messageId', 'userId', 'emoji'], rows);
   });

@@ -6,31 +6,31 @@ import { writeBatch } from '../db-queues';
 import type { RecordOf } from '../field-types';
 import { OUTGOING_FIELDS } from '../fields';
 import { getAccountDb, getLocalDb } from '../local-db';
-import { JSON_LIST, parseList, rowWriter } from '../rows';
+import { createRowWriter, JSON_LIST, parseList } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
 import { withUnsentBackup } from '../unsent-backup';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. They are sent even while the decoy chats are displayed. */
 
-const outgoingSteps = rowWriter('pending_outgoing_messages', OUTGOING_FIELDS);
+const outgoingSteps = createRowWriter('pending_outgoing_messages', OUTGOING_FIELDS);
 
 export type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
 
 const listOrNull = (values: unknown[]) => (values.length > 0 ? JSON.stringify(values) : null);
 
-const toStored = (message: PendingOutgoingMessage) => ({
+const toRow = (message: PendingOutgoingMessage) => ({
   ...message,
   attachmentTransferId: listOrNull(message.attachmentTransferIds),
   attachmentsJson: listOrNull(message.attachments),
 });
 
-const tellRow = (localPendingId: string) =>
+const notifyRowChanged = (localPendingId: string) =>
   notifyLocalMessagesChanged({ rowKeys: [pendingRowKey(localPendingId)] });
 
-function tellNew({ conversationId, localPendingId }: PendingOutgoingMessage): void {
+function notifyAdded({ conversationId, localPendingId }: PendingOutgoingMessage): void {
   notifyLocalMessagesChanged({ conversationIds: [conversationId] });
-  tellRow(localPendingId);
+  notifyRowChanged(localPendingId);
 }
 
 /**
@@ -44,29 +44,29 @@ const KEEP_ORDER = `UPDATE pending_outgoing_messages AS message SET createdAt =
 
 /** Stores a message. If it is already stored, only its sending status is updated. */
 export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
-  const row = toStored(message);
+  const row = toRow(message);
   await withUnsentBackup(row, async () => {
     const db = await getAccountDb();
     const steps: SqlStep[] = [...outgoingSteps([row]), [KEEP_ORDER, [row.localPendingId]]];
     await db.batch(steps, { transaction: true }); // in one transaction: the sender reads the outbox right afterwards
     await db.save(); // a message shown as stored must survive if the page closes suddenly
   });
-  tellNew(message);
+  notifyAdded(message);
 }
 
 /** Stores a message in a decoy chat, where it stays pending forever. */
 export async function storeDecoyOutgoing(message: PendingOutgoingMessage): Promise<void> {
-  await writeBatch(outgoingSteps([toStored(message)]));
-  tellNew(message);
+  await writeBatch(outgoingSteps([toRow(message)]));
+  notifyAdded(message);
 }
 
 async function readOutgoing(
-  rest: string,
+  clause: string,
   values: string[],
-  opening = getAccountDb(),
+  dbPromise = getAccountDb(),
 ): Promise<PendingOutgoingMessage[]> {
-  const db = await opening;
-  const rows = await db.getAll<StoredOutgoing>(`SELECT * FROM pending_outgoing_messages ${rest}`, values);
+  const db = await dbPromise;
+  const rows = await db.getAll<StoredOutgoing>(`SELECT * FROM pending_outgoing_messages ${clause}`, values);
   return rows.map(toPendingOutgoing);
 }
 
@@ -75,8 +75,8 @@ export const listPendingOutgoing = (conversationId: string) =>
   readOutgoing('WHERE conversationId = ? ORDER BY createdAt, rowid', [conversationId]);
 
 /** Reads the displayed chats by default; the sender passes the account's database. */
-export const listAllUnsentPendingOutgoing = (opening = getLocalDb()) =>
-  readOutgoing("WHERE sendStatus <> 'sent' ORDER BY createdAt, rowid", [], opening);
+export const listAllUnsentPendingOutgoing = (dbPromise = getLocalDb()) =>
+  readOutgoing("WHERE sendStatus <> 'sent' ORDER BY createdAt, rowid", [], dbPromise);
 
 export async function getPendingOutgoingByClientMessageId(
   clientMessageId: string,
@@ -97,17 +97,20 @@ export async function readNextOutboxItem(
   conversationId: string,
   { tried, triedAgain }: { tried: string[]; triedAgain: string[] },
 ): Promise<OutboxItem | null> {
-  const next = `FROM pending_outgoing_messages WHERE conversationId = ? AND attachmentTransferId IS NULL
+  const nextMessage = `FROM pending_outgoing_messages WHERE conversationId = ? AND attachmentTransferId IS NULL
     AND localPendingId NOT IN ${JSON_LIST} AND (sendStatus = 'pending' OR localPendingId IN ${JSON_LIST})
     ORDER BY createdAt, rowid LIMIT 1`;
   const values = [conversationId, JSON.stringify(tried), JSON.stringify(triedAgain)];
   const db = await getAccountDb();
-  const [messages, chats, answered] = await db.batch<
+  const [messages, chats, repliedMessages] = await db.batch<
     [StoredOutgoing, Record<string, unknown>, { senderId: string | null }]
   >([
-    [`SELECT * ${next}`, values],
+    [`SELECT * ${nextMessage}`, values],
     selectConversation(conversationId),
-    [`SELECT senderId FROM local_messages WHERE messageId = (SELECT replyToMessageId ${next})`, values],
+    [
+      `SELECT senderId FROM local_messages WHERE messageId = (SELECT replyToMessageId ${nextMessage})`,
+      values,
+    ],
   ]);
   const [message] = messages.rows;
   const [chat] = chats.rows;
@@ -115,7 +118,7 @@ export async function readNextOutboxItem(
     ? {
         message: toPendingOutgoing(message),
         chat: chat ? toConversation(chat) : null,
-        repliedTo: answered.rows[0]?.senderId ?? null,
+        repliedTo: repliedMessages.rows[0]?.senderId ?? null,
       }
     : null;
 }
@@ -139,11 +142,11 @@ export function toPendingOutgoing(row: StoredOutgoing): PendingOutgoingMessage {
       : [],
     attachments: attachmentsJson
       ? (parseList<OutgoingAttachment>(attachmentsJson) ?? [])
-      : olderAttachment(row),
+      : legacyAttachment(row),
   };
 }
 
-function olderAttachment(row: StoredOutgoing): OutgoingAttachment[] {
+function legacyAttachment(row: StoredOutgoing): OutgoingAttachment[] {
   const { attachmentLocalUri, attachmentName, attachmentMime, attachmentKind } = row;
   if (!attachmentLocalUri || !attachmentName || !attachmentMime || !attachmentKind) return [];
   return [
@@ -170,7 +173,7 @@ export async function updatePendingOutgoingStatus(
       WHERE localPendingId = ?`,
     [sendStatus, lastErrorMessage, retryCount, localPendingId],
   );
-  tellRow(localPendingId);
+  notifyRowChanged(localPendingId);
 }
 
 /** Assigns a thread that was created while the message was waiting. */
@@ -180,7 +183,7 @@ export async function storePendingThread(localPendingId: string, threadId: strin
     threadId,
     localPendingId,
   ]);
-  tellRow(localPendingId);
+  notifyRowChanged(localPendingId);
 }
 
 /** Stores the final text of a message with files; from now on it is sent like any other. */
@@ -192,7 +195,7 @@ export async function storeFinishedContent(localPendingId: string, contentText: 
       WHERE localPendingId = ?`,
     [contentText, localPendingId],
   );
-  tellRow(localPendingId);
+  notifyRowChanged(localPendingId);
 }
 
 /** Clears the uploads of a message once they have finished; their results are stored with it. */
@@ -203,8 +206,11 @@ export async function clearPendingAttachmentTransferId(localPendingId: string): 
   ]);
 }
 
-export async function deletePendingOutgoing(localPendingId: string, opening = getAccountDb()): Promise<void> {
-  const db = await opening;
+export async function deletePendingOutgoing(
+  localPendingId: string,
+  dbPromise = getAccountDb(),
+): Promise<void> {
+  const db = await dbPromise;
   await db.run('DELETE FROM pending_outgoing_messages WHERE localPendingId = ?', [localPendingId]);
-  tellRow(localPendingId);
+  notifyRowChanged(localPendingId);
 }

@@ -14,7 +14,7 @@ export async function getReactionsForMessages(messageIds: string[]): Promise<Map
   if (messageIds.length === 0) return reactions;
   const db = await getLocalDb();
   const ids = JSON.stringify(messageIds);
-  const [ofMessages, ofAttachments] = await db.batch<[StoredReaction, StoredReaction]>([
+  const [messageRows, attachmentRows] = await db.batch<[StoredReaction, StoredReaction]>([
     [`SELECT messageId, userId, emoji FROM local_message_reactions WHERE messageId IN ${JSON_LIST}`, [ids]],
     [
       `SELECT messageId, userId, emoji, attachmentId FROM local_attachment_reactions
@@ -22,15 +22,15 @@ export async function getReactionsForMessages(messageIds: string[]): Promise<Map
       [ids],
     ],
   ]);
-  for (const { messageId, ...reaction } of [...ofMessages.rows, ...ofAttachments.rows]) {
-    const others = reactions.get(messageId);
-    if (others) others.push(reaction);
+  for (const { messageId, ...reaction } of [...messageRows.rows, ...attachmentRows.rows]) {
+    const messageReactions = reactions.get(messageId);
+    if (messageReactions) messageReactions.push(reaction);
     else reactions.set(messageId, [reaction]);
   }
   return reactions;
 }
 
-const insertion = (messageId: string, { userId, emoji, attachmentId }: MessageReaction): SqlStep =>
+const insertStep = (messageId: string, { userId, emoji, attachmentId }: MessageReaction): SqlStep =>
   attachmentId
     ? [
         `INSERT OR REPLACE INTO local_attachment_reactions (messageId, userId, emoji, attachmentId)
@@ -42,7 +42,7 @@ const insertion = (messageId: string, { userId, emoji, attachmentId }: MessageRe
         [messageId, userId, emoji],
       ];
 
-const removal = (messageId: string, userId: string, attachmentId?: string | null): SqlStep =>
+const deleteStep = (messageId: string, userId: string, attachmentId?: string | null): SqlStep =>
   attachmentId
     ? [
         'DELETE FROM local_attachment_reactions WHERE messageId = ? AND userId = ? AND attachmentId = ?',
@@ -59,7 +59,7 @@ export const replaceReactionsForMessage = (messageId: string, reactions: Message
   write(messageId, [
     ['DELETE FROM local_message_reactions WHERE messageId = ?', [messageId]],
     ['DELETE FROM local_attachment_reactions WHERE messageId = ?', [messageId]],
-    ...reactions.map((reaction) => insertion(messageId, reaction)),
+    ...reactions.map((reaction) => insertStep(messageId, reaction)),
   ]);
 
 export const setLocalReaction = (
@@ -69,9 +69,9 @@ export const setLocalReaction = (
   attachmentId?: string | null,
 ) =>
   write(messageId, [
-    removal(messageId, userId, attachmentId),
-    insertion(messageId, { userId, emoji, attachmentId }),
+    deleteStep(messageId, userId, attachmentId),
+    insertStep(messageId, { userId, emoji, attachmentId }),
   ]);
 
 export const removeLocalReaction = (messageId: string, userId: string, attachmentId?: string | null) =>
-  write(messageId, [removal(messageId, userId, attachmentId)]);
+  write(messageId, [deleteStep(messageId, userId, attachmentId)]);

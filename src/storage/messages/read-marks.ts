@@ -14,10 +14,10 @@ const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
 export async function advanceOwnReadMarks(
   marks: OwnReadMark[],
   { isTold }: { isTold: boolean },
-  opening = getLocalDb(),
+  dbPromise = getLocalDb(),
 ): Promise<void> {
   const rows = marks.map(({ conversationId, sequence }) => [conversationId, sequence, isTold ? sequence : 0]);
-  await insertRows(await opening, 'own_read_marks', COLUMNS, rows, ADVANCE_READ_MARK);
+  await insertRows(await dbPromise, 'own_read_marks', COLUMNS, rows, ADVANCE_READ_MARK);
 }
 
 export async function listUnsentReadMarks(): Promise<OwnReadMark[]> {

@@ -1,44 +1,44 @@
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { writeBatch, writeTransaction } from '../db-queues';
-import { fieldNamesByRule, fill } from '../field-types';
+import { fill, listFieldsByRule } from '../field-types';
 import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
-import { JSON_LIST, rowWriter } from '../rows';
+import { createRowWriter, JSON_LIST } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages as received. */
 
-const COLUMNS = fieldNamesByRule(MESSAGE_FIELDS, 'first', 'latest', 'known');
-const LATEST = fieldNamesByRule(MESSAGE_FIELDS, 'latest');
-const KNOWN = fieldNamesByRule(MESSAGE_FIELDS, 'known');
+const COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'first', 'latest', 'known');
+const LATEST_COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'latest');
+const KNOWN_COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'known');
 
 const jsonOrNull = (value: unknown) =>
   value && (typeof value !== 'object' || Object.keys(value).length > 0) ? JSON.stringify(value) : null;
 
 export function messageRecordFromEnvelope(envelope: MessageEnvelope): LocalMessageRecord {
-  const told = {
+  const source = {
     ...envelope,
     messageId: envelope.id,
     messageHeader: jsonOrNull(envelope.messageHeader),
     attachmentCipherRefs: jsonOrNull(envelope.attachmentCipherRefs),
     systemNoticePayload: jsonOrNull(envelope.systemNoticePayload),
   };
-  return fill(EMPTY_MESSAGE, told, COLUMNS);
+  return fill(EMPTY_MESSAGE, source, COLUMNS);
 }
 
 /** Returns whether writing the message again would change nothing. */
 export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecord | undefined): boolean =>
   stored !== undefined &&
-  LATEST.every((name) => record[name] === stored[name]) &&
-  KNOWN.every((name) => record[name] === null || record[name] === stored[name]);
+  LATEST_COLUMNS.every((name) => record[name] === stored[name]) &&
+  KNOWN_COLUMNS.every((name) => record[name] === null || record[name] === stored[name]);
 
 /**
  * A message that is hidden on this device stays hidden. If the same message arrives under two ids, the first
  * is kept.
  */
-export const messageSteps = rowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
+export const messageSteps = createRowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
 
 /** Stores all of them or none. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
@@ -47,9 +47,9 @@ export async function upsertMessages(records: LocalMessageRecord[]): Promise<voi
   notifyLocalMessagesChanged({ conversationIds: records.map(({ conversationId }) => conversationId) });
 }
 
-async function getOne(rest: string, values: string[]): Promise<LocalMessageRecord | null> {
+async function getOne(condition: string, values: string[]): Promise<LocalMessageRecord | null> {
   const db = await getLocalDb();
-  return db.getFirst<LocalMessageRecord>(`SELECT * FROM local_messages WHERE ${rest}`, values);
+  return db.getFirst<LocalMessageRecord>(`SELECT * FROM local_messages WHERE ${condition}`, values);
 }
 
 /** Includes hidden and deleted messages. */
@@ -98,16 +98,16 @@ async function update(messageId: string, changes: Changes): Promise<void> {
   await db.run(...updateStep(messageId, changes));
 }
 
-async function updateAndTell(messageId: string, changes: Changes): Promise<void> {
+async function updateAndNotify(messageId: string, changes: Changes): Promise<void> {
   await update(messageId, changes);
   notifyLocalMessagesChanged({ messageIds: [messageId] });
 }
 
 export const updateMessageEdited = (messageId: string, ciphertext: string | null, editedAt: string) =>
-  updateAndTell(messageId, { ciphertext, editedAt });
+  updateAndNotify(messageId, { ciphertext, editedAt });
 
 export const updateMessageDeleted = (messageId: string, deletedAt: string) =>
-  updateAndTell(messageId, { ciphertext: null, deletedAt });
+  updateAndNotify(messageId, { ciphertext: null, deletedAt });
 
 /** Notifies no listener: nothing that is displayed depends on it. */
 export const updateMessageDeliveryState = (messageId: string, deliveryState: string) =>
@@ -117,17 +117,17 @@ export const updateMessageDiscussion = (
   messageId: string,
   discussionConversationId: string | null,
   discussionCommentCount: number,
-) => updateAndTell(messageId, { discussionConversationId, discussionCommentCount });
+) => updateAndNotify(messageId, { discussionConversationId, discussionCommentCount });
 
 export const clearMessageDiscussion = (messageId: string) =>
-  updateAndTell(messageId, {
+  updateAndNotify(messageId, {
     discussionConversationId: null,
     discussionCommentCount: null,
     discussionUnreadCount: null,
   });
 
 export const updateDiscussionUnreadCount = (messageId: string, discussionUnreadCount: number) =>
-  updateAndTell(messageId, { discussionUnreadCount });
+  updateAndNotify(messageId, { discussionUnreadCount });
 
 /** Returns the new count. */
 export async function incrementDiscussionCommentCount(messageId: string, added = 1): Promise<number> {
@@ -147,12 +147,13 @@ export async function expireLocalMessages(now: string): Promise<MessageLocation[
   let expired: MessageLocation[] = [];
   // Usually there are none. Any write, even one that changes nothing, makes other tabs read their open chats
   // again.
-  await writeTransaction(async (raw) => {
-    expired = await raw.getAll(`SELECT messageId, conversationId FROM local_messages WHERE ${condition}`, [
-      now,
-    ]);
+  await writeTransaction(async (transaction) => {
+    expired = await transaction.getAll(
+      `SELECT messageId, conversationId FROM local_messages WHERE ${condition}`,
+      [now],
+    );
     if (expired.length === 0) return;
-    await raw.run(
+    await transaction.run(
       `UPDATE local_messages SET ciphertext = NULL, attachmentCipherRefs = NULL, deletedAt = ?
         WHERE ${condition}`,
       [now, now],
@@ -177,10 +178,10 @@ export async function hideMessagesLocally(messageIds: string[]): Promise<void> {
 /** Hides the notices of one call, or of all calls, and returns which they were. */
 export async function hideCallNoticesLocally(callId?: string): Promise<MessageLocation[]> {
   const db = await getLocalDb();
-  const ofOneCall = callId ? 'AND instr(systemNoticePayload, ?) > 0' : '';
+  const callCondition = callId ? 'AND instr(systemNoticePayload, ?) > 0' : '';
   const notices = await db.getAll<MessageLocation>(
     `SELECT messageId, conversationId FROM local_messages
-      WHERE hiddenLocally = 0 AND instr(systemNoticePayload, '"type":"CALL"') > 0 ${ofOneCall}`,
+      WHERE hiddenLocally = 0 AND instr(systemNoticePayload, '"type":"CALL"') > 0 ${callCondition}`,
     callId ? [`"callId":${JSON.stringify(callId)}`] : [],
   );
   await hideMessagesLocally(notices.map(({ messageId }) => messageId));
@@ -202,30 +203,30 @@ const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
  * they are back.
  */
 export async function deletePrematurelyExpired(now: string): Promise<string[]> {
-  const early = `expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0
+  const prematureCondition = `expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0
     AND messageId NOT IN (SELECT targetId FROM pending_operations WHERE kind = 'message_delete')`;
   const db = await getLocalDb();
-  const dropped = await db.getAll<MessageLocation>(
-    `SELECT messageId, conversationId FROM local_messages WHERE ${early}`,
+  const premature = await db.getAll<MessageLocation>(
+    `SELECT messageId, conversationId FROM local_messages WHERE ${prematureCondition}`,
     [now],
   );
-  if (dropped.length === 0) return [];
-  await writeBatch(deletionSteps(early, [now]));
-  return [...new Set(dropped.map(({ conversationId }) => conversationId))];
+  if (premature.length === 0) return [];
+  await writeBatch(deletionSteps(prematureCondition, [now]));
+  return [...new Set(premature.map(({ conversationId }) => conversationId))];
 }
 
 /** Deletes all messages before a position in a chat. Returns whether there were any. */
 export async function deleteMessagesBefore(conversationId: string, sequence: string): Promise<boolean> {
-  const older = 'conversationId = ? AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)';
+  const condition = 'conversationId = ? AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)';
   const values = [conversationId, sequence];
   const db = await getLocalDb();
-  const gone = await db.getAll<{ messageId: string }>(
-    `SELECT messageId FROM local_messages WHERE ${older}`,
+  const deleted = await db.getAll<{ messageId: string }>(
+    `SELECT messageId FROM local_messages WHERE ${condition}`,
     values,
   );
-  if (gone.length === 0) return false;
-  await writeBatch(deletionSteps(older, values));
-  notifyLocalMessagesChanged({ messageIds: gone.map(({ messageId }) => messageId) });
+  if (deleted.length === 0) return false;
+  await writeBatch(deletionSteps(condition, values));
+  notifyLocalMessagesChanged({ messageIds: deleted.map(({ messageId }) => messageId) });
   return true;
 }
 

@@ -13,7 +13,7 @@ export interface MessageText extends Omit<DecodedMessageText, 'conversationId' |
 
 const TEXTS = `SELECT message.messageId, sequence, createdAt, senderId, renderText, decodeStatus
   FROM local_messages AS message LEFT JOIN local_message_views AS view ON view.messageId = message.messageId`;
-const SHOWN = `AND deletedAt IS NULL ${NOT_HIDDEN}`;
+const IS_VISIBLE = `AND deletedAt IS NULL ${NOT_HIDDEN}`;
 
 /** Newest first, below `beforeSequence` if it is given. */
 export async function listMessageTexts(
@@ -23,7 +23,7 @@ export async function listMessageTexts(
 ): Promise<MessageText[]> {
   const db = await getLocalDb();
   return db.getAll<MessageText>(
-    `${TEXTS} WHERE message.conversationId = ? ${SHOWN} ${beforeSequence ? sequenceCondition('<') : ''}
+    `${TEXTS} WHERE message.conversationId = ? ${IS_VISIBLE} ${beforeSequence ? sequenceCondition('<') : ''}
       ORDER BY CAST(sequence AS INTEGER) DESC LIMIT ?`,
     [conversationId, ...(beforeSequence ? [beforeSequence] : []), limit],
   );
@@ -31,7 +31,7 @@ export async function listMessageTexts(
 
 export async function readMessageTexts(messageIds: string[]): Promise<MessageText[]> {
   const db = await getLocalDb();
-  return db.getAll<MessageText>(`${TEXTS} WHERE message.messageId IN ${JSON_LIST} ${SHOWN}`, [
+  return db.getAll<MessageText>(`${TEXTS} WHERE message.messageId IN ${JSON_LIST} ${IS_VISIBLE}`, [
     JSON.stringify(messageIds),
   ]);
 }

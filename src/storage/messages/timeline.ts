@@ -18,13 +18,13 @@ export interface TimelineMessage extends StoredMessage {
   reactions: MessageReaction[];
 }
 
-type StoredShown = StoredMessage &
+type TimelineRow = StoredMessage &
   MessageView & {
     /** A JSON list */
     reactions: string;
   };
 
-const SHOWN = `SELECT view.renderText, view.decodeStatus, message.*,
+const SELECT_TIMELINE = `SELECT view.renderText, view.decodeStatus, message.*,
     (SELECT json_group_array(json_object('userId', userId, 'emoji', emoji, 'attachmentId', attachmentId)) FROM
       (SELECT userId, emoji, NULL AS attachmentId FROM local_message_reactions WHERE messageId = message.messageId
         UNION ALL
@@ -32,13 +32,18 @@ const SHOWN = `SELECT view.renderText, view.decodeStatus, message.*,
     ) AS reactions
   FROM local_messages AS message LEFT JOIN local_message_views AS view ON view.messageId = message.messageId`;
 
-function toShown({ renderText, decodeStatus, reactions, ...message }: StoredShown): TimelineMessage {
-  const told = parseList<MessageReaction>(reactions) ?? [];
+function toTimelineMessage({
+  renderText,
+  decodeStatus,
+  reactions,
+  ...message
+}: TimelineRow): TimelineMessage {
+  const parsedReactions = parseList<MessageReaction>(reactions) ?? [];
   return {
     ...message,
     view: decodeStatus ? { renderText, decodeStatus } : null,
-    reactions: told.map(({ attachmentId, ...ofMessage }) =>
-      attachmentId ? { ...ofMessage, attachmentId } : ofMessage,
+    reactions: parsedReactions.map(({ attachmentId, ...reaction }) =>
+      attachmentId ? { ...reaction, attachmentId } : reaction,
     ),
   };
 }
@@ -49,12 +54,12 @@ function toShown({ renderText, decodeStatus, reactions, ...message }: StoredShow
  */
 export type MessageRange = { from: string } | { below: string | null };
 
-function stretch(conversationId: string, place: MessageRange, limit: number): SqlStep {
-  const isUpward = 'from' in place;
-  const start = isUpward ? place.from : place.below;
+function selectRange(conversationId: string, range: MessageRange, limit: number): SqlStep {
+  const isUpward = 'from' in range;
+  const start = isUpward ? range.from : range.below;
   const condition = start === null ? '' : sequenceCondition(isUpward ? '>=' : '<');
   return [
-    `${SHOWN} WHERE message.conversationId = ? ${condition}
+    `${SELECT_TIMELINE} WHERE message.conversationId = ? ${condition}
       ORDER BY CAST(sequence AS INTEGER) ${isUpward ? 'ASC' : 'DESC'} LIMIT ?`,
     [conversationId, ...(start === null ? [] : [start]), limit],
   ];
@@ -63,27 +68,27 @@ function stretch(conversationId: string, place: MessageRange, limit: number): Sq
 /** Includes hidden messages, because they are links in the chain. */
 export async function readMessageRange(
   conversationId: string,
-  place: MessageRange,
+  range: MessageRange,
   limit: number,
 ): Promise<TimelineMessage[]> {
   const db = await getLocalDb();
-  return (await db.getAll<StoredShown>(...stretch(conversationId, place, limit))).map(toShown);
+  return (await db.getAll<TimelineRow>(...selectRange(conversationId, range, limit))).map(toTimelineMessage);
 }
 
 export async function readTimelineMessages(messageIds: string[]): Promise<TimelineMessage[]> {
   if (messageIds.length === 0) return [];
   const db = await getLocalDb();
-  const rows = await db.getAll<StoredShown>(`${SHOWN} WHERE message.messageId IN ${JSON_LIST}`, [
+  const rows = await db.getAll<TimelineRow>(`${SELECT_TIMELINE} WHERE message.messageId IN ${JSON_LIST}`, [
     JSON.stringify(messageIds),
   ]);
-  return rows.map(toShown);
+  return rows.map(toTimelineMessage);
 }
 
 export type UnsentMessage = PendingOutgoingMessage & { isDelivered: boolean };
-type StoredUnsent = StoredOutgoing & { isDelivered: number };
+type UnsentRow = StoredOutgoing & { isDelivered: number };
 
 /** Selects all unsent messages of a chat, or those with the given local ids. */
-const unsent = (conversationId: string, ownId: string | null, ids?: string[]): SqlStep => [
+const selectUnsent = (conversationId: string, ownId: string | null, ids?: string[]): SqlStep => [
   `SELECT *, EXISTS (SELECT 1 FROM local_messages AS message
       WHERE message.conversationId = pending.conversationId AND message.senderId = ?
         AND message.clientMessageId = pending.clientMessageId) AS isDelivered
@@ -93,7 +98,7 @@ const unsent = (conversationId: string, ownId: string | null, ids?: string[]): S
   [ownId, conversationId, ...(ids ? [JSON.stringify(ids)] : [])],
 ];
 
-const toUnsent = ({ isDelivered, ...row }: StoredUnsent): UnsentMessage => ({
+const toUnsentMessage = ({ isDelivered, ...row }: UnsentRow): UnsentMessage => ({
   ...toPendingOutgoing(row),
   isDelivered: isDelivered === 1,
 });
@@ -105,8 +110,8 @@ export async function readUnsentMessages(
 ): Promise<UnsentMessage[]> {
   if (localPendingIds.length === 0) return [];
   const db = await getLocalDb();
-  const rows = await db.getAll<StoredUnsent>(...unsent(conversationId, ownId, localPendingIds));
-  return rows.map(toUnsent);
+  const rows = await db.getAll<UnsentRow>(...selectUnsent(conversationId, ownId, localPendingIds));
+  return rows.map(toUnsentMessage);
 }
 
 /** Returns the newest messages, newest first, and the unsent ones, oldest first. */
@@ -116,11 +121,11 @@ export async function readNewestMessages(
   limit: number,
 ): Promise<{ messages: TimelineMessage[]; unsent: UnsentMessage[] }> {
   const db = await getLocalDb();
-  const [newest, waiting] = await db.batch<[StoredShown, StoredUnsent]>([
-    stretch(conversationId, { below: null }, limit),
-    unsent(conversationId, ownId),
+  const [newest, unsent] = await db.batch<[TimelineRow, UnsentRow]>([
+    selectRange(conversationId, { below: null }, limit),
+    selectUnsent(conversationId, ownId),
   ]);
-  return { messages: newest.rows.map(toShown), unsent: waiting.rows.map(toUnsent) };
+  return { messages: newest.rows.map(toTimelineMessage), unsent: unsent.rows.map(toUnsentMessage) };
 }
 
 export interface Surroundings {
@@ -140,18 +145,18 @@ export async function readMessagesAround(
   limits: { newer: number; older: number },
 ): Promise<Surroundings> {
   const db = await getLocalDb();
-  const [newer, older, counted, waiting] = await db.batch<
-    [StoredShown, StoredShown, { count: number }, StoredUnsent]
+  const [newer, older, counted, unsent] = await db.batch<
+    [TimelineRow, TimelineRow, { count: number }, UnsentRow]
   >([
-    stretch(conversationId, { from: sequence }, limits.newer),
-    stretch(conversationId, { below: sequence }, limits.older),
+    selectRange(conversationId, { from: sequence }, limits.newer),
+    selectRange(conversationId, { below: sequence }, limits.older),
     countNewer(conversationId, sequence),
-    unsent(conversationId, ownId),
+    selectUnsent(conversationId, ownId),
   ]);
   return {
-    newer: newer.rows.map(toShown),
-    older: older.rows.map(toShown),
+    newer: newer.rows.map(toTimelineMessage),
+    older: older.rows.map(toTimelineMessage),
     newerCount: counted.rows[0]?.count ?? 0,
-    unsent: waiting.rows.map(toUnsent),
+    unsent: unsent.rows.map(toUnsentMessage),
   };
 }

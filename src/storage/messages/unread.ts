@@ -18,17 +18,17 @@ export interface UnreadState {
   isNoticesChat: boolean;
 }
 
-const MARK = `(SELECT MAX(sequence) FROM
+const READ_MARK = `(SELECT MAX(sequence) FROM
   (SELECT CAST(?3 AS INTEGER) AS sequence UNION ALL SELECT sequence FROM own_read_marks WHERE conversationId = ?1))`;
 const ABOVE_MARK = `FROM local_messages AS message
-  WHERE message.conversationId = ?1 AND CAST(message.sequence AS INTEGER) > ${MARK}`;
+  WHERE message.conversationId = ?1 AND CAST(message.sequence AS INTEGER) > ${READ_MARK}`;
 
 /** Like the server, counts notices (which have no sender) only in the chat of system notices. */
-const COUNTS = `message.senderId IS NOT ?2 AND message.hiddenLocally = 0 AND message.deletedAt IS NULL
+const IS_COUNTED = `message.senderId IS NOT ?2 AND message.hiddenLocally = 0 AND message.deletedAt IS NULL
   AND (message.senderId IS NOT NULL OR EXISTS
     (SELECT 1 FROM local_conversations AS chat WHERE chat.conversationId = message.conversationId AND chat.type = 'system'))`;
 
-const AFTER_GAP = `CAST(message.prevSequence AS INTEGER) > ${MARK} AND NOT EXISTS
+const AFTER_GAP = `CAST(message.prevSequence AS INTEGER) > ${READ_MARK} AND NOT EXISTS
   (SELECT 1 FROM local_messages AS before
     WHERE before.conversationId = message.conversationId AND before.sequence = message.prevSequence)`;
 
@@ -39,48 +39,48 @@ const LACKS_NEWEST = `CAST(lastMessageSequence AS INTEGER) > COALESCE(
     WHERE local_messages.conversationId = local_conversations.conversationId
     ORDER BY CAST(sequence AS INTEGER) DESC LIMIT 1), 0)`;
 
-interface Place {
+interface SequenceRow {
   sequence: string | null;
 }
 
-/** `known`: a read mark that may not be stored on the device yet. */
+/** `pendingMark`: a read mark that may not be stored on the device yet. */
 export async function readUnreadState(
   conversationId: string,
   ownId: string | null,
-  known: string | null = null,
+  pendingMark: string | null = null,
 ): Promise<UnreadState> {
-  const aboveMark = (sql: string): SqlStep => [sql, [conversationId, ownId, known]];
-  const ofChat = (sql: string): SqlStep => [sql, [conversationId]];
+  const queryAboveMark = (sql: string): SqlStep => [sql, [conversationId, ownId, pendingMark]];
+  const queryChat = (sql: string): SqlStep => [sql, [conversationId]];
   const db = await getLocalDb();
-  const [mark, first, hole, counted, listed, post] = await db.batch<
+  const [mark, first, gap, counted, listed, commentedMessage] = await db.batch<
     [
-      Place,
-      Place,
-      Place,
+      SequenceRow,
+      SequenceRow,
+      SequenceRow,
       { count: number },
       { type: string; unreadCount: number; lacksNewest: number | null },
       { unreadCount: number | null },
     ]
   >([
-    aboveMark(`SELECT CAST(${MARK} AS TEXT) AS sequence`),
-    aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${COUNTS} ${FIRST}`),
-    aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${AFTER_GAP} ${FIRST}`),
-    aboveMark(`SELECT COUNT(*) AS count ${ABOVE_MARK} AND ${COUNTS}`),
-    ofChat(
+    queryAboveMark(`SELECT CAST(${READ_MARK} AS TEXT) AS sequence`),
+    queryAboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${IS_COUNTED} ${FIRST}`),
+    queryAboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${AFTER_GAP} ${FIRST}`),
+    queryAboveMark(`SELECT COUNT(*) AS count ${ABOVE_MARK} AND ${IS_COUNTED}`),
+    queryChat(
       `SELECT type, unreadCount, ${LACKS_NEWEST} AS lacksNewest FROM local_conversations
         WHERE conversationId = ?`,
     ),
-    ofChat(
+    queryChat(
       'SELECT discussionUnreadCount AS unreadCount FROM local_messages WHERE discussionConversationId = ?',
     ),
   ]);
   const count = counted.rows[0]?.count ?? 0;
-  const listedCount = listed.rows[0]?.unreadCount ?? post.rows[0]?.unreadCount ?? 0;
+  const listedCount = listed.rows[0]?.unreadCount ?? commentedMessage.rows[0]?.unreadCount ?? 0;
   const lacksNewest = listed.rows[0]?.lacksNewest;
   return {
     readUpTo: mark.rows[0]?.sequence ?? null,
     first: first.rows[0]?.sequence ?? null,
-    firstAfterGap: hole.rows[0]?.sequence ?? null,
+    firstAfterGap: gap.rows[0]?.sequence ?? null,
     count,
     listedCount,
     lacksNewest: lacksNewest === undefined || lacksNewest === null ? listedCount > count : lacksNewest === 1,

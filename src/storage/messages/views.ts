@@ -11,11 +11,11 @@ import { notifyLocalMessagesChanged } from './changes';
  */
 
 const COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
-const RENEW = `ON CONFLICT(messageId) DO UPDATE SET ${overwriteColumns(['renderText', 'decodeStatus', 'decodedAt'])}`;
+const ON_CONFLICT = `ON CONFLICT(messageId) DO UPDATE SET ${overwriteColumns(['renderText', 'decodeStatus', 'decodedAt'])}`;
 
 export function viewSteps(views: MessageView[]): SqlStep[] {
   const rows = views.map((view) => COLUMNS.map((column) => view[column]));
-  return insertSteps('local_message_views', COLUMNS, rows, RENEW);
+  return insertSteps('local_message_views', COLUMNS, rows, ON_CONFLICT);
 }
 
 /** A text, with the edit time of the message it was decrypted from. */
@@ -29,17 +29,17 @@ export interface DecryptedView {
  * it is complete. Returns the messages that were edited or deleted while they were being decrypted: their
  * texts are not stored.
  */
-export async function writeViewsSilently(opened: DecryptedView[]): Promise<string[]> {
-  if (opened.length === 0) return [];
+export async function writeViewsSilently(decryptedViews: DecryptedView[]): Promise<string[]> {
+  if (decryptedViews.length === 0) return [];
   const changed = `SELECT messageId FROM local_messages JOIN json_each(?) ON messageId = json_extract(value, '$[0]')
     WHERE deletedAt IS NOT NULL OR editedAt IS NOT json_extract(value, '$[1]')`;
-  const told = JSON.stringify(opened.map(({ view, editedAt }) => [view.messageId, editedAt]));
-  const answers = await writeBatch([
-    [changed, [told]],
-    ...viewSteps(opened.map(({ view }) => view)),
-    [`DELETE FROM local_message_views WHERE messageId IN (${changed})`, [told]],
+  const editTimes = JSON.stringify(decryptedViews.map(({ view, editedAt }) => [view.messageId, editedAt]));
+  const results = await writeBatch([
+    [changed, [editTimes]],
+    ...viewSteps(decryptedViews.map(({ view }) => view)),
+    [`DELETE FROM local_message_views WHERE messageId IN (${changed})`, [editTimes]],
   ]);
-  return ((answers?.[0]?.rows ?? []) as { messageId: string }[]).map(({ messageId }) => messageId);
+  return ((results?.[0]?.rows ?? []) as { messageId: string }[]).map(({ messageId }) => messageId);
 }
 
 /** Uses one transaction and one notification for the texts of a whole page. */

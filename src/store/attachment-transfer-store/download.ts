@@ -30,24 +30,24 @@ import {
 import { findMessagesWithTransfer } from './linked-messages';
 import { updateTransfer } from './state';
 
-const DOWNLOADS_AT_ONCE = 4;
-const CHUNKS_AT_ONCE = 4;
-const STREAM_TRIES = 2;
+const MAX_CONCURRENT_DOWNLOADS = 4;
+const MAX_CONCURRENT_CHUNKS = 4;
+const MAX_STREAM_ATTEMPTS = 2;
 /** A partial stream older than this is discarded. */
 const STALE_STREAM_MS = 15 * 60_000;
 
 /** Running downloads, and those waiting for a slot. */
-const accountSlots = perAccount(() => ({ used: 0, waiting: [] as (() => void)[] }));
+const accountSlots = perAccount(() => ({ used: 0, queue: [] as (() => void)[] }));
 
-async function inSlot(run: TransferRun, task: () => Promise<void>) {
+async function runInSlot(run: TransferRun, task: () => Promise<void>) {
   const slots = accountSlots();
-  if (slots.used < DOWNLOADS_AT_ONCE) slots.used += 1;
-  else await new Promise<void>((resolve) => slots.waiting.push(resolve));
+  if (slots.used < MAX_CONCURRENT_DOWNLOADS) slots.used += 1;
+  else await new Promise<void>((resolve) => slots.queue.push(resolve));
   try {
     run.check();
     await task();
   } finally {
-    const next = slots.waiting.shift();
+    const next = slots.queue.shift();
     if (next) next();
     else slots.used -= 1;
   }
@@ -56,7 +56,7 @@ async function inSlot(run: TransferRun, task: () => Promise<void>) {
 export function runDownloadTransfer(attachment: CachedAttachment): Promise<void> {
   const { attachmentId } = attachment;
   void findMessagesWithTransfer(attachment);
-  return startRun(attachmentId, (run) => inSlot(run, () => download(run, attachment)), 'download failed');
+  return startRun(attachmentId, (run) => runInSlot(run, () => download(run, attachment)), 'download failed');
 }
 
 async function download(run: TransferRun, attachment: CachedAttachment) {
@@ -68,14 +68,14 @@ async function download(run: TransferRun, attachment: CachedAttachment) {
   // Starts the decryption worker early, as a player may need it before the download is complete. Errors
   // surface when the worker is used.
   digestPiece(new Uint8Array()).catch(() => {});
-  const mayBeStreamed = isStreamingEnabled();
-  if (mayBeStreamed && (await tryStreamDownload(run, attachment))) {
+  const canStream = isStreamingEnabled();
+  if (canStream && (await tryStreamDownload(run, attachment))) {
     await decryptOrStartOver(run, finalizeStreamedDownload(attachment));
   } else {
     await fetchChunks(run, attachment);
     // Only once the chunks have arrived: with a wrong size from the sender they fail, too, which says nothing
     // about the server.
-    if (mayBeStreamed) switchStreamOff('a file came in pieces only');
+    if (canStream) switchStreamOff('a file came in pieces only');
   }
   finish();
   void rememberDownloadedFile(attachment);
@@ -83,8 +83,8 @@ async function download(run: TransferRun, attachment: CachedAttachment) {
 }
 
 /** A file that failed to decrypt is gone unless the device is full; the next attempt reports what is left. */
-async function decryptOrStartOver(run: TransferRun, opening: Promise<void>) {
-  await opening.catch((error) => {
+async function decryptOrStartOver(run: TransferRun, decryption: Promise<void>) {
+  await decryption.catch((error) => {
     updateTransfer(run.id, { completedBytes: 0 });
     throw error;
   });
@@ -94,14 +94,14 @@ async function decryptOrStartOver(run: TransferRun, opening: Promise<void>) {
 async function tryStreamDownload(run: TransferRun, attachment: CachedAttachment): Promise<boolean> {
   const target = await getStreamDownload(run.id);
   if (!target) return false;
-  const begun = findStoredFile(streamDownloadFile(run.id));
-  const isStale = begun !== null && isOver(begun.changedAt, STALE_STREAM_MS);
+  const partialFile = findStoredFile(streamDownloadFile(run.id));
+  const isStale = partialFile !== null && isOver(partialFile.changedAt, STALE_STREAM_MS);
   if (isStale) await deleteStreamDownload(run.id);
-  const completedBytes = isStale ? 0 : (begun?.size ?? 0);
+  const completedBytes = isStale ? 0 : (partialFile?.size ?? 0);
   recordStreamProgress(run.id, completedBytes);
   updateTransfer(run.id, { completedBytes, totalBytes: attachment.size });
   const onProgress = streamProgress(run.id);
-  for (let tries = 0; tries < STREAM_TRIES; tries++) {
+  for (let attempts = 0; attempts < MAX_STREAM_ATTEMPTS; attempts++) {
     run.check();
     try {
       await streamDownload(target.url, attachment, { onProgress, signal: run.signal });
@@ -126,7 +126,7 @@ async function fetchChunks(run: TransferRun, attachment: CachedAttachment) {
   updateTransfer(run.id, { completedBytes, totalBytes: size });
   if (missing.length > 0) {
     const url = await getDownloadUrl(run.id);
-    await runWithConcurrency(missing, CHUNKS_AT_ONCE, async ({ index, start, end }) => {
+    await runWithConcurrency(missing, MAX_CONCURRENT_CHUNKS, async ({ index, start, end }) => {
       run.check();
       await downloadChunk(url, run.id, index, [start, end], run.signal);
       await deleteStreamDownload(run.id); // no sooner: the chunked download might have failed as well

@@ -14,38 +14,40 @@ const sealed = encryptFile(plain, key);
 const ID = '10000000-0000-4000-8000-000000000011';
 
 const requests: string[] = [];
-let breaks = 0;
+let remainingDrops = 0;
 /** Offsets of pieces that are rejected once. */
-const refused = new Set<number>();
+const rejectedOffsets = new Set<number>();
 const received = new Uint8Array(sealed.length);
 const offset = () => (received.includes(0) ? received.indexOf(0) : received.length);
 const storage = createServer((request, response) => {
   const range = request.headers['content-range'] ?? request.headers.range ?? '';
   const rangeStart = Number(/\d+/.exec(range) ?? 0);
   requests.push(`${request.method} ${rangeStart}`);
-  const breaksOff = request.method !== 'HEAD' && breaks > 0;
-  if (breaksOff) breaks -= 1;
+  const shouldDrop = request.method !== 'HEAD' && remainingDrops > 0;
+  if (shouldDrop) remainingDrops -= 1;
   if (request.method === 'HEAD') {
     response.writeHead(200, { 'Upload-Offset': String(offset()) }).end();
   } else if (request.url === '/run-out') {
     response.writeHead(403).end();
-  } else if (refused.delete(rangeStart)) {
+  } else if (rejectedOffsets.delete(rangeStart)) {
     response.writeHead(502).end();
   } else if (request.method === 'PUT') {
-    if (breaksOff) {
+    if (shouldDrop) {
       received.fill(1, rangeStart, rangeStart + 300_000);
       return void request.destroy();
     }
-    const take = () => {
+    const acceptPart = () => {
       received.fill(1, rangeStart, rangeStart + Number(request.headers['content-length']));
       requests.push('taken');
       response.end();
     };
-    request.resume().on('end', () => setTimeout(take, 50));
+    request.resume().on('end', () => setTimeout(acceptPart, 50));
   } else {
     response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': sealed.length - rangeStart });
-    const end = breaksOff ? rangeStart + 500_000 : sealed.length;
-    response.write(sealed.subarray(rangeStart, end), () => (breaksOff ? response.destroy() : response.end()));
+    const end = shouldDrop ? rangeStart + 500_000 : sealed.length;
+    response.write(sealed.subarray(rangeStart, end), () =>
+      shouldDrop ? response.destroy() : response.end(),
+    );
   }
 });
 await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve));
@@ -53,15 +55,15 @@ afterAll(() => void storage.close());
 
 const target = vi.hoisted(() => ({ url: '' }));
 const getStreamUpload = vi.hoisted(() => vi.fn(async (): Promise<typeof target | null> => target));
-const openSession = vi.hoisted(() => vi.fn());
-const askForSession = vi.hoisted(() => vi.fn());
+const createSession = vi.hoisted(() => vi.fn());
+const getSessionStatus = vi.hoisted(() => vi.fn());
 target.url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: async () => target,
   getDownloadUrl: async () => target.url,
   getStreamUpload,
-  createAttachmentSession: openSession,
-  getAttachmentStatus: askForSession,
+  createAttachmentSession: createSession,
+  getAttachmentStatus: getSessionStatus,
   completeAttachment: async () => {},
 }));
 
@@ -81,14 +83,14 @@ function upload(transferId: string) {
 
 /** Waits for the transfer to finish, without the usual delay between retries. */
 async function end(id: string) {
-  const tries = setInterval(resumeDeferredTransfers, 20);
+  const retryTimer = setInterval(resumeDeferredTransfers, 20);
   const transfer = await waitForTransfer(id);
-  clearInterval(tries);
+  clearInterval(retryTimer);
   return transfer?.status;
 }
 
 test('a download resumes after every dropped connection', async () => {
-  breaks = 4;
+  remainingDrops = 4;
   const file = { name: 'film.mp4', mime: 'video/mp4', keyB64: Buffer.from(key).toString('base64') };
   const attachment = { ...file, attachmentId: ID, size: sealed.length, plainSize: plain.length };
   useAttachmentTransferStore.getState().startDownload({ attachment, conversationId: '' });
@@ -103,44 +105,44 @@ test.each([
   ['small', { uploadKind: 'SINGLE' }, [600_000]],
 ])(
   'the upload of a %s file resumes its session after dropped connections, and streaming stays enabled',
-  async (_, kind, pieces) => {
-    openSession.mockClear().mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, ...kind });
-    askForSession.mockResolvedValue({ status: 'UPLOADING', ...kind });
-    askForSession.mockRejectedValueOnce(new TypeError('Network request failed'));
+  async (_, kind, partStarts) => {
+    createSession.mockClear().mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, ...kind });
+    getSessionStatus.mockResolvedValue({ status: 'UPLOADING', ...kind });
+    getSessionStatus.mockRejectedValueOnce(new TypeError('Network request failed'));
     Object.assign(target, kind);
-    breaks = 2;
+    remainingDrops = 2;
     upload('a_0');
     expect([await end('a_0'), isStreamingEnabled()]).toEqual(['completed', true]);
-    expect([openSession.mock.calls.length, offset()]).toEqual([1, sealed.length]);
-    const afterBreaks = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
-    expect(afterBreaks).toEqual(pieces.flatMap((start) => [`PUT ${start}`, 'taken'])); // one at a time
+    expect([createSession.mock.calls.length, offset()]).toEqual([1, sealed.length]);
+    const afterDrops = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
+    expect(afterDrops).toEqual(partStarts.flatMap((start) => [`PUT ${start}`, 'taken'])); // one at a time
   },
 );
 
 test('an upload that makes progress keeps streaming, even if a piece is rejected now and then', async () => {
-  openSession.mockResolvedValue({ attachmentId: ID, ...LARGE });
+  createSession.mockResolvedValue({ attachmentId: ID, ...LARGE });
   Object.assign(target, LARGE);
-  refused.add(1_000_000).add(3_000_000);
+  rejectedOffsets.add(1_000_000).add(3_000_000);
   upload('a_1');
   expect([await end('a_1'), isStreamingEnabled(), offset()]).toEqual(['completed', true, sealed.length]);
 });
 
 test('a session whose status the server cannot report is replaced by a new one', async () => {
-  openSession
+  createSession
     .mockClear()
     .mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, uploadKind: 'SINGLE' });
-  askForSession.mockReset().mockRejectedValue(new ApiError(500));
-  breaks = 1;
+  getSessionStatus.mockReset().mockRejectedValue(new ApiError(500));
+  remainingDrops = 1;
   upload('a_2');
   expect(await end('a_2')).toBe('completed');
-  expect(openSession).toHaveBeenCalledTimes(2);
+  expect(createSession).toHaveBeenCalledTimes(2);
 });
 
 test('an expired address is not retried', async () => {
   const kind = { attachmentId: ID, uploadKind: 'SINGLE' };
-  openSession.mockReset().mockResolvedValue({ ...kind, singleUploadUrl: target.url });
-  openSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}run-out` });
-  askForSession.mockReset().mockResolvedValue({ ...kind, status: 'UPLOADING' });
+  createSession.mockReset().mockResolvedValue({ ...kind, singleUploadUrl: target.url });
+  createSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}run-out` });
+  getSessionStatus.mockReset().mockResolvedValue({ ...kind, status: 'UPLOADING' });
   getStreamUpload.mockResolvedValue(null);
   upload('a_3');
   expect(await end('a_3')).toBe('failed');

@@ -24,7 +24,7 @@ test.each([
   signInNewUser();
   vi.useFakeTimers();
   const run: TransferRun = { id: 'photo', signal: new AbortController().signal, check() {} };
-  for (let waits = 0; waits < 5; waits++) {
+  for (let attempt = 0; attempt < 5; attempt++) {
     expect(() => onStreamError(run, error)).toThrow(error);
     scheduleTransferRetry();
     vi.advanceTimersByTime(30_000);
@@ -37,8 +37,8 @@ test.each([
   ['the server rejects it', new ApiError(403), false],
   ['the storage is busy', new Error('part PUT failed: 503'), true],
   ['the storage rejects it', new Error('part PUT failed: 403'), false],
-])('a transfer where %s', (_what, error, waits) => {
-  expect(isDeferrableTransferError(error)).toBe(waits);
+])('a transfer where %s', (_title, error, isDeferred) => {
+  expect(isDeferrableTransferError(error)).toBe(isDeferred);
 });
 
 test('stopping a transfer does not wait for another tab that is running it', async () => {

@@ -16,7 +16,7 @@ const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
 const PROGRESS_MS = 250;
 /** Together a little more than a minute. If streaming is not back by then, chunks may still work. */
-const WAITS_FOR_STREAMS = 5;
+const MAX_STREAM_WAITS = 5;
 
 export class CancelledError extends Error {
   override name = 'CancelledError';
@@ -36,7 +36,7 @@ export interface TransferRun {
 
 type Work = (run: TransferRun) => Promise<void>;
 
-interface Running {
+interface ActiveRun {
   stop: AbortController;
   /** Set when the transfer is requested again before this run has finished. */
   next: Work | null;
@@ -47,11 +47,11 @@ interface Running {
 /** Runs, timers and retries end with their account. */
 const accountEngine = perAccount(
   () => ({
-    running: new Map<string, Running>(),
+    running: new Map<string, ActiveRun>(),
     /** Deferred until the network is back or the retry timer fires. */
     deferred: new Map<string, Work>(),
     /** How far each stream had come at its last attempt. */
-    reached: new Map<string, number>(),
+    streamOffsets: new Map<string, number>(),
     attempts: 0,
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
@@ -67,18 +67,18 @@ const accountEngine = perAccount(
 export function isDeferrableTransferError(error: unknown): boolean {
   if (!useConnectionStore.getState().isOnline || error instanceof TimeoutError) return true;
   if (error instanceof ApiError) return isRetriableRequestFailure(error);
-  if (hadNoAnswer(error)) return true;
+  if (isConnectionError(error)) return true;
   const [, status] = /failed: (\d{3})/.exec(messageOf(error)) ?? [];
-  return status !== undefined && isPassing(Number(status));
+  return status !== undefined && isTransientStatus(Number(status));
 }
 
 const messageOf = (error: unknown) => String((error as Error)?.message);
 
 /** No response, or an incomplete one. Every browser words this differently. */
-const hadNoAnswer = (error: unknown) =>
+const isConnectionError = (error: unknown) =>
   /fetch|network|load failed|input stream|terminated/i.test(messageOf(error));
 
-const isPassing = (status: number) => status >= 500 || status === 408 || status === 429;
+const isTransientStatus = (status: number) => status >= 500 || status === 408 || status === 429;
 
 // Runs
 
@@ -92,28 +92,28 @@ export async function startRun(id: string, work: Work, failure: string): Promise
   }
   engine.deferred.delete(id);
   const stop = new AbortController();
-  const running: Running = { stop, next: null };
+  const running: ActiveRun = { stop, next: null };
   engine.running.set(id, running);
   const check = () => {
     if (stop.signal.aborted) throw new CancelledError();
   };
-  let hasTurn = false;
-  const inTurn = withCrossTabLock(`transfer-${id}`, async () => {
-    hasTurn = true;
+  let hasLock = false;
+  const lockedRun = withCrossTabLock(`transfer-${id}`, async () => {
+    hasLock = true;
     await reloadTransfer(id);
     check();
     if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
   });
   // Another tab may run it for a long time; stopping it here must not wait for that.
   const stopped = new Promise<never>((_, reject) => {
-    stop.signal.addEventListener('abort', () => hasTurn || reject(new CancelledError()));
+    stop.signal.addEventListener('abort', () => hasLock || reject(new CancelledError()));
   });
   try {
-    await Promise.race([inTurn, stopped]);
+    await Promise.race([lockedRun, stopped]);
     engine.attempts = 0;
-    engine.reached.delete(id);
+    engine.streamOffsets.delete(id);
   } catch (error) {
-    if (!stop.signal.aborted) settleFailure(id, work, error, failure);
+    if (!stop.signal.aborted) handleFailure(id, work, error, failure);
   } finally {
     engine.running.delete(id);
     running.after?.();
@@ -121,7 +121,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
   if (running.next && transferOf(id)?.status === 'in_progress') await startRun(id, running.next, failure);
 }
 
-function settleFailure(id: string, work: Work, error: unknown, failure: string) {
+function handleFailure(id: string, work: Work, error: unknown, failure: string) {
   if (isDeferrableTransferError(error)) {
     log('transfer postponed', { id, error: String(error) });
     accountEngine().deferred.set(id, work);
@@ -180,10 +180,10 @@ useConnectionStore.subscribe(({ isOnline }) => {
 
 /** Runs at most `limit` tasks at a time, in the order of the items. Starts no more after a failure. */
 export async function runWithConcurrency<T>(items: T[], limit: number, task: (item: T) => Promise<void>) {
-  const waiting = items.values();
+  const remaining = items.values();
   let failure: { error: unknown } | null = null;
   const work = async () => {
-    for (const item of waiting) {
+    for (const item of remaining) {
       if (failure) return;
       await task(item).catch((error) => {
         failure = { error };
@@ -227,10 +227,10 @@ export function switchStreamOff(reason: string) {
 /** Returns whether the stream made progress. If it did, it is retried however often it disconnects. */
 export function recordStreamProgress(id: string, bytes: number): boolean {
   const engine = accountEngine();
-  const isFurther = bytes > (engine.reached.get(id) ?? 0);
-  if (isFurther) engine.attempts = 0;
-  engine.reached.set(id, bytes);
-  return isFurther;
+  const hasProgressed = bytes > (engine.streamOffsets.get(id) ?? 0);
+  if (hasProgressed) engine.attempts = 0;
+  engine.streamOffsets.set(id, bytes);
+  return hasProgressed;
 }
 
 /** Returns if the stream may be retried, and throws what ends the run. */
@@ -239,6 +239,6 @@ export function onStreamError(run: TransferRun, error: unknown) {
   if (!useConnectionStore.getState().isOnline) throw error;
   if (isDeviceFullError(error)) throw error;
   const status = error instanceof StreamHttpError ? error.status : null;
-  const mayBeBackSoon = status === 503 || hadNoAnswer(error);
-  if (status === 429 || (mayBeBackSoon && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;
+  const isTemporary = status === 503 || isConnectionError(error);
+  if (status === 429 || (isTemporary && accountEngine().attempts < MAX_STREAM_WAITS)) throw error;
 }

@@ -10,12 +10,12 @@ const device = vi.hoisted(() => ({ hasRoomFor: '', fetched: 0, sealed: new Uint8
 vi.mock('@/api/attachments-api', () => ({ getStreamDownload: async () => ({ url: 'https://x/1' }) }));
 vi.mock('@/platform/stored-files', async (original) => {
   const stored = await original<typeof import('@/platform/stored-files')>();
-  const noRoom = () => Object.assign(new Error('no room left'), { name: 'QuotaExceededError' });
+  const createQuotaError = () => Object.assign(new Error('no room left'), { name: 'QuotaExceededError' });
   return {
     ...stored,
     async fetchInto(_url: string, name: string) {
       device.fetched += 1;
-      if (device.hasRoomFor === 'nothing') throw noRoom();
+      if (device.hasRoomFor === 'nothing') throw createQuotaError();
       const file = await stored.openStoredFile(name);
       await file.write(0, device.sealed.slice());
       await file.close();
@@ -24,7 +24,7 @@ vi.mock('@/platform/stored-files', async (original) => {
     async openStoredFile(name: string) {
       const file = await stored.openStoredFile(name);
       if (!name.endsWith('.opening') || device.hasRoomFor === 'all') return file;
-      return { ...file, write: () => Promise.reject(noRoom()) };
+      return { ...file, write: () => Promise.reject(createQuotaError()) };
     },
   };
 });

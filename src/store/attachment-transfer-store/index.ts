@@ -64,16 +64,16 @@ export interface DownloadRequest {
 }
 
 /** More than the database itself needs, as it is out of space, too. */
-const ROOM_BYTES = 64 * 1024 * 1024;
+const MIN_FREED_BYTES = 64 * 1024 * 1024;
 
 type SentFile = Pick<MessageAttachment, 'attachmentId' | 'name'>;
 
-const NEW = { status: 'in_progress', completedBytes: 0, errorMessage: null } as const;
+const NEW_TRANSFER = { status: 'in_progress', completedBytes: 0, errorMessage: null } as const;
 
 function startUpload({ transferId, compressVideo, width, height, ...file }: UploadRequest): void {
   const now = new Date().toISOString();
   putTransfer({
-    ...NEW,
+    ...NEW_TRANSFER,
     ...file,
     id: transferId,
     direction: 'upload',
@@ -87,11 +87,11 @@ function startUpload({ transferId, compressVideo, width, height, ...file }: Uplo
     updatedAt: now,
   });
   void runUploadTransfer(transferId, { compress: compressVideo });
-  void withUnsavedWarning(untilKept(transferId));
+  void withUnsavedWarning(storeOnceCopied(transferId));
 }
 
 /** Waits until the device has its own copy: until then, a picked file exists only in the page. */
-async function untilKept(id: string): Promise<void> {
+async function storeOnceCopied(id: string): Promise<void> {
   const transfer = await waitUntilTransfer(
     id,
     (now) => now?.status !== 'in_progress' || !/^(?:blob|content):/.test(now.localUri ?? ''),
@@ -100,14 +100,14 @@ async function untilKept(id: string): Promise<void> {
 }
 
 /** Restarts a finished or paused transfer. Returns false if there is none, or it is already running. */
-function takeUp(transfer: AttachmentTransfer | undefined): transfer is AttachmentTransfer {
+function restart(transfer: AttachmentTransfer | undefined): transfer is AttachmentTransfer {
   if (!transfer || transfer.status === 'in_progress') return false;
   updateTransfer(transfer.id, { status: 'in_progress', errorMessage: null });
   return true;
 }
 
 function retryUpload(id: string): void {
-  if (takeUp(transferOf(id))) void runUploadTransfer(id);
+  if (restart(transferOf(id))) void runUploadTransfer(id);
 }
 
 function startDownload({ attachment, conversationId }: DownloadRequest): void {
@@ -117,7 +117,7 @@ function startDownload({ attachment, conversationId }: DownloadRequest): void {
     return;
   const now = new Date().toISOString();
   putTransfer({
-    ...NEW,
+    ...NEW_TRANSFER,
     id: attachmentId,
     direction: 'download',
     conversationId,
@@ -141,7 +141,7 @@ function startDownload({ attachment, conversationId }: DownloadRequest): void {
 /** Also downloads a file again that was removed from the device. */
 function retryDownload(attachmentId: string): void {
   const transfer = transferOf(attachmentId);
-  if (!transfer?.keyB64 || transfer.totalBytes === null || !takeUp(transfer)) return;
+  if (!transfer?.keyB64 || transfer.totalBytes === null || !restart(transfer)) return;
   const { keyB64, name, totalBytes: size, plainSize } = transfer;
   void runDownloadTransfer({ attachmentId, keyB64, name, size, plainSize: plainSize ?? 0 });
 }
@@ -165,12 +165,12 @@ export async function moveUploadToComposer(
   await new Promise<void>((resolve) => afterRun(id, resolve)); // never move a file that is still being written
   const { attachmentId, name } = transferOf(id) ?? {};
   const sent = attachmentId && name ? { attachmentId, name } : await findSent();
-  const places = [uploadSourceFile(id), ...(sent ? [finalAttachmentPath(sent)] : [])];
-  const place = places.find(findStoredFile);
-  if (!place) return null;
-  const kept = `${COMPOSER_FILES_FOLDER}/${id}`;
-  return moveStoredFile(place, kept).then(
-    () => getStoredFileUri(kept),
+  const candidates = [uploadSourceFile(id), ...(sent ? [finalAttachmentPath(sent)] : [])];
+  const source = candidates.find(findStoredFile);
+  if (!source) return null;
+  const composerFile = `${COMPOSER_FILES_FOLDER}/${id}`;
+  return moveStoredFile(source, composerFile).then(
+    () => getStoredFileUri(composerFile),
     () => null,
   );
 }
@@ -205,18 +205,19 @@ onInterruptedUploads((uploads) => {
   for (const { id } of uploads) void runUploadTransfer(id);
 });
 protectFiles(({ name, address }) =>
-  allTransfers().some(({ id, direction, status, localUri, attachmentId }) =>
-    direction === 'upload'
-      ? status === 'completed' // its message may still be waiting for other files
-        ? name.startsWith(`${DOWNLOAD_FOLDER}/${attachmentId}`)
-        : localUri === address || localUri === getPersistentFileUri(name)
-      : status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`),
-  ),
+  allTransfers().some(({ id, direction, status, localUri, attachmentId }) => {
+    if (direction === 'download') {
+      return status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`);
+    }
+    // The message of a completed upload may still be waiting for other files.
+    if (status === 'completed') return name.startsWith(`${DOWNLOAD_FOLDER}/${attachmentId}`);
+    return localUri === address || localUri === getPersistentFileUri(name);
+  }),
 );
 setStorageCleaner(async (error) => {
   if (!isDeviceFullError(error)) return false;
   if (getActiveAccountScope()) await hydrate(); // a download may be waiting to be forwarded
-  return (await evictDownloads(ROOM_BYTES)) > 0;
+  return (await evictDownloads(MIN_FREED_BYTES)) > 0;
 });
 // A completed download counts as present and would not be fetched again.
 onFilesCleared((names) => {
@@ -234,10 +235,10 @@ setDownloadController({
   },
   pause(attachment) {
     const { attachmentId } = attachment;
-    const isUnderWay = () => transferOf(attachmentId)?.status === 'in_progress';
-    if (isUnderWay() && isStreamingEnabled()) stopRun(attachmentId); // large chunks would start over each time
+    const isRunning = () => transferOf(attachmentId)?.status === 'in_progress';
+    if (isRunning() && isStreamingEnabled()) stopRun(attachmentId); // large chunks would start over each time
     return () => {
-      if (isUnderWay()) void runDownloadTransfer(attachment);
+      if (isRunning()) void runDownloadTransfer(attachment);
     };
   },
 });

@@ -16,20 +16,20 @@ vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: () => new Promise(() => {}), // a slow download
 }));
 
-const FILM = '10000000-0000-4000-8000-000000000001';
+const VIDEO_ID = '10000000-0000-4000-8000-000000000001';
 const film = {
-  attachmentId: FILM,
+  attachmentId: VIDEO_ID,
   name: 'film.mp4',
   mime: 'video/mp4',
   keyB64: '',
   plainSize: 3e8,
   size: 3e8,
 };
-const place = { messageId: 'message-1', conversationId: 'chat' };
-const view = { ...place, renderText: `film ${FILM}`, decodeStatus: 'decoded', decodedAt: '' } as const;
-const status = () => useAttachmentTransferStore.getState().transfers[FILM]?.status;
+const location = { messageId: 'message-1', conversationId: 'chat' };
+const view = { ...location, renderText: `film ${VIDEO_ID}`, decodeStatus: 'decoded', decodedAt: '' } as const;
+const status = () => useAttachmentTransferStore.getState().transfers[VIDEO_ID]?.status;
 
-async function downloadFilm() {
+async function downloadVideo() {
   signInNewUser();
   await upsertMessages([message(1)]);
   await writeViews([view]);
@@ -38,23 +38,23 @@ async function downloadFilm() {
 }
 
 const deletedAt = '2026-03-01T11:00:00.000Z';
-const emptied = { ...view, renderText: null, decodeStatus: 'tombstoned' as const };
+const deletedView = { ...view, renderText: null, decodeStatus: 'tombstoned' as const };
 
 test.each([
-  ['deleted', () => rewriteMessages([{ changes: { ciphertext: null, deletedAt }, view: emptied }])],
+  ['deleted', () => rewriteMessages([{ changes: { ciphertext: null, deletedAt }, view: deletedView }])],
   ['hidden on this device', () => hideMessagesLocally(['message-1'])],
   ['deleted with its chat', () => deleteMessagesForConversation('chat')],
   ['in a group that the user has left', async () => notifyInboxApplied(['chat'], ['chat'])],
-])('a download is cancelled when its message is %s', async (_, takeAway) => {
-  await downloadFilm();
+])('a download is cancelled when its message is %s', async (_, removeMessage) => {
+  await downloadVideo();
   expect(status()).toBe('in_progress');
-  await takeAway();
+  await removeMessage();
   await vi.waitFor(() => expect(status()).toBe('cancelled'));
 });
 
 test('the file of a deleted feed post keeps downloading while a chat still has it', async () => {
   setPostFinder(() => [{ messageId: 'post', conversationId: 'news' }]);
-  await downloadFilm();
+  await downloadVideo();
   emitServerEvent('message.deleted', { messageId: 'post', conversationId: 'news', deletedAt });
   expect(status()).toBe('in_progress');
   await hideMessagesLocally(['message-1']);

@@ -18,10 +18,10 @@ const log = createDevLogger('transfers');
 const SMALL_BYTES = 1_000_000;
 
 /** Messages by transfer ID. */
-const accountHolders = perAccount(() => new Map<string, MessageLocation[]>());
+const accountLinkedMessages = perAccount(() => new Map<string, MessageLocation[]>());
 
 export function linkTransfersToMessages(ids: string[], messages: MessageLocation[]) {
-  for (const id of ids) accountHolders().set(id, messages);
+  for (const id of ids) accountLinkedMessages().set(id, messages);
 }
 
 type FindPosts = (attachmentId: string) => MessageLocation[];
@@ -35,10 +35,10 @@ export function setPostFinder(find: FindPosts) {
 /** Never rejects. Files without a message, such as avatars, have no holders and always complete. */
 export async function findMessagesWithTransfer({ attachmentId, size }: CachedAttachment): Promise<void> {
   if (size < SMALL_BYTES || isDecoyMode()) return;
-  const holders = accountHolders();
+  const linkedMessages = accountLinkedMessages();
   const posts = findPosts(attachmentId);
   try {
-    holders.set(attachmentId, [...(await listMessagesWithFile(attachmentId)), ...posts]);
+    linkedMessages.set(attachmentId, [...(await listMessagesWithFile(attachmentId)), ...posts]);
   } catch (error) {
     log('reading the messages of a file failed', { error: String(error) }); // the download runs to completion
   }
@@ -46,28 +46,30 @@ export async function findMessagesWithTransfer({ attachmentId, size }: CachedAtt
 
 /** Called once, for the life of the process. */
 export function cancelTransfersOfRemovedMessages(cancelTransfer: (id: string) => void) {
-  const drop = (isGone: (message: MessageLocation) => boolean) => {
-    const holders = accountHolders();
-    for (const [id, messages] of holders) {
-      const left = messages.filter((message) => !isGone(message));
-      holders.set(id, left);
+  const removeMessages = (isRemoved: (message: MessageLocation) => boolean) => {
+    const linkedMessages = accountLinkedMessages();
+    for (const [id, messages] of linkedMessages) {
+      const left = messages.filter((message) => !isRemoved(message));
+      linkedMessages.set(id, left);
       if (left.length > 0 || messages.length === 0) continue;
-      holders.delete(id);
+      linkedMessages.delete(id);
       cancelTransfer(id);
     }
   };
-  const dropChats = (ids: string[]) => drop(({ conversationId }) => ids.includes(conversationId));
+  const removeChats = (ids: string[]) => removeMessages(({ conversationId }) => ids.includes(conversationId));
 
-  onServerEvent('message.deleted', (event) => drop(({ messageId }) => messageId === event.messageId));
-  onInboxApplied((_changed, removedIds) => dropChats(removedIds)); // removed from a group
+  onServerEvent('message.deleted', (event) =>
+    removeMessages(({ messageId }) => messageId === event.messageId),
+  );
+  onInboxApplied((_changed, removedIds) => removeChats(removedIds)); // removed from a group
   onLocalMessagesChanged(({ messageIds, conversationIds, ...change }) => {
     if (isDecoyMode()) return;
-    if (conversationIds && 'areCleared' in change) return dropChats(conversationIds);
-    const held = [...accountHolders().values()].flat().map((message) => message.messageId);
-    const concerned = held.filter((id) => messageIds?.includes(id));
-    if (concerned.length === 0) return;
-    findDeletedMessages(concerned).then(
-      (deleted) => drop(({ messageId }) => deleted.has(messageId)),
+    if (conversationIds && 'areCleared' in change) return removeChats(conversationIds);
+    const linkedIds = [...accountLinkedMessages().values()].flat().map((message) => message.messageId);
+    const affected = linkedIds.filter((id) => messageIds?.includes(id));
+    if (affected.length === 0) return;
+    findDeletedMessages(affected).then(
+      (deleted) => removeMessages(({ messageId }) => deleted.has(messageId)),
       (error) => log('reading the messages of a file failed', { error: String(error) }),
     );
   });

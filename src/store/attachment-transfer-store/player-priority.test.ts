@@ -13,22 +13,22 @@ vi.mock('@/api/attachments-api', () => ({ getStreamDownload: async () => target 
 const key = new Uint8Array(32).fill(7);
 const plain = new Uint8Array(12_000_000).fill(5);
 const sealed = encryptFile(plain, key);
-const COME = 1_200_000;
+const RECEIVED_BYTES = 1_200_000;
 
 test('a download yields a slow connection to a player waiting for other bytes of the file, then continues', async () => {
   signInNewUser();
-  const seen: string[] = [];
+  const events: string[] = [];
   const storage = createServer((request, response) => {
     const [start = 0, end] = (request.headers.range?.match(/\d+/g) ?? []).map(Number);
-    const answer = (upTo?: number) => response.write(sealed.subarray(start, upTo));
+    const write = (upTo?: number) => response.write(sealed.subarray(start, upTo));
     response.writeHead(start > 0 ? 206 : 200);
     if (start === 0) {
-      response.on('close', () => seen.push('left'));
-      answer(COME); // the rest would take long
+      response.on('close', () => events.push('left'));
+      write(RECEIVED_BYTES); // the rest would take long
     } else if (end) {
-      setTimeout(() => seen.push('played') && response.end(sealed.subarray(start, end + 1)), 1300);
+      setTimeout(() => events.push('played') && response.end(sealed.subarray(start, end + 1)), 1300);
     } else {
-      seen.push(`goes on at ${start}`);
+      events.push(`goes on at ${start}`);
       response.end(sealed.subarray(start));
     }
   });
@@ -40,11 +40,11 @@ test('a download yields a slow connection to a player waiting for other bytes of
     ...{ keyB64: Buffer.from(key).toString('base64'), size: sealed.length, plainSize: plain.length },
   };
   const address = await startStreaming(attachment);
-  await vi.waitFor(() => expect(streamDownloadSize(attachment.attachmentId)).toBe(COME));
+  await vi.waitFor(() => expect(streamDownloadSize(attachment.attachmentId)).toBe(RECEIVED_BYTES));
   const index = await fetch(address!, { headers: { Range: `bytes=${plain.length - 10}-` } });
   expect(await index.bytes()).toHaveLength(10);
   expect((await waitForTransfer(attachment.attachmentId))?.status).toBe('completed');
-  expect(seen).toEqual(['left', 'played', `goes on at ${COME}`]);
+  expect(events).toEqual(['left', 'played', `goes on at ${RECEIVED_BYTES}`]);
   stopStreaming(attachment.attachmentId);
   storage.close();
 });

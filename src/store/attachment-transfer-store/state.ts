@@ -22,10 +22,10 @@ export interface TransferState {
 
 /** The actual transfers. They continue, unseen, while the decoy chats are displayed. */
 const accountState = perAccount(() => ({
-  shown: { transfers: {}, prepare: {} } as TransferState,
-  reading: null as Promise<void> | null,
+  current: { transfers: {}, prepare: {} } as TransferState,
+  hydration: null as Promise<void> | null,
   /** Transfers that were not started here; other tabs may have them, too. */
-  found: new Set<string>(),
+  restoredIds: new Set<string>(),
 }));
 
 /** Uploads and downloads as the screens see them. */
@@ -40,16 +40,17 @@ export const transferState = createAccountStore<TransferState>(
 
 function show(change: Partial<TransferState>) {
   const state = accountState();
-  state.shown = { ...state.shown, ...change };
+  state.current = { ...state.current, ...change };
   if (!isDecoyMode()) transferState.setState(change);
 }
 
-export const transferOf = (id: string): AttachmentTransfer | undefined => accountState().shown.transfers[id];
+export const transferOf = (id: string): AttachmentTransfer | undefined =>
+  accountState().current.transfers[id];
 
-export const allTransfers = (): AttachmentTransfer[] => Object.values(accountState().shown.transfers);
+export const allTransfers = (): AttachmentTransfer[] => Object.values(accountState().current.transfers);
 
 export function putTransfer(transfer: AttachmentTransfer) {
-  show({ transfers: { ...accountState().shown.transfers, [transfer.id]: transfer } });
+  show({ transfers: { ...accountState().current.transfers, [transfer.id]: transfer } });
   // Memory is authoritative while the app runs.
   upsertAttachmentTransfer(transfer).catch(() => {});
 }
@@ -64,28 +65,30 @@ export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>)
 export async function reloadTransfer(id: string): Promise<void> {
   const state = accountState();
   const known = transferOf(id);
-  if (!known || !state.found.has(id)) return;
+  if (!known || !state.restoredIds.has(id)) return;
   const stored = await readAttachmentTransfer(id);
   if (accountState() !== state) return;
   if (!stored) removeTransfer(id);
   else if (stored.updatedAt > known.updatedAt)
-    show({ transfers: { ...state.shown.transfers, [id]: stored } });
+    show({ transfers: { ...state.current.transfers, [id]: stored } });
 }
 
 export function removeTransfer(id: string) {
-  const { [id]: _gone, ...transfers } = accountState().shown.transfers;
+  const { [id]: _removed, ...transfers } = accountState().current.transfers;
   show({ transfers });
 }
 
-/** Resolves with the transfer as soon as `isIt` accepts it. A dismissed transfer is passed as undefined. */
+/**
+ * Resolves with the transfer as soon as `isMatch` accepts it. A dismissed transfer is passed as undefined.
+ */
 export function waitUntilTransfer(
   id: string,
-  isIt: (transfer: AttachmentTransfer | undefined) => boolean,
+  isMatch: (transfer: AttachmentTransfer | undefined) => boolean,
 ): Promise<AttachmentTransfer | undefined> {
   return new Promise((resolve) => {
     const look = () => {
       const transfer = transferOf(id);
-      if (!isIt(transfer)) return false;
+      if (!isMatch(transfer)) return false;
       resolve(transfer);
       return true;
     };
@@ -97,7 +100,7 @@ export function waitUntilTransfer(
 }
 
 export function showCompressionProgress(id: string, preparation: Preparation | null) {
-  const { [id]: _former, ...others } = accountState().shown.prepare;
+  const { [id]: _previous, ...others } = accountState().current.prepare;
   show({ prepare: preparation ? { ...others, [id]: preparation } : others });
 }
 
@@ -109,31 +112,31 @@ export function onInterruptedUploads(listener: typeof resume) {
 }
 
 /**
- * Restores the transfers left by the last run of the app; with `again`, also those left by tabs closed since.
+ * Restores the transfers left by the last run of the app; with `force`, also those left by tabs closed since.
  * Downloads stay paused until the user wants to see them.
  */
-export async function hydrate({ again = false } = {}): Promise<void> {
+export async function hydrate({ force = false } = {}): Promise<void> {
   const state = accountState();
-  if (again) await state.reading;
-  if (again) state.reading = null;
-  state.reading ??= listActiveAttachmentTransfers().then((stored) => {
+  if (force) await state.hydration;
+  if (force) state.hydration = null;
+  state.hydration ??= listActiveAttachmentTransfers().then((stored) => {
     if (accountState() !== state) return;
-    const found = stored.map((transfer) =>
+    const restored = stored.map((transfer) =>
       transfer.direction === 'download' && transfer.status === 'in_progress'
         ? { ...transfer, status: 'paused' as const }
         : transfer,
     );
     // Transfers started in the meantime are newer.
-    const transfers = Object.fromEntries(found.map((transfer) => [transfer.id, transfer]));
-    const begun = state.shown.transfers;
-    for (const { id } of stored) if (!begun[id]) state.found.add(id);
-    show({ transfers: { ...transfers, ...begun } });
+    const transfers = Object.fromEntries(restored.map((transfer) => [transfer.id, transfer]));
+    const started = state.current.transfers;
+    for (const { id } of stored) if (!started[id]) state.restoredIds.add(id);
+    show({ transfers: { ...transfers, ...started } });
     resume(
-      found.filter(
-        ({ id, direction, status }) => !begun[id] && direction === 'upload' && status === 'in_progress',
+      restored.filter(
+        ({ id, direction, status }) => !started[id] && direction === 'upload' && status === 'in_progress',
       ),
     );
   });
-  await state.reading;
-  if (!isDecoyMode() && accountState() === state) transferState.setState(state.shown);
+  await state.hydration;
+  if (!isDecoyMode() && accountState() === state) transferState.setState(state.current);
 }

@@ -56,26 +56,26 @@ import {
 } from './engine';
 import { showCompressionProgress, transferOf, updateTransfer, waitUntilTransfer } from './state';
 
-const UPLOADS_AT_ONCE = 4;
-const STREAMS_AT_ONCE = 2;
-const STREAM_TRIES = 2;
+const MAX_CONCURRENT_PARTS = 4;
+const MAX_CONCURRENT_STREAMS = 2;
+const MAX_STREAM_ATTEMPTS = 2;
 /** A session idle for this long is replaced by a new one. */
 const IDLE_SESSION_MS = 15 * 60_000;
 
 export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
-  let isSmall = !compress; // compress only once: a deferred attempt continues with what it has sent
+  let isCompressed = !compress; // compress only once: a deferred attempt continues with what it has sent
   const work = async (run: TransferRun) => {
-    await keepPickedFile(run, (uri) => /^(?:blob|content):/.test(uri));
-    if (!isSmall) await makeSmaller(run);
-    isSmall = true;
-    await keepPickedFile(run, isLeftoverCopy);
+    await copyPickedFile(run, (uri) => /^(?:blob|content):/.test(uri));
+    if (!isCompressed) await compressSource(run);
+    isCompressed = true;
+    await copyPickedFile(run, isLeftoverCopy);
     await upload(run);
   };
   return startRun(id, work, 'upload failed');
 }
 
 /** Returns the current record. A dismissed one ends its run. */
-function recordOf(run: TransferRun): AttachmentTransfer {
+function requireTransfer(run: TransferRun): AttachmentTransfer {
   run.check();
   const record = transferOf(run.id);
   if (!record) throw new Error('the transfer was dismissed');
@@ -85,45 +85,45 @@ function recordOf(run: TransferRun): AttachmentTransfer {
 // The file
 
 /** Copies a picked file: its address may expire with the page or the app, a web address with its site. */
-async function keepPickedFile(run: TransferRun, isShortLived: (uri: string) => boolean) {
-  const { localUri, name } = recordOf(run);
+async function copyPickedFile(run: TransferRun, isShortLived: (uri: string) => boolean) {
+  const { localUri, name } = requireTransfer(run);
   if (!localUri) return;
   let uri = isRemoteUri(localUri) ? await downloadRemoteForUpload(localUri, name) : localUri;
   if (isShortLived(uri)) {
-    const kept = uploadSourceFile(run.id);
-    await importFile(uri, kept);
-    if (areFilesInMemory()) void withUnsavedWarning(waitUntilTransfer(run.id, isUnsentNoMore));
-    uri = getPersistentFileUri(kept);
+    const copy = uploadSourceFile(run.id);
+    await importFile(uri, copy);
+    if (areFilesInMemory()) void withUnsavedWarning(waitUntilTransfer(run.id, isSentOrCancelled));
+    uri = getPersistentFileUri(copy);
   }
   if (uri !== localUri) updateTransfer(run.id, { localUri: uri });
 }
 
-const isUnsentNoMore = (transfer: AttachmentTransfer | undefined) =>
+const isSentOrCancelled = (transfer: AttachmentTransfer | undefined) =>
   !transfer || ['completed', 'cancelled'].includes(transfer.status);
 
 /** Compresses the video. If that fails or is cancelled, the original is sent. */
-async function makeSmaller(run: TransferRun) {
-  const { localUri, name } = recordOf(run);
+async function compressSource(run: TransferRun) {
+  const { localUri, name } = requireTransfer(run);
   if (!localUri) return;
   showCompressionProgress(run.id, { stage: 'compressing', progress: 0 });
-  let shown = 0;
+  let displayedPercent = 0;
   try {
-    const making = compressVideo(localUri, (progress) => {
+    const compression = compressVideo(localUri, (progress) => {
       const percent = Math.round(progress * 100);
-      if (percent === shown || run.signal.aborted) return;
-      shown = percent;
+      if (percent === displayedPercent || run.signal.aborted) return;
+      displayedPercent = percent;
       showCompressionProgress(run.id, { stage: 'compressing', progress: Math.min(1, Math.max(0, progress)) });
     }).catch(() => null);
     // The package can only cancel all videos at once, so an unwanted one is finished and cleaned up later.
-    const smaller = await Promise.race([making, untilAborted(run.signal)]);
+    const compressed = await Promise.race([compression, untilAborted(run.signal)]);
     run.check();
-    if (!smaller) return;
-    const kept = uploadSourceFile(run.id);
-    await importFile(smaller, kept);
-    await deleteFile(smaller);
+    if (!compressed) return;
+    const copy = uploadSourceFile(run.id);
+    await importFile(compressed, copy);
+    await deleteFile(compressed);
     const mp4Name = /\.mp4$/i.test(name) ? name : `${name.replace(/\.[^./]+$/, '')}.mp4`;
     updateTransfer(run.id, {
-      localUri: getPersistentFileUri(kept),
+      localUri: getPersistentFileUri(copy),
       mime: 'video/mp4',
       name: mp4Name,
     });
@@ -145,7 +145,7 @@ interface Source {
 }
 
 async function upload(run: TransferRun) {
-  const record = recordOf(run);
+  const record = requireTransfer(run);
   const { localUri: uri, conversationId, name } = record;
   if (!uri) throw new Error('Source file not found');
   const plainSize = await plainFileSize(uri);
@@ -163,15 +163,15 @@ async function upload(run: TransferRun) {
   }
 
   // Each key encrypts one content: a file that has changed since gets a new key and a new session.
-  const isSame = record.totalBytes === totalBytes && record.plainSize === plainSize;
+  const isSameFile = record.totalBytes === totalBytes && record.plainSize === plainSize;
   const source = {
     uri,
     plainSize,
     totalBytes,
-    keyB64: (isSame && record.keyB64) || (await generateFileKeyB64()),
+    keyB64: (isSameFile && record.keyB64) || (await generateFileKeyB64()),
   };
-  let attachmentId = isSame ? record.attachmentId : null;
-  if (!isSame) {
+  let attachmentId = isSameFile ? record.attachmentId : null;
+  if (!isSameFile) {
     await deleteUploadCache(run.id);
     const { keyB64 } = source;
     updateTransfer(run.id, { keyB64, plainSize, totalBytes, attachmentId, completedBytes: 0 });
@@ -188,8 +188,8 @@ async function upload(run: TransferRun) {
     await completeAttachment(session.attachmentId);
   }
   const sentId = session === 'completed' ? attachmentId! : session.attachmentId;
-  const kept = await finishUpload(run, source, sentId, name);
-  void rememberKnownFile(kept, plainSize, sentId, source.keyB64);
+  const storedUri = await finishUpload(run, source, sentId, name);
+  void rememberKnownFile(storedUri, plainSize, sentId, source.keyB64);
 }
 
 /**
@@ -211,22 +211,25 @@ async function finishUpload(
     completedBytes: totalBytes,
     plainSize,
   });
-  const place = finalAttachmentPath({ attachmentId, name });
-  const picked = uploadSourceFile(run.id);
-  const isOurs = uri === getPersistentFileUri(picked); // otherwise it stays where others may need it
-  const isKept = await (isOurs ? moveStoredFile(picked, place) : importFile(uri, place)).then(
+  const finalPath = finalAttachmentPath({ attachmentId, name });
+  const sourceCopy = uploadSourceFile(run.id);
+  const isOwnCopy = uri === getPersistentFileUri(sourceCopy); // otherwise it stays where others may need it
+  const isStored = await (isOwnCopy
+    ? moveStoredFile(sourceCopy, finalPath)
+    : importFile(uri, finalPath)
+  ).then(
     () => true,
     () => false, // downloaded when needed
   );
-  await Promise.all([deleteUploadCache(run.id), isOurs || dropSource(run.id)]);
-  return isOurs && isKept ? getPersistentFileUri(place) : uri;
+  await Promise.all([deleteUploadCache(run.id), isOwnCopy || deleteSourceCopy(run.id)]);
+  return isOwnCopy && isStored ? getPersistentFileUri(finalPath) : uri;
 }
 
-const dropSource = (id: string) => deleteStoredFile(uploadSourceFile(id)).catch(() => {});
+const deleteSourceCopy = (id: string) => deleteStoredFile(uploadSourceFile(id)).catch(() => {});
 
 /** Deletes the local copies of a file that will not be sent. */
 export async function deleteUploadFiles(id: string) {
-  await Promise.all([deleteUploadCache(id), dropSource(id)]);
+  await Promise.all([deleteUploadCache(id), deleteSourceCopy(id)]);
 }
 
 type Session = AttachmentSession & { uploadedParts: ReadonlySet<number> };
@@ -238,7 +241,7 @@ const accountSingleSessions = perAccount(() => new Map<string, Session>());
  * Returns null if the server rejected the request, which calls for a new session. A network error says
  * nothing about the old one.
  */
-function unlessUnanswered(error: unknown) {
+function nullIfRejected(error: unknown) {
   if (error instanceof ApiError) return null;
   throw error;
 }
@@ -250,7 +253,7 @@ async function openSession(
   conversationId: string,
   totalBytes: number,
 ): Promise<Session | 'completed'> {
-  const known = attachmentId ? await getAttachmentStatus(attachmentId).catch(unlessUnanswered) : null;
+  const known = attachmentId ? await getAttachmentStatus(attachmentId).catch(nullIfRejected) : null;
   if (known?.status === 'COMPLETED') return 'completed';
   const { partSize, partCount, uploadedParts = [] } = known ?? {};
   const isOpen = known && known.status !== 'ABORTED';
@@ -268,16 +271,16 @@ async function openSession(
     };
   }
   run.check();
-  const opened = await createAttachmentSession(conversationId, totalBytes);
-  const session: Session = { ...opened, uploadedParts: new Set() };
+  const created = await createAttachmentSession(conversationId, totalBytes);
+  const session: Session = { ...created, uploadedParts: new Set() };
   if (session.uploadKind === 'SINGLE') singles.set(session.attachmentId, session);
   updateTransfer(run.id, { attachmentId: session.attachmentId });
   return session;
 }
 
 async function sendBytes(run: TransferRun, source: Source, session: Session) {
-  const mayBeStreamed = isStreamingEnabled();
-  if (mayBeStreamed && (await tryStreamUpload(run, source, session.attachmentId))) return;
+  const canStream = isStreamingEnabled();
+  if (canStream && (await tryStreamUpload(run, source, session.attachmentId))) return;
   run.check();
   if (session.uploadKind === 'SINGLE') {
     accountSingleSessions().delete(session.attachmentId); // another attempt starts over anyway, and the address expires
@@ -287,14 +290,15 @@ async function sendBytes(run: TransferRun, source: Source, session: Session) {
   } else {
     await sendParts(run, source, session);
   }
-  if (mayBeStreamed) switchStreamOff('a file left in pieces only');
+  if (canStream) switchStreamOff('a file left in pieces only');
 }
 
 // Encrypting while sending
 
-const isSealed = (run: TransferRun, { totalBytes }: Source) => getUploadCacheSize(run.id) === totalBytes;
+const isCacheEncrypted = (run: TransferRun, { totalBytes }: Source) =>
+  getUploadCacheSize(run.id) === totalBytes;
 
-async function seal(
+async function encryptToCache(
   run: TransferRun,
   { uri, keyB64, totalBytes }: Source,
   onProgress?: (bytes: number) => void,
@@ -311,27 +315,27 @@ async function seal(
 }
 
 async function ensureCacheEncrypted(run: TransferRun, source: Source) {
-  if (!isSealed(run, source)) await seal(run, source);
+  if (!isCacheEncrypted(run, source)) await encryptToCache(run, source);
 }
 
 /** Encrypts ahead, so that pieces can be sent as soon as their bytes are ready. */
-function sealAhead(run: TransferRun, source: Source) {
-  let sealed = isSealed(run, source) ? source.totalBytes : 0;
-  let waiting: { upTo: number; resolve(): void; reject(error: unknown): void }[] = [];
+function startEncryption(run: TransferRun, source: Source) {
+  let sealed = isCacheEncrypted(run, source) ? source.totalBytes : 0;
+  let waiters: { upTo: number; resolve(): void; reject(error: unknown): void }[] = [];
   let failure: { error: unknown } | null = null;
-  const tell = () => {
-    for (const { resolve } of waiting.filter(({ upTo }) => upTo <= sealed)) resolve();
-    waiting = waiting.filter(({ upTo }) => upTo > sealed);
+  const resolveWaiters = () => {
+    for (const { resolve } of waiters.filter(({ upTo }) => upTo <= sealed)) resolve();
+    waiters = waiters.filter(({ upTo }) => upTo > sealed);
   };
   const done =
     sealed > 0 || source.totalBytes === 0
       ? Promise.resolve()
-      : seal(run, source, (bytes) => {
+      : encryptToCache(run, source, (bytes) => {
           sealed = bytes;
-          tell();
+          resolveWaiters();
         }).catch((error) => {
           failure = { error };
-          for (const { reject } of waiting) reject(error);
+          for (const { reject } of waiters) reject(error);
           throw error;
         });
   done.catch(() => {}); // reported below, once the pieces have settled as well
@@ -341,7 +345,7 @@ function sealAhead(run: TransferRun, source: Source) {
       new Promise<void>((resolve, reject) => {
         if (failure) reject(failure.error);
         else if (sealed >= upTo) resolve();
-        else waiting.push({ upTo, resolve, reject });
+        else waiters.push({ upTo, resolve, reject });
       }),
   };
 }
@@ -351,16 +355,16 @@ async function sendPieces<Piece extends { end: number }>(
   run: TransferRun,
   source: Source,
   pieces: Piece[],
-  atOnce: number,
+  limit: number,
   send: (piece: Piece) => Promise<void>,
 ) {
-  const sealing = sealAhead(run, source);
-  const sending = runWithConcurrency(pieces, atOnce, async (piece) => {
+  const encryption = startEncryption(run, source);
+  const sending = runWithConcurrency(pieces, limit, async (piece) => {
     run.check();
-    await sealing.until(piece.end);
+    await encryption.until(piece.end);
     await send(piece);
   });
-  const [sealed, sent] = await Promise.allSettled([sealing.done, sending]);
+  const [sealed, sent] = await Promise.allSettled([encryption.done, sending]);
   if (sealed.status === 'rejected') throw sealed.reason;
   if (sent.status === 'rejected') throw sent.reason;
 }
@@ -370,13 +374,13 @@ async function sendPieces<Piece extends { end: number }>(
 /** Returns false when this server, or its storage, does not accept streams. */
 async function tryStreamUpload(run: TransferRun, source: Source, attachmentId: string): Promise<boolean> {
   const report = streamProgress(run.id);
-  for (let tries = 0; tries < STREAM_TRIES; tries++) {
+  for (let attempts = 0; attempts < MAX_STREAM_ATTEMPTS; attempts++) {
     const target = await getStreamUpload(attachmentId); // on every attempt: the address expires during a long upload
     if (!target) return false;
     run.check();
     try {
       const offset = await streamUploadOffset(target.url, run.signal);
-      if (recordStreamProgress(run.id, offset)) tries = 0;
+      if (recordStreamProgress(run.id, offset)) attempts = 0;
       updateTransfer(run.id, { completedBytes: offset });
       // Also splits what is left after a dropped connection: phones copy each piece before they send it.
       const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
@@ -405,9 +409,9 @@ async function streamFrom(
     pieces.push({ start, end });
   }
   // The server reports only the first gap: after a dropped connection, anything sent beyond it would be lost.
-  const atOnce = offset > 0 || isSealed(run, source) ? 1 : STREAMS_AT_ONCE;
+  const limit = offset > 0 || isCacheEncrypted(run, source) ? 1 : MAX_CONCURRENT_STREAMS;
   const sent = new Map<number, number>();
-  await sendPieces(run, source, pieces, atOnce, ({ start, end }) =>
+  await sendPieces(run, source, pieces, limit, ({ start, end }) =>
     streamUpload(url, run.id, [start, end], totalBytes, {
       signal: run.signal,
       onProgress(bytes) {
@@ -435,7 +439,7 @@ async function sendParts(
   const [first] = missing;
   if (!first) return;
   const urls = await getPartUrls(attachmentId, first.number, partCount);
-  await sendPieces(run, source, missing, UPLOADS_AT_ONCE, async ({ number, start, end }) => {
+  await sendPieces(run, source, missing, MAX_CONCURRENT_PARTS, async ({ number, start, end }) => {
     const url = urls.get(number);
     if (!url) throw new Error(`missing pre-signed URL for part ${number}`);
     await uploadPart(url, run.id, start, end - start, { signal: run.signal });

@@ -132,22 +132,22 @@ test('a token that cannot be refreshed right now does not end the session, even 
   const app = await startApp({ ...left, access_token: 'expired' });
   const { fetch } = globalThis;
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-  let secondTry: Promise<boolean> | undefined;
+  let secondAttempt: Promise<boolean> | undefined;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const answer = await fetch(...request);
-    if (secondTry) await pause(100);
-    if (!String(request[0]).endsWith('/auth/me')) return answer;
-    const readBody = answer.json.bind(answer);
-    answer.json = async () => {
-      secondTry ??= app.refreshAccessTokenNow();
+    const response = await fetch(...request);
+    if (secondAttempt) await pause(100);
+    if (!String(request[0]).endsWith('/auth/me')) return response;
+    const readBody = response.json.bind(response);
+    response.json = async () => {
+      secondAttempt ??= app.refreshAccessTokenNow();
       await pause(20);
       return readBody();
     };
-    return answer;
+    return response;
   });
   await app.session().bootstrap();
-  await vi.waitFor(() => expect(secondTry).toBeDefined());
-  await secondTry;
+  await vi.waitFor(() => expect(secondAttempt).toBeDefined());
+  await secondAttempt;
   expect(app.session().status).toBe('authenticated');
   vi.unstubAllGlobals();
   await switches({ failNext: null });
@@ -180,17 +180,17 @@ test('a full phone does not use tokens that it cannot store, and deletes a downl
   const { setFullDeviceHandler } = await import('@/storage/full-device');
   const { retainUrl } = await import('@/platform/retained-urls');
   const files = await import('@/platform/stored-files');
-  const told = vi.fn();
-  setFullDeviceHandler(told);
+  const onDeviceFull = vi.fn();
+  setFullDeviceHandler(onDeviceFull);
   await (await files.openStoredFile(film)).write(0, new Uint8Array(9));
-  const endFilm = retainUrl(files.getStoredFileUriSync(film)!);
+  const releaseFilm = retainUrl(files.getStoredFileUriSync(film)!);
   await app.session().bootstrap();
   await expect(app.apiClient.get('/auth/me', { auth: true })).rejects.toMatchObject({ status: 401 });
   expect(app.session().status).toBe('authenticated');
   expect(await app.entries()).toEqual(left);
-  expect(told).toHaveBeenCalledOnce();
+  expect(onDeviceFull).toHaveBeenCalledOnce();
 
-  endFilm();
+  releaseFilm();
   await app.apiClient.get('/auth/me', { auth: true });
   expect(files.findStoredFile(film)).toBeNull();
   expect((await app.entries()).refresh_token).not.toBe(left.refresh_token);
@@ -228,8 +228,8 @@ test('the stored tokens and profile never belong to different users, even when t
 
 test('a profile whose avatar does not fit is stored without it, because the next start may be offline', async () => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna);
-  await elsewhere.call('PATCH', '/users/me', { avatar: asDataUri(createSolidWebp(9)) });
+  const otherDevice = await signIn(server, anna);
+  await otherDevice.call('PATCH', '/users/me', { avatar: asDataUri(createSolidWebp(9)) });
   vi.doMock('@/platform/secure-store', async (original) => {
     const store = await original<typeof import('@/platform/secure-store')>();
     const setItem = async (name: string, value: string) => {
@@ -242,8 +242,8 @@ test('a profile whose avatar does not fit is stored without it, because the next
   vi.doUnmock('@/platform/secure-store');
   await app.session().login(anna.email, anna.password ?? '');
   expect(app.session().user?.avatar).toMatch('data:image');
-  const { cached_user: kept = '{}' } = await app.entries();
-  expect(JSON.parse(kept)).toMatchObject({ id: app.session().user?.id, avatar: null });
+  const { cached_user: cachedUser = '{}' } = await app.entries();
+  expect(JSON.parse(cachedUser)).toMatchObject({ id: app.session().user?.id, avatar: null });
   await app.session().logout();
 });
 
@@ -275,8 +275,8 @@ test('signing out ends the device’s session and leaves none of the user’s da
   const deviceId = await app.getThisDeviceId();
   await app.session().logout();
   await expectSignedOut(app);
-  const other = await signIn(server, anna);
-  const { body } = await other.call('GET', '/devices/me/sessions');
+  const otherDevice = await signIn(server, anna);
+  const { body } = await otherDevice.call('GET', '/devices/me/sessions');
   expect(body.devices.map(({ id }: { id: string }) => id)).not.toContain(deviceId);
 });
 
@@ -285,8 +285,8 @@ test('a device that was removed elsewhere signs out automatically and registers 
   const app = await signInApp(anna);
   await vi.waitFor(() => expect(app.isConnected()).toBe(true));
   const deviceId = await app.getThisDeviceId();
-  const other = await signIn(server, anna);
-  expect((await other.call('DELETE', `/devices/${deviceId}`)).status).toBe(204);
+  const otherDevice = await signIn(server, anna);
+  expect((await otherDevice.call('DELETE', `/devices/${deviceId}`)).status).toBe(204);
   await expectSignedOut(app);
   await app.session().login(anna.email, anna.password ?? '');
   await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy());
@@ -297,12 +297,12 @@ test('a device that was removed elsewhere signs out automatically and registers 
 test.each([
   ['is still valid', (token: string) => token],
   ['has expired', () => 'expired'],
-])('a banned user is signed out at the next start when the token %s', async (_what, age) => {
+])('a banned user is signed out at the next start when the token %s', async (_title, getToken) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const left = await app.entries();
   server.core.db.run('UPDATE accounts SET bannedAt = ? WHERE id = ?', new Date().toISOString(), anna.userId);
-  const next = await startApp({ ...left, access_token: age(left.access_token ?? '') });
+  const next = await startApp({ ...left, access_token: getToken(left.access_token ?? '') });
   await next.session().bootstrap();
   expect(next.session().status).toBe('authenticated'); // until the server has responded
   await expectSignedOut(next);
@@ -312,7 +312,7 @@ test.each([
 test.each([
   ['keeps its registration', false],
   ['is registered again if it was removed in the meantime', true],
-])('after an offline sign-out the device %s', async (_what, isRemoved) => {
+])('after an offline sign-out the device %s', async (_title, isRemoved) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
@@ -337,47 +337,50 @@ test.each([
   ['', false, async () => {}],
   [', even if the device is full', true, async () => {}],
   [', nor ends a session started in the meantime', false, signInAgain],
-])('a slow network neither delays sign-out nor keeps the device signed in%s', async (_what, isFull, goOn) => {
-  const anna = await server.createAccount();
-  const app = await signInApp(anna);
-  const deviceId = await app.getThisDeviceId();
-  const { secureVault } = await import('@/session/secure-vault');
-  if (isFull) vi.spyOn(secureVault, 'setItem').mockRejectedValue(new Error('no space left'));
-  const { fetch } = globalThis;
-  const { promise: hasArrived, resolve: arrive } = Promise.withResolvers<void>();
-  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
-    if (init.method === 'DELETE') await hasArrived;
-    return fetch(address, init);
-  });
-  const begun = Date.now();
-  await app.session().logout();
-  expect(Date.now() - begun).toBeLessThan(15_000); // a request times out after 20 s
-  await expectSignedOut(app);
-  await goOn(app, anna);
-  const newId = await app.getThisDeviceId();
-  arrive();
-  const other = await signIn(server, anna);
-  await vi.waitFor(async () => {
-    const { body } = await other.call('GET', '/devices/me/sessions');
-    const ids = body.devices.map(({ id }: { id: string }) => id);
-    expect(ids).not.toContain(deviceId);
-    if (newId) expect(ids).toContain(newId);
-  });
-  vi.unstubAllGlobals();
-  await app.session().logout();
-});
+])(
+  'a slow network neither delays sign-out nor keeps the device signed in%s',
+  async (_title, isFull, continueUse) => {
+    const anna = await server.createAccount();
+    const app = await signInApp(anna);
+    const deviceId = await app.getThisDeviceId();
+    const { secureVault } = await import('@/session/secure-vault');
+    if (isFull) vi.spyOn(secureVault, 'setItem').mockRejectedValue(new Error('no space left'));
+    const { fetch } = globalThis;
+    const { promise: delivery, resolve: deliver } = Promise.withResolvers<void>();
+    vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+      if (init.method === 'DELETE') await delivery;
+      return fetch(address, init);
+    });
+    const startedAt = Date.now();
+    await app.session().logout();
+    expect(Date.now() - startedAt).toBeLessThan(15_000); // a request times out after 20 s
+    await expectSignedOut(app);
+    await continueUse(app, anna);
+    const newId = await app.getThisDeviceId();
+    deliver();
+    const otherDevice = await signIn(server, anna);
+    await vi.waitFor(async () => {
+      const { body } = await otherDevice.call('GET', '/devices/me/sessions');
+      const ids = body.devices.map(({ id }: { id: string }) => id);
+      expect(ids).not.toContain(deviceId);
+      if (newId) expect(ids).toContain(newId);
+    });
+    vi.unstubAllGlobals();
+    await app.session().logout();
+  },
+);
 
 test('a sign-out whose connection hangs and then drops leaves the device in the list only once', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
   const { fetch } = globalThis;
-  const { promise: isBroken, reject: breakOff } = Promise.withResolvers<Response>();
+  const { promise: droppedRequest, reject: dropConnection } = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', (address: string, init: RequestInit) =>
-    init.method === 'DELETE' ? isBroken : fetch(address, init),
+    init.method === 'DELETE' ? droppedRequest : fetch(address, init),
   );
   await app.session().logout();
-  breakOff(new TypeError('Failed to fetch'));
+  dropConnection(new TypeError('Failed to fetch'));
   await vi.waitFor(async () => expect(await app.allEntries()).not.toHaveProperty('late_sign_out'));
   vi.unstubAllGlobals();
   await signInAgain(app, anna);
@@ -389,22 +392,22 @@ test('an aborted sign-out that still reaches the server does not end the next se
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
-  const { promise: hasArrived, resolve: arrive } = Promise.withResolvers<void>();
-  const answers: Promise<Response>[] = [];
+  const { promise: delivery, resolve: deliver } = Promise.withResolvers<void>();
+  const responses: Promise<Response>[] = [];
   vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
     if (init.method !== 'DELETE' || address.endsWith('push-token')) return fetch(address, init);
-    const isFirst = answers.length === 0;
-    const answer = isFirst
-      ? hasArrived.then(() => fetch(address, { ...init, signal: null }))
+    const isFirst = responses.length === 0;
+    const response = isFirst
+      ? delivery.then(() => fetch(address, { ...init, signal: null }))
       : Promise.reject(new TypeError('Failed to fetch'));
-    answers.push(answer);
-    return answer;
+    responses.push(response);
+    return response;
   });
   await app.session().logout();
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  await vi.waitFor(() => expect(responses).toHaveLength(2));
   await signInAgain(app, anna);
-  arrive();
-  await answers[0];
+  deliver();
+  await responses[0];
   await vi.waitFor(async () => expect(await listDevices(app)).toMatchObject([{ isCurrent: true }]));
   vi.unstubAllGlobals();
   await app.session().logout();
@@ -423,52 +426,52 @@ test('a user who clicks "Выход" and closes the window immediately is signed
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
-  let tellAsked = () => {};
-  const asked = new Promise<void>((resolve) => (tellAsked = resolve));
+  let onSignOutRequest = () => {};
+  const signOutRequest = new Promise<void>((resolve) => (onSignOutRequest = resolve));
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
     if (init.method !== 'DELETE') return fetch(address, init);
-    tellAsked();
+    onSignOutRequest();
     return new Promise<Response>(() => {});
   });
   void app.session().logout();
-  await asked;
+  await signOutRequest;
   const left = await app.allEntries(); // the window closes here
   vi.unstubAllGlobals();
   const next = await startApp({ ...left, access_token: 'expired' }); // refreshed in order to notify the server
   expect(await next.hydrateSessionForHeadless()).toBe(false);
-  const seen = new Set<string>();
-  next.watchSession(({ status }) => seen.add(status));
+  const statuses = new Set<string>();
+  next.watchSession(({ status }) => statuses.add(status));
   await next.session().bootstrap();
   await expectSignedOut(next);
-  expect([...seen]).toEqual(['unauthenticated']);
+  expect([...statuses]).toEqual(['unauthenticated']);
   await next.session().login(anna.email, anna.password ?? '');
-  const again = await startApp(await next.allEntries());
-  await again.session().bootstrap();
-  expect(again.session().status).toBe('authenticated');
-  await again.session().logout();
+  const restarted = await startApp(await next.allEntries());
+  await restarted.session().bootstrap();
+  expect(restarted.session().status).toBe('authenticated');
+  await restarted.session().logout();
 });
 
 test('a tab whose user has signed out in another one keeps no drafts', async () => {
   const unfinished = { at: Date.now(), value: { scope: 'anna', values: { drafts: 'Привет' } } };
-  const notes = new Map([['brantlow:reload', JSON.stringify(unfinished)]]);
+  const sessionItems = new Map([['brantlow:reload', JSON.stringify(unfinished)]]);
   vi.stubGlobal('sessionStorage', {
-    getItem: (key: string) => notes.get(key) ?? null,
-    setItem: (key: string, text: string) => notes.set(key, text),
-    removeItem: (key: string) => notes.delete(key),
+    getItem: (key: string) => sessionItems.get(key) ?? null,
+    setItem: (key: string, text: string) => sessionItems.set(key, text),
+    removeItem: (key: string) => sessionItems.delete(key),
   });
   const app = await startApp();
   const { hidePageForTest } = await import('@/platform/app-state.node');
   await app.session().bootstrap();
   hidePageForTest();
-  expect(notes.size).toBe(0);
+  expect(sessionItems.size).toBe(0);
   vi.unstubAllGlobals();
 });
 
 test('an interrupted sign-in after an unreadable start does not open the previous user’s chats', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
-  const former = await signInApp(anna);
-  await former.lock().setPin('1234', '');
-  const app = await startApp(await former.allEntries());
+  const previousApp = await signInApp(anna);
+  await previousApp.lock().setPin('1234', '');
+  const app = await startApp(await previousApp.allEntries());
   const vault = await import('@/session/secure-vault');
   vi.spyOn(vault, 'setRefreshToken').mockRejectedValue(new Error('the device is full'));
   await expect(app.session().login(boris.email, boris.password ?? '')).rejects.toThrow();
@@ -479,20 +482,25 @@ test('an interrupted sign-in after an unreadable start does not open the previou
 test('a PIN locks only the user who set it, also after they return', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);
-  const changeTo = async ({ email, password }: Person) => {
+  const switchUser = async ({ email, password }: Person) => {
     await app.session().logout();
     await app.session().login(email, password ?? '');
   };
-  const tryPins = () => Promise.all(['1234', '4321', '5678'].map(app.lock().checkPin));
+  const checkPins = () => Promise.all(['1234', '4321', '5678'].map(app.lock().checkPin));
   await app.lock().setPin('1234', '4321');
   await app.lock().setBiometricEnabled(true);
-  await changeTo(boris);
-  expect([app.lock().pinEnabled, ...(await tryPins())]).toEqual([false, 'invalid', 'invalid', 'invalid']);
+  await switchUser(boris);
+  expect([app.lock().pinEnabled, ...(await checkPins())]).toEqual([false, 'invalid', 'invalid', 'invalid']);
   await app.lock().setPin('5678', '');
-  await changeTo(anna);
-  expect([app.lock().biometricEnabled, ...(await tryPins())]).toEqual([true, 'real', 'decoy', 'invalid']);
-  await changeTo(boris);
-  expect([app.lock().biometricEnabled, ...(await tryPins())]).toEqual([false, 'invalid', 'invalid', 'real']);
+  await switchUser(anna);
+  expect([app.lock().biometricEnabled, ...(await checkPins())]).toEqual([true, 'real', 'decoy', 'invalid']);
+  await switchUser(boris);
+  expect([app.lock().biometricEnabled, ...(await checkPins())]).toEqual([
+    false,
+    'invalid',
+    'invalid',
+    'real',
+  ]);
   await app.session().logout();
 });
 
@@ -522,8 +530,8 @@ test('signing in as another user without signing out carries nothing over', asyn
   expect(statuses).toEqual(['unauthenticated', 'authenticated']);
   expect(scopes).toEqual([null, boris.userId]);
   expect(app.hasSessionPasswordKey()).toBe(true);
-  const other = await signIn(server, anna);
-  const { body } = await other.call('GET', '/devices/me/sessions');
+  const otherDevice = await signIn(server, anna);
+  const { body } = await otherDevice.call('GET', '/devices/me/sessions');
   expect(body.devices).toHaveLength(1);
   await app.session().logout();
 });
@@ -539,8 +547,8 @@ test('chat keys still waiting for their backup when the server ends the session 
     key: new Uint8Array(32),
   });
   app.queueChatKeyBackup(chatKey('a chat of Anna'));
-  const other = await signIn(server, anna);
-  await other.call('DELETE', `/devices/${await app.getThisDeviceId()}`);
+  const otherDevice = await signIn(server, anna);
+  await otherDevice.call('DELETE', `/devices/${await app.getThisDeviceId()}`);
   await app.apiClient.get('/auth/me', { auth: true }).catch(() => {});
   await expectSignedOut(app);
 
@@ -561,16 +569,16 @@ test('chat keys still waiting for their backup when the server ends the session 
 test.each([
   ['changed profile', '/users/me', (app: App) => app.session().updateDisplayName(' Новое имя ')],
   ['refreshed token', '/auth/refresh', (app: App) => app.refreshAccessTokenNow()],
-])('a %s that arrives after the sign-out restores nothing', async (_what, path, ask) => {
+])('a %s that arrives after the sign-out restores nothing', async (_title, path, startRequest) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const answer = await fetch(...request);
+    const response = await fetch(...request);
     if (String(request[0]).endsWith(path)) await app.session().logout();
-    return answer;
+    return response;
   });
-  await ask(app).catch(() => {}); // the result no longer matters
+  await startRequest(app).catch(() => {}); // the result no longer matters
   vi.unstubAllGlobals();
   await expectSignedOut(app);
 });
@@ -582,8 +590,8 @@ test('profile changes are kept for the next start', async () => {
   await app.session().updateDisplayName(' Вера Ким ');
   await expect(app.session().updateNickname('?')).rejects.toMatchObject({ status: 400 });
   expect(app.session().user).toMatchObject({ username: 'anna_new', displayName: 'Вера Ким' });
-  const { cached_user: cached, last_known_display_name: greeted } = await app.entries();
-  expect([JSON.parse(cached ?? ''), greeted]).toEqual([app.session().user, 'Вера']);
+  const { cached_user: cached, last_known_display_name: greetingName } = await app.entries();
+  expect([JSON.parse(cached ?? ''), greetingName]).toEqual([app.session().user, 'Вера']);
 
   expect(app.isDiscoverable()).toBe(true);
   await app.apiClient.patch('/users/me', { discoverEnabled: false }, { auth: true });
@@ -598,20 +606,21 @@ test('when another device makes two changes at once, the later one is not lost',
   await vi.waitFor(() => expect(app.isConnected()).toBe(true));
   const laptop = await signIn(server, anna);
   const { fetch } = globalThis;
-  const held: (() => void)[] = [];
+  const heldResponses: (() => void)[] = [];
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const answer = await fetch(...request);
-    if (String(request[0]).endsWith('/auth/me')) await new Promise<void>((resolve) => held.push(resolve));
-    return answer;
+    const response = await fetch(...request);
+    if (String(request[0]).endsWith('/auth/me'))
+      await new Promise<void>((resolve) => heldResponses.push(resolve));
+    return response;
   });
   await laptop.call('PATCH', '/users/me', { displayName: 'Аня' });
-  await vi.waitFor(() => expect(held).toHaveLength(1));
+  await vi.waitFor(() => expect(heldResponses).toHaveLength(1));
   const newEmail = `new-${anna.email}`;
   await laptop.call('POST', '/users/me/email/request-change', { newEmail });
   await laptop.call('POST', '/users/me/email/confirm-change', { code: await server.mailedCode(newEmail) });
-  await vi.waitFor(() => expect(held).toHaveLength(2));
+  await vi.waitFor(() => expect(heldResponses).toHaveLength(2));
   vi.unstubAllGlobals();
-  for (const answer of held) answer();
+  for (const release of heldResponses) release();
   await vi.waitFor(() => expect(app.session().user).toMatchObject({ displayName: 'Аня', email: newEmail }));
   await app.session().logout();
 });
@@ -639,9 +648,9 @@ test('without a cached user the server decides, and only its refusal deletes the
 
   await switches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
   const expired = { ...tokens, access_token: 'expired' };
-  const unrenewed = await startApp(expired);
-  await unrenewed.session().bootstrap();
-  expect(await unrenewed.entries()).toEqual(expired);
+  const withoutRefresh = await startApp(expired);
+  await withoutRefresh.session().bootstrap();
+  expect(await withoutRefresh.entries()).toEqual(expired);
   await switches({ failNext: null });
 
   const online = await startApp(tokens);
@@ -650,10 +659,10 @@ test('without a cached user the server decides, and only its refusal deletes the
   await vi.waitFor(async () => expect(await online.getThisDeviceId()).toBeTruthy());
   await online.session().logout();
 
-  const ended = await startApp(tokens);
-  await ended.session().bootstrap();
-  expect(ended.session().status).toBe('unauthenticated');
-  expect(await ended.entries()).toEqual({});
+  const withEndedSession = await startApp(tokens);
+  await withEndedSession.session().bootstrap();
+  expect(withEndedSession.session().status).toBe('unauthenticated');
+  expect(await withEndedSession.entries()).toEqual({});
 });
 
 test('an unreadable secure store leads to the sign-in screen', async () => {
@@ -674,15 +683,18 @@ test.each([
     async (app: App, person: Person) =>
       app.session().acceptAuthResponse((await request(server, 'POST', '/auth/login', person)).body),
   ],
-])('a sign-in by %s lifts a forgotten lock and ends decoy mode, but keeps the PIN', async (_way, enter) => {
-  const anna = await server.createAccount();
-  const app = await startApp();
-  await app.lock().setPin('1234', '0000');
-  app.lock().lock();
-  expect(await app.lock().checkPin('0000')).toBe('decoy');
-  app.lock().enterDecoyMode();
-  app.lock().lock();
-  await enter(app, anna);
-  expect(app.lock()).toMatchObject({ locked: false, decoyMode: false, pinEnabled: true });
-  await app.session().logout();
-});
+])(
+  'a sign-in by %s lifts a forgotten lock and ends decoy mode, but keeps the PIN',
+  async (_title, signInWith) => {
+    const anna = await server.createAccount();
+    const app = await startApp();
+    await app.lock().setPin('1234', '0000');
+    app.lock().lock();
+    expect(await app.lock().checkPin('0000')).toBe('decoy');
+    app.lock().enterDecoyMode();
+    app.lock().lock();
+    await signInWith(app, anna);
+    expect(app.lock()).toMatchObject({ locked: false, decoyMode: false, pinEnabled: true });
+    await app.session().logout();
+  },
+);

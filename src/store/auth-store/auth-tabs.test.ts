@@ -18,8 +18,8 @@ let person: Person;
 const openBrowser = () => ({
   entries: new Map<string, string>(),
   locks: new Map<string, Promise<unknown>>(),
-  changeListeners: [] as { tab: number; hear: (name: string) => void }[],
-  eventListeners: [] as { tab: number; name: string; hear: (event: unknown) => void }[],
+  changeListeners: [] as { tab: number; listener: (name: string) => void }[],
+  eventListeners: [] as { tab: number; name: string; listener: (event: unknown) => void }[],
 });
 let browser: ReturnType<typeof openBrowser>;
 let tabCount = 0;
@@ -44,7 +44,7 @@ async function openTab() {
   const { entries, locks, changeListeners, eventListeners } = browser;
   const tab = ++tabCount;
   const change = (name: string) => {
-    for (const { hear } of changeListeners.filter((listener) => listener.tab !== tab)) hear(name);
+    for (const { listener } of changeListeners.filter((listener) => listener.tab !== tab)) listener(name);
   };
   vi.doMock('@/platform/secure-store', () => ({
     getItem: async (name: string) => entries.get(name) ?? null,
@@ -57,7 +57,7 @@ async function openTab() {
       entries.delete(name);
       change(name);
     },
-    onSecureItemChange: (hear: (name: string) => void) => changeListeners.push({ tab, hear }),
+    onSecureItemChange: (listener: (name: string) => void) => changeListeners.push({ tab, listener }),
   }));
   vi.doMock('@/platform/cross-tab-lock', () => ({
     withCrossTabLock: (name: string, task: () => Promise<unknown>) => {
@@ -73,9 +73,9 @@ async function openTab() {
     createCrossTabChannel: (name: string) => ({
       send(event: unknown) {
         const others = eventListeners.filter((listener) => listener.tab !== tab && listener.name === name);
-        for (const { hear } of others) setTimeout(hear, 0, event);
+        for (const { listener } of others) setTimeout(listener, 0, event);
       },
-      listen: (hear: (event: unknown) => void) => eventListeners.push({ tab, name, hear }),
+      listen: (listener: (event: unknown) => void) => eventListeners.push({ tab, name, listener }),
     }),
   }));
   const reload = vi.fn();
@@ -98,7 +98,7 @@ async function openTab() {
     session,
     reload,
     close: disconnectPresenceSocket,
-    askServer: () => apiClient.get('/auth/me', { auth: true }),
+    requestProfile: () => apiClient.get('/auth/me', { auth: true }),
   };
 }
 
@@ -114,22 +114,22 @@ async function openTwoTabs() {
   return tabs;
 }
 
-/** Records the refresh tokens that are sent. `answer` can replace the server's response. */
-function createTokenRefreshCheck(answer?: () => Promise<Response>) {
+/** Records the refresh tokens that are sent. `respond` can replace the server's response. */
+function recordTokenRefreshes(respond?: () => Promise<Response>) {
   const { fetch } = globalThis;
   const sent: string[] = [];
   vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
     if (!String(call[0]).endsWith('/auth/refresh')) return fetch(...call);
     sent.push(JSON.parse(String(call[1]?.body)).refreshToken);
-    return answer ? answer() : fetch(...call);
+    return respond ? respond() : fetch(...call);
   });
   return sent;
 }
 
 test('tabs send each refresh token only once', async () => {
-  const sent = createTokenRefreshCheck();
+  const sent = recordTokenRefreshes();
   const tabs = await openTwoTabs();
-  await Promise.all(tabs.map((tab) => tab.askServer()));
+  await Promise.all(tabs.map((tab) => tab.requestProfile()));
   expect(sent.length).toBeGreaterThan(0);
   expect(new Set(sent).size).toBe(sent.length);
   expect(tabs.map(({ reload }) => reload.mock.calls.length)).toEqual([0, 0]);
@@ -138,17 +138,17 @@ test('tabs send each refresh token only once', async () => {
 
 test('a rejected token refresh does not end the session that another tab has started in the meantime', async () => {
   const { entries } = browser;
-  const begin = async () => {
+  const startOtherSession = async () => {
     const { body } = await request(server, 'POST', '/auth/login', person);
     entries.set('access_token', body.accessToken);
     entries.set('refresh_token', body.refreshToken);
     return Response.json({ message: 'session has ended' }, { status: 401 });
   };
-  createTokenRefreshCheck(begin);
+  recordTokenRefreshes(startOtherSession);
   const tabs = await openTwoTabs();
-  await tabs[0].askServer().catch(() => {});
+  await tabs[0].requestProfile().catch(() => {});
   expect(tabs[0].session().status).toBe('authenticated');
-  await tabs[0].askServer();
+  await tabs[0].requestProfile();
   for (const tab of tabs) tab.close();
 });
 
@@ -162,7 +162,7 @@ test('opening a tab while another one signs in does not end the new session', as
     ['refresh_token', body.refreshToken],
     ['cached_user', JSON.stringify(body.user)],
   ]);
-  createTokenRefreshCheck(async () => {
+  recordTokenRefreshes(async () => {
     for (const [name, value] of signedIn) entries.set(name, value);
     return Response.json({}, { status: 401 });
   });
@@ -188,7 +188,7 @@ test('a sign-out in another tab ends the call immediately, also for the other si
   await boris.connect();
   const tabs = await openTwoTabs();
   const { startCall } = await import('@/features/calls/engine/call-engine'); // in the second tab
-  await tabs[1].askServer();
+  await tabs[1].requestProfile();
   const token = browser.entries.get('access_token');
   const { body } = await request(server, 'POST', '/conversations/direct', { userId: boris.id }, token);
   await startCall(body.conversation.id, { id: boris.id, name: 'Борис', avatarUri: null }, 'AUDIO');

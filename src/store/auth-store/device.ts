@@ -14,7 +14,7 @@ import { createSessionCheck, storeTokens } from './stored-session';
 const log = createDevLogger('auth-store');
 
 /** The longest that a request and its response can take. */
-const LATE_MS = 30_000;
+const MAX_REQUEST_MS = 30_000;
 
 interface LateSignOut {
   deviceId: string;
@@ -31,14 +31,14 @@ export const recordLateSignOut = (deviceId: string) =>
     JSON.stringify({ deviceId, at: Date.now() } satisfies LateSignOut),
   );
 
-async function mayEndYet(deviceId: string): Promise<boolean> {
+async function hasPendingSignOut(deviceId: string): Promise<boolean> {
   const late = parseJson(await secureVault.getItem(SecureVaultKeys.lateSignOut)) as LateSignOut | null;
-  return late?.deviceId === deviceId && !isOver(late.at, LATE_MS);
+  return late?.deviceId === deviceId && !isOver(late.at, MAX_REQUEST_MS);
 }
 
 /** Removes the record if a sign-out will never reach the server, unless another one was recorded since. */
 export async function clearLateSignOut(deviceId: string) {
-  if (await mayEndYet(deviceId)) await secureVault.deleteItem(SecureVaultKeys.lateSignOut);
+  if (await hasPendingSignOut(deviceId)) await secureVault.deleteItem(SecureVaultKeys.lateSignOut);
 }
 
 /**
@@ -50,7 +50,7 @@ export async function reuseDeviceRegistration(refreshToken: string) {
     const device = await getLocalDeviceState();
     if (!device) return;
     const { deviceId } = device;
-    const isEnding = await mayEndYet(deviceId);
+    const isEnding = await hasPendingSignOut(deviceId);
     if (!isEnding && (await hasDeviceKeys())) {
       await storeTokens(await authService.refresh({ refreshToken, deviceId }));
       return;
@@ -69,8 +69,8 @@ export async function reuseDeviceRegistration(refreshToken: string) {
   }
 }
 
-const warmLater = createRetry(warmDeviceRegistration);
-let failedWarmings = 0;
+const scheduleRegistration = createRetry(warmDeviceRegistration);
+let failedRegistrations = 0;
 
 /**
  * Registers the device with the server, in the background. Until then, neither push notifications nor calls
@@ -81,11 +81,11 @@ export async function warmDeviceRegistration(): Promise<void> {
   try {
     const { deviceId } = await ensureDeviceIdentified();
     if (!isSameSession()) return;
-    failedWarmings = 0;
+    failedRegistrations = 0;
     void reportDeviceAppVersion(deviceId);
     await registerPushToken(deviceId);
   } catch (error) {
     log('device registration failed', { error: String(error) });
-    if (isSameSession() && isRetriableRequestFailure(error)) warmLater(failedWarmings++);
+    if (isSameSession() && isRetriableRequestFailure(error)) scheduleRegistration(failedRegistrations++);
   }
 }

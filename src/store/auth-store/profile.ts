@@ -21,15 +21,15 @@ const log = createDevLogger('auth-store');
 /** Fetches the user's profile, which another device may have changed. Ends a session the server rejects. */
 export async function refreshProfile() {
   const isSameSession = createSessionCheck();
-  const saysNothing = createTokenRefreshCheck();
+  const isRefreshFailure = createTokenRefreshCheck();
   const known = sessionState.getState().user;
   try {
     const { user } = await authService.me();
     await withSessionLock(async () => {
-      const { user: shown } = sessionState.getState();
-      if (!isSameSession() || isDeepEqual(user, shown)) return;
+      const { user: currentUser } = sessionState.getState();
+      if (!isSameSession() || isDeepEqual(user, currentUser)) return;
       // Changed in the meantime, here or by another response. Only the server knows which is newer.
-      if (shown !== known) return void refreshProfile();
+      if (currentUser !== known) return void refreshProfile();
       setActiveAccountScope(user.id);
       saveGreetingName(user);
       await saveProfile(user);
@@ -37,7 +37,7 @@ export async function refreshProfile() {
     });
   } catch (error) {
     if (!(error instanceof ApiError)) return;
-    if (![401, 403].includes(error.status) || saysNothing(error)) return;
+    if (![401, 403].includes(error.status) || isRefreshFailure(error)) return;
     await withSessionLock(async () => {
       if (isSameSession() && (await isVaultOfCurrentUser())) await endRejectedSession();
     }).catch((failure) => log('ending the session failed', { error: String(failure) }));
@@ -45,9 +45,9 @@ export async function refreshProfile() {
 }
 
 /** Publishes and stores the user that the server returns for a change; null means no change. */
-async function takeOver(answer: Promise<SessionUser | null>) {
+async function applyUpdatedUser(response: Promise<SessionUser | null>) {
   const isSameSession = createSessionCheck();
-  const user = await answer;
+  const user = await response;
   if (!user) return;
   await withSessionLock(async () => {
     if (!isSameSession()) return;
@@ -56,7 +56,7 @@ async function takeOver(answer: Promise<SessionUser | null>) {
   });
 }
 
-const change = (patch: Parameters<typeof updateMyProfile>[0]) => takeOver(updateMyProfile(patch));
+const change = (patch: Parameters<typeof updateMyProfile>[0]) => applyUpdatedUser(updateMyProfile(patch));
 
 export const updateNickname = (username: string) => change({ username: username.trim() });
 
@@ -72,7 +72,7 @@ export const updateBirthday = (birthday: string) => change({ birthday: birthday.
 export const updatePhone = (phone: string) => change({ phone: phone.trim() });
 
 export const updateDiscover = (discoverEnabled: boolean) =>
-  takeOver(
+  applyUpdatedUser(
     updateMyProfile({ discoverEnabled }).then((user) => ({
       ...user,
       // A server that does not return the setting has still saved it.
@@ -81,13 +81,13 @@ export const updateDiscover = (discoverEnabled: boolean) =>
   );
 
 export const confirmEmailChange = (code: string) =>
-  takeOver(authService.confirmEmailChange(code).then(({ user }) => user));
+  applyUpdatedUser(authService.confirmEmailChange(code).then(({ user }) => user));
 
 /** Returns whether the phone call has confirmed the number. */
 export async function confirmPhone(): Promise<boolean> {
-  const answer = authService.confirmMyPhone();
-  await takeOver(answer);
-  return (await answer) !== null;
+  const response = authService.confirmMyPhone();
+  await applyUpdatedUser(response);
+  return (await response) !== null;
 }
 
 export const changePassword = (currentPassword: string, newPassword: string) =>

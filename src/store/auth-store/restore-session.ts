@@ -57,7 +57,7 @@ async function restoreSession() {
 
 async function restoreFromServer() {
   const isSameSession = createSessionCheck();
-  const saysNothing = createTokenRefreshCheck();
+  const isRefreshFailure = createTokenRefreshCheck();
   try {
     const { user } = await authService.me();
     await withSessionLock(async () => {
@@ -70,10 +70,10 @@ async function restoreFromServer() {
   } catch (error) {
     await withSessionLock(async () => {
       if (!isSameSession()) return;
-      const isRefused = error instanceof ApiError && !saysNothing(error);
+      const isRejected = error instanceof ApiError && !isRefreshFailure(error);
       // Without a response, the tokens stay for the next start. If a user is stored by now, another tab has
       // signed in.
-      if (isRefused && !(await getCachedUser())) await endSession();
+      if (isRejected && !(await getCachedUser())) await endSession();
       else publishSession(null);
     });
   }

@@ -23,26 +23,26 @@ export const activateInvite = async (input: RegistrationInput) =>
   startSession(await authService.activateInvite(input));
 
 /** Completes every kind of sign-in. */
-export async function startSession(answer: AuthResponse): Promise<void> {
-  const { user } = answer;
-  const former = sessionState.getState().user;
-  const isOtherPerson = former !== null && former.id !== user.id;
+export async function startSession(response: AuthResponse): Promise<void> {
+  const { user } = response;
+  const previousUser = sessionState.getState().user;
+  const isDifferentUser = previousUser !== null && previousUser.id !== user.id;
   // The sign-up page also opens for signed-in users.
-  if (isOtherPerson) await signOutOnServer();
+  if (isDifferentUser) await signOutOnServer();
   await withSessionLock(async () => {
     // Clears the previous user's data, even if the start could not read who that was. The password key
     // already belongs to the new user.
-    if (isOtherPerson) await clearSession();
-    else if (!former) await clearTokens();
+    if (isDifferentUser) await clearSession();
+    else if (!previousUser) await clearTokens();
     // Before the tokens: if the app closes in between, no one is asked for another user's PIN, or let in
     // without their own.
     await useAppLockStore.getState().switchUser(user.id);
     await setLeaving(false);
     await clearCachedUser(); // a sign-out may have left it, and the app may close before the new one is stored
-    await storeTokens(answer);
+    await storeTokens(response);
     markSessionChange();
     setActiveAccountScope(user.id);
-    await reuseDeviceRegistration(answer.refreshToken);
+    await reuseDeviceRegistration(response.refreshToken);
     await saveProfile(user);
     // Signing in is enough proof of ownership: otherwise, a forgotten PIN would lock the user out forever.
     useAppLockStore.getState().unlock();

@@ -15,24 +15,24 @@ import { createSessionCheck, markSessionChange, withSessionLock } from './stored
 const log = createDevLogger('auth-store');
 
 /** How long a sign-out waits for the server. */
-const LEAVING_MAX_MS = 3000;
+const SIGN_OUT_TIMEOUT_MS = 3000;
 /** How long it then waits for the local database. */
-const READING_MAX_MS = 500;
+const DATABASE_TIMEOUT_MS = 500;
 
-const endings = createListeners<[isHere: boolean]>();
-const endingsElsewhere = createCrossTabChannel<null>('session-ending');
-endingsElsewhere.listen(() => endings.emit(false));
+const endingListeners = createListeners<[isHere: boolean]>();
+const endingChannel = createCrossTabChannel<null>('session-ending');
+endingChannel.listen(() => endingListeners.emit(false));
 
 /**
  * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isHere` is true in
  * only one tab: another one may have slept, and run them after the next user has signed in.
  */
-export const onSessionEnding = endings.on;
+export const onSessionEnding = endingListeners.on;
 
-function tellSessionEnding() {
-  endingsElsewhere.send(null); // first: a call in another tab needs the channel, which closes with the session
+function notifySessionEnding() {
+  endingChannel.send(null); // first: a call in another tab needs the channel, which closes with the session
   void clearNotifications();
-  endings.emit(true);
+  endingListeners.emit(true);
 }
 
 export async function logout() {
@@ -49,37 +49,38 @@ export async function logout() {
  * wait for a dead connection.
  */
 export async function signOutOnServer() {
-  tellSessionEnding();
+  notifySessionEnding();
   disconnectPresenceSocket();
   const isSameSession = createSessionCheck();
-  const leaving = new AbortController();
-  const { signal } = leaving;
-  let hasAsked = false; // the request that ends the session was sent, and may arrive even if it is aborted here
-  const tell = async () => {
-    await endPushes(signal);
+  const abortController = new AbortController();
+  const { signal } = abortController;
+  let wasRequestSent = false; // the request that ends the session was sent, and may arrive even if it is aborted here
+  const notifyServer = async () => {
+    await unregisterPushes(signal);
     if (!isSameSession() || signal.aborted) return;
-    hasAsked = true;
-    await endOnServer(signal);
+    wasRequestSent = true;
+    await revokeSession(signal);
   };
-  const isTold = await isDoneWithin(LEAVING_MAX_MS, tell());
+  const isServerNotified = await finishesWithin(SIGN_OUT_TIMEOUT_MS, notifyServer());
   // A late response would clear the device of the next user.
-  leaving.abort();
-  if (!isTold) await isDoneWithin(READING_MAX_MS, tellLate(isSameSession, hasAsked));
+  abortController.abort();
+  if (!isServerNotified)
+    await finishesWithin(DATABASE_TIMEOUT_MS, notifyServerLate(isSameSession, wasRequestSent));
 }
 
-async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean> {
+async function finishesWithin(timeoutMs: number, work: Promise<void>): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const isLate = new Promise<false>((resolve) => {
-    timer = setTimeout(resolve, maxMs, false);
+  const timeout = new Promise<false>((resolve) => {
+    timer = setTimeout(resolve, timeoutMs, false);
   });
-  const isDone = await Promise.race([work.then(() => true), isLate]);
+  const isDone = await Promise.race([work.then(() => true), timeout]);
   clearTimeout(timer);
   return isDone;
 }
 
 /** On a slow connection, notifies the server after the device has signed out. Never rejects. */
-async function tellLate(isSameSession: () => boolean, hasAsked: boolean) {
-  const logStaying = (error: unknown) =>
+async function notifyServerLate(isSameSession: () => boolean, wasRequestSent: boolean) {
+  const logStillSignedIn = (error: unknown) =>
     log('the server still lists the device as signed in', { error: String(error) });
   try {
     const [deviceId, accessToken] = await Promise.all([getThisDeviceId(), getAccessToken()]);
@@ -90,18 +91,18 @@ async function tellLate(isSameSession: () => boolean, hasAsked: boolean) {
     );
     revokeInBackground(deviceId, accessToken)
       .catch((error) => {
-        logStaying(error);
+        logStillSignedIn(error);
         // A request that lost its connection will not arrive. One that timed out may still arrive, or be in
         // progress on the server.
-        if (!hasAsked && error instanceof TypeError) return clearLateSignOut(deviceId);
+        if (!wasRequestSent && error instanceof TypeError) return clearLateSignOut(deviceId);
       })
-      .catch(logStaying);
+      .catch(logStillSignedIn);
   } catch (error) {
-    logStaying(error);
+    logStillSignedIn(error);
   }
 }
 
-async function endPushes(signal: AbortSignal) {
+async function unregisterPushes(signal: AbortSignal) {
   try {
     const device = await getLocalDeviceState();
     if (device) await unregisterPushToken(device.deviceId, signal);
@@ -110,7 +111,7 @@ async function endPushes(signal: AbortSignal) {
   }
 }
 
-async function endOnServer(signal: AbortSignal) {
+async function revokeSession(signal: AbortSignal) {
   try {
     await revokeThisDeviceSession(signal);
   } catch (error) {
@@ -142,7 +143,7 @@ export async function clearSession() {
 
 /** Ends a session that the server no longer accepts. Call inside `withSessionLock`. */
 export async function endRejectedSession() {
-  tellSessionEnding();
+  notifySessionEnding();
   disconnectPresenceSocket();
   await endSession();
 }

@@ -24,16 +24,16 @@ export function markSessionChange() {
 
 /** Returns a function that reports whether the session is still the same. */
 export function createSessionCheck(): () => boolean {
-  const begunUnder = currentSession;
-  return () => currentSession === begunUnder;
+  const initialSession = currentSession;
+  return () => currentSession === initialSession;
 }
 
-let lastEntriesTask: Promise<unknown> = Promise.resolve();
+let lastTask: Promise<unknown> = Promise.resolve();
 
 /** Changes tokens, cached user and published state together, one task at a time in all tabs. Do not nest. */
 export function withSessionLock<T>(task: () => Promise<T>): Promise<T> {
-  const run = lastEntriesTask.then(() => withCrossTabLock('session-entries', task));
-  lastEntriesTask = run.catch(() => {});
+  const run = lastTask.then(() => withCrossTabLock('session-entries', task));
+  lastTask = run.catch(() => {});
   return run;
 }
 

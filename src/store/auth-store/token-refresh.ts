@@ -20,50 +20,51 @@ import {
 const log = createDevLogger('auth-store');
 
 /** How many token refreshes have failed for a temporary reason. */
-let passingFailures = 0;
+let transientFailures = 0;
 
 /**
  * Returns a function that reports whether a 401 only means that the token could not be refreshed just then.
  * Such an error does not end the session.
  */
 export function createTokenRefreshCheck(): (error: ApiError) => boolean {
-  const before = passingFailures;
-  return ({ status }) => status === 401 && passingFailures !== before;
+  const before = transientFailures;
+  return ({ status }) => status === 401 && transientFailures !== before;
 }
 
 /** Used by `apiClient`. Resolves to true when there are new tokens. */
-export const tryToRefreshTokens = (refused: string | null): Promise<boolean> =>
-  renewTokens(refused).catch((error) => {
+export const tryToRefreshTokens = (rejectedToken: string | null): Promise<boolean> =>
+  refreshTokens(rejectedToken).catch((error) => {
     log('refreshing the tokens failed', { error: String(error) });
     notifyIfDeviceFull(error);
-    if (isTransientNetworkError(error)) passingFailures++;
+    if (isTransientNetworkError(error)) transientFailures++;
     return false;
   });
 
-async function renewTokens(refused: string | null): Promise<boolean> {
+async function refreshTokens(rejectedToken: string | null): Promise<boolean> {
   const known = await getRefreshToken();
   if (!known) return false;
   // Tabs share the tokens, and the server accepts each refresh token only once.
   return withCrossTabLock('token-refresh', async () => {
     const refreshToken = await getRefreshToken();
     if (!refreshToken) return false;
-    const isRenewed = refreshToken !== known || (refused !== null && refused !== (await getAccessToken()));
-    if (isRenewed) {
+    const isAlreadyRefreshed =
+      refreshToken !== known || (rejectedToken !== null && rejectedToken !== (await getAccessToken()));
+    if (isAlreadyRefreshed) {
       // Refreshed by an earlier request or another tab, in which another user may have signed in.
       return withSessionLock(isVaultOfCurrentUser);
     }
     try {
       const device = await getLocalDeviceState();
       const deviceId = device?.deviceId;
-      const answer = await authService.refresh({ refreshToken, ...(deviceId ? { deviceId } : {}) });
+      const response = await authService.refresh({ refreshToken, ...(deviceId ? { deviceId } : {}) });
       return await withSessionLock(async () => {
         if ((await getRefreshToken()) !== refreshToken) return false; // signed out in the meantime
-        await storeTokens(answer);
+        await storeTokens(response);
         reconnectPresenceSocket();
-        setActiveAccountScope(answer.user.id);
-        await saveProfile(answer.user);
-        if (!(await isLeaving())) publishSession(answer.user); // a start that completes a sign-out must not show any chats
-        saveGreetingName(answer.user);
+        setActiveAccountScope(response.user.id);
+        await saveProfile(response.user);
+        if (!(await isLeaving())) publishSession(response.user); // a start that completes a sign-out must not show any chats
+        saveGreetingName(response.user);
         return true;
       });
     } catch (error) {

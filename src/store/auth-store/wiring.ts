@@ -24,11 +24,11 @@ const SESSION_ENTRIES: string[] = [
 export function wireSession(): void {
   setUnauthorizedHandler(tryToRefreshTokens);
   onSecureItemChange((name) => {
-    if (SESSION_ENTRIES.includes(name)) void followOtherTab();
+    if (SESSION_ENTRIES.includes(name)) void reloadIfUserChanged();
   });
-  onEventOrReconnect('profile.changed', readProfileAgain);
+  onEventOrReconnect('profile.changed', refreshProfileIfSignedIn);
   onAppStateChange((state) => {
-    if (state === 'active') readProfileAgain();
+    if (state === 'active') refreshProfileIfSignedIn();
   });
   // Whether others can find the user is a profile setting. The theme store has a copy.
   sessionState.subscribe(({ user }) => {
@@ -40,10 +40,14 @@ export function wireSession(): void {
 }
 
 /** Reloads this tab after a sign-in or sign-out in another one. */
-const followOtherTab = () =>
+const reloadIfUserChanged = () =>
   withSessionLock(async () => {
-    const [accessToken, user, hasLeft] = await Promise.all([getAccessToken(), getCachedUser(), isLeaving()]);
-    const signedIn = accessToken && !hasLeft ? (user?.id ?? null) : null;
+    const [accessToken, user, isSigningOut] = await Promise.all([
+      getAccessToken(),
+      getCachedUser(),
+      isLeaving(),
+    ]);
+    const signedIn = accessToken && !isSigningOut ? (user?.id ?? null) : null;
     if (signedIn === getActiveAccountScope()) return;
     markSessionChange(); // work still running here must not touch the entries of the other session
     clearUnsavedWork(); // it belonged to the previous user, and no one else should be asked about it
@@ -51,6 +55,6 @@ const followOtherTab = () =>
   });
 
 /** Another device may have changed the profile. */
-function readProfileAgain() {
+function refreshProfileIfSignedIn() {
   if (sessionState.getState().status === 'authenticated') void refreshProfile();
 }

@@ -7,24 +7,24 @@ type Read = (conversationIds?: string[]) => Promise<void>;
  */
 export function createCoalescedReader(read: Read): Read {
   let last: Promise<void> = Promise.resolve();
-  let next: { ids: Set<string>; isWhole: boolean; done: Promise<void> } | null = null;
+  let next: { ids: Set<string>; readsAll: boolean; done: Promise<void> } | null = null;
 
-  const begin = (before: Promise<void>) => {
+  const scheduleRead = (before: Promise<void>) => {
     const ids = new Set<string>();
-    const reading = { ids, isWhole: false, done: before };
-    reading.done = before
+    const scheduled = { ids, readsAll: false, done: before };
+    scheduled.done = before
       .catch(() => {}) // already reported to its callers
       .then(() => {
         next = null;
-        return read(reading.isWhole ? undefined : [...ids]);
+        return read(scheduled.readsAll ? undefined : [...ids]);
       });
-    last = reading.done;
-    return reading;
+    last = scheduled.done;
+    return scheduled;
   };
 
   return (conversationIds) => {
-    next ??= begin(last);
-    if (!conversationIds) next.isWhole = true;
+    next ??= scheduleRead(last);
+    if (!conversationIds) next.readsAll = true;
     for (const id of conversationIds ?? []) next.ids.add(id);
     return next.done;
   };

@@ -43,7 +43,7 @@ async function startApp() {
     list,
     lock: () => useAppLockStore.getState(),
     /** Waits until the app receives all events: a new device reopens its channel once it has its name. */
-    async hearEverything() {
+    async waitForConnection() {
       await ensureDeviceIdentified();
       await vi.waitFor(() => expect(usePresenceStore.getState().isSocketConnected).toBe(true));
     },
@@ -54,7 +54,7 @@ async function startApp() {
 }
 
 /** Creates a chat with a new user, who has written in it. */
-async function chatWithSomebody(user: ApiUser) {
+async function createChat(user: ApiUser) {
   const peer = await signIn(server);
   const { body } = await user.call('POST', '/conversations/direct', { userId: peer.id });
   const { id } = body.conversation;
@@ -70,54 +70,54 @@ async function chatWithSomebody(user: ApiUser) {
 }
 
 /** Holds back the lists returned by the server until `release` is called. */
-function holdLists(): { asked: Promise<void>; release(): void } {
+function delayLists(): { requested: Promise<void>; release(): void } {
   let release = () => {};
-  let tellAsked = () => {};
+  let onRequest = () => {};
   const released = new Promise<void>((resolve) => (release = resolve));
-  const asked = new Promise<void>((resolve) => (tellAsked = resolve));
+  const requested = new Promise<void>((resolve) => (onRequest = resolve));
   const send = globalThis.fetch;
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const answer = await send(url, init);
+    const response = await send(url, init);
     if (url.includes('/conversations?')) {
-      tellAsked();
+      onRequest();
       await released;
     }
-    return answer;
+    return response;
   });
-  return { asked, release };
+  return { requested, release };
 }
 
 test('changes made while the lists are loading win over the lists', async () => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
+  const otherDevice = await signIn(server, anna, { device: false });
   const [pinned, archived, secret, deleted, read, written] = await Promise.all(
-    Array.from({ length: 6 }, () => chatWithSomebody(elsewhere)),
+    Array.from({ length: 6 }, () => createChat(otherDevice)),
   );
   const owner = await signIn(server);
-  const made = await owner.call('POST', '/conversations/group', { memberIds: [elsewhere.id] });
-  const groupId = made.body.conversation.id;
+  const created = await owner.call('POST', '/conversations/group', { memberIds: [otherDevice.id] });
+  const groupId = created.body.conversation.id;
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(read!.id)?.unreadCount).toBe(1));
-  await app.hearEverything();
+  await app.waitForConnection();
 
-  const { asked, release } = holdLists();
+  const { requested, release } = delayLists();
   const sync = app.list().syncFromServer({ full: true });
-  await asked;
+  await requested;
   await app.list().setPinned(pinned!.id, true);
   await app.list().archiveConversation(archived!.id);
   await app.list().setSecret(secret!.id, true);
   await app.list().hideConversation(deleted!.id);
   await app.list().setUnreadCount(read!.id, 0);
   await written!.write();
-  await owner.call('PATCH', `/conversations/${groupId}/members/${elsewhere.id}/role`, { role: 'ADMIN' });
+  await owner.call('PATCH', `/conversations/${groupId}/members/${otherDevice.id}/role`, { role: 'ADMIN' });
   await written!.peer.call('PATCH', '/users/me', { displayName: 'Вера Новикова' });
-  const come = await chatWithSomebody(elsewhere);
+  const newChat = await createChat(otherDevice);
   await vi.waitFor(() => {
     expect(app.find(written!.id)?.participantDisplayName).toBe('Вера Новикова');
     expect(app.find(written!.id)?.unreadCount).toBe(2);
-    expect(app.find(come.id)).toBeDefined();
+    expect(app.find(newChat.id)).toBeDefined();
     expect(app.find(groupId)?.myRole).toBe('ADMIN');
   });
   release();
@@ -125,7 +125,7 @@ test('changes made while the lists are loading win over the lists', async () => 
 
   const direct = app.list().conversations.filter(({ type }) => type === 'direct');
   expect(new Set(direct.map(({ conversationId }) => conversationId))).toEqual(
-    new Set([pinned!.id, read!.id, written!.id, come.id]),
+    new Set([pinned!.id, read!.id, written!.id, newChat.id]),
   );
   expect(app.find(pinned!.id)?.pinned).toBe(true);
   expect(app.find(read!.id)?.unreadCount).toBe(0);
@@ -136,28 +136,28 @@ test('changes made while the lists are loading win over the lists', async () => 
 
 test('an inbox page that arrives while the lists are being written wins over them', async () => {
   const anna = await server.createAccount();
-  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const { id, write } = await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
-  await app.hearEverything();
+  await app.waitForConnection();
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
   await server.control('PATCH', '/switches', { muteEvents });
   const storage = await import('@/storage/conversations');
   const { runInboxSync } = await import('@/messaging/inbox-sync');
   const { upsertLocalConversations } = storage;
-  let following: Promise<unknown> | undefined;
-  vi.spyOn(storage, 'upsertLocalConversations').mockImplementation(async (records, kept) => {
-    if (!following && records.some(({ conversationId }) => conversationId === id)) {
+  let inboxSync: Promise<unknown> | undefined;
+  vi.spyOn(storage, 'upsertLocalConversations').mockImplementation(async (records, columns) => {
+    if (!inboxSync && records.some(({ conversationId }) => conversationId === id)) {
       await write();
-      following = runInboxSync('push');
-      await Promise.race([following, new Promise((resolve) => setTimeout(resolve, 1000))]);
+      inboxSync = runInboxSync('push');
+      await Promise.race([inboxSync, new Promise((resolve) => setTimeout(resolve, 1000))]);
     }
-    await upsertLocalConversations(records, kept);
+    await upsertLocalConversations(records, columns);
   });
   await app.list().syncFromServer({ full: true });
-  await following;
+  await inboxSync;
   await app.list().refreshFromLocal();
   expect(app.find(id)?.unreadCount).toBe(2);
   await server.control('PATCH', '/switches', { muteEvents: [] });
@@ -167,8 +167,8 @@ test('changing a setting while the lists are loading does not discard a role tha
   const anna = await server.createAccount();
   const { id: memberId } = await signIn(server, anna, { device: false });
   const owner = await signIn(server);
-  const made = await owner.call('POST', '/conversations/group', { memberIds: [memberId] });
-  const groupId = made.body.conversation.id;
+  const created = await owner.call('POST', '/conversations/group', { memberIds: [memberId] });
+  const groupId = created.body.conversation.id;
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
@@ -177,9 +177,9 @@ test('changing a setting while the lists are loading does not discard a role tha
     url.includes('/inbox/delta') ? Promise.resolve(new Response('{}', { status: 500 })) : send(url, init),
   );
   await owner.call('PATCH', `/conversations/${groupId}/members/${memberId}/role`, { role: 'ADMIN' });
-  const { asked, release } = holdLists();
+  const { requested, release } = delayLists();
   const sync = app.list().syncFromServer({ full: true });
-  await asked;
+  await requested;
   await app.list().setPinned(groupId, true);
   release();
   await sync;
@@ -188,7 +188,7 @@ test('changing a setting while the lists are loading does not discard a role tha
 
 test('the lists do not restore the badge of a chat whose read mark has not reached the server', async () => {
   const anna = await server.createAccount();
-  const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const { id } = await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
@@ -208,24 +208,24 @@ test('removing the chats that are in no list spares those that arrive during the
   const { chat } = await import('@/storage/test-fixtures');
   const { listLocalConversationIds, upsertLocalConversation } = storage;
   await upsertLocalConversation(chat({ conversationId: 'gone' }));
-  const come: string[] = [];
+  const newIds: string[] = [];
   // Another tab stores a chat right after each read.
   vi.spyOn(storage, 'listLocalConversationIds').mockImplementation(async () => {
     const ids = await listLocalConversationIds();
-    const conversationId = `come ${come.length}`;
-    come.push(conversationId);
+    const conversationId = `come ${newIds.length}`;
+    newIds.push(conversationId);
     await upsertLocalConversation(chat({ conversationId }));
     return ids;
   });
   await app.list().syncFromServer({ full: true });
-  const here = await listLocalConversationIds();
-  expect(come.length).toBeGreaterThan(0);
-  expect([...come, 'gone'].filter((id) => !here.has(id))).toEqual(['gone']);
+  const localIds = await listLocalConversationIds();
+  expect(newIds.length).toBeGreaterThan(0);
+  expect([...newIds, 'gone'].filter((id) => !localIds.has(id))).toEqual(['gone']);
 });
 
 test('a new device whose first request fails does not treat its chat list as complete, and retries', async () => {
   const anna = await server.createAccount();
-  const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const { id } = await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   const send = globalThis.fetch;
   let isBroken = true;
@@ -244,7 +244,7 @@ test('a new device whose first request fails does not treat its chat list as com
 
 test('an inbox page that never loads holds back neither the chats nor the pages after it', async () => {
   const anna = await server.createAccount();
-  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const { id, write } = await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
@@ -260,7 +260,7 @@ test('an inbox page that never loads holds back neither the chats nor the pages 
   });
   for (const missed of [2, 3]) {
     const { sequence } = (await write()).body.message;
-    if (missed === 2) for (let tries = 0; tries < 3; tries++) await app.list().syncFromServer();
+    if (missed === 2) for (let attempt = 0; attempt < 3; attempt++) await app.list().syncFromServer();
     await vi.waitFor(() =>
       expect(app.find(id)).toMatchObject({ unreadCount: missed, lastMessageSequence: sequence }),
     );
@@ -270,21 +270,21 @@ test('an inbox page that never loads holds back neither the chats nor the pages 
 
 test('a message written right before the lists are requested again arrives with the next delta', async () => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
-  const { id, write } = await chatWithSomebody(elsewhere);
+  const otherDevice = await signIn(server, anna, { device: false });
+  const { id, write } = await createChat(otherDevice);
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
   await server.control('PATCH', '/switches', { muteEvents });
-  await chatWithSomebody(elsewhere);
+  await createChat(otherDevice);
   await app.list().syncFromServer(); // reports a chat that the device does not know: the next sync requests the lists
   const send = globalThis.fetch;
   let sequence: string | undefined;
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const answer = await send(url, init);
+    const response = await send(url, init);
     if (url.includes('/inbox/delta?')) sequence ??= (await write()).body.message.sequence;
-    return answer;
+    return response;
   });
   await app.list().syncFromServer();
   await app.list().syncFromServer();
@@ -294,7 +294,7 @@ test('a message written right before the lists are requested again arrives with 
 
 test('a new device shows its chats in the right order immediately', async () => {
   const anna = await server.createAccount();
-  const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const { id } = await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   await app.signIn(anna);
   const { useConversationListStore } = await import('@/store/conversation-list-store');
@@ -303,7 +303,7 @@ test('a new device shows its chats in the right order immediately', async () => 
     const chat = app.find(id);
     if (chat) times.push(chat.lastMessageAt);
   });
-  const { release } = holdLists();
+  const { release } = delayLists();
   const { mock } = vi.spyOn(globalThis, 'fetch');
   const sync = app.list().syncFromServer();
   // The newest messages load alongside the lists.
@@ -318,20 +318,20 @@ test('a new device shows its chats in the right order immediately', async () => 
 
 test('on a new device, chats have their last messages before all are stored, even while one chat waits for its keys', async () => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
-  const { id } = await chatWithSomebody(elsewhere);
+  const otherDevice = await signIn(server, anna, { device: false });
+  const { id } = await createChat(otherDevice);
   for (let count = 0; count < 15; count++) {
-    await elsewhere.call('POST', '/conversations/group', { memberIds: [] });
+    await otherDevice.call('POST', '/conversations/group', { memberIds: [] });
   }
-  const newest = await chatWithSomebody(elsewhere);
+  const newest = await createChat(otherDevice);
   const app = await startApp();
   const { setInboxMessagesIngester } = await import('@/messaging/inbox-sync');
   const { ingestInboxMessages } = await import('@/store/message-store/arriving/ingest');
   let release = () => {};
   const released = new Promise<void>((resolve) => (release = resolve));
-  setInboxMessagesIngester(async (chatId, ...told) => {
+  setInboxMessagesIngester(async (chatId, ...args) => {
     if (chatId === newest.id) await released;
-    return ingestInboxMessages(chatId, ...told);
+    return ingestInboxMessages(chatId, ...args);
   });
   await app.signIn(anna);
   const sync = app.list().syncFromServer();
@@ -342,7 +342,7 @@ test('on a new device, chats have their last messages before all are stored, eve
 
 test('a new device keeps counting unread messages while the last messages of its chats are loading', async () => {
   const anna = await server.createAccount();
-  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const { id, write } = await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   const send = globalThis.fetch;
   const { promise: released, resolve: release } = Promise.withResolvers<void>();
@@ -353,7 +353,7 @@ test('a new device keeps counting unread messages while the last messages of its
   await app.signIn(anna);
   const sync = app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
-  await app.hearEverything();
+  await app.waitForConnection();
   // As while the channel is reopening.
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
   await write();
@@ -378,12 +378,12 @@ test('a new device follows the inbox even if the server did not return its revis
 
 test('when an inbox page never loads, the lists supply its counts even if other counts change in the meantime', async () => {
   const anna = await server.createAccount();
-  const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
+  const { id, write } = await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
-  await app.hearEverything();
+  await app.waitForConnection();
   const { runInboxSync } = await import('@/messaging/inbox-sync');
   const { revision } = await runInboxSync('push');
   const send = globalThis.fetch;
@@ -394,7 +394,7 @@ test('when an inbox page never loads, the lists supply its counts even if other 
   });
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
   await write();
-  for (let tries = 0; tries < 3; tries++) await runInboxSync('push');
+  for (let attempt = 0; attempt < 3; attempt++) await runInboxSync('push');
   await app.list().syncFromServer({ full: true });
   expect(app.find(id)?.unreadCount).toBe(2);
   await server.control('PATCH', '/switches', { muteEvents: [] });
@@ -402,24 +402,24 @@ test('when an inbox page never loads, the lists supply its counts even if other 
 
 test('missed messages arrive even while others write faster than the server responds', async () => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
-  const [missed, lively] = await Promise.all([chatWithSomebody(elsewhere), chatWithSomebody(elsewhere)]);
+  const otherDevice = await signIn(server, anna, { device: false });
+  const [missed, lively] = await Promise.all([createChat(otherDevice), createChat(otherDevice)]);
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(lively.id)?.unreadCount).toBe(1));
-  await app.hearEverything();
+  await app.waitForConnection();
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
   await missed.write();
   await server.control('PATCH', '/switches', { muteEvents: [] });
   const send = globalThis.fetch;
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
-    const answer = await send(url, init);
-    if (!url.includes('/inbox/delta?')) return answer;
+    const response = await send(url, init);
+    if (!url.includes('/inbox/delta?')) return response;
     const before = app.find(lively.id)!.unreadCount;
     await lively.write();
     await vi.waitFor(() => expect(app.find(lively.id)?.unreadCount).toBeGreaterThan(before));
-    return answer;
+    return response;
   });
   await app.list().syncFromServer();
   expect(app.find(missed.id)?.unreadCount).toBe(2);
@@ -427,22 +427,22 @@ test('missed messages arrive even while others write faster than the server resp
 
 test('the archive counts include new messages and a chat archived on another device', async () => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
-  const { id, write } = await chatWithSomebody(elsewhere);
+  const otherDevice = await signIn(server, anna, { device: false });
+  const { id, write } = await createChat(otherDevice);
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.lastMessageSequence).toBeTruthy());
   const sequence = app.find(id)?.lastMessageSequence;
-  await elsewhere.call('POST', `/conversations/${id}/read`, { sequence });
-  await elsewhere.call('PATCH', `/conversations/${id}/prefs`, { archived: true });
-  const figures = () =>
+  await otherDevice.call('POST', `/conversations/${id}/read`, { sequence });
+  await otherDevice.call('PATCH', `/conversations/${id}/prefs`, { archived: true });
+  const getArchiveCounts = () =>
     [app.list().archivedCountBySpace, app.list().archivedUnreadBySpace].map(Object.values);
-  await vi.waitFor(() => expect(figures()).toEqual([[1], [0]]));
+  await vi.waitFor(() => expect(getArchiveCounts()).toEqual([[1], [0]]));
   await write();
-  await vi.waitFor(() => expect(figures()).toEqual([[1], [1]]));
-  await elsewhere.call('PATCH', `/conversations/${id}/prefs`, { hidden: true });
-  await vi.waitFor(() => expect(figures()).toEqual([[], []]));
+  await vi.waitFor(() => expect(getArchiveCounts()).toEqual([[1], [1]]));
+  await otherDevice.call('PATCH', `/conversations/${id}/prefs`, { hidden: true });
+  await vi.waitFor(() => expect(getArchiveCounts()).toEqual([[], []]));
 });
 
 test('a space disappears when another user removes this user from it', async () => {
@@ -450,8 +450,8 @@ test('a space disappears when another user removes this user from it', async () 
   const owner = await signIn(server, boris, { device: false });
   const { id: spaceId } = (await owner.call('POST', '/spaces', {})).body;
   const { token } = (await owner.call('GET', `/spaces/${spaceId}/invite-link`)).body;
-  const elsewhere = await signIn(server, anna, { device: false });
-  await elsewhere.call('POST', `/space-invite-links/${token}/accept`);
+  const otherDevice = await signIn(server, anna, { device: false });
+  await otherDevice.call('POST', `/space-invite-links/${token}/accept`);
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
@@ -459,25 +459,25 @@ test('a space disappears when another user removes this user from it', async () 
   const isListed = () => useSpacesStore.getState().spaces.some(({ id }) => id === spaceId);
   await useSpacesStore.getState().refresh();
   expect(isListed()).toBe(true);
-  await owner.call('DELETE', `/spaces/${spaceId}/members/${elsewhere.id}`);
+  await owner.call('DELETE', `/spaces/${spaceId}/members/${otherDevice.id}`);
   await vi.waitFor(() => expect(isListed()).toBe(false));
 });
 
 test('the next user gets a list even if the previous one was still waiting for theirs', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
-  const chat = await chatWithSomebody(await signIn(server, boris, { device: false }));
+  const chat = await createChat(await signIn(server, boris, { device: false }));
   const app = await startApp();
   await app.signIn(anna);
-  const { asked, release } = holdLists();
-  const hers = app.list().syncFromServer();
-  await asked;
+  const { requested, release } = delayLists();
+  const firstSync = app.list().syncFromServer();
+  await requested;
   await app.signOut();
   vi.unstubAllGlobals();
   await app.signIn(boris);
   await app.list().syncFromServer();
   expect(app.find(chat.id)).toBeDefined();
   release();
-  await hers;
+  await firstSync;
   expect(app.find(chat.id)).toBeDefined();
 });
 
@@ -486,23 +486,24 @@ test.each([
   ['leaves a newer mute from another device unchanged', '2100-01-01T00:00:00.000Z', true],
 ])('an expired mute %s', async (_, mutedUntil, muted) => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
-  const { id } = await chatWithSomebody(elsewhere);
+  const otherDevice = await signIn(server, anna, { device: false });
+  const { id } = await createChat(otherDevice);
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   const { changeLocalConversation } = await import('@/storage/conversations');
-  const onServer = async () => (await elsewhere.call('GET', `/conversations/${id}`)).body.conversation;
+  const fetchConversation = async () =>
+    (await otherDevice.call('GET', `/conversations/${id}`)).body.conversation;
 
-  const over = '2000-01-01T00:00:00.000Z';
-  await elsewhere.call('PATCH', `/conversations/${id}/prefs`, {
+  const expiredAt = '2000-01-01T00:00:00.000Z';
+  await otherDevice.call('PATCH', `/conversations/${id}/prefs`, {
     muted: true,
-    mutedUntil: mutedUntil ?? over,
+    mutedUntil: mutedUntil ?? expiredAt,
   });
-  await changeLocalConversation(id, { muted: true, mutedUntil: over });
+  await changeLocalConversation(id, { muted: true, mutedUntil: expiredAt });
   await app.list().loadLocalFirst();
   await vi.waitFor(async () => {
-    expect(await onServer()).toMatchObject({ muted, mutedUntil });
+    expect(await fetchConversation()).toMatchObject({ muted, mutedUntil });
     expect(app.find(id)).toMatchObject({ muted, mutedUntil });
   });
 });
@@ -510,12 +511,12 @@ test.each([
 test.each([
   ['right away', false],
   ['with the next list if the event was missed', true],
-])('a changed user name appears in the chat and in groups %s', async (_, isAway) => {
+])('a changed user name appears in the chat and in groups %s', async (_, missesEvent) => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
+  const otherDevice = await signIn(server, anna, { device: false });
   const peer = await signIn(server);
-  const { body } = await elsewhere.call('POST', '/conversations/direct', { userId: peer.id });
-  const group = await elsewhere.call('POST', '/conversations/group', { memberIds: [peer.id] });
+  const { body } = await otherDevice.call('POST', '/conversations/direct', { userId: peer.id });
+  const group = await otherDevice.call('POST', '/conversations/group', { memberIds: [peer.id] });
   const groupId = group.body.conversation.id;
   const app = await startApp();
   await app.signIn(anna);
@@ -524,11 +525,11 @@ test.each([
   const nameInGroup = () => useGroupMemberNamesStore.getState().namesByConversation[groupId]?.[peer.id];
   useGroupMemberNamesStore.getState().loadMissingName(groupId, peer.id);
   await vi.waitFor(() => expect(nameInGroup()).toBeDefined());
-  await app.hearEverything();
+  await app.waitForConnection();
 
-  await server.control('PATCH', '/switches', { muteEvents: isAway ? ['person.changed'] : [] });
+  await server.control('PATCH', '/switches', { muteEvents: missesEvent ? ['person.changed'] : [] });
   await peer.call('PATCH', '/users/me', { displayName: 'Вера Новикова' });
-  if (isAway) await app.list().syncFromServer({ full: true });
+  if (missesEvent) await app.list().syncFromServer({ full: true });
   await vi.waitFor(() => {
     expect(app.find(body.conversation.id)?.participantDisplayName).toBe('Вера Новикова');
     expect(nameInGroup()).toBe('Вера Новикова');
@@ -538,15 +539,15 @@ test.each([
 
 test('the user’s own channel is archived instead of being hidden permanently', async () => {
   const anna = await server.createAccount();
-  const elsewhere = await signIn(server, anna, { device: false });
-  const channel = await elsewhere.call('POST', '/conversations/group', { memberIds: [], isChannel: true });
+  const otherDevice = await signIn(server, anna, { device: false });
+  const channel = await otherDevice.call('POST', '/conversations/group', { memberIds: [], isChannel: true });
   const { id } = channel.body.conversation;
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
   await app.list().hideConversation(id);
   await vi.waitFor(async () => {
-    const archive = await elsewhere.call('GET', '/conversations?archived=true');
+    const archive = await otherDevice.call('GET', '/conversations?archived=true');
     expect(archive.body.conversations).toMatchObject([{ id }]);
   });
 });
@@ -566,6 +567,6 @@ test('decoy mode shows the decoy chats however the list is read, and sends no re
       true,
     );
   }
-  const asked = send.mock.calls.map(([address]) => String(address));
-  expect(asked.filter((address) => /conversations|inbox/.test(address))).toEqual([]);
+  const requested = send.mock.calls.map(([address]) => String(address));
+  expect(requested.filter((address) => /conversations|inbox/.test(address))).toEqual([]);
 });

@@ -47,7 +47,7 @@ import { useSpacesStore } from '../spaces-store';
 import { type LocalChanges, trackLocalChanges } from './local-changes';
 import { isRenamed, toLocalRecord } from './records';
 
-const PREVIEWS_AT_ONCE = 4;
+const MAX_CONCURRENT_PREVIEWS = 4;
 /** Written one by one, a long list takes seconds; written all at once, it blocks everything else. */
 const CHATS_PER_WRITE = 50;
 
@@ -74,51 +74,53 @@ const accountProgress = perAccount(() => ({
  * `onListed`: called when the chats are stored, while their newest messages are still loading.
  */
 export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
-  const guard = createAccountGuard();
+  const checkAccount = createAccountGuard();
   await runInboxSync('foreground'); // first: new messages are what the user is looking for
   const baseline = await fetchInboxBaselineIfNeeded();
-  const waitingBefore = await readPendingPrefs(await getLocalDb());
+  const pendingPrefsBefore = await readPendingPrefs(await getLocalDb());
   // When an inbox page never loads, its contents are fetched with the newest messages of all chats.
   const skipsPage = baseline !== null && isInboxStuck();
   if (skipsPage) accountProgress().hasLatestMessages = false;
-  const newerHere = await trackLocalChanges(skipsPage);
+  const getLocalChanges = await trackLocalChanges(skipsPage);
   // A new device does not know the order of its chats yet.
-  const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
+  const latestEntries =
+    baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
     getConversations(true),
     getSecretConversations().catch(() => null),
   ]);
   const systemStreams = main.systemStreams ?? (await fetchSystemStreams());
-  guard();
-  const waiting = new Map([...waitingBefore, ...(await readPendingPrefs(await getLocalDb()))]);
-  const { listed, archive, secret } = asWished(
+  checkAccount();
+  const pendingPrefs = new Map([...pendingPrefsBefore, ...(await readPendingPrefs(await getLocalDb()))]);
+  const { listed, archive, secret } = applyPendingPrefs(
     {
-      listed: shown([...main.conversations, ...systemStreams]),
-      archive: shown(archived),
-      secret: hidden && shown(hidden),
+      listed: withoutWithheldSpaces([...main.conversations, ...systemStreams]),
+      archive: withoutWithheldSpaces(archived),
+      secret: hidden && withoutWithheldSpaces(hidden),
     },
-    waiting,
+    pendingPrefs,
   );
 
-  await writeArchive(archive, newerHere);
-  await writeChats(listed, { archived: false }, byId(await listLocalConversations()), newerHere);
-  if (secret) await writeSecret(secret, newerHere);
-  await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere);
-  const timed = (await Promise.race([latest, null])) ?? []; // only if it has already arrived
-  guard();
-  await writeLastMessageTimes(timed);
+  await writeArchive(archive, getLocalChanges);
+  await writeChats(listed, { archived: false }, byId(await listLocalConversations()), getLocalChanges);
+  if (secret) await writeSecret(secret, getLocalChanges);
+  await deleteUnlisted([...listed, ...archive, ...(secret ?? [])], getLocalChanges);
+  const timedEntries = (await Promise.race([latestEntries, null])) ?? []; // only if it has already arrived
+  checkAccount();
+  await writeLastMessageTimes(timedEntries);
   await commitFullSyncBaseline(baseline, false);
   onListed();
   if (baseline !== null) void runInboxSync('foreground'); // changes since the lists were requested
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
-  await fetchPreviews(listed, latest, timed);
-  guard();
+  await fetchPreviews(listed, latestEntries, timedEntries);
+  checkAccount();
   await commitFullSyncBaseline(baseline, true);
-  return openDescriptions([...listed, ...archive], guard);
+  return decryptDescriptions([...listed, ...archive], checkAccount);
 }
 
-const shown = (chats: ConversationDetail[]) => chats.filter((chat) => !isWithheldSpace(spaceIdOf(chat)));
+const withoutWithheldSpaces = (chats: ConversationDetail[]) =>
+  chats.filter((chat) => !isWithheldSpace(spaceIdOf(chat)));
 
 interface ServerLists {
   listed: ConversationDetail[];
@@ -128,14 +130,17 @@ interface ServerLists {
 }
 
 /** Returns the lists as they will be once the server has received the pending changes. */
-function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readPendingPrefs>>): ServerLists {
-  if (waiting.size === 0) return lists;
-  const wished = (chats: ConversationDetail[], place: { archived?: boolean; secret?: boolean }) =>
-    chats.map((chat) => ({ ...chat, ...place, hidden: false, ...waiting.get(chat.id) }));
+function applyPendingPrefs(
+  lists: ServerLists,
+  pendingPrefs: Awaited<ReturnType<typeof readPendingPrefs>>,
+): ServerLists {
+  if (pendingPrefs.size === 0) return lists;
+  const withPrefs = (chats: ConversationDetail[], listFlags: { archived?: boolean; secret?: boolean }) =>
+    chats.map((chat) => ({ ...chat, ...listFlags, hidden: false, ...pendingPrefs.get(chat.id) }));
   const chats = [
-    ...wished(lists.listed, { archived: false, secret: false }),
-    ...wished(lists.archive, { archived: true, secret: false }),
-    ...wished(lists.secret ?? [], { secret: true }),
+    ...withPrefs(lists.listed, { archived: false, secret: false }),
+    ...withPrefs(lists.archive, { archived: true, secret: false }),
+    ...withPrefs(lists.secret ?? [], { secret: true }),
   ].filter((chat) => !chat.hidden);
   return {
     listed: chats.filter((chat) => !chat.archived && !chat.secret),
@@ -151,36 +156,36 @@ function fetchSystemStreams(): Promise<ConversationDetail[]> {
   return Promise.all(spaceIds.map((id) => getSystemStream(nonGlobalSpaceId({ spaceId: id }) ?? undefined)));
 }
 
-type Watch = () => Promise<LocalChanges>;
+type GetLocalChanges = () => Promise<LocalChanges>;
 
 /** Writes the fields for which the server is authoritative. */
 async function writeChats(
   chats: ConversationDetail[],
-  place: { archived?: boolean },
+  listFlags: { archived?: boolean },
   known: Map<string, Chat>,
-  newerHere: Watch,
+  getLocalChanges: GetLocalChanges,
 ) {
   // The server does not know yet what was read in these chats: its unread counts are too high.
-  const untold = new Set((await listUnsentReadMarks()).map(({ conversationId }) => conversationId));
+  const unreported = new Set((await listUnsentReadMarks()).map(({ conversationId }) => conversationId));
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
       chats.slice(start, start + CHATS_PER_WRITE).map(async (detail) => {
         const before = known.get(detail.id);
         const archived = detail.archived ?? false;
-        const record = await toLocalRecord({ detail, known: before, archived, ...place });
-        return before && untold.has(detail.id) ? { ...record, unreadCount: before.unreadCount } : record;
+        const record = await toLocalRecord({ detail, known: before, archived, ...listFlags });
+        return before && unreported.has(detail.id) ? { ...record, unreadCount: before.unreadCount } : record;
       }),
     );
     // An inbox page that arrived in between would be overwritten, and no later one repeats it.
     await runExclusive(async () => {
-      const { columns, hasGone } = await newerHere();
+      const { columns, wasRemoved } = await getLocalChanges();
       await upsertLocalConversations(
-        records.filter(({ conversationId }) => !hasGone(conversationId)),
+        records.filter(({ conversationId }) => !wasRemoved(conversationId)),
         columns,
       );
     });
   }
-  const { renamed } = await newerHere();
+  const { renamed } = await getLocalChanges();
   await useGroupMemberNamesStore.getState().rename([...renamedIn(chats, known), ...renamed]);
 }
 
@@ -192,29 +197,29 @@ const renamedIn = (chats: ConversationDetail[], known: Map<string, Chat>) =>
   });
 
 /** Makes the device's archive match the server's. */
-export async function writeArchive(archive: ConversationDetail[], newerHere: Watch) {
+export async function writeArchive(archive: ConversationDetail[], getLocalChanges: GetLocalChanges) {
   const local = byId(await listLocalArchivedConversations());
-  await writeChats(archive, { archived: true }, local, newerHere);
+  await writeChats(archive, { archived: true }, local, getLocalChanges);
   const archived = new Set(archive.map(({ id }) => id));
   const others = [...local.keys()].filter((id) => !archived.has(id));
-  if (others.length === 0 || (await newerHere()).places) return;
+  if (others.length === 0 || (await getLocalChanges()).hasMovedChats) return;
   for (const conversationId of others) await changeLocalConversation(conversationId, { archived: false });
 }
 
-async function writeSecret(secret: ConversationDetail[], newerHere: Watch) {
-  await writeChats(secret, {}, byId(await listLocalSecretConversations()), newerHere);
-  if ((await newerHere()).places) return;
+async function writeSecret(secret: ConversationDetail[], getLocalChanges: GetLocalChanges) {
+  await writeChats(secret, {}, byId(await listLocalSecretConversations()), getLocalChanges);
+  if ((await getLocalChanges()).hasMovedChats) return;
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
 
 /** Deletes the chats that are no longer in any list. Each by ID, as another tab may be storing a new one. */
-async function deleteOthers(told: ConversationDetail[], newerHere: Watch) {
-  const elsewhere = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
-  const held = new Set([...told.map(({ id }) => id), ...idsOf(elsewhere)]);
-  const here = await listLocalConversationIds();
-  const { hasCome } = await newerHere();
-  for (const id of here) {
-    if (!held.has(id) && !hasCome(id)) await deleteLocalConversation(id);
+async function deleteUnlisted(serverChats: ConversationDetail[], getLocalChanges: GetLocalChanges) {
+  const otherLists = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
+  const listedIds = new Set([...serverChats.map(({ id }) => id), ...idsOf(otherLists)]);
+  const localIds = await listLocalConversationIds();
+  const { wasAdded } = await getLocalChanges();
+  for (const id of localIds) {
+    if (!listedIds.has(id) && !wasAdded(id)) await deleteLocalConversation(id);
   }
 }
 
@@ -224,36 +229,38 @@ async function hasLatestMessages(): Promise<boolean> {
   return revision !== null && (await listChatsMissingLastMessage(1)).length === 0;
 }
 
-type Latest = Awaited<ReturnType<typeof fetchLatestEntries>>;
+type LatestEntries = Awaited<ReturnType<typeof fetchLatestEntries>>;
 
-/** `timed`: newest messages whose time is already on the device, but not their text. */
+/** `timedEntries`: newest messages whose time is already on the device, but not their text. */
 async function fetchPreviews(
   listed: ConversationDetail[],
-  latest: Promise<Latest> | null,
-  timed: NonNullable<Latest>,
+  latestEntries: Promise<LatestEntries> | null,
+  timedEntries: NonNullable<LatestEntries>,
 ) {
   const progress = accountProgress();
-  let wanted = listed;
+  let chatsToFetch = listed;
   if (!progress.hasLatestMessages) {
-    const entries = await (latest ?? fetchLatestEntries());
+    const entries = await (latestEntries ?? fetchLatestEntries());
     progress.hasLatestMessages = entries !== null;
     if (entries) {
       const ids = await ingestLatestEntries(entries);
-      wanted = listed.filter(({ id }) => !ids.has(id));
+      chatsToFetch = listed.filter(({ id }) => !ids.has(id));
     }
   }
   if (progress.hasLatestMessages) {
     const local = byId(await listLocalConversations());
-    const textless = new Set(timed.map(({ conversationId }) => conversationId));
-    wanted = wanted.filter(({ id }) => {
+    const withoutText = new Set(timedEntries.map(({ conversationId }) => conversationId));
+    chatsToFetch = chatsToFetch.filter(({ id }) => {
       const chat = local.get(id);
-      return !chat || textless.has(id) || (!chat.lastMessageAt && !chat.lastPreviewText);
+      return !chat || withoutText.has(id) || (!chat.lastMessageAt && !chat.lastPreviewText);
     });
   }
-  await forEachConcurrent(wanted, PREVIEWS_AT_ONCE, async (chat) => refreshPreview?.(contextOfDetail(chat)));
+  await forEachConcurrent(chatsToFetch, MAX_CONCURRENT_PREVIEWS, async (chat) =>
+    refreshPreview?.(contextOfDetail(chat)),
+  );
 }
 
-async function openDescriptions(details: ConversationDetail[], guard: () => void) {
+async function decryptDescriptions(details: ConversationDetail[], checkAccount: () => void) {
   const descriptions: Record<string, string> = {};
   await Promise.all(
     details.map(async ({ id, type, descriptionCiphertext }) => {
@@ -262,7 +269,7 @@ async function openDescriptions(details: ConversationDetail[], guard: () => void
       if (text) descriptions[id] = text;
     }),
   );
-  guard();
+  checkAccount();
   for (const [id, text] of Object.entries(descriptions)) {
     changeLocalConversation(id, { descriptionText: text }).catch(() => {}); // the next full sync writes it
   }

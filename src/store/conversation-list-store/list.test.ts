@@ -54,9 +54,9 @@ test.each(['archived', 'secret'])(
 
 test('a full device makes room for the settings that the server has accepted', async () => {
   signInNewUser();
-  const told = vi.fn();
+  const onPrefsSent = vi.fn();
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
-    if (url.endsWith('/prefs')) told(JSON.parse(String(body)));
+    if (url.endsWith('/prefs')) onPrefsSent(JSON.parse(String(body)));
     return Response.json({});
   });
   await upsertLocalConversation(chat({ lastMessageAt: '2030' }));
@@ -77,7 +77,7 @@ test('a full device makes room for the settings that the server has accepted', a
   });
   await list().setPinned('below', true);
   expect(list().conversations).toMatchObject([{ conversationId: 'below', pinned: true }, { pinned: false }]);
-  expect(told.mock.calls).toEqual([
+  expect(onPrefsSent.mock.calls).toEqual([
     [{ pinned: true }],
     [{ archived: true, muted: true }],
     [{ pinned: true }],

@@ -41,7 +41,7 @@ import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
 import { createCoalescedReader } from './coalesced-reader';
 import { fetchFullList, writeArchive } from './full-sync';
 import { trackLocalChanges } from './local-changes';
-import { noteArchivedMutation, noteRenamed, noteUnreadMutation } from './mutations';
+import { noteArchivedMutation, noteUnreadMutation, recordRenamed } from './mutations';
 import {
   archiveCounts,
   EMPTY_CHAT_LIST,
@@ -61,22 +61,22 @@ const FULL_SYNC_AGE_MS = 600_000;
  * Each attempt requests all lists: a server that never returns the inbox revision must not serve them every
  * half minute.
  */
-const TRIES_TO_FOLLOW = 5;
+const MAX_SYNC_RETRIES = 5;
 
 type Chat = LocalConversationRecord;
 
 /** Retries until the server responds, on a new device that has nothing to show or cannot follow the inbox. */
-const syncLater = createRetry(() => useConversationListStore.getState().syncFromServer());
+const scheduleSync = createRetry(() => useConversationListStore.getState().syncFromServer());
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;
   let archiveFetchedAt = 0;
   let running: Promise<void> | null = null;
   let failures = 0;
-  let wantsFull = false;
+  let isFullSyncRequested = false;
   let localLoad: Promise<void> | null = null;
   /** The list contains every chat on the device. */
-  let isWhole = false;
+  let isListLoaded = false;
 
   const show = (chats: Chat[]) =>
     set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
@@ -85,13 +85,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     get().conversations.find((chat) => chat.conversationId === conversationId);
 
   /** Whether the list already has these values. True for archived and hidden chats, which are not in it. */
-  function shows(conversationId: string, fields: Partial<Chat>): boolean {
+  function hasValues(conversationId: string, fields: Partial<Chat>): boolean {
     const chat = find(conversationId);
     return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
   }
 
   function change(conversationId: string, fields: Partial<Chat>) {
-    if (shows(conversationId, fields)) return;
+    if (hasValues(conversationId, fields)) return;
     set(({ conversations }) => ({
       conversations: conversations.map((chat) =>
         chat.conversationId === conversationId ? { ...chat, ...fields } : chat,
@@ -100,22 +100,22 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   /** Shows the change before it is stored. If an earlier read has undone it, the chat is read again. */
-  async function changeAtOnce(conversationId: string, fields: Partial<Chat>) {
+  async function updateOptimistically(conversationId: string, fields: Partial<Chat>) {
     const stored = changeLocalConversation(conversationId, fields);
     change(conversationId, fields);
     await stored;
     const isInFolder = !find(conversationId);
-    if (isInFolder || !shows(conversationId, fields)) await refreshFromLocal([conversationId]);
+    if (isInFolder || !hasValues(conversationId, fields)) await refreshFromLocal([conversationId]);
   }
 
   const refreshFromLocal = createCoalescedReader(async (conversationIds) => {
-    if (conversationIds && isWhole) return readChanged(conversationIds);
+    if (conversationIds && isListLoaded) return reloadChats(conversationIds);
     show(withUnsavedChats(await listLocalConversations()));
-    isWhole = true;
+    isListLoaded = true;
     await get().refreshSecretFromLocal();
   });
 
-  async function readChanged(conversationIds: string[]) {
+  async function reloadChats(conversationIds: string[]) {
     if (conversationIds.length === 0) return;
     const stored = await getLocalConversations(conversationIds);
     const changed = withUnsavedChats(stored, conversationIds);
@@ -158,21 +158,21 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function loadFromDevice() {
     try {
       const secret = get().refreshSecretFromLocal(); // first: hidden chats are left out of everything that is rendered
-      const readTop = () =>
+      const readFirstChats = () =>
         Promise.all([
-          isWhole ? [] : listFirstLocalConversations(),
+          isListLoaded ? [] : listFirstLocalConversations(),
           refreshArchiveCounts().catch(() => {}), // the archive row is above the chats and would push them down
         ]);
       // Read immediately. If spaces have to be removed from the device first, it is read again below.
       const removal = removeRevealedSpaces();
-      const top = readTop();
+      const top = readFirstChats();
       top.catch(() => {}); // handled below
       await rejectIfAccountChanged(removal);
-      if (!isWhole) void runInboxSync('foreground'); // the server responds while the list is being rendered
-      const [chats] = await rejectIfAccountChanged(hasWithheldSpaces() ? readTop() : top);
+      if (!isListLoaded) void runInboxSync('foreground'); // the server responds while the list is being rendered
+      const [chats] = await rejectIfAccountChanged(hasWithheldSpaces() ? readFirstChats() : top);
       await secret;
       // An empty result proves nothing: only the whole list can show that there are no chats.
-      if (!isWhole && chats.length > 0) {
+      if (!isListLoaded && chats.length > 0) {
         show(chats);
         set({ isLoadingInitial: false });
       }
@@ -215,29 +215,29 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     syncFromServer({ full = false } = {}) {
       if (running) {
-        wantsFull ||= full;
+        isFullSyncRequested ||= full;
         return running;
       }
-      const pass = async () => {
+      const syncAll = async () => {
         await syncOnce(full);
-        if (!wantsFull) return;
-        wantsFull = false;
+        if (!isFullSyncRequested) return;
+        isFullSyncRequested = false;
         await syncOnce(true);
       };
       const isSameAccount = createAccountCheck();
-      running = pass()
+      running = syncAll()
         .then(async () => {
           set({ isComplete: true });
           const inbox = await getLocalInboxState().catch(() => null);
           // The server returned no inbox revision: until it does, the device never receives what it misses.
-          const isLost = inbox?.revision === null && isSameAccount() && !isDecoyMode();
-          if (isLost && failures < TRIES_TO_FOLLOW) syncLater(failures++);
+          const lacksRevision = inbox?.revision === null && isSameAccount() && !isDecoyMode();
+          if (lacksRevision && failures < MAX_SYNC_RETRIES) scheduleSync(failures++);
           else failures = 0;
         })
         .catch(async (error) => {
           log('syncFromServer failed (local list still shown)', { error });
           if (await hasHadList()) set({ isComplete: true });
-          else if (isSameAccount()) syncLater(failures++);
+          else if (isSameAccount()) scheduleSync(failures++);
         })
         .finally(() => {
           running = null;
@@ -246,9 +246,9 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async runFullSync() {
-      const guard = createAccountGuard();
+      const checkAccount = createAccountGuard();
       const descriptionById = await fetchFullList(() => void refreshFromLocal());
-      guard();
+      checkAccount();
       fullSyncAt = Date.now();
       archiveFetchedAt = Date.now();
       set({ descriptionById });
@@ -259,14 +259,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async refreshArchivedCount(force = false) {
       if (force || isOver(archiveFetchedAt, FULL_SYNC_AGE_MS)) {
-        const guard = createAccountGuard();
+        const checkAccount = createAccountGuard();
         try {
-          const newerHere = await trackLocalChanges();
+          const getLocalChanges = await trackLocalChanges();
           const archive = await getConversations(true);
-          guard();
+          checkAccount();
           archiveFetchedAt = Date.now();
-          const waiting = [...(await readPendingPrefs(await getLocalDb())).values()];
-          if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere);
+          const pendingPrefs = [...(await readPendingPrefs(await getLocalDb())).values()];
+          if (!pendingPrefs.some((prefs) => 'archived' in prefs))
+            await writeArchive(archive, getLocalChanges);
         } catch (error) {
           log('fetching the archive failed', { error }); // the device uses its own count
         }
@@ -285,15 +286,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async setUnreadCount(conversationId, count) {
       noteUnreadMutation();
-      await changeAtOnce(conversationId, { unreadCount: count });
+      await updateOptimistically(conversationId, { unreadCount: count });
     },
 
     async setUnreadMention(conversationId, flag) {
-      await changeAtOnce(conversationId, { hasUnreadMention: flag });
+      await updateOptimistically(conversationId, { hasUnreadMention: flag });
     },
 
     async setUnreadReaction(conversationId, flag) {
-      await changeAtOnce(conversationId, { hasUnreadReaction: flag });
+      await updateOptimistically(conversationId, { hasUnreadReaction: flag });
     },
 
     async archiveConversation(conversationId) {
@@ -370,11 +371,11 @@ export const isOwnChannel = ({ isChannel, myRole }: Pick<ConversationDetail, 'is
 export const listArchivedChats = (): Promise<Chat[]> => listLocalArchivedConversations();
 
 /** Stores a chat as the server returned it. */
-export async function saveChat(detail: ConversationDetail, guard: () => void) {
+export async function saveChat(detail: ConversationDetail, checkAccount: () => void) {
   const { conversations } = useConversationListStore.getState();
   const known = conversations.find(({ conversationId }) => conversationId === detail.id);
   const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
-  guard();
+  checkAccount();
   await trackIfUnsaved(record, upsertLocalConversation(record));
 }
 
@@ -390,7 +391,7 @@ export async function showInList(chat: ConversationDetail): Promise<void> {
 
 /** Shows a user's new name and avatar in every list. Never rejects. */
 export async function updatePersonInLists(person: UserSummary): Promise<void> {
-  noteRenamed(person); // first: lists still in flight have the old name
+  recordRenamed(person); // first: lists still in flight have the old name
   try {
     await useGroupMemberNamesStore.getState().rename([person]);
     // Includes archived and hidden chats.

@@ -15,19 +15,19 @@ export interface LocalChanges {
   columns: ServerColumn[];
   renamed: UserSummary[];
   /** The user or a delta has moved chats between the lists, or may have. */
-  places: boolean;
-  hasGone(conversationId: string): boolean;
-  hasCome(conversationId: string): boolean;
+  hasMovedChats: boolean;
+  wasRemoved(conversationId: string): boolean;
+  wasAdded(conversationId: string): boolean;
 }
 
 /**
  * Call this before requesting lists. The returned function reports, at any later time, where the lists are
- * outdated: what the device has learned since then, and no delta will repeat. It throws if the account or the
- * world has changed. `tellsCounts`: uses the unread counts of the lists even after local changes, as nothing
- * else has the earlier ones, and a delta repeats those that change in the meantime.
+ * outdated: what the device has learned since then, and no delta will repeat. It throws if the account or
+ * decoy mode has changed. `usesListCounts`: uses the unread counts of the lists even after local changes, as
+ * nothing else has the earlier ones, and a delta repeats those that change in the meantime.
  */
-export async function trackLocalChanges(tellsCounts = false): Promise<() => Promise<LocalChanges>> {
-  const guard = createAccountGuard();
+export async function trackLocalChanges(usesListCounts = false): Promise<() => Promise<LocalChanges>> {
+  const checkAccount = createAccountGuard();
   const look = async () => ({
     ids: await listLocalConversationIds(),
     revision: (await getLocalInboxState()).revision,
@@ -37,19 +37,19 @@ export async function trackLocalChanges(tellsCounts = false): Promise<() => Prom
   const before = await look();
   return async () => {
     const now = await look();
-    guard();
+    checkAccount();
     const hasDelta = now.revision !== before.revision;
     const hasPrefs = now.prefs !== before.prefs;
     return {
       columns: [
         ...(hasDelta ? INBOX_COLUMNS : hasPrefs ? OWN_COLUMNS : []),
-        ...(hasDelta || (now.unread !== before.unread && !tellsCounts) ? ['unreadCount' as const] : []),
+        ...(hasDelta || (now.unread !== before.unread && !usesListCounts) ? ['unreadCount' as const] : []),
         ...(now.archived === before.archived ? [] : ['archived' as const]),
       ],
       renamed: renamedSince(before),
-      places: hasDelta || hasPrefs || now.archived !== before.archived,
-      hasGone: (id) => before.ids.has(id) && !now.ids.has(id),
-      hasCome: (id) => !before.ids.has(id) && now.ids.has(id),
+      hasMovedChats: hasDelta || hasPrefs || now.archived !== before.archived,
+      wasRemoved: (id) => before.ids.has(id) && !now.ids.has(id),
+      wasAdded: (id) => !before.ids.has(id) && now.ids.has(id),
     };
   };
 }

@@ -10,15 +10,15 @@ const counts = { archived: 0, unread: 0, renamed: 0 };
 export const countMutations = (): Readonly<typeof counts> => ({ ...counts });
 
 /** Users whose new names and avatars the server has reported individually, with the number of that change. */
-const worldRenamed = perAccountAndMode(() => new Map<string, { person: UserSummary; count: number }>());
+const getRenamedUsers = perAccountAndMode(() => new Map<string, { person: UserSummary; count: number }>());
 
-export function noteRenamed(person: UserSummary) {
+export function recordRenamed(person: UserSummary) {
   counts.renamed += 1;
-  worldRenamed().set(person.id, { person, count: counts.renamed });
+  getRenamedUsers().set(person.id, { person, count: counts.renamed });
 }
 
 export const renamedSince = (before: Readonly<typeof counts>): UserSummary[] =>
-  [...worldRenamed().values()].flatMap(({ person, count }) => (count > before.renamed ? person : []));
+  [...getRenamedUsers().values()].flatMap(({ person, count }) => (count > before.renamed ? person : []));
 
 /** Call this before an archived flag changes. */
 export function noteArchivedMutation() {

@@ -16,10 +16,10 @@ interface ServerChat {
 
 /** Converts the server's chat to the stored record. Writing it keeps what only the device knows. */
 export async function toLocalRecord({ detail, known, archived }: ServerChat): Promise<Chat> {
-  return { ...conversationRecordFromDetail(detail), ...(await openTitle(detail, known)), archived };
+  return { ...conversationRecordFromDetail(detail), ...(await decryptTitle(detail, known)), archived };
 }
 
-async function openTitle(
+async function decryptTitle(
   { id, titleCiphertext, metadataVersion }: ConversationDetail,
   known: Chat | undefined,
 ): Promise<Pick<Chat, 'decryptedTitle' | 'decryptedTitleVersion'>> {

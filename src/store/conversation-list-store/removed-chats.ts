@@ -33,28 +33,28 @@ export async function applySpaceVisibilityLocally() {
 
 /** Returns whether there were any. Deletes nothing unless the server has just returned the list of spaces. */
 async function dropRemovedChats(): Promise<boolean> {
-  const guard = createAccountGuard();
+  const checkAccount = createAccountGuard();
   const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
   const before = listSpaceIds();
-  const isListNew = await useSpacesStore.getState().refresh();
+  const isUpToDate = await useSpacesStore.getState().refresh();
   const spaceIds = listSpaceIds();
-  guard();
-  if (!isListNew || spaceIds.length === 0) return false;
+  checkAccount();
+  if (!isUpToDate || spaceIds.length === 0) return false;
   const chats = await findChatsOutsideSpaces(spaceIds);
   const { conversationIds } = chats;
-  guard();
+  checkAccount();
   if (conversationIds.length === 0 && before.every((id) => spaceIds.includes(id))) return false;
 
-  const gone = new Set(conversationIds);
+  const removedIds = new Set(conversationIds);
   const { conversations } = useConversationListStore.getState();
   useConversationListStore.setState({
-    conversations: conversations.filter(({ conversationId }) => !gone.has(conversationId)),
+    conversations: conversations.filter(({ conversationId }) => !removedIds.has(conversationId)),
   });
-  chatRemovals.tell('chats', gone);
+  chatRemovals.tell('chats', removedIds);
   for (const id of conversationIds) useDraftStore.getState().clearDraft(id);
 
   await deleteRemovedChats(conversationIds, spaceIds);
-  guard();
+  checkAccount();
   const { refreshFromLocal } = useConversationListStore.getState();
   await Promise.all([
     refreshFromLocal(),

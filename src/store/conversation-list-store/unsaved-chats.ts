@@ -10,13 +10,13 @@ import type { ConversationPreview, LocalConversationRecord } from '@/storage/typ
 
 type Chat = LocalConversationRecord;
 
-const worldUnsaved = perAccountAndMode(() => ({
+const getUnsaved = perAccountAndMode(() => ({
   chats: new Map<string, Chat>(),
   lastMessages: new Map<string, ConversationPreview>(),
 }));
 
 /** Resolves to false if the device was too full to write it. */
-const isWritten = (write: Promise<void>) =>
+const tryWrite = (write: Promise<void>) =>
   write.then(
     () => true,
     (error) => {
@@ -26,20 +26,20 @@ const isWritten = (write: Promise<void>) =>
   );
 
 export async function trackIfUnsaved(chat: Chat, write: Promise<void>): Promise<void> {
-  if (!(await isWritten(write))) worldUnsaved().chats.set(chat.conversationId, chat);
+  if (!(await tryWrite(write))) getUnsaved().chats.set(chat.conversationId, chat);
 }
 
 /** Updates the last messages of chats. */
-export async function savePreviews(touches: ConversationPreview[]): Promise<void> {
-  const areKept = await isWritten(advancePreviews(touches));
-  const { chats, lastMessages } = worldUnsaved();
-  for (const touch of touches) {
-    if (!areKept || chats.has(touch.conversationId)) lastMessages.set(touch.conversationId, touch);
+export async function savePreviews(previews: ConversationPreview[]): Promise<void> {
+  const areSaved = await tryWrite(advancePreviews(previews));
+  const { chats, lastMessages } = getUnsaved();
+  for (const preview of previews) {
+    if (!areSaved || chats.has(preview.conversationId)) lastMessages.set(preview.conversationId, preview);
   }
 }
 
 export function forgetUnsavedChats(conversationIds: string[]): void {
-  const { chats, lastMessages } = worldUnsaved();
+  const { chats, lastMessages } = getUnsaved();
   for (const id of conversationIds) {
     chats.delete(id);
     lastMessages.delete(id);
@@ -48,7 +48,7 @@ export function forgetUnsavedChats(conversationIds: string[]): void {
 
 /** Adds the unsaved ones to what was read from the database. Without `ids`, that was the whole list. */
 export function withUnsavedChats(stored: Chat[], ids?: string[]): Chat[] {
-  const { chats, lastMessages } = worldUnsaved();
+  const { chats, lastMessages } = getUnsaved();
   if (chats.size + lastMessages.size === 0) return stored;
   for (const { conversationId, lastMessageSequence } of stored) {
     chats.delete(conversationId);
@@ -59,7 +59,7 @@ export function withUnsavedChats(stored: Chat[], ids?: string[]): Chat[] {
   const missing = [...chats.values()].filter((chat) => !ids || ids.includes(chat.conversationId));
   const changed = [...stored, ...missing].flatMap((chat) => {
     const last = lastMessages.get(chat.conversationId);
-    if (last) return { ...chat, ...lineOf(last) };
+    if (last) return { ...chat, ...toPreviewFields(last) };
     return chats.has(chat.conversationId) ? chat : [];
   });
   return mergeIntoConversationList(
@@ -69,7 +69,7 @@ export function withUnsavedChats(stored: Chat[], ids?: string[]): Chat[] {
   );
 }
 
-const lineOf = (last: ConversationPreview) => ({
+const toPreviewFields = (last: ConversationPreview) => ({
   lastMessageAt: last.createdAt,
   lastMessageSequence: last.sequence,
   lastMessageSenderId: last.senderId,

@@ -39,7 +39,7 @@ const people = createStaleResponseGuard();
 /** Connects the list to everything that reports changes of chats. Called once per process. */
 export function wireConversationList(): void {
   setUnreadMutationProbe(() => countMutations().unread);
-  setUnknownConversationsLoader(keepUnknownChats);
+  setUnknownConversationsLoader(saveUnknownChats);
   setListsLoader(() => useConversationListStore.getState().syncFromServer({ full: true }));
   onQueuedChangeRejected(({ kind }) => {
     if (kind === 'conversation_prefs')
@@ -97,13 +97,13 @@ const refreshSoon = debouncePerAccount(() => {
 });
 
 /** Returns those that are on the device now. */
-async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {
-  const guard = createAccountGuard();
+async function saveUnknownChats(conversationIds: string[]): Promise<string[]> {
+  const checkAccount = createAccountGuard();
   const load = async (id: string) => {
     try {
       const detail = await getConversation(id);
       if (isWithheldSpace(spaceIdOf(detail))) return [];
-      await saveChat(detail, guard);
+      await saveChat(detail, checkAccount);
       return [id];
     } catch (error) {
       log('unknown conversation not loaded (the next full sync brings it)', { id, error });

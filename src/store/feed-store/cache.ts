@@ -49,10 +49,10 @@ async function readMeta(): Promise<CachedMeta> {
 }
 
 function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: number): CachedList {
-  const kept = items.slice(0, CACHE_MAX_ITEMS);
-  return kept.length < items.length
-    ? { items: kept, nextCursor: kept.at(-1)!.sequence, hasMore: true, savedAt }
-    : { items: kept, nextCursor, hasMore, savedAt };
+  const cachedItems = items.slice(0, CACHE_MAX_ITEMS);
+  return cachedItems.length < items.length
+    ? { items: cachedItems, nextCursor: cachedItems.at(-1)!.sequence, hasMore: true, savedAt }
+    : { items: cachedItems, nextCursor, hasMore, savedAt };
 }
 
 /** Fills a list that is still empty from the cache. Returns whether there is anything to show. */
@@ -77,8 +77,15 @@ export async function showCached(key: string): Promise<boolean> {
     }));
     const { nextCursor, hasMore } = cached;
     const hidden = new Set(secret.map(({ conversationId }) => conversationId));
-    const shown = items.filter((item) => isVisibleItem(item) && !hidden.has(item.conversationId));
-    putList(key, { ...listOf(key), items: shown, nextCursor, hasMore, loaded: true, isLoading: false });
+    const visibleItems = items.filter((item) => isVisibleItem(item) && !hidden.has(item.conversationId));
+    putList(key, {
+      ...listOf(key),
+      items: visibleItems,
+      nextCursor,
+      hasMore,
+      loaded: true,
+      isLoading: false,
+    });
     return true;
   } catch (error) {
     log('reading a cached list failed', { key, error: String(error) }); // the server has it
@@ -95,7 +102,7 @@ const pick = <Value>(ids: ReadonlySet<string>, ...records: Readonly<Record<strin
   );
 
 async function writeCache(): Promise<void> {
-  const guard = createAccountGuard();
+  const checkAccount = createAccountGuard();
   const { lists, conversations, users, titles } = feedState.getState();
   const { secretIds } = useConversationListStore.getState();
   const fresh = Object.entries(lists)
@@ -106,11 +113,11 @@ async function writeCache(): Promise<void> {
     });
   if (fresh.length === 0) return;
   const freshKeys = new Set(fresh.map(([key]) => key));
-  const [stored, former] = await Promise.all([loadFeedCacheByPrefix(LIST_PREFIX), readMeta()]);
+  const [stored, storedMeta] = await Promise.all([loadFeedCacheByPrefix(LIST_PREFIX), readMeta()]);
   const others = stored.filter(({ key }) => !freshKeys.has(key)).map(({ json }) => parseList(json));
   const entries = [...fresh.map(([, list]) => list), ...others].flatMap((list) => list?.items ?? []);
   const sourceIds = new Set(entries.map(({ conversationId }) => conversationId));
-  const sources = pick(sourceIds, conversations, former.conversations);
+  const sources = pick(sourceIds, conversations, storedMeta.conversations);
   const people = new Set(
     [
       ...entries.map(({ senderId }) => senderId),
@@ -119,26 +126,26 @@ async function writeCache(): Promise<void> {
   );
   const meta: CachedMeta = {
     conversations: sources,
-    users: pick(people, users, former.users),
-    titles: pick(sourceIds, titles, former.titles),
+    users: pick(people, users, storedMeta.users),
+    titles: pick(sourceIds, titles, storedMeta.titles),
   };
-  guard();
+  checkAccount();
   await saveFeedCache(META_KEY, JSON.stringify(meta));
   for (const [key, list] of fresh) {
-    guard();
+    checkAccount();
     await saveFeedCache(key, JSON.stringify(list));
   }
 }
 
-const worldTimer = perAccountAndMode(
+const getTimer = perAccountAndMode(
   () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );
 
-function writeSoon() {
-  const waiting = worldTimer();
-  clearTimeout(waiting.timer);
-  waiting.timer = setTimeout(() => {
+function writeCacheDebounced() {
+  const pending = getTimer();
+  clearTimeout(pending.timer);
+  pending.timer = setTimeout(() => {
     writeCache().catch((error) => log('writing the lists failed', { error: String(error) })); // the next change tries again
   }, CACHE_WRITE_DELAY_MS);
 }
@@ -146,7 +153,7 @@ function writeSoon() {
 /** Called once, for the life of the process. */
 export function startCacheUpdates() {
   feedState.subscribe(({ lists }, before) => {
-    if (lists !== before.lists) writeSoon();
+    if (lists !== before.lists) writeCacheDebounced();
   });
 }
 
@@ -155,19 +162,19 @@ export function startCacheUpdates() {
  * written again.
  */
 export async function deleteCachedLists(): Promise<void> {
-  writeSoon();
+  writeCacheDebounced();
   for (const { key } of await loadFeedCacheByPrefix(LIST_PREFIX)) await deleteFeedCache(key);
   await deleteFeedCache(META_KEY);
 }
 
 /** Deletes the cached entries of these chats; everything else stays for the next start. */
 export async function deleteCachedEntries(chats: ReadonlySet<string>): Promise<void> {
-  const guard = createAccountGuard();
+  const checkAccount = createAccountGuard();
   for (const { key, json } of await loadFeedCacheByPrefix(LIST_PREFIX)) {
     const list = parseList(json);
     const items = list?.items.filter(({ conversationId }) => !chats.has(conversationId));
     if (!items || items.length === list?.items.length) continue;
-    guard();
+    checkAccount();
     await saveFeedCache(key, JSON.stringify({ ...list, items }));
   }
 }

@@ -46,13 +46,13 @@ const server = {
   preferences: { hiddenKinds: [] as string[], mutedConversationIds: [] as string[] },
   requests: [] as string[],
   /** Requests that start with the key fail with this status. */
-  refused: {} as Record<string, number>,
+  rejections: {} as Record<string, number>,
   isReachable: true,
   /** Holds back responses, after they have been computed, until it resolves. */
   line: Promise.resolve(),
 };
 
-function answer(method: string, url: URL, body: string): unknown {
+function respond(method: string, url: URL, body: string): unknown {
   const { pathname, searchParams } = url;
   if (pathname.endsWith('/feed/preferences')) {
     if (method === 'PUT') Object.assign(server.preferences, JSON.parse(body));
@@ -83,10 +83,10 @@ vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: Request
   const request = `${method} ${url.pathname.replace(/^.*?(?=\/(feed|conversations|users|devices|spaces|inbox)\b)/, '')}${url.search}`;
   if (!server.isReachable) throw new TypeError('Failed to fetch');
   server.requests.push(request);
-  const refused = Object.entries(server.refused).find(([start]) => request.startsWith(start));
-  const result = JSON.stringify(refused ? {} : answer(method, url, String(body)));
+  const rejection = Object.entries(server.rejections).find(([start]) => request.startsWith(start));
+  const result = JSON.stringify(rejection ? {} : respond(method, url, String(body)));
   await server.line;
-  return new Response(result, { status: refused?.[1] ?? 200 });
+  return new Response(result, { status: rejection?.[1] ?? 200 });
 });
 
 const source = (id: string, fields: Partial<FeedSource> = {}): FeedSource => ({
@@ -126,7 +126,7 @@ const sequences = () => listed().map(({ sequence }) => Number(sequence));
 const entry = (sequence: number) => listed().find((item) => item.sequence === String(sequence))!;
 const feedRequests = () => server.requests.filter((request) => request.startsWith('GET /feed?'));
 
-function holdAnswers() {
+function delayResponses() {
   const { promise, resolve } = Promise.withResolvers<void>();
   server.line = promise;
   return () => {
@@ -155,7 +155,7 @@ beforeEach(() => {
     ],
     preferences: { hiddenKinds: [], mutedConversationIds: [] },
     requests: [],
-    refused: {},
+    rejections: {},
     isReachable: true,
     line: Promise.resolve(),
   });
@@ -164,7 +164,7 @@ beforeEach(() => {
 test('changes made while a page is loading are not undone by it', async () => {
   server.posts = await posts(4, 1);
   await feed().load(null);
-  const release = holdAnswers();
+  const release = delayResponses();
   const loading = feed().load(null);
   await vi.waitFor(() => expect(feedRequests()).toHaveLength(2));
   const deleted = {
@@ -192,7 +192,7 @@ test('changes made while a page is loading are not undone by it', async () => {
 
 test('an edit of an entry that is still loading is not lost', async () => {
   server.posts = [await post(1)];
-  const release = holdAnswers();
+  const release = delayResponses();
   const loading = feed().load(null);
   await vi.waitFor(() => expect(feedRequests()).toHaveLength(1));
   const edited = await post(1, 'edited', { editedAt: '2026-03-01T11:00:00.000Z' });
@@ -232,7 +232,7 @@ test('the prefetched page follows changes made before the user scrolls to it', a
     deletedAt: '2026-03-01T11:00:00.000Z',
   });
   await vi.waitFor(() => expect(prefetchedPage('__all__')).toBeDefined());
-  const release = holdAnswers();
+  const release = delayResponses();
   void feed().loadMore(null); // waits for the page after that
   await vi.waitFor(() => expect(listed()).toHaveLength(19));
   expect(sequences()).not.toContain(18);
@@ -244,7 +244,7 @@ test('an older page that arrives after a refresh leaves no gap', async () => {
   server.posts = await posts(60, 1);
   await feed().load(null);
   await feed().loadMore(null);
-  const release = holdAnswers();
+  const release = delayResponses();
   const older = [feed().loadMore(null), feed().loadMore(null)]; // the first one uses the prefetched page, the second sends a request
   await vi.waitFor(() => expect(listed()).toHaveLength(30));
   server.line = Promise.resolve();
@@ -259,12 +259,12 @@ test('an older page that arrives after a refresh leaves no gap', async () => {
 test('the user’s own reaction stays, even if the page was generated before it', async () => {
   server.posts = await posts(3, 1);
   await feed().load(null);
-  const release = holdAnswers();
-  const reacting = feed().toggleReaction(entry(2), '👍');
+  const release = delayResponses();
+  const change = feed().toggleReaction(entry(2), '👍');
   const loading = feed().load(null);
   await vi.waitFor(() => expect(feedRequests()).toHaveLength(2));
   release();
-  await Promise.all([reacting, loading]);
+  await Promise.all([change, loading]);
   expect(reactionsOf(2)).toEqual([`${ownId} 👍`]);
 });
 
@@ -273,17 +273,17 @@ test.each([
   ['from this device', ['🔥', '👍'], '👍'],
 ])(
   'when two of a user’s devices react at the same time, the later reaction wins: %s',
-  async (_, told, last) => {
+  async (_, reported, last) => {
     server.posts = await posts(1, 1);
     await feed().load(null);
-    const release = holdAnswers();
-    const reacting = feed().toggleReaction(entry(1), '👍');
+    const release = delayResponses();
+    const change = feed().toggleReaction(entry(1), '👍');
     await vi.waitFor(() => expect(server.requests.at(-1)).toMatch(/^PUT/));
     const event = { conversationId: 'posts-of-anna', messageId: 'message-1', userId: ownId };
-    for (const emoji of told) emitServerEvent('message.reaction_changed', { ...event, emoji });
+    for (const emoji of reported) emitServerEvent('message.reaction_changed', { ...event, emoji });
     await vi.waitFor(() => expect(reactionsOf(1)).toEqual([`${ownId} 👍`]));
     release();
-    await reacting;
+    await change;
     await vi.waitFor(() => expect(reactionsOf(1)).toEqual([`${ownId} ${last}`]));
   },
 );
@@ -291,13 +291,14 @@ test.each([
 test('a vote is stored on the device until the server has all of it, as the page may close before that', async () => {
   server.posts = await posts(1, 1);
   await feed().load(null);
-  const release = holdAnswers();
-  const voting = feed().setPollVote(entry(1), ['poll:0', 'poll:1']);
-  const noted = async () => (await listPendingOperations()).map(({ payload }) => payload?.attachmentId);
-  await vi.waitFor(async () => expect(await noted()).toEqual(['poll:0', 'poll:1']));
+  const release = delayResponses();
+  const vote = feed().setPollVote(entry(1), ['poll:0', 'poll:1']);
+  const listQueuedKeys = async () =>
+    (await listPendingOperations()).map(({ payload }) => payload?.attachmentId);
+  await vi.waitFor(async () => expect(await listQueuedKeys()).toEqual(['poll:0', 'poll:1']));
   release();
-  await voting;
-  expect(await noted()).toEqual([]);
+  await vote;
+  expect(await listQueuedKeys()).toEqual([]);
 });
 
 test('after a restart the device shows its entries immediately, and the server corrects all of them', async () => {
@@ -311,14 +312,14 @@ test('after a restart the device shows its entries immediately, and the server c
   expect(feed().lists).toEqual({});
   server.posts = server.posts.filter(({ id }) => id !== 'message-20');
   server.posts = await Promise.all(
-    server.posts.map((held) =>
-      held.id === 'message-17' ? post(17, 'edited', { editedAt: '2026-03-02T10:00:00.000Z' }) : held,
+    server.posts.map((existing) =>
+      existing.id === 'message-17' ? post(17, 'edited', { editedAt: '2026-03-02T10:00:00.000Z' }) : existing,
     ),
   );
   server.posts.push(await post(46));
   server.sources[1]!.title = 'Вести';
   signIn(ownId);
-  const release = holdAnswers();
+  const release = delayResponses();
   const loading = feed().load(null);
   await vi.waitFor(() =>
     expect(feed().lists.__all__).toMatchObject({ loaded: true, isLoading: false, isSyncing: true }),
@@ -327,8 +328,8 @@ test('after a restart the device shows its entries immediately, and the server c
   expect(feed().titles.news).toBe('Новости');
   release();
   await loading;
-  const whole = Array.from({ length: 31 }, (_, index) => 46 - index).filter((sequence) => sequence !== 20);
-  expect(sequences()).toEqual(whole);
+  const expected = Array.from({ length: 31 }, (_, index) => 46 - index).filter((sequence) => sequence !== 20);
+  expect(sequences()).toEqual(expected);
   expect(entry(17).text).toBe('edited');
   expect(feed().titles.news).toBe('Вести');
 });
@@ -378,8 +379,8 @@ test('a new post appears in the lists of its audience, even if it is the first o
   for (const key of keys) await feed().load(key);
   server.sources = [source('posts-of-anna', { feedOwnerId: 'anna' })];
   const fields = { feedToContacts: false, feedSpaceIds: ['work'] };
-  const news = await post(7, 'for work', fields);
-  emitServerEvent('message.new', { conversationId: 'posts-of-anna', message: news });
+  const newPost = await post(7, 'for work', fields);
+  emitServerEvent('message.new', { conversationId: 'posts-of-anna', message: newPost });
   await vi.waitFor(() => expect(texts()).toEqual(['for work']));
   expect(keys.slice(1).map((key) => texts(key!))).toEqual([[], ['for work'], []]);
   expect(feed().users.anna?.displayName).toBe('anna');
@@ -406,15 +407,15 @@ test('a rejected reaction reverts only the user’s own change', async () => {
   ];
   server.posts = [await post(1, 'a', { reactions: before })];
   await feed().load(null);
-  server.refused = { 'PUT /conversations': 403 };
-  const release = holdAnswers();
-  const reacting = feed().toggleReaction(entry(1), '👍');
+  server.rejections = { 'PUT /conversations': 403 };
+  const release = delayResponses();
+  const change = feed().toggleReaction(entry(1), '👍');
   expect(reactionsOf(1)).toEqual(['boris 👎', `${ownId} 👍`]);
   const event = { conversationId: 'posts-of-anna', messageId: 'message-1' };
   emitServerEvent('message.reaction_changed', { ...event, userId: 'boris', emoji: '❤️' });
   await vi.waitFor(() => expect(reactionsOf(1)).toContain('boris ❤️'));
   release();
-  await reacting;
+  await change;
   expect(reactionsOf(1)).toEqual(['boris ❤️', `${ownId} 🔥`]);
 });
 
@@ -428,28 +429,28 @@ test.each([
   ],
 ])(
   '%s made offline is kept, even after a restart, and sent once back online',
-  async (_, act, marks, left) => {
+  async (_, change, marks, left) => {
     const reactions = [
       { userId: ownId, emoji: '🔥' },
       { userId: ownId, emoji: '✅', attachmentId: 'poll:0' },
     ];
-    const shown = () => reactionsOf(1).map((reaction) => reaction.split(' ')[1]);
+    const listOwnReactions = () => reactionsOf(1).map((reaction) => reaction.split(' ')[1]);
     server.posts = [await post(1, 'a', { reactions })];
     await feed().load(null);
     server.isReachable = false;
-    await act();
-    expect(shown()).toEqual(expect.arrayContaining(marks));
+    await change();
+    expect(listOwnReactions()).toEqual(expect.arrayContaining(marks));
 
     setActiveAccountScope(null);
     server.isReachable = true;
     signIn(ownId);
     await feed().load(null);
-    expect(shown()).toEqual(expect.arrayContaining(marks));
+    expect(listOwnReactions()).toEqual(expect.arrayContaining(marks));
 
     server.requests = [];
     await flushPendingOperations();
-    const asked = server.requests.map((request) => request.split(' ')[0]);
-    expect(asked.filter((method) => method !== 'GET')).toEqual(left);
+    const methods = server.requests.map((request) => request.split(' ')[0]);
+    expect(methods.filter((method) => method !== 'GET')).toEqual(left);
     expect(await listPendingOperations()).toEqual([]);
   },
 );
@@ -461,7 +462,7 @@ test('a queued reaction that is rejected later does not stay', async () => {
   await feed().toggleReaction(entry(1), '👍');
   expect(reactionsOf(1)).toEqual([`${ownId} 👍`]);
   server.isReachable = true;
-  server.refused = { 'PUT /conversations': 403 };
+  server.rejections = { 'PUT /conversations': 403 };
   await flushPendingOperations();
   await vi.waitFor(() => expect(reactionsOf(1)).toEqual([]));
 });
@@ -475,7 +476,7 @@ test('a vote that fails halfway keeps what the server has confirmed', async () =
   server.posts = [await post(1, 'a', { reactions: [vote('poll:closed'), vote('poll:0'), vote('poll:1')] })];
   await feed().load(null);
   server.requests = [];
-  server.refused = { 'PUT /conversations': 403 };
+  server.rejections = { 'PUT /conversations': 403 };
   await feed().setPollVote(entry(1), ['poll:1', 'poll:2']);
   expect(server.requests.map((request) => request.split('/reactions')[1] || request.split(' ')[0])).toEqual([
     '?attachmentId=poll%3A0',
@@ -607,10 +608,10 @@ test('feed filters are synchronised between the user’s devices', async () => {
   feed().unmuteSource('news');
   await vi.waitFor(() => expect(server.requests.at(-1)).toMatch(/^GET .feed[?]/));
 
-  server.refused = { 'PUT /feed/preferences': 500 };
+  server.rejections = { 'PUT /feed/preferences': 500 };
   feed().toggleKind('bot');
   await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
-  server.refused = {};
+  server.rejections = {};
   await feed().syncPreferences();
   expect(feed().hiddenKinds).toEqual(['bot']);
   expect(server.preferences.hiddenKinds).toEqual(['bot']);
@@ -625,19 +626,19 @@ test('what another device has hidden stays hidden when this one hides more, even
   await vi.waitFor(() => expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'here']));
   await vi.waitFor(() => expect(feed().mutedIds).toEqual(['by phone', 'here']));
 
-  Object.assign(server, { refused: { 'PUT /feed/preferences': 500 }, requests: [] });
+  Object.assign(server, { rejections: { 'PUT /feed/preferences': 500 }, requests: [] });
   feed().unmuteSource('here');
   await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
-  server.refused = {};
+  server.rejections = {};
   server.preferences.mutedConversationIds = ['by phone', 'here', 'later'];
   await feed().syncPreferences();
   expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'later']);
   expect(feed().mutedIds).toEqual(['by phone', 'later']);
 
-  Object.assign(server, { refused: { 'PUT /feed/preferences': 500 }, requests: [] });
+  Object.assign(server, { rejections: { 'PUT /feed/preferences': 500 }, requests: [] });
   feed().muteSource('brief');
   await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
-  Object.assign(server, { refused: {}, requests: [] });
+  Object.assign(server, { rejections: {}, requests: [] });
   feed().unmuteSource('brief');
   await vi.waitFor(() => expect(server.requests.at(-1)).toBe('PUT /feed/preferences'));
   expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'later']);
@@ -649,8 +650,8 @@ test('sources hidden offline are reported after reconnecting, whatever screen is
   feed().muteSource('news');
   feed().toggleKind('bot');
   await vi.waitFor(async () => {
-    const untold = JSON.parse((await loadFeedCache('feedPreferencesUntold')) ?? '{}');
-    expect(untold).toEqual({ mutedConversationIds: { news: true }, hiddenKinds: { bot: true } });
+    const unsentPreferences = JSON.parse((await loadFeedCache('feedPreferencesUntold')) ?? '{}');
+    expect(unsentPreferences).toEqual({ mutedConversationIds: { news: true }, hiddenKinds: { bot: true } });
   });
   server.isReachable = true;
   emitChannelEvent('connected', undefined);
@@ -672,7 +673,7 @@ test('the next user starts with their own filter, and the server receives nothin
 });
 
 test('voters without posts are fetched once, and one that no longer exists does not hide the others', async () => {
-  server.refused = { 'GET /users/gone': 404 };
+  server.rejections = { 'GET /users/gone': 404 };
   await feed().loadPeople(['gone', 'lena', 'lena']);
   await feed().loadPeople(['lena']);
   await feed().loadPeople(['mira'], AbortSignal.abort());

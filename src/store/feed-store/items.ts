@@ -21,14 +21,14 @@ export const feedEnvelopes = perAccountAndMode(() => new Map<string, MessageEnve
  * run.
  */
 export async function withLocalChanges(items: FeedItem[]): Promise<FeedItem[]> {
-  const [deleted, waiting] = await rejectIfAccountChanged(
+  const [deleted, pendingOperations] = await rejectIfAccountChanged(
     Promise.all([findDeletedMessages(items.map(({ messageId }) => messageId)), listPendingOperations()]),
   );
   return items
     .filter(({ messageId }) => !deleted.has(messageId))
     .map((item) => ({
       ...item,
-      reactions: withUnsentReactions(item.messageId, item.reactions, ownUserId(), waiting),
+      reactions: withUnsentReactions(item.messageId, item.reactions, ownUserId(), pendingOperations),
     }));
 }
 
@@ -63,8 +63,8 @@ export async function decryptContents(envelope: MessageEnvelope, source: FeedSou
   return feedContents(renderText, decodeStatus);
 }
 
-function feedContents(opened: string | null, decodeStatus: MessageDecodeStatus) {
-  const { caption: text, attachments, poll = null, bot: botMarkup = null } = parseAttachmentMessage(opened);
+function feedContents(content: string | null, decodeStatus: MessageDecodeStatus) {
+  const { caption: text, attachments, poll = null, bot: botMarkup = null } = parseAttachmentMessage(content);
   return { text, attachments, poll, botMarkup, decodeStatus };
 }
 

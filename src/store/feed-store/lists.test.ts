@@ -40,8 +40,8 @@ describe('a page replaces what a list has in its range', () => {
     ['an older page that overlaps the known entries', list('12 11 10 9 8 7'), '9 7…', '10', '12 11 10 9 7'],
     ['the last page', list('12 11…'), '3', '11', '12 11 3'],
     ['sequences are compared as numbers', list('9 8…'), '100 9…', null, '100 9 8…8'],
-  ])('%s', (_name, held, fetched, before, expected) => {
-    expect(read(mergePage(held, page(fetched), before))).toBe(expected);
+  ])('%s', (_name, listed, fetched, before, expected) => {
+    expect(read(mergePage(listed, page(fetched), before))).toBe(expected);
   });
 
   test('a page whose entries are all hidden still leads to the next one', () => {
@@ -50,13 +50,13 @@ describe('a page replaces what a list has in its range', () => {
   });
 
   test('unchanged entries stay the same objects', () => {
-    const held = list('12 11…');
+    const listed = list('12 11…');
     const next = mergePage(
-      held,
+      listed,
       { ...page('13 12 11…'), items: [item(13), item(12, 'new'), item(11)] },
       null,
     );
-    expect(next.items.map((entry) => held.items.includes(entry))).toEqual([false, false, true]);
+    expect(next.items.map((entry) => listed.items.includes(entry))).toEqual([false, false, true]);
   });
 });
 
@@ -73,8 +73,8 @@ test('entries may be missing between the newest page and an old list', () => {
   expect(overlapsPage(list('10 9…'), page('12 11…'), null)).toBe(false);
   expect(overlapsPage(list('14 13 10…'), page('12 11…'), '13')).toBe(false);
   expect(overlapsPage(list('10 9…'), page('12 11'), null)).toBe(true);
-  const holed = mergePage(list('5 4…'), page('12 11…'), null);
-  expect(read(truncateAfterPage(holed, page('12 11…')))).toBe('12 11…11');
+  const withGap = mergePage(list('5 4…'), page('12 11…'), null);
+  expect(read(truncateAfterPage(withGap, page('12 11…')))).toBe('12 11…11');
 });
 
 test('a new entry is inserted once, in order, into the lists it belongs to', () => {
@@ -88,7 +88,7 @@ test('a new entry is inserted once, in order, into the lists it belongs to', () 
 
 test('a change to an entry does not affect lists without it', () => {
   const lists = { a: list('12 11…'), b: list('12…') };
-  const edited = applyFeedChanges(lists, [changeItem('m11', (held) => ({ ...held, text: 'new' }))]);
+  const edited = applyFeedChanges(lists, [changeItem('m11', (listed) => ({ ...listed, text: 'new' }))]);
   expect(edited.a.items.map(({ text }) => text)).toEqual(['12', 'new']);
   expect(edited.b).toBe(lists.b);
   expect(read(applyFeedChanges(edited, [changeItem('m12', () => null)]).a)).toBe('11…11');

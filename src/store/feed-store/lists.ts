@@ -52,21 +52,21 @@ export function overlapsPage({ items }: FeedListState, page: LoadedPage, before:
 /** Replaces what the list has in the page's range: entries missing from the page no longer exist. */
 export function mergePage(list: FeedListState, page: LoadedPage, before: string | null): FeedListState {
   const end = endOf(page);
-  const held = new Map(list.items.map((item) => [item.messageId, item]));
+  const existing = new Map(list.items.map((item) => [item.messageId, item]));
   const fresh = page.items.map((item) => {
-    const known = held.get(item.messageId);
+    const known = existing.get(item.messageId);
     return known && isDeepEqual(known, item) ? known : item;
   });
   const newer = list.items.filter(({ sequence }) => before !== null && !isOlder(sequence, before));
   const older = list.items.filter(({ sequence }) => end !== null && isOlder(sequence, end));
-  const goesFurther =
+  const reachesFurther =
     end !== null &&
     list.loaded &&
     (!list.hasMore || (list.nextCursor !== null && isOlder(list.nextCursor, end)));
-  const { nextCursor, hasMore } = goesFurther ? list : page;
+  const { nextCursor, hasMore } = reachesFurther ? list : page;
   const items = [...newer, ...fresh, ...older];
   const isSame =
-    items.length === list.items.length && items.every((item, place) => item === list.items[place]);
+    items.length === list.items.length && items.every((item, index) => item === list.items[index]);
   return { ...list, items: isSame ? list.items : items, nextCursor, hasMore, loaded: true };
 }
 
@@ -77,7 +77,7 @@ export function truncateAfterPage(list: FeedListState, page: LoadedPage): FeedLi
   return { ...list, items, nextCursor, hasMore };
 }
 
-interface Held {
+interface ItemList {
   items: FeedItem[];
   loaded?: boolean;
 }
@@ -86,15 +86,18 @@ interface Held {
  * A change for every list that it concerns; the others stay the same object. Must be idempotent: a page
  * requested before the change needs it again.
  */
-export type FeedChange = <List extends Held>(list: List, key: string) => List;
+export type FeedChange = <List extends ItemList>(list: List, key: string) => List;
 
 /** `change` returns null to remove the entry. */
 export function changeItem(messageId: string, change: (item: FeedItem) => FeedItem | null): FeedChange {
   return (list) => {
-    const item = list.items.find((held) => held.messageId === messageId);
+    const item = list.items.find((existing) => existing.messageId === messageId);
     const next = item && change(item);
     if (next === item) return list;
-    return { ...list, items: list.items.flatMap((held) => (held === item ? (next ?? []) : held)) };
+    return {
+      ...list,
+      items: list.items.flatMap((existing) => (existing === item ? (next ?? []) : existing)),
+    };
   };
 }
 
@@ -103,17 +106,17 @@ export function insertItem(item: FeedItem, keys: readonly string[]): FeedChange 
   return (list, key) => {
     if (!list.loaded || !keys.includes(key)) return list;
     if (list.items.some(({ messageId }) => messageId === item.messageId)) return list;
-    const place = list.items.findIndex(({ sequence }) => isOlder(sequence, item.sequence));
-    const end = place === -1 ? list.items.length : place;
+    const index = list.items.findIndex(({ sequence }) => isOlder(sequence, item.sequence));
+    const end = index === -1 ? list.items.length : index;
     return { ...list, items: [...list.items.slice(0, end), item, ...list.items.slice(end)] };
   };
 }
 
-export function keepItems(isKept: (item: FeedItem) => boolean): FeedChange {
-  return (list) => (list.items.every(isKept) ? list : { ...list, items: list.items.filter(isKept) });
+export function keepItems(shouldKeep: (item: FeedItem) => boolean): FeedChange {
+  return (list) => (list.items.every(shouldKeep) ? list : { ...list, items: list.items.filter(shouldKeep) });
 }
 
-export function applyFeedChanges<Lists extends Readonly<Record<string, Held>>>(
+export function applyFeedChanges<Lists extends Readonly<Record<string, ItemList>>>(
   lists: Lists,
   changes: readonly FeedChange[],
 ): Lists {

@@ -42,42 +42,42 @@ import { isVisibleSource } from './visibility';
 
 const log = createDevLogger('feed');
 
-const inOrder = createKeyedQueue();
+const inMessageOrder = createKeyedQueue();
 
 /** Applies the changes to one message in order, once the message itself has been decrypted. */
-function follow(messageId: string, read: () => Promise<FeedChange | null> | FeedChange | null) {
+function applyInOrder(messageId: string, read: () => Promise<FeedChange | null> | FeedChange | null) {
   // Without a list there is nothing to update: the first one loads everything.
   if (Object.keys(feedState.getState().lists).length === 0) return;
-  inOrder(messageId, async () => {
+  inMessageOrder(messageId, async () => {
     const change = await rejectIfAccountChanged(Promise.resolve(read()));
     if (change) updateFeedListsThrottled(change);
   }).catch((error) => log('applying an event failed', { messageId, error: String(error) })); // the next load brings it
 }
 
-const worldAsking = perAccountAndMode(() => ({ answer: null as Promise<void> | null }));
+const getSourcesRequest = perAccountAndMode(() => ({ promise: null as Promise<void> | null }));
 
 /** Loads the newest page, which names the authors of new posts: their chats are in no list. */
-async function learnNewest(): Promise<void> {
-  const asking = worldAsking();
-  asking.answer ??= getFeed({ limit: FEED_PAGE_SIZE })
+async function loadNewestSources(): Promise<void> {
+  const request = getSourcesRequest();
+  request.promise ??= getFeed({ limit: FEED_PAGE_SIZE })
     .then(({ conversations, users }) => storeSources(conversations, users))
     .finally(() => {
-      asking.answer = null;
+      request.promise = null;
     });
-  await asking.answer;
+  await request.promise;
 }
 
 const knownSource = (conversationId: string): FeedSource | undefined =>
   feedState.getState().conversations[conversationId];
 
 /** Whether the source is known, and who writes there. */
-function isNamed(conversationId: string): boolean {
+function isSourceLoaded(conversationId: string): boolean {
   const source = knownSource(conversationId);
   return source !== undefined && (!source.feedOwnerId || source.feedOwnerId in feedState.getState().users);
 }
 
 async function sourceOf({ conversationId, ...message }: MessageEnvelope): Promise<FeedSource | undefined> {
-  if (isNamed(conversationId)) return knownSource(conversationId);
+  if (isSourceLoaded(conversationId)) return knownSource(conversationId);
   const chat = useConversationListStore
     .getState()
     .conversations.find((listed) => listed.conversationId === conversationId);
@@ -88,14 +88,14 @@ async function sourceOf({ conversationId, ...message }: MessageEnvelope): Promis
     return source;
   }
   if (!message.feedSpaceIds) return undefined; // not a post
-  await learnNewest();
+  await loadNewestSources();
   // The response in flight may have been older than the post.
-  if (!isNamed(conversationId)) await learnNewest();
-  if (!isNamed(conversationId)) reloadListsDebounced(); // more new posts than fit on a page
+  if (!isSourceLoaded(conversationId)) await loadNewestSources();
+  if (!isSourceLoaded(conversationId)) reloadListsDebounced(); // more new posts than fit on a page
   return knownSource(conversationId);
 }
 
-async function readNew(message: MessageEnvelope): Promise<FeedChange | null> {
+async function readNewMessage(message: MessageEnvelope): Promise<FeedChange | null> {
   const source = await sourceOf(message);
   if (!source || !belongsInFeed(message, source) || !isVisibleSource(source)) return null;
   const item = await toFeedItem(message, source);
@@ -103,7 +103,7 @@ async function readNew(message: MessageEnvelope): Promise<FeedChange | null> {
 }
 
 /** Decrypts a message again that may be in the lists. */
-async function reopen(envelope: MessageEnvelope): Promise<FeedChange | null> {
+async function decryptAgain(envelope: MessageEnvelope): Promise<FeedChange | null> {
   const source = knownSource(envelope.conversationId);
   if (!source) return null;
   feedEnvelopes().set(envelope.id, envelope);
@@ -118,16 +118,16 @@ async function reopen(envelope: MessageEnvelope): Promise<FeedChange | null> {
   }));
 }
 
-const isHeld = (id: string) =>
+const isInLists = (id: string) =>
   Object.values(feedState.getState().lists).some(({ items }) =>
     items.some(({ messageId }) => messageId === id),
   );
 
 function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const envelope = feedEnvelopes().get(messageId);
-  if (envelope) return reopen({ ...envelope, ciphertext, editedAt });
+  if (envelope) return decryptAgain({ ...envelope, ciphertext, editedAt });
   // Only its text is stored on the device, or a page in flight may contain the old one.
-  if (isHeld(messageId) || hasRequestInFlight()) reloadListsDebounced();
+  if (isInLists(messageId) || hasRequestInFlight()) reloadListsDebounced();
   return null;
 }
 
@@ -139,10 +139,10 @@ const readReaction = ({ messageId, userId, emoji, attachmentId = '' }: ReactionC
     const own = emoji ? [{ userId, emoji, attachmentId: attachmentId || null }] : [];
     return { ...item, reactions: [...others, ...own] };
   });
-  const isHeldBack =
+  const isDeferred =
     userId === ownUserId() &&
     deferOwnReaction(messageId, { key: attachmentId, emoji: emoji || null }, change);
-  return isHeldBack ? null : change;
+  return isDeferred ? null : change;
 };
 
 const readDiscussion = ({ messageId, discussionConversationId, commentCount }: DiscussionChangedEvent) =>
@@ -152,15 +152,15 @@ const readDiscussion = ({ messageId, discussionConversationId, commentCount }: D
     discussionCommentCount: commentCount,
   }));
 
-async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
+async function applyFeedMark({ messageId, feedAt }: FeedChangedEvent) {
   useFeedFlagsStore.getState().setFlag(messageId, Boolean(feedAt));
-  if (!feedAt) return follow(messageId, () => changeItem(messageId, () => null));
+  if (!feedAt) return applyInOrder(messageId, () => changeItem(messageId, () => null));
   const message = await getMessageById(messageId);
   await (message ? loadAround(message.sequence) : reloadLists());
 }
 
 /** Retries texts and names that could not be decrypted before. */
-function openWithNewKey(conversationId: string) {
+function decryptWithNewKey(conversationId: string) {
   decryptSourceTitle(conversationId).catch((error) =>
     log('decrypting a title failed', { error: String(error) }),
   );
@@ -170,19 +170,19 @@ function openWithNewKey(conversationId: string) {
   );
   for (const messageId of new Set(sealed.map((item) => item.messageId))) {
     const envelope = feedEnvelopes().get(messageId);
-    if (envelope) follow(messageId, () => reopen(envelope));
+    if (envelope) applyInOrder(messageId, () => decryptAgain(envelope));
   }
 }
 
-async function dropDeleted(changedIds: string[]) {
-  const heldIds = changedIds.filter(isHeld);
-  if (heldIds.length === 0) return;
-  for (const messageId of await rejectIfAccountChanged(findDeletedMessages(heldIds)))
-    updateFeedListsThrottled(dropItem(messageId));
+async function removeDeleted(changedIds: string[]) {
+  const listedIds = changedIds.filter(isInLists);
+  if (listedIds.length === 0) return;
+  for (const messageId of await rejectIfAccountChanged(findDeletedMessages(listedIds)))
+    updateFeedListsThrottled(removeItem(messageId));
 }
 
 /** Removes a deleted message from the lists, and its images from the viewer. */
-function dropItem(messageId: string): FeedChange {
+function removeItem(messageId: string): FeedChange {
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
   const left = items.filter((item) => item.messageId !== messageId);
   removeFromViewers(
@@ -193,7 +193,7 @@ function dropItem(messageId: string): FeedChange {
 }
 
 /** Removes the entries of cleared chats, also from the lists stored on the device. */
-function dropCleared(chats: ReadonlySet<string>) {
+function removeCleared(chats: ReadonlySet<string>) {
   updateFeedLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
   ignoreFailure(deleteCachedEntries(chats));
 }
@@ -212,31 +212,35 @@ export function subscribeToFeedEvents() {
   setPostFinder(postsWithFile);
   onServerEvent(
     'message.new',
-    ({ message }: NewMessageEvent) => follow(message.id, () => readNew(message)),
+    ({ message }: NewMessageEvent) => applyInOrder(message.id, () => readNewMessage(message)),
     'feed',
   );
-  onServerEvent('message.edited', (event) => follow(event.messageId, () => readEdit(event)), 'feed');
-  onServerEvent('message.deleted', ({ messageId }) => follow(messageId, () => dropItem(messageId)), 'feed');
+  onServerEvent('message.edited', (event) => applyInOrder(event.messageId, () => readEdit(event)), 'feed');
+  onServerEvent(
+    'message.deleted',
+    ({ messageId }) => applyInOrder(messageId, () => removeItem(messageId)),
+    'feed',
+  );
   onServerEvent(
     'message.reaction_changed',
-    (event) => follow(event.messageId, () => readReaction(event)),
+    (event) => applyInOrder(event.messageId, () => readReaction(event)),
     'feed',
   );
   onServerEvent(
     'message.discussion_changed',
-    (event) => follow(event.messageId, () => readDiscussion(event)),
+    (event) => applyInOrder(event.messageId, () => readDiscussion(event)),
     'feed',
   );
-  onServerEvent('message.feed_changed', (event) => ignoreFailure(followFeedMark(event)), 'feed');
+  onServerEvent('message.feed_changed', (event) => ignoreFailure(applyFeedMark(event)), 'feed');
   onChannelEvent(
     'connected',
     () => ignoreFailure(Promise.all([reloadLists(), sendUnsentPreferences()])),
     'feed',
   );
   onQueuedChangeRejected(reloadListsDebounced);
-  onChatKeysChanged(openWithNewKey);
+  onChatKeysChanged(decryptWithNewKey);
   onLocalMessagesChanged((change) => {
-    if (change.messageIds) ignoreFailure(dropDeleted(change.messageIds));
-    else if (change.conversationIds && change.areCleared) dropCleared(new Set(change.conversationIds));
+    if (change.messageIds) ignoreFailure(removeDeleted(change.messageIds));
+    else if (change.conversationIds && change.areCleared) removeCleared(new Set(change.conversationIds));
   });
 }

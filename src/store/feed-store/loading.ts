@@ -32,22 +32,22 @@ import { isVisibleItem } from './visibility';
 
 export const FEED_PAGE_SIZE = 10;
 /** How many pages are loaded at most to close the gap between the newest entries and the older ones. */
-const BRIDGE_PAGES = 5;
-const AT_REST = { isLoading: false, isRefreshing: false, isSyncing: false };
+const MAX_GAP_PAGES = 5;
+const IDLE = { isLoading: false, isRefreshing: false, isSyncing: false };
 
-const worldLoads = perAccountAndMode(() => ({
+const getLoads = perAccountAndMode(() => ({
   /** The latest load of each list; earlier ones stop. */
   latest: new Map<string, object>(),
   /** Lists whose newest page is being loaded. */
-  asked: new Set<string>(),
+  loadingNewest: new Set<string>(),
   /** Lists with entries that may have changed unnoticed. */
   unchecked: new Set<string>(),
 }));
 
 async function fetchPage(spaceId: string | null, before: string | null): Promise<LoadedPage> {
-  const answer = await getFeed({ spaceId, beforeSequence: before, limit: FEED_PAGE_SIZE });
-  const { messages, nextCursor, hasMore } = answer;
-  await storeSources(answer.conversations, answer.users);
+  const response = await getFeed({ spaceId, beforeSequence: before, limit: FEED_PAGE_SIZE });
+  const { messages, nextCursor, hasMore } = response;
+  await storeSources(response.conversations, response.users);
   const { conversations } = feedState.getState();
   const items = await rejectIfAccountChanged(
     Promise.all(
@@ -60,19 +60,19 @@ async function fetchPage(spaceId: string | null, before: string | null): Promise
   return { items: (await withLocalChanges(items)).filter(isVisibleItem), nextCursor, hasMore };
 }
 
-const askForPage = (
+const requestPage = (
   spaceId: string | null,
   before: string | null,
-  take: (page: LoadedPage, missed: readonly FeedChange[]) => void,
-) => requestWithMissedChanges(() => fetchPage(spaceId, before), take, pendingOwnReactions());
+  onPage: (page: LoadedPage, missed: readonly FeedChange[]) => void,
+) => requestWithMissedChanges(() => fetchPage(spaceId, before), onPage, pendingOwnReactions());
 
-const withMissed = <List extends { items: FeedListState['items'] }>(
+const applyMissed = <List extends { items: FeedListState['items'] }>(
   key: string,
   list: List,
   missed: readonly FeedChange[],
 ): List => applyFeedChanges({ [key]: list }, missed)[key]!;
 
-const textOf = (error: unknown) => {
+const getErrorText = (error: unknown) => {
   if (error instanceof TimeoutError) return 'Лента не отвечает. Попробуйте ещё раз.';
   return getErrorReason(error) || 'Не удалось загрузить ленту';
 };
@@ -80,77 +80,78 @@ const textOf = (error: unknown) => {
 export async function load(spaceId: string | null, mode: 'initial' | 'refresh' = 'initial'): Promise<void> {
   const key = feedKey(spaceId);
   const { isLoading, isRefreshing, loaded } = listOf(key);
-  const loads = worldLoads();
-  if (isLoading || isRefreshing || (mode === 'initial' && loads.asked.has(key))) return;
+  const loads = getLoads();
+  if (isLoading || isRefreshing || (mode === 'initial' && loads.loadingNewest.has(key))) return;
   if (!loaded) {
     patchList(key, { isLoading: true });
     await showCached(key);
   }
-  if (loads === worldLoads()) await renew(spaceId, mode);
+  if (loads === getLoads()) await loadNewest(spaceId, mode);
 }
 
 /** Loads the newest page, and older ones as long as the list has entries that may have changed unnoticed. */
-async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promise<void> {
+async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): Promise<void> {
   const key = feedKey(spaceId);
-  const loads = worldLoads();
-  const turn = {};
+  const loads = getLoads();
+  const loadToken = {};
   if (!loads.latest.has(key)) loads.unchecked.add(key); // it comes from an earlier run
-  loads.latest.set(key, turn);
-  const isLatest = () => loads === worldLoads() && loads.latest.get(key) === turn;
+  loads.latest.set(key, loadToken);
+  const isLatest = () => loads === getLoads() && loads.latest.get(key) === loadToken;
   const isRefresh = mode === 'refresh';
-  let isJoined = false;
+  let isConnected = false;
   let pages = 0;
 
   /** Returns where the list continues after the page. */
   async function loadPage(before: string | null): Promise<string | null> {
     let end: string | null = null;
-    await askForPage(spaceId, before, (page, missed) => {
+    await requestPage(spaceId, before, (page, missed) => {
       if (!isLatest()) return;
       const list = listOf(key);
-      const held = isRefresh ? { ...list, items: [], loaded: false } : list;
-      isJoined ||= overlapsPage(held, page, before);
+      const base = isRefresh ? { ...list, items: [], loaded: false } : list;
+      isConnected ||= overlapsPage(base, page, before);
       pages += 1;
-      const joined = mergePage(held, page, before);
-      const next = !isJoined && pages === BRIDGE_PAGES ? truncateAfterPage(joined, page) : joined;
+      const merged = mergePage(base, page, before);
+      const next = !isConnected && pages === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
       end = hasOlder(next, page) ? page.nextCursor : null;
-      putList(key, { ...withMissed(key, next, missed), ...(before === null && AT_REST) });
+      putList(key, { ...applyMissed(key, next, missed), ...(before === null && IDLE) });
     });
     return end;
   }
 
   const { loaded } = listOf(key);
-  const flag = isRefresh ? 'isRefreshing' : loaded ? 'isSyncing' : 'isLoading';
-  patchList(key, { ...AT_REST, [flag]: true, error: null });
+  const loadFlag = loaded ? 'isSyncing' : 'isLoading';
+  const flag = isRefresh ? 'isRefreshing' : loadFlag;
+  patchList(key, { ...IDLE, [flag]: true, error: null });
   if (isRefresh) setPrefetchedPage(key, null);
   let before: string | null;
-  loads.asked.add(key);
+  loads.loadingNewest.add(key);
   try {
     before = await loadPage(null);
   } catch (error) {
-    if (isLatest()) patchList(key, { ...AT_REST, error: textOf(error) });
+    if (isLatest()) patchList(key, { ...IDLE, error: getErrorText(error) });
     return;
   } finally {
-    if (isLatest()) loads.asked.delete(key);
+    if (isLatest()) loads.loadingNewest.delete(key);
   }
   try {
-    if (!isJoined) loads.unchecked.add(key);
+    if (!isConnected) loads.unchecked.add(key);
     while (before && loads.unchecked.has(key)) before = await loadPage(before);
     if (!isLatest()) return;
     loads.unchecked.delete(key);
-    await lookAhead(spaceId);
+    await prefetchOlder(spaceId);
   } catch {
     // The next load continues with what is still unchecked.
   }
 }
 
 /** Prefetches the next older page before the user scrolls to it. */
-async function lookAhead(spaceId: string | null): Promise<void> {
+async function prefetchOlder(spaceId: string | null): Promise<void> {
   const key = feedKey(spaceId);
   const { hasMore, nextCursor: before } = listOf(key);
   if (!hasMore || !before || prefetchedPage(key)?.before === before) return;
-  await askForPage(spaceId, before, (page, missed) => {
+  await requestPage(spaceId, before, (page, missed) => {
     if (listOf(key).nextCursor === before)
-      setPrefetchedPage(key, withMissed(key, { ...page, before }, missed));
+      setPrefetchedPage(key, applyMissed(key, { ...page, before }, missed));
   });
 }
 
@@ -158,33 +159,33 @@ export async function loadMore(spaceId: string | null): Promise<void> {
   const key = feedKey(spaceId);
   const { hasMore, nextCursor: before, isLoadingMore, isLoading } = listOf(key);
   if (!hasMore || !before || isLoadingMore || isLoading) return;
-  const loads = worldLoads();
+  const loads = getLoads();
   patchList(key, { isLoadingMore: true });
-  const take = (page: LoadedPage, missed: readonly FeedChange[] = []) => {
+  const onPage = (page: LoadedPage, missed: readonly FeedChange[] = []) => {
     const list = { ...listOf(key), isLoadingMore: false };
-    putList(key, isLoadedUpTo(list, before) ? withMissed(key, mergePage(list, page, before), missed) : list);
+    putList(key, isLoadedUpTo(list, before) ? applyMissed(key, mergePage(list, page, before), missed) : list);
   };
-  const ahead = prefetchedPage(key);
+  const prefetched = prefetchedPage(key);
   setPrefetchedPage(key, null);
   try {
-    if (ahead?.before === before) take(ahead);
-    else await askForPage(spaceId, before, take);
-    await lookAhead(spaceId);
+    if (prefetched?.before === before) onPage(prefetched);
+    else await requestPage(spaceId, before, onPage);
+    await prefetchOlder(spaceId);
   } catch {
     // If the user is still at the end of the list, it is requested again.
-    if (loads === worldLoads() && listOf(key).isLoadingMore) patchList(key, { isLoadingMore: false });
+    if (loads === getLoads() && listOf(key).isLoadingMore) patchList(key, { isLoadingMore: false });
   }
 }
 
 /** Call this when any entry may have changed. Reloads the displayed list now, the others when displayed. */
 export async function reloadLists(): Promise<void> {
-  const { latest, unchecked } = worldLoads();
+  const { latest, unchecked } = getLoads();
   for (const key of latest.keys()) {
     unchecked.add(key);
     setPrefetchedPage(key, null);
   }
   const { activeSpaceId } = feedState.getState();
-  if (latest.has(feedKey(activeSpaceId))) await renew(activeSpaceId, 'initial');
+  if (latest.has(feedKey(activeSpaceId))) await loadNewest(activeSpaceId, 'initial');
 }
 
 /** For bursts of events that affect the lists. */
@@ -196,14 +197,14 @@ export async function loadAround(sequence: string): Promise<void> {
   const key = feedKey(activeSpaceId);
   const before = String(BigInt(sequence) + 1n);
   // The other lists and the prefetched pages do not have it yet.
-  const { latest, unchecked } = worldLoads();
+  const { latest, unchecked } = getLoads();
   for (const other of latest.keys()) {
     setPrefetchedPage(other, null);
     if (other !== key) unchecked.add(other);
   }
   if (!isLoadedUpTo(listOf(key), before)) return;
-  await askForPage(activeSpaceId, before, (page, missed) => {
+  await requestPage(activeSpaceId, before, (page, missed) => {
     const list = listOf(key);
-    if (isLoadedUpTo(list, before)) putList(key, withMissed(key, mergePage(list, page, before), missed));
+    if (isLoadedUpTo(list, before)) putList(key, applyMissed(key, mergePage(list, page, before), missed));
   });
 }

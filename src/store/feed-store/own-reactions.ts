@@ -44,14 +44,14 @@ const withMarks = (item: FeedItem, part: Part, marks: Marks): FeedItem => ({
 interface OwnChange {
   messageId: string;
   part: Part;
-  wanted: Marks;
+  nextMarks: Marks;
   /** What the server has, or receives as soon as it can be reached. */
   confirmed: Marks;
   /** Number of the user's changes that still wait for a response. */
-  underWay: number;
+  pendingCount: number;
   sent: Step[];
   /** By key: what another of the user's devices has changed after the latest of these. */
-  elsewhere: Map<string, FeedChange>;
+  remoteChanges: Map<string, FeedChange>;
 }
 
 interface Step {
@@ -60,33 +60,33 @@ interface Step {
   emoji: string | null;
 }
 
-const worldOwnChanges = perAccountAndMode(() => new Map<string, OwnChange>());
+const getOwnChanges = perAccountAndMode(() => new Map<string, OwnChange>());
 
 const showMarks = ({ messageId, part }: OwnChange, marks: Marks): FeedChange =>
   changeItem(messageId, (item) => withMarks(item, part, marks));
 
 /** Returns the user's changes in flight, which pages requested now may not include. */
 export const pendingOwnReactions = (): FeedChange[] =>
-  [...worldOwnChanges().values()].map((change) => showMarks(change, change.wanted));
+  [...getOwnChanges().values()].map((change) => showMarks(change, change.nextMarks));
 
 /**
  * Holds back a report of the user's own reaction while changes made here are in flight, as it may be
  * outdated. Changes from their other devices are applied afterwards. Returns false when nothing is in flight.
  */
 export function deferOwnReaction(messageId: string, { key, emoji }: Step, change: FeedChange): boolean {
-  const own = worldOwnChanges().get(`${messageId} ${partOf(key)}`);
+  const own = getOwnChanges().get(`${messageId} ${partOf(key)}`);
   if (!own) return false;
-  const isFromHere = own.sent.some((step) => step.key === key && step.emoji === emoji);
-  if (isFromHere) own.elsewhere.delete(key);
-  else own.elsewhere.set(key, change);
+  const isOwnEcho = own.sent.some((step) => step.key === key && step.emoji === emoji);
+  if (isOwnEcho) own.remoteChanges.delete(key);
+  else own.remoteChanges.set(key, change);
   return true;
 }
 
 /** Lists removals first, then additions. */
 function stepsBetween(from: Marks, to: Marks): Step[] {
-  const gone = [...from.keys()].filter((key) => !to.has(key));
+  const removed = [...from.keys()].filter((key) => !to.has(key));
   const added = [...to].filter(([key, emoji]) => from.get(key) !== emoji);
-  return [...gone.map((key) => ({ key, emoji: null })), ...added.map(([key, emoji]) => ({ key, emoji }))];
+  return [...removed.map((key) => ({ key, emoji: null })), ...added.map(([key, emoji]) => ({ key, emoji }))];
 }
 
 function after(confirmed: Marks, { key, emoji }: Step): Marks {
@@ -95,28 +95,28 @@ function after(confirmed: Marks, { key, emoji }: Step): Marks {
 }
 
 /** Shows the change immediately. If it is rejected, the entry returns to what the server has confirmed. */
-async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> {
+async function change(item: FeedItem, part: Part, nextMarks: Marks): Promise<void> {
   const { conversationId, messageId } = item;
-  const changes = worldOwnChanges();
+  const changes = getOwnChanges();
   const id = `${messageId} ${part}`;
-  const shown = marksOf(item, part);
+  const displayedMarks = marksOf(item, part);
   const own: OwnChange = changes.get(id) ?? {
     messageId,
     part,
-    wanted,
-    confirmed: shown,
-    underWay: 0,
+    nextMarks,
+    confirmed: displayedMarks,
+    pendingCount: 0,
     sent: [],
-    elsewhere: new Map(),
+    remoteChanges: new Map(),
   };
   changes.set(id, own);
-  own.wanted = wanted;
-  own.underWay += 1;
-  const steps = stepsBetween(shown, wanted);
+  own.nextMarks = nextMarks;
+  own.pendingCount += 1;
+  const steps = stepsBetween(displayedMarks, nextMarks);
   own.sent.push(...steps);
-  for (const { key } of steps) own.elsewhere.delete(key);
-  updateFeedLists(showMarks(own, wanted));
-  const told = await Promise.allSettled(
+  for (const { key } of steps) own.remoteChanges.delete(key);
+  updateFeedLists(showMarks(own, nextMarks));
+  const results = await Promise.allSettled(
     changeReactions(
       conversationId,
       messageId,
@@ -124,14 +124,14 @@ async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> 
     ),
   );
   own.confirmed = steps
-    .filter((_, index) => told[index]!.status === 'fulfilled')
+    .filter((_, index) => results[index]!.status === 'fulfilled')
     .reduce(after, own.confirmed);
-  own.underWay -= 1;
-  if (own.underWay > 0) return;
+  own.pendingCount -= 1;
+  if (own.pendingCount > 0) return;
   changes.delete(id);
-  if (changes !== worldOwnChanges()) return;
-  if (stepsBetween(own.confirmed, own.wanted).length > 0) updateFeedLists(showMarks(own, own.confirmed));
-  updateFeedLists(...own.elsewhere.values());
+  if (changes !== getOwnChanges()) return;
+  if (stepsBetween(own.confirmed, own.nextMarks).length > 0) updateFeedLists(showMarks(own, own.confirmed));
+  updateFeedLists(...own.remoteChanges.values());
 }
 
 /** Returns the entry as it is in the lists now. */

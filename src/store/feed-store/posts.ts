@@ -17,9 +17,9 @@ import type { PendingPost } from './types';
 const log = createDevLogger('feed-posts');
 
 /** How long a sent post may take to come back as an entry before the feed is reloaded. */
-const RETURN_MS = 1000;
+const ENTRY_TIMEOUT_MS = 1000;
 
-const worldDiscarded = perAccountAndMode(() => new Set<string>());
+const getDiscardedIds = perAccountAndMode(() => new Set<string>());
 
 async function readOutbox(): Promise<PendingPost[]> {
   const unsent = await listAllUnsentPendingOutgoing();
@@ -31,7 +31,7 @@ async function readOutbox(): Promise<PendingPost[]> {
   });
 }
 
-function isEntry({ row }: PendingPost): boolean {
+function hasEntry({ row }: PendingPost): boolean {
   const isSame = ({ clientMessageId }: { clientMessageId: string }) =>
     clientMessageId === row.clientMessageId;
   const entry = [...feedEnvelopes().values()].find(isSame);
@@ -45,30 +45,32 @@ function isEntry({ row }: PendingPost): boolean {
 
 function show(posts: PendingPost[]) {
   const { pendingPosts } = feedState.getState();
-  const shown = posts.filter((post) => !isEntry(post) && !worldDiscarded().has(post.localPendingId));
-  if (!isDeepEqual(shown, pendingPosts)) feedState.setState({ pendingPosts: shown });
+  const visiblePosts = posts.filter((post) => !hasEntry(post) && !getDiscardedIds().has(post.localPendingId));
+  if (!isDeepEqual(visiblePosts, pendingPosts)) feedState.setState({ pendingPosts: visiblePosts });
 }
 
 /** Sent posts keep their place until their entry arrives, so that nothing jumps. */
-async function readAgain(): Promise<void> {
-  const waiting = await rejectIfAccountChanged(readOutbox());
+async function refreshPendingPosts(): Promise<void> {
+  const unsent = await rejectIfAccountChanged(readOutbox());
   const { pendingPosts } = feedState.getState();
-  const isWaiting = ({ localPendingId }: PendingPost) =>
-    waiting.some((post) => post.localPendingId === localPendingId);
+  const isUnsent = ({ localPendingId }: PendingPost) =>
+    unsent.some((post) => post.localPendingId === localPendingId);
   const sent = pendingPosts
-    .filter((post) => !isWaiting(post))
+    .filter((post) => !isUnsent(post))
     .map((post) => ({ ...post, row: { ...post.row, sendStatus: 'delivered' as const } }));
-  const posts = [...waiting, ...sent];
+  const posts = [...unsent, ...sent];
   show(posts.sort((a, b) => (a.row.createdAt < b.row.createdAt ? 1 : -1)));
-  if (sent.length > 0) setTimeout(() => fetchSent(sent).catch(() => {}), RETURN_MS); // otherwise the next load brings them
+  if (sent.length > 0) setTimeout(() => fetchSent(sent).catch(() => {}), ENTRY_TIMEOUT_MS); // otherwise the next load brings them
 }
 
 async function fetchSent(sent: PendingPost[]): Promise<void> {
   const ids = new Set(sent.map(({ localPendingId }) => localPendingId));
-  const isLeft = ({ localPendingId }: PendingPost) => ids.has(localPendingId);
-  if (!feedState.getState().pendingPosts.some(isLeft)) return;
+  const isStillPending = ({ localPendingId }: PendingPost) => ids.has(localPendingId);
+  if (!feedState.getState().pendingPosts.some(isStillPending)) return;
   await rejectIfAccountChanged(reloadLists());
-  feedState.setState(({ pendingPosts }) => ({ pendingPosts: pendingPosts.filter((post) => !isLeft(post)) }));
+  feedState.setState(({ pendingPosts }) => ({
+    pendingPosts: pendingPosts.filter((post) => !isStillPending(post)),
+  }));
 }
 
 function concernsPosts({ conversationIds, rowKeys }: LocalMessagesChange): boolean {
@@ -81,7 +83,7 @@ function concernsPosts({ conversationIds, rowKeys }: LocalMessagesChange): boole
 }
 
 export async function showPendingPosts(): Promise<void> {
-  await readAgain().catch((error) => log('reading the outbox failed', { error: String(error) })); // the next change reads it again
+  await refreshPendingPosts().catch((error) => log('reading the outbox failed', { error: String(error) })); // the next change reads it again
 }
 
 /** Called once, for the life of the process. */
@@ -105,7 +107,7 @@ export async function retryPost({ conversationId, localPendingId }: PendingPost)
 }
 
 export async function discardPost({ conversationId, localPendingId }: PendingPost): Promise<void> {
-  const discarded = worldDiscarded();
+  const discarded = getDiscardedIds();
   discarded.add(localPendingId);
   show(feedState.getState().pendingPosts);
   try {

@@ -19,9 +19,9 @@ const log = createDevLogger('feed-preferences');
 type Field = keyof FeedPreferences;
 
 /** The names of the lists on the device, and in the store. */
-const STORED = { hiddenKinds: 'feedHiddenKinds', mutedConversationIds: 'feedMutedIds' } as const;
-const SHOWN = { hiddenKinds: 'hiddenKinds', mutedConversationIds: 'mutedIds' } as const;
-const FIELDS = Object.keys(STORED) as Field[];
+const STORAGE_KEYS = { hiddenKinds: 'feedHiddenKinds', mutedConversationIds: 'feedMutedIds' } as const;
+const STATE_KEYS = { hiddenKinds: 'hiddenKinds', mutedConversationIds: 'mutedIds' } as const;
+const FIELDS = Object.keys(STORAGE_KEYS) as Field[];
 
 /**
  * Changes that the server has not received yet. Only these are applied to its lists, which may have changed
@@ -32,91 +32,92 @@ type UnsentPreferences = Partial<Record<Field, Readonly<Record<string, boolean>>
 /** In the account's text cache. Missing before the first sync. */
 const UNSENT_PREFERENCES_KEY = 'feedPreferencesUntold';
 
-const worldWrites = perAccountAndMode(() => ({
-  inTurn: createKeyedQueue(),
+const getWrites = perAccountAndMode(() => ({
+  queue: createKeyedQueue(),
   /** Incremented by each choice of the user. */
   choices: 0,
-  underWay: 0,
+  pendingCount: 0,
 }));
 
-const choiceOf = (field: Field): string[] => feedState.getState()[SHOWN[field]];
+const getChoice = (field: Field): string[] => feedState.getState()[STATE_KEYS[field]];
 
 function show(field: Field, value: string[]) {
-  feedState.setState({ [SHOWN[field]]: value });
-  decoyAwareVaultEntry(STORED[field])
+  feedState.setState({ [STATE_KEYS[field]]: value });
+  decoyAwareVaultEntry(STORAGE_KEYS[field])
     .write(JSON.stringify(value))
     .catch((error) => log('storing a preference failed', { error: String(error) })); // the server has it
 }
 
-const allHidden = (values: string[]) => Object.fromEntries(values.map((value) => [value, true]));
+const markHidden = (values: string[]) => Object.fromEntries(values.map((value) => [value, true]));
 
 async function readUnsentPreferences(): Promise<UnsentPreferences | null> {
   const json = await loadFeedCache(UNSENT_PREFERENCES_KEY);
-  const untold: UnsentPreferences | Field[] | null = json === null ? null : JSON.parse(json);
-  if (!Array.isArray(untold)) return untold;
+  const unsent: UnsentPreferences | Field[] | null = json === null ? null : JSON.parse(json);
+  if (!Array.isArray(unsent)) return unsent;
   // An older version stored only the names of the lists.
-  return Object.fromEntries(untold.map((field) => [field, allHidden(choiceOf(field))]));
+  return Object.fromEntries(unsent.map((field) => [field, markHidden(getChoice(field))]));
 }
 
-const saveUnsentPreferences = (untold: UnsentPreferences) =>
-  saveFeedCache(UNSENT_PREFERENCES_KEY, JSON.stringify(untold));
+const saveUnsentPreferences = (unsent: UnsentPreferences) =>
+  saveFeedCache(UNSENT_PREFERENCES_KEY, JSON.stringify(unsent));
 
-const turnedFrom = (before: string[], now: string[]): Record<string, boolean> => ({
+const getToggled = (before: string[], now: string[]): Record<string, boolean> => ({
   ...Object.fromEntries(before.filter((value) => !now.includes(value)).map((value) => [value, false])),
-  ...allHidden(now.filter((value) => !before.includes(value))),
+  ...markHidden(now.filter((value) => !before.includes(value))),
 });
 
-function withTurned(list: string[], turned: Readonly<Record<string, boolean>>): string[] {
-  const others = list.filter((value) => !Object.hasOwn(turned, value));
-  return [...others, ...Object.keys(turned).filter((value) => turned[value])];
+function applyToggled(list: string[], toggled: Readonly<Record<string, boolean>>): string[] {
+  const others = list.filter((value) => !Object.hasOwn(toggled, value));
+  return [...others, ...Object.keys(toggled).filter((value) => toggled[value])];
 }
 
 /** Sends the user's changes. Never rejects: the next sync sends what the server did not receive. */
-async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Promise<void> {
-  const writes = worldWrites();
-  writes.underWay += 1;
+async function sendChanges(field: Field, newlyToggled: Record<string, boolean> = {}): Promise<void> {
+  const writes = getWrites();
+  writes.pendingCount += 1;
   try {
-    await writes.inTurn('preferences', async () => {
-      const choice = choiceOf(field);
-      const untold = await readUnsentPreferences();
-      const turned = { ...(untold ? untold[field] : allHidden(choice)), ...turnedNow };
-      if (untold) await saveUnsentPreferences({ ...untold, [field]: turned });
+    await writes.queue('preferences', async () => {
+      const choice = getChoice(field);
+      const unsent = await readUnsentPreferences();
+      const toggled = { ...(unsent ? unsent[field] : markHidden(choice)), ...newlyToggled };
+      if (unsent) await saveUnsentPreferences({ ...unsent, [field]: toggled });
       const server = await getFeedPreferences();
-      const value = withTurned(server[field], turned);
+      const value = applyToggled(server[field], toggled);
       await updateFeedPreferences({ [field]: value });
-      const { [field]: _told, ...others } = untold ?? {};
-      if (untold) await saveUnsentPreferences(others);
-      if (choiceOf(field) === choice && !hasSame(choice, value)) show(field, value);
+      const { [field]: _sent, ...others } = unsent ?? {};
+      if (unsent) await saveUnsentPreferences(others);
+      if (getChoice(field) === choice && !hasSame(choice, value)) show(field, value);
     });
   } catch (error) {
     log('sending a preference failed', { field, error: String(error) });
   } finally {
-    writes.underWay -= 1;
+    writes.pendingCount -= 1;
   }
 }
 
-function choose(field: Field, value: string[]): Promise<void> {
-  worldWrites().choices += 1;
-  const turned = turnedFrom(choiceOf(field), value);
+function setPreference(field: Field, value: string[]): Promise<void> {
+  getWrites().choices += 1;
+  const toggled = getToggled(getChoice(field), value);
   show(field, value);
-  return tell(field, turned);
+  return sendChanges(field, toggled);
 }
 
 export function toggleKind(kind: FeedSourceKind) {
   const { hiddenKinds } = feedState.getState();
   const others = hiddenKinds.filter((hidden) => hidden !== kind);
-  void choose('hiddenKinds', others.length < hiddenKinds.length ? others : [...hiddenKinds, kind]);
+  void setPreference('hiddenKinds', others.length < hiddenKinds.length ? others : [...hiddenKinds, kind]);
 }
 
 export function muteSource(conversationId: string) {
   const { mutedIds } = feedState.getState();
-  if (!mutedIds.includes(conversationId)) void choose('mutedConversationIds', [...mutedIds, conversationId]);
+  if (!mutedIds.includes(conversationId))
+    void setPreference('mutedConversationIds', [...mutedIds, conversationId]);
 }
 
 export function unmuteSource(conversationId: string) {
   const { mutedIds } = feedState.getState();
   const others = mutedIds.filter((id) => id !== conversationId);
-  void choose('mutedConversationIds', others).then(reloadLists);
+  void setPreference('mutedConversationIds', others).then(reloadLists);
 }
 
 /** Forgets sources that this device no longer lists. The server keeps them in its own list. */
@@ -130,28 +131,30 @@ const hasSame = (a: string[], b: string[]) => a.length === b.length && b.every((
 
 /** Sends the changes that did not reach the server when they were made. */
 export async function sendUnsentPreferences(): Promise<void> {
-  const untold = await readUnsentPreferences();
-  for (const field of FIELDS) if (untold?.[field]) await tell(field);
+  const unsent = await readUnsentPreferences();
+  for (const field of FIELDS) if (unsent?.[field]) await sendChanges(field);
 }
 
 export async function syncPreferences(): Promise<void> {
-  const writes = worldWrites();
+  const writes = getWrites();
   const { choices } = writes;
   try {
     await sendUnsentPreferences();
     const server = await getFeedPreferences();
-    const untold = await readUnsentPreferences();
-    if (writes.underWay > 0 || writes.choices !== choices || Object.keys(untold ?? {}).length > 0) return;
+    const unsent = await readUnsentPreferences();
+    if (writes.pendingCount > 0 || writes.choices !== choices || Object.keys(unsent ?? {}).length > 0) return;
     // What an older version stored only on the device is sent to the server, once.
-    const isFirst = untold === null && FIELDS.every((field) => server[field].length === 0);
+    const isFirstSync = unsent === null && FIELDS.every((field) => server[field].length === 0);
     await saveUnsentPreferences({});
-    if (isFirst && FIELDS.some((field) => choiceOf(field).length > 0)) {
-      await Promise.all(FIELDS.map((field) => tell(field, allHidden(choiceOf(field)))));
+    if (isFirstSync && FIELDS.some((field) => getChoice(field).length > 0)) {
+      await Promise.all(FIELDS.map((field) => sendChanges(field, markHidden(getChoice(field)))));
       return;
     }
-    const isBack = choiceOf('mutedConversationIds').some((id) => !server.mutedConversationIds.includes(id));
-    for (const field of FIELDS) if (!hasSame(choiceOf(field), server[field])) show(field, server[field]);
-    if (isBack) await reloadLists();
+    const hasUnmuted = getChoice('mutedConversationIds').some(
+      (id) => !server.mutedConversationIds.includes(id),
+    );
+    for (const field of FIELDS) if (!hasSame(getChoice(field), server[field])) show(field, server[field]);
+    if (hasUnmuted) await reloadLists();
   } catch (error) {
     log('synchronising the preferences failed', { error: String(error) }); // retried the next time the feed is displayed
   }
@@ -168,7 +171,7 @@ export async function loadMuted(): Promise<void> {
 }
 
 async function readStored(field: Field): Promise<string[] | null> {
-  const json = await decoyAwareVaultEntry(STORED[field])
+  const json = await decoyAwareVaultEntry(STORAGE_KEYS[field])
     .read()
     .catch(() => null);
   try {
@@ -180,18 +183,18 @@ async function readStored(field: Field): Promise<string[] | null> {
 }
 
 export async function showStoredPreferences(): Promise<void> {
-  const { choices } = worldWrites();
+  const { choices } = getWrites();
   const stored = await rejectIfAccountChanged(Promise.all(FIELDS.map(readStored)));
-  if (worldWrites().choices !== choices) return;
+  if (getWrites().choices !== choices) return;
   for (const [index, value] of stored.entries()) {
-    if (value) feedState.setState({ [SHOWN[FIELDS[index]!]]: value });
+    if (value) feedState.setState({ [STATE_KEYS[FIELDS[index]!]]: value });
   }
 }
 
 /** The next user starts with their own preferences. Called once, for the life of the process. */
 export function clearPreferencesOnSignOut() {
-  onSessionEnding((isHere) => {
-    if (!isHere) return;
-    for (const name of Object.values(STORED)) deleteItem(name).catch(() => {}); // the first sync replaces it
+  onSessionEnding((isInitiatingTab) => {
+    if (!isInitiatingTab) return;
+    for (const name of Object.values(STORAGE_KEYS)) deleteItem(name).catch(() => {}); // the first sync replaces it
   });
 }

@@ -12,8 +12,8 @@ type ById<Value> = Readonly<Record<string, Value>>;
 
 /** Returns the same object when there is nothing new. */
 function withEntries<Value>(known: ById<Value>, entries: (readonly [string, Value])[]): ById<Value> {
-  const news = entries.filter(([id, value]) => !isDeepEqual(known[id], value));
-  return news.length > 0 ? { ...known, ...Object.fromEntries(news) } : known;
+  const changed = entries.filter(([id, value]) => !isDeepEqual(known[id], value));
+  return changed.length > 0 ? { ...known, ...Object.fromEntries(changed) } : known;
 }
 
 const isTitleKnown = ({ id, title, titleCiphertext, metadataVersion }: FeedSource) => {
@@ -27,9 +27,11 @@ const isTitleKnown = ({ id, title, titleCiphertext, metadataVersion }: FeedSourc
   );
 };
 
-async function openTitle({ id, title, titleCiphertext }: FeedSource) {
-  const opened = titleCiphertext ? await decryptGroupTitle(id, titleCiphertext).catch(() => null) : title;
-  return opened ? [[id, opened] as const] : [];
+async function decryptTitle({ id, title, titleCiphertext }: FeedSource) {
+  const decryptedTitle = titleCiphertext
+    ? await decryptGroupTitle(id, titleCiphertext).catch(() => null)
+    : title;
+  return decryptedTitle ? [[id, decryptedTitle] as const] : [];
 }
 
 /** Stores the sources of entries, and the users they refer to. */
@@ -37,13 +39,13 @@ export async function storeSources(
   sources: readonly FeedSource[],
   users: readonly UserSummary[],
 ): Promise<void> {
-  const seen = sources.filter(isVisibleSource);
-  const renamed = seen.filter((source) => source.type === 'GROUP' && !isTitleKnown(source));
-  const titles = (await rejectIfAccountChanged(Promise.all(renamed.map(openTitle)))).flat();
+  const visible = sources.filter(isVisibleSource);
+  const renamed = visible.filter((source) => source.type === 'GROUP' && !isTitleKnown(source));
+  const titles = (await rejectIfAccountChanged(Promise.all(renamed.map(decryptTitle)))).flat();
   feedState.setState((state) => ({
     conversations: withEntries(
       state.conversations,
-      seen.map((source) => [source.id, source]),
+      visible.map((source) => [source.id, source]),
     ),
     users: withEntries(
       state.users,
@@ -53,17 +55,17 @@ export async function storeSources(
   }));
 }
 
-const PROFILES_AT_ONCE = 6;
+const MAX_CONCURRENT_PROFILES = 6;
 
-/** Loads the users that the feed does not know yet, until `wish` is aborted. */
-export async function loadPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void> {
-  const isStillHere = createAccountCheck();
+/** Loads the users that the feed does not know yet, until `signal` is aborted. */
+export async function loadPeople(userIds: readonly string[], signal?: AbortSignal): Promise<void> {
+  const isSameAccount = createAccountCheck();
   const { users } = feedState.getState();
   const unknown = new Set(userIds.filter((id) => !(id in users)));
-  await forEachConcurrent([...unknown], PROFILES_AT_ONCE, async (id) => {
-    if (wish?.aborted || !isStillHere()) return;
+  await forEachConcurrent([...unknown], MAX_CONCURRENT_PROFILES, async (id) => {
+    if (signal?.aborted || !isSameAccount()) return;
     const person = await getPublicProfile(id).catch(() => null); // the user stays without a name
-    if (person && isStillHere()) await storeSources([], [person]);
+    if (person && isSameAccount()) await storeSources([], [person]);
   });
 }
 
@@ -71,6 +73,6 @@ export async function loadPeople(userIds: readonly string[], wish?: AbortSignal)
 export async function decryptSourceTitle(conversationId: string): Promise<void> {
   const source = feedState.getState().conversations[conversationId];
   if (source?.type !== 'GROUP') return;
-  const opened = await rejectIfAccountChanged(openTitle(source));
-  feedState.setState((state) => ({ titles: withEntries(state.titles, opened) }));
+  const title = await rejectIfAccountChanged(decryptTitle(source));
+  feedState.setState((state) => ({ titles: withEntries(state.titles, title) }));
 }

@@ -34,26 +34,26 @@ export interface PrefetchedPage extends LoadedPage {
 }
 
 /** Changes by other users are displayed at this interval, however many there are. */
-const STEP_MS = 100;
+const UPDATE_INTERVAL_MS = 100;
 
-const worldChanges = perAccountAndMode(
+const getChangeState = perAccountAndMode(
   () => ({
-    waiting: [] as FeedChange[],
+    pending: [] as FeedChange[],
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
     /** For each request in flight: the changes since it was sent. */
     missed: new Set<FeedChange[]>(),
     /** By list: the prefetched older page, which the user has not scrolled to yet. */
-    ahead: {} as Readonly<Record<string, PrefetchedPage>>,
+    prefetchedPages: {} as Readonly<Record<string, PrefetchedPage>>,
   }),
   ({ timer }) => clearTimeout(timer),
 );
 
 /** Applies changes immediately, after any that are still waiting. */
-export function updateFeedLists(...news: FeedChange[]) {
-  const work = worldChanges();
-  const changes = [...work.waiting.splice(0), ...news];
+export function updateFeedLists(...newChanges: FeedChange[]) {
+  const work = getChangeState();
+  const changes = [...work.pending.splice(0), ...newChanges];
   for (const missed of work.missed) missed.push(...changes);
-  work.ahead = applyFeedChanges(work.ahead, changes);
+  work.prefetchedPages = applyFeedChanges(work.prefetchedPages, changes);
   feedState.setState((state) => {
     const lists = applyFeedChanges(state.lists, changes);
     return lists === state.lists ? state : { lists };
@@ -62,45 +62,46 @@ export function updateFeedLists(...news: FeedChange[]) {
 
 /** Applies the first change immediately, and those right after it together. */
 export function updateFeedListsThrottled(change: FeedChange) {
-  const work = worldChanges();
-  work.waiting.push(change);
+  const work = getChangeState();
+  work.pending.push(change);
   if (work.timer) return;
-  const step = () => {
+  const flush = () => {
     work.timer = undefined;
-    if (work.waiting.length === 0) return;
+    if (work.pending.length === 0) return;
     updateFeedLists();
-    work.timer = setTimeout(step, STEP_MS);
+    work.timer = setTimeout(flush, UPDATE_INTERVAL_MS);
   };
-  step();
+  flush();
 }
 
 /**
- * Sends a request whose response may be older than changes made in the meantime. `take` receives the response
- * and the changes to apply to it; it runs only while the same world is displayed.
+ * Sends a request whose response may be older than changes made in the meantime. `onResponse` receives the
+ * response and the changes to apply to it; it does not run after a change of the account or of decoy mode.
  */
-export async function requestWithMissedChanges<Answer>(
-  request: () => Promise<Answer>,
-  take: (answer: Answer, missed: readonly FeedChange[]) => void,
+export async function requestWithMissedChanges<Result>(
+  request: () => Promise<Result>,
+  onResponse: (response: Result, missed: readonly FeedChange[]) => void,
   known: readonly FeedChange[] = [],
 ): Promise<void> {
-  const work = worldChanges();
+  const work = getChangeState();
   const missed = [...known];
   work.missed.add(missed);
   try {
-    const answer = await request();
-    if (work === worldChanges()) take(answer, missed);
+    const response = await request();
+    if (work === getChangeState()) onResponse(response, missed);
   } finally {
     work.missed.delete(missed);
   }
 }
 
 /** Whether a response in flight may be older than what happens now. */
-export const hasRequestInFlight = (): boolean => worldChanges().missed.size > 0;
+export const hasRequestInFlight = (): boolean => getChangeState().missed.size > 0;
 
-export const prefetchedPage = (key: string): PrefetchedPage | undefined => worldChanges().ahead[key];
+export const prefetchedPage = (key: string): PrefetchedPage | undefined =>
+  getChangeState().prefetchedPages[key];
 
 export function setPrefetchedPage(key: string, page: PrefetchedPage | null) {
-  const work = worldChanges();
-  const { [key]: _former, ...others } = work.ahead;
-  work.ahead = page ? { ...others, [key]: page } : others;
+  const work = getChangeState();
+  const { [key]: _former, ...others } = work.prefetchedPages;
+  work.prefetchedPages = page ? { ...others, [key]: page } : others;
 }

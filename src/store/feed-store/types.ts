@@ -65,7 +65,7 @@ export interface FeedActions {
   /** Adds a source before the server returns it. */
   addSource(source: FeedSource): void;
   /** For users who are named but have posted nothing. Never rejects. */
-  loadPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void>;
+  loadPeople(userIds: readonly string[], signal?: AbortSignal): Promise<void>;
   load(spaceId: string | null, mode?: 'initial' | 'refresh'): Promise<void>;
   loadMore(spaceId: string | null): Promise<void>;
   openPostComposer(): void;

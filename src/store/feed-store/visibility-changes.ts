@@ -18,25 +18,25 @@ const ignoreFailure = (work: Promise<unknown>) => {
   work.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load renews it
 };
 
-const without = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>
+const omitIds = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>
   Object.fromEntries(Object.entries(record).filter(([id]) => !ids.has(id)));
 
 /** Removes everything that refers to these chats. On the server they stay muted. */
 function forgetSources(ids: ReadonlySet<string>) {
   updateFeedLists(keepItems(({ conversationId }) => !ids.has(conversationId)));
   feedState.setState(({ conversations, titles }) => ({
-    conversations: without(conversations, ids),
-    titles: without(titles, ids),
+    conversations: omitIds(conversations, ids),
+    titles: omitIds(titles, ids),
   }));
   forgetMuted(ids);
   ignoreFailure(deleteCachedLists());
 }
 
-function forgetSpaces(gone: ReadonlySet<string>) {
+function forgetSpaces(removed: ReadonlySet<string>) {
   const { conversations, activeSpaceId } = feedState.getState();
-  if (activeSpaceId && gone.has(activeSpaceId)) feedState.setState({ activeSpaceId: null });
-  updateFeedLists(keepItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => gone.has(id))));
-  const sources = Object.values(conversations).filter(({ spaceId }) => gone.has(spaceId));
+  if (activeSpaceId && removed.has(activeSpaceId)) feedState.setState({ activeSpaceId: null });
+  updateFeedLists(keepItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => removed.has(id))));
+  const sources = Object.values(conversations).filter(({ spaceId }) => removed.has(spaceId));
   forgetSources(new Set(sources.map(({ id }) => id)));
 }
 
@@ -47,10 +47,10 @@ export function subscribeToVisibility() {
     // Compares only complete lists: without an account, or with the decoy chats, there are no spaces.
     if (spaces === before.spaces || spaces.length === 0 || before.spaces.length === 0) return;
     const ids = new Set(spaces.map(({ id }) => id));
-    const gone = before.spaces.map(({ id }) => id).filter((id) => !ids.has(id));
-    if (gone.length > 0) forgetSpaces(new Set(gone));
+    const removed = before.spaces.map(({ id }) => id).filter((id) => !ids.has(id));
+    if (removed.length > 0) forgetSpaces(new Set(removed));
     // Entries that are also in other spaces come back.
-    if (gone.length > 0 || ids.size > before.spaces.length) ignoreFailure(reloadLists());
+    if (removed.length > 0 || ids.size > before.spaces.length) ignoreFailure(reloadLists());
   });
   useBlockedUsersStore.subscribe(({ ids }, before) => {
     if (ids === before.ids) return;

@@ -23,6 +23,6 @@ const useFeedState = feedState;
 /** Returns the muted sources that may be named: no hidden chats while their folder is closed. */
 export function useMutedSources(): string[] {
   const mutedIds = useFeedState((state) => state.mutedIds);
-  const isShown = useIsChatVisible();
-  return useMemo(() => mutedIds.filter(isShown), [mutedIds, isShown]);
+  const isVisible = useIsChatVisible();
+  return useMemo(() => mutedIds.filter(isVisible), [mutedIds, isVisible]);
 }

@@ -46,7 +46,7 @@ export const commonActions = {
   refreshConversationPreview,
 };
 
-/** Actions for real chats. `made-up.ts` has the same ones for decoy chats. */
+/** Actions for real chats. `decoy-sending.ts` has the same ones for decoy chats. */
 export const sendingActions = {
   prepareToSend,
   sendMessage,

@@ -17,39 +17,41 @@ const locked = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'k
 test('a message whose key is still missing is retried, but reported only once', async () => {
   signInNewUser();
   await upsertMessages([locked]);
-  const heard = vi.fn();
-  onLocalMessagesChanged(heard);
+  const onChange = vi.fn();
+  onLocalMessagesChanged(onChange);
   for (let reading = 0; reading < 3; reading += 1) {
     const texts = await ensureDecodedViews([locked], 'group', null);
     expect(texts.get(locked.messageId)).toMatchObject({ decodeStatus: 'missing_session' });
   }
-  expect(heard.mock.calls).toEqual([[{ messageIds: [locked.messageId] }]]);
+  expect(onChange.mock.calls).toEqual([[{ messageIds: [locked.messageId] }]]);
 });
 
 test('a message that is edited or deleted while it is being decrypted shows its current state', async () => {
   signInNewUser();
-  const asked = [message(1, await sealed('раз')), message(2, await sealed('два'))];
-  const [edited, deleted] = asked as [LocalMessageRecord, LocalMessageRecord];
+  const messages = [message(1, await sealed('раз')), message(2, await sealed('два'))];
+  const [edited, deleted] = messages as [LocalMessageRecord, LocalMessageRecord];
   const now = new Date().toISOString();
   await upsertMessages([
     { ...edited, ...(await sealed('раз и навсегда')), editedAt: now },
     { ...deleted, ciphertext: null, deletedAt: now },
   ]);
-  const texts = await ensureDecodedViews(asked, 'group', null);
+  const texts = await ensureDecodedViews(messages, 'group', null);
   expect([...texts.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда', null]);
-  const kept = await getMessageViews(asked.map(({ messageId }) => messageId));
-  expect([...kept.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда']);
+  const storedViews = await getMessageViews(messages.map(({ messageId }) => messageId));
+  expect([...storedViews.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда']);
 });
 
 test('a user who signs in while messages of another account wait to be decrypted receives none of them', async () => {
   signInNewUser();
-  const waiting = message(2, await sealed('два'));
+  const secondMessage = message(2, await sealed('два'));
   vi.stubGlobal('fetch', async () => {
     signInNewUser(); // the key of the first one is still being requested
     return Response.json({}, { status: 404 });
   });
-  await Promise.allSettled([locked, waiting].map((record) => ensureDecodedViews([record], 'group', null)));
-  expect(await getMessageViews([waiting.messageId])).toEqual(new Map());
+  await Promise.allSettled(
+    [locked, secondMessage].map((record) => ensureDecodedViews([record], 'group', null)),
+  );
+  expect(await getMessageViews([secondMessage.messageId])).toEqual(new Map());
 });
 
 test('nothing is written for a user who signs in while a long decryption pauses for rendering', async () => {

@@ -74,14 +74,14 @@ export async function decryptEnvelope(
   };
 }
 
-const isFinal = (view: MessageView | undefined): view is MessageView =>
+const hasDecodeResult = (view: MessageView | undefined): view is MessageView =>
   view !== undefined && view.decodeStatus !== 'pending' && view.decodeStatus !== 'tombstoned';
 
 /** Returns false if the key was missing: it may have arrived since. */
-const isOpened = (view: MessageView | undefined): view is MessageView =>
-  isFinal(view) && view.decodeStatus !== 'missing_session';
+const hasFinalResult = (view: MessageView | undefined): view is MessageView =>
+  hasDecodeResult(view) && view.decodeStatus !== 'missing_session';
 
-const resultOf = (view: MessageView): DecodeResult => ({
+const toDecodeResult = (view: MessageView): DecodeResult => ({
   renderText: view.renderText,
   decodeStatus: view.decodeStatus as DecodeStatus,
 });
@@ -89,7 +89,7 @@ const resultOf = (view: MessageView): DecodeResult => ({
 /** Returns the stored text of a message that was decrypted before. */
 export async function readDecodeResult(messageId: string): Promise<DecodeResult | undefined> {
   const view = (await getMessageViews([messageId])).get(messageId);
-  return view && resultOf(view);
+  return view && toDecodeResult(view);
 }
 
 export const viewOf = (
@@ -109,7 +109,7 @@ export const deletionRewrite = (message: MessageLocation, deletedAt: string): Re
   view: viewOf(message, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt),
 });
 
-interface Decoding {
+interface DecodeContext {
   conversationType: string | null;
   results: Map<string, DecodeResult>;
   /** Messages that could not be read before and may be readable by now. */
@@ -123,21 +123,21 @@ interface Decoding {
   pause(): Promise<void>;
 }
 
-async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<void> {
+async function decodeChunk(inputs: DecodeInput[], decoding: DecodeContext): Promise<void> {
   const { conversationType, results, retried, changed, checkSignIn, pause } = decoding;
   checkSignIn(); // this may have waited for the keys of earlier messages
   const stored = await getMessageViews(inputs.map((input) => input.messageId));
   const outdated: string[] = [];
-  let unwritten: DecryptedView[] = [];
+  let unsavedViews: DecryptedView[] = [];
   const write = async () => {
     checkSignIn(); // the pause may have been long
-    outdated.push(...(await writeViewsSilently(unwritten)));
-    unwritten = [];
+    outdated.push(...(await writeViewsSilently(unsavedViews)));
+    unsavedViews = [];
   };
   for (const input of inputs) {
     const known = stored.get(input.messageId);
-    if (isOpened(known) && !(known.decodeStatus === 'failed' && retried.has(input.messageId))) {
-      results.set(input.messageId, resultOf(known));
+    if (hasFinalResult(known) && !(known.decodeStatus === 'failed' && retried.has(input.messageId))) {
+      results.set(input.messageId, toDecodeResult(known));
       continue;
     }
     const result = await decryptEnvelope(input, conversationType);
@@ -145,7 +145,7 @@ async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<v
     results.set(input.messageId, result);
     if (result.decodeStatus !== known?.decodeStatus || result.renderText !== known.renderText) {
       changed.push(input.messageId);
-      unwritten.push({ view: viewOf(input, result), editedAt: input.editedAt ?? null });
+      unsavedViews.push({ view: viewOf(input, result), editedAt: input.editedAt ?? null });
     }
     // A ratchet decrypts a message only once, so its text must not wait for the others.
     if (input.cryptoFormat === 'DIRECT_RATCHET_V1') await write();
@@ -156,8 +156,8 @@ async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<v
   const current = [...(await readStoredMessages(outdated)).values()];
   for (const { messageId } of current)
     results.set(messageId, { renderText: null, decodeStatus: 'tombstoned' });
-  const alive = current.filter(({ deletedAt }) => !deletedAt);
-  await decodeChunk(alive, decoding);
+  const undeleted = current.filter(({ deletedAt }) => !deletedAt);
+  await decodeChunk(undeleted, decoding);
 }
 
 async function decodeAll(
@@ -201,14 +201,14 @@ export async function decodeFeedEnvelope(
   const input = { ...envelope, messageId: envelope.id };
   if (envelope.editedAt && !isChained(envelope)) {
     const stored = (await readStoredMessages([envelope.id])).get(envelope.id);
-    const isNews = !stored?.editedAt || stored.editedAt < envelope.editedAt;
-    if (isNews) return decryptEnvelope(input, conversationType);
+    const isNewerEdit = !stored?.editedAt || stored.editedAt < envelope.editedAt;
+    if (isNewerEdit) return decryptEnvelope(input, conversationType);
   }
   return decodeAndCacheMessage(input, conversationType);
 }
 
 /** Returns whether a message that could not be read may be readable by now. */
-function deservesRetry(record: LocalMessageRecord, view: MessageView, userId: string | null): boolean {
+function shouldRetryDecoding(record: LocalMessageRecord, view: MessageView, userId: string | null): boolean {
   if (record.cryptoFormat === 'KEY_V2') return view.decodeStatus === 'missing_session';
   return (
     record.cryptoFormat === 'DIRECT_RATCHET_V1' &&
@@ -218,13 +218,13 @@ function deservesRetry(record: LocalMessageRecord, view: MessageView, userId: st
 }
 
 /** Returns the text of a message that needs no decryption. */
-function resultUnopened(
+function getResultWithoutDecrypting(
   record: LocalMessageRecord,
   view: MessageView | undefined,
   userId: string | null,
 ): DecodeResult | undefined {
   if (record.deletedAt) return { renderText: null, decodeStatus: 'tombstoned' };
-  if (isFinal(view)) return resultOf(view);
+  if (hasDecodeResult(view)) return toDecodeResult(view);
   if (record.contentKind === 'SYSTEM_NOTICE') {
     const renderText = getSystemNoticeText(parseSystemNoticePayload(record) ?? { type: '' });
     return { renderText, decodeStatus: 'decoded' };
@@ -244,7 +244,7 @@ export const isChained = ({ cryptoFormat }: Pick<LocalMessageRecord, 'cryptoForm
   cryptoFormat === 'DIRECT_RATCHET_V1' || cryptoFormat === 'GROUP_SENDERKEY_V1';
 
 /** How long new messages wait for a key that must be fetched. */
-const OPENING_MAX_MS = 100;
+const DECRYPT_TIMEOUT_MS = 100;
 
 /** Returns the texts of new messages in one chat, as far as their keys are available in time. */
 export async function decryptNewMessages(
@@ -252,25 +252,25 @@ export async function decryptNewMessages(
   views: Map<string, MessageView>,
   conversationType: string | null,
   userId: string | null,
-  maxMs = OPENING_MAX_MS,
+  timeoutMs = DECRYPT_TIMEOUT_MS,
 ): Promise<Map<string, DecodeResult>> {
   const results = new Map<string, DecodeResult>();
   const open = async () => {
     const pause = createPeriodicYield();
     for (const record of records) {
       const view = views.get(record.messageId);
-      const isOver = view && deservesRetry(record, view, userId);
-      const known = resultUnopened(record, isOver ? undefined : view, userId);
+      const isOver = view && shouldRetryDecoding(record, view, userId);
+      const known = getResultWithoutDecrypting(record, isOver ? undefined : view, userId);
       if (!known && isChained(record)) continue;
       results.set(record.messageId, known ?? (await decryptEnvelope(record, conversationType)));
       await pause();
     }
   };
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const tooLate = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, maxMs);
+  const timeout = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, timeoutMs);
   });
-  await Promise.race([open(), tooLate]).finally(() => clearTimeout(timer));
+  await Promise.race([open(), timeout]).finally(() => clearTimeout(timer));
   return new Map(results);
 }
 
@@ -287,7 +287,7 @@ export async function ensureDecodedViews(
   const retried = new Set<string>();
   for (const record of ordered) {
     const view = views.get(record.messageId);
-    if (!view || record.deletedAt || !deservesRetry(record, view, userId)) continue;
+    if (!view || record.deletedAt || !shouldRetryDecoding(record, view, userId)) continue;
     retried.add(record.messageId);
     views.delete(record.messageId);
   }
@@ -296,11 +296,11 @@ export async function ensureDecodedViews(
   const known: MessageView[] = [];
   for (const record of ordered) {
     const view = views.get(record.messageId);
-    const result = resultUnopened(record, view, userId);
+    const result = getResultWithoutDecrypting(record, view, userId);
     if (!result) unread.push(record);
     else {
       results.set(record.messageId, result);
-      if (!record.deletedAt && !isFinal(view)) known.push(viewOf(record, result));
+      if (!record.deletedAt && !hasDecodeResult(view)) known.push(viewOf(record, result));
     }
   }
   await writeViews(known);

@@ -7,7 +7,7 @@ import type { SendingActions } from './actions';
 import { editMessage } from './changing/edits';
 import { showOutgoingMessage } from './sending/send';
 
-const nothing = async () => {};
+const noop = async () => {};
 
 /**
  * What is written in a decoy chat stays pending forever, as if the connection were down. Decoy chats have
@@ -41,7 +41,7 @@ export const decoySendingActions: SendingActions = {
     await storeDecoyOutgoing(record);
     return null;
   },
-  retrySend: nothing,
+  retrySend: noop,
   discardPendingMessage: (_conversationId, localPendingId) =>
     deletePendingOutgoing(localPendingId, getLocalDb()),
   editWithFiles: editMessage,

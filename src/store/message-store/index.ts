@@ -32,11 +32,11 @@ export type * from './types';
 /** Behind the decoy PIN, messages go to the decoy chats, without the server. */
 const sending = Object.fromEntries(
   Object.keys(sendingActions).map((name) => {
-    const verbOf = (all: SendingActions) =>
-      all[name as keyof SendingActions] as (...values: unknown[]) => unknown;
+    const getAction = (actions: SendingActions) =>
+      actions[name as keyof SendingActions] as (...args: unknown[]) => unknown;
     return [
       name,
-      (...values: unknown[]) => verbOf(isDecoyMode() ? decoySendingActions : sendingActions)(...values),
+      (...args: unknown[]) => getAction(isDecoyMode() ? decoySendingActions : sendingActions)(...args),
     ];
   }),
 ) as SendingActions;

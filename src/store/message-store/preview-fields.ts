@@ -61,14 +61,14 @@ export async function refreshPreviewAfterEdit(
   await useConversationListStore.getState().refreshFromLocal([conversationId]);
 }
 
-const worldRepaint = perAccountAndMode(
+const getRepaint = perAccountAndMode(
   () => ({ chats: new Set<string>(), timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );
 
 /** Debounces the chat list: it reads the chats again once per burst of messages. */
 export function scheduleListRepaint(conversationId: string): void {
-  const repaint = worldRepaint();
+  const repaint = getRepaint();
   repaint.chats.add(conversationId);
   clearTimeout(repaint.timer);
   repaint.timer = setTimeout(() => {

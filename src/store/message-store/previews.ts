@@ -27,11 +27,11 @@ import { parseSystemNoticePayload } from './timeline/rows';
 const log = createDevLogger('message-store');
 
 /** Chats whose last message is being requested. */
-const worldRefetches = perAccountAndMode(() => new Set<string>());
+const getRefetchingChats = perAccountAndMode(() => new Set<string>());
 
-async function latestMessage(conversationId: string) {
+async function findLatestMessage(conversationId: string) {
   const stored = await getLatestNonDeletedMessage(conversationId);
-  if (stored || worldRefetches().has(conversationId)) return stored;
+  if (stored || getRefetchingChats().has(conversationId)) return stored;
   const conversation = await getLocalConversation(conversationId);
   if (!conversation) return null;
   await refreshConversationPreview(contextOfRecord(conversation));
@@ -40,7 +40,7 @@ async function latestMessage(conversationId: string) {
 
 /** Shows the newest remaining message of a chat in the chat list. */
 export async function resetPreviewToLatestLocal(conversationId: string): Promise<void> {
-  const message = await latestMessage(conversationId);
+  const message = await findLatestMessage(conversationId);
   const view = message && (await getMessageViews([message.messageId])).get(message.messageId);
   const call = callPreviewFields({ systemNoticePayload: message && parseSystemNoticePayload(message) });
   await changeLocalConversation(conversationId, {
@@ -82,7 +82,7 @@ async function findOlderMessage(context: ConversationContext): Promise<boolean> 
 /** Fetches the newest messages of a chat for its preview in the list. */
 export async function refreshConversationPreview(context: ConversationContext): Promise<void> {
   const { conversationId, conversationType } = context;
-  const refetching = worldRefetches();
+  const refetching = getRefetchingChats();
   refetching.add(conversationId);
   try {
     await updateKeyState(context);
@@ -94,12 +94,14 @@ export async function refreshConversationPreview(context: ConversationContext): 
       return { ...stored, isCleared: await deleteClearedHistory(conversationId, page, newest?.sequence) };
     });
     if (records.length === 0 && !isCleared) return;
-    const isGone = (record: LocalMessageRecord) => Boolean(record.deletedAt || record.hiddenLocally);
-    const shown = records.filter((record) => !isGone(record)).sort(bySequenceDescending);
+    const isDeletedOrHidden = (record: LocalMessageRecord) =>
+      Boolean(record.deletedAt || record.hiddenLocally);
+    const visible = records.filter((record) => !isDeletedOrHidden(record)).sort(bySequenceDescending);
     const last = (await getLocalConversation(conversationId))?.lastMessageSequence;
-    const lastIsGone = isCleared || records.some((record) => record.sequence === last && isGone(record));
-    if (shown[0] && !lastIsGone) {
-      await advancePreview(shown[0], results.get(shown[0].messageId));
+    const isLastMessageGone =
+      isCleared || records.some((record) => record.sequence === last && isDeletedOrHidden(record));
+    if (visible[0] && !isLastMessageGone) {
+      await advancePreview(visible[0], results.get(visible[0].messageId));
       scheduleListRepaint(conversationId);
     } else {
       await resetPreviewToLatestLocal(conversationId);

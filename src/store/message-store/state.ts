@@ -18,9 +18,9 @@ export const messageState = createAccountStore<MessageStoreState>(
   }),
   {
     async load({ setState }) {
-      const kept = await listPeerReadMarks();
+      const storedCursors = await listPeerReadMarks();
       setState(({ readCursorsByConversation: cursors }) => ({
-        readCursorsByConversation: advanceReadCursors(cursors, kept),
+        readCursorsByConversation: advanceReadCursors(cursors, storedCursors),
       }));
     },
   },

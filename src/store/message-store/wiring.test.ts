@@ -112,18 +112,18 @@ test('the notifications of a chat are removed when either side clears it', async
 
 test('the badge is refreshed when a chat with unread messages is muted', async () => {
   const get = vi.spyOn(apiClient, 'get').mockResolvedValue({ badgeCount: 0 });
-  const asked = async () => {
+  const countBadgeRequests = async () => {
     await vi.advanceTimersByTimeAsync(10_000);
     return get.mock.calls.splice(0).filter(([path]) => path === '/me/unread-counts').length;
   };
   const list = (fields: object) => useConversationListStore.setState({ conversations: [chat(fields)] });
   list({ unreadCount: 3 });
-  expect(await asked()).toBe(0); // the start itself requests it
+  expect(await countBadgeRequests()).toBe(0); // the start itself requests it
   useConversationListStore.setState({ isComplete: true });
   list({ unreadCount: 3, title: 'Дача' });
-  expect(await asked()).toBe(0);
+  expect(await countBadgeRequests()).toBe(0);
   list({ unreadCount: 3, muted: true });
-  expect(await asked()).toBe(1);
+  expect(await countBadgeRequests()).toBe(1);
 });
 
 test.each([false, true])(
@@ -132,9 +132,9 @@ test.each([false, true])(
     if (!hangs) vi.useRealTimers();
     setOwnUserId('me');
     await commitInboxBaseline('1');
-    const asked: string[] = [];
+    const requestedPaths: string[] = [];
     vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
-      asked.push(path.split('?')[0]!);
+      requestedPaths.push(path.split('?')[0]!);
       if (hangs && path.startsWith('/inbox/delta')) await new Promise(() => {});
       return { revision: '1', hasMore: false, conversations: [], messages: [] };
     });
@@ -148,9 +148,11 @@ test.each([false, true])(
     emitChannelEvent('connected', undefined);
     if (hangs) await vi.advanceTimersByTimeAsync(3000);
     vi.useRealTimers();
-    await vi.waitFor(() => expect(asked).toContain('/conversations/chat/messages'));
+    await vi.waitFor(() => expect(requestedPaths).toContain('/conversations/chat/messages'));
     vi.unstubAllGlobals();
-    expect(asked.indexOf('/inbox/delta')).toBeLessThan(asked.indexOf('/conversations/chat/messages'));
-    expect(asked).toContain('/inbox/delta');
+    expect(requestedPaths.indexOf('/inbox/delta')).toBeLessThan(
+      requestedPaths.indexOf('/conversations/chat/messages'),
+    );
+    expect(requestedPaths).toContain('/inbox/delta');
   },
 );

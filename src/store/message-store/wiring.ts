@@ -80,8 +80,8 @@ const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
 const SYNC_WAIT_MS = 3000;
 
 /** On every reconnection, each of these chats may request its key from the server. */
-const LISTED_AWAITING_KEY_MAX = 20;
-const CHATS_AT_ONCE = 3;
+const REDECODED_CHATS_MAX = 20;
+const MAX_CONCURRENT_CHATS = 3;
 
 /** Connects the store with everything that reports messages to it. Called once per process. */
 export function wireMessageStore(): void {
@@ -100,15 +100,15 @@ export function wireMessageStore(): void {
     if (conversation) await refreshConversationPreview(contextOfRecord(conversation));
   });
   setMessageEventHandlers({
-    onNew: logged(hearNew),
-    onEdited: logged(replayAfterPages(handleIncomingEdited)),
-    onDeleted: logged(replayAfterPages(handleIncomingDeleted)),
+    onNew: logErrors(handleNewMessage),
+    onEdited: logErrors(replayAfterPages(handleIncomingEdited)),
+    onDeleted: logErrors(replayAfterPages(handleIncomingDeleted)),
     onAck: handleIncomingAck,
-    onReactionChanged: logged(replayAfterPages(handleReactionChanged)),
-    onDiscussionChanged: logged(replayAfterPages(applyDiscussionChanged)),
-    onUnreadCountChanged: logged(handleUnreadCountChanged),
+    onReactionChanged: logErrors(replayAfterPages(handleReactionChanged)),
+    onDiscussionChanged: logErrors(replayAfterPages(applyDiscussionChanged)),
+    onUnreadCountChanged: logErrors(handleUnreadCountChanged),
     onConversationReadUpdated: handleConversationReadUpdated,
-    onReconnect: goOnAfterPause,
+    onReconnect: handleReconnect,
   });
   // The user has left a group: their unsent messages would be refused, or sent if they were ever added again.
   onInboxApplied((_changed, removedIds) => {
@@ -142,29 +142,29 @@ export function wireMessageStore(): void {
     }
   });
   onAppStateChange((appState) => {
-    if (appState === 'active') showMissed();
+    if (appState === 'active') refreshOnForeground();
   });
   subscribeToOtherTabs();
   subscribeToUnmutedChats();
   closedTabChannel.listen(() => {
-    if (useAuthStore.getState().status === 'authenticated') sendWaiting();
+    if (useAuthStore.getState().status === 'authenticated') flushAllPending();
   });
   useConnectionStore.subscribe(({ isOnline }, previous) => {
     if (!isOnline || previous.isOnline || useAuthStore.getState().status !== 'authenticated') return;
-    sendWaiting();
-    redecodeAfterPause();
+    flushAllPending();
+    redecodeAfterReconnect();
   });
 }
 
-const logged =
+const logErrors =
   <Event>(handle: (event: Event) => Promise<void>) =>
   (event: Event): void =>
     void handle(event).catch((error) => log('handling an event failed', { error }));
 
-async function hearNew(event: NewMessageEvent): Promise<void> {
+async function handleNewMessage(event: NewMessageEvent): Promise<void> {
   await handleIncomingNew(event);
   if (changesAutoDeleteTime(event.message))
-    await syncMessageChanges(event.conversationId, { isOpened: false });
+    await syncMessageChanges(event.conversationId, { hasNewestPage: false });
 }
 
 function redecode(conversationId: string | null): void {
@@ -173,11 +173,11 @@ function redecode(conversationId: string | null): void {
 }
 
 /** Decrypts what was unreadable: messages in the open chat, and the last ones of other chats in the list. */
-function redecodeAfterPause(): void {
+function redecodeAfterReconnect(): void {
   resetKeyRequestDelays();
   redecode(messageState.getState().activeConversationId);
-  listChatsAwaitingKey(LISTED_AWAITING_KEY_MAX)
-    .then((ids) => forEachConcurrent(ids, CHATS_AT_ONCE, redecodeAwaitingKey))
+  listChatsAwaitingKey(REDECODED_CHATS_MAX)
+    .then((ids) => forEachConcurrent(ids, MAX_CONCURRENT_CHATS, redecodeAwaitingKey))
     .catch((error) => log('decrypting last messages for the list failed', { error })); // opening them tries again
 }
 
@@ -186,7 +186,7 @@ function resyncActive(): void {
   if (context) void resyncActiveConversation(context);
 }
 
-function goOnAfterPause(): void {
+function handleReconnect(): void {
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void loadReadCursors(activeConversationId);
   refreshUnreadTotals();
@@ -196,11 +196,11 @@ function goOnAfterPause(): void {
     void runInboxSync('push').finally(resyncActive);
     if (getAppState() === 'active') setTimeout(resyncActive, SYNC_WAIT_MS);
   }
-  redecodeAfterPause();
-  sendWaiting();
+  redecodeAfterReconnect();
+  flushAllPending();
 }
 
-function sendWaiting(): void {
+function flushAllPending(): void {
   void flushPendingOutgoing();
   void flushPendingOperations();
   void sendReadMarks();
@@ -209,7 +209,7 @@ function sendWaiting(): void {
 }
 
 /** Updates the open chat when the app returns to the foreground. */
-function showMissed(): void {
+function refreshOnForeground(): void {
   refreshOutdatedChats();
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void showLocalNewMessages(activeConversationId, { away: true });

@@ -5,7 +5,7 @@ import { encodeImageAsBase64 } from '@/platform/image-processing';
 const WIDTH = 800;
 const QUALITIES = [0.8, 0.65, 0.5];
 /** Length of the base64 text. */
-const MOST_CHARACTERS = 330_000;
+const MAX_CHARACTERS = 330_000;
 
 /** Returns null for a photo that cannot be read, or stays too large. */
 export async function readContactPhotoAsDataUri(uri: string): Promise<string | null> {
@@ -19,7 +19,7 @@ export async function readContactPhotoAsDataUri(uri: string): Promise<string | n
       if (!bytes) return null;
       await writeBytes(copy, bytes);
     }
-    const text = (await encodeSmallEnough(copy ?? uri)) ?? (await readSmallEnough(copy ?? uri));
+    const text = (await encodeWithinLimit(copy ?? uri)) ?? (await readWithinLimit(copy ?? uri));
     return text && `data:image/jpeg;base64,${text}`;
   } catch {
     return null; // the contact is shown without a photo
@@ -28,17 +28,17 @@ export async function readContactPhotoAsDataUri(uri: string): Promise<string | n
   }
 }
 
-async function encodeSmallEnough(uri: string): Promise<string | null> {
+async function encodeWithinLimit(uri: string): Promise<string | null> {
   for (const quality of QUALITIES) {
     const text = await encodeImageAsBase64(uri, { width: WIDTH, quality }).catch(() => null);
     if (!text) return null;
-    if (text.length <= MOST_CHARACTERS) return text;
+    if (text.length <= MAX_CHARACTERS) return text;
   }
   return null;
 }
 
-async function readSmallEnough(uri: string): Promise<string | null> {
+async function readWithinLimit(uri: string): Promise<string | null> {
   const bytes = await readBytes(uri);
-  if (!bytes || Math.ceil(bytes.length / 3) * 4 > MOST_CHARACTERS) return null;
+  if (!bytes || Math.ceil(bytes.length / 3) * 4 > MAX_CHARACTERS) return null;
   return bytesToBase64(bytes);
 }

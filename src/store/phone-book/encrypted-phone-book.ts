@@ -3,8 +3,8 @@ import { decryptContactAlias, encryptContactAlias } from '@/crypto/metadata';
 import type { PhoneBookEntry } from '@/model/types/people';
 import type { DeviceContactGroup } from './groups';
 
-const SEAL_VERSION = 1;
-const sealId = (phone: string) => `phonebook:${phone}`;
+const ENCRYPTION_VERSION = 1;
+const getEncryptionId = (phone: string) => `phonebook:${phone}`;
 
 /** Maps each phone number to the first person in the address book who has it. */
 export function firstByPhone(groups: DeviceContactGroup[]): Map<string, DeviceContactGroup> {
@@ -19,10 +19,13 @@ export function firstByPhone(groups: DeviceContactGroup[]): Map<string, DeviceCo
 export async function syncPhoneBookToServer(groups: DeviceContactGroup[]): Promise<void> {
   const entries: PhoneBookEntry[] = [];
   for (const [phone, { name }] of firstByPhone(groups)) {
-    entries.push({ phone, nameCiphertext: await encryptContactAlias(sealId(phone), SEAL_VERSION, name) });
+    entries.push({
+      phone,
+      nameCiphertext: await encryptContactAlias(getEncryptionId(phone), ENCRYPTION_VERSION, name),
+    });
   }
   if (entries.length > 0) await putPhoneBook(entries);
 }
 
 export const decryptPhoneBookName = ({ phone, nameCiphertext }: PhoneBookEntry): Promise<string | null> =>
-  decryptContactAlias(sealId(phone), nameCiphertext).catch(() => null);
+  decryptContactAlias(getEncryptionId(phone), nameCiphertext).catch(() => null);

@@ -34,7 +34,7 @@ export async function importChangedContacts(): Promise<number> {
   if (last.changes === changes) return 0;
   last.changes = changes;
   try {
-    return (await importBook(listRemovedContacts)).matched;
+    return (await importAddressBook(listRemovedContacts)).matched;
   } catch (error) {
     last.changes = null;
     throw error;
@@ -51,59 +51,61 @@ export async function undoImports(): Promise<number> {
 }
 
 /** An import started by the user includes everyone, even contacts they had removed. */
-export const importDeviceContacts = () => importBook(async () => new Set());
+export const importDeviceContacts = () => importAddressBook(async () => new Set());
 
 /** Adds people in the device's address book who use this service to the contacts, except those left out. */
-async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Promise<ContactImportResult> {
-  const guard = createAccountGuard();
+async function importAddressBook(
+  listExcluded: () => Promise<ReadonlySet<string>>,
+): Promise<ContactImportResult> {
+  const checkAccount = createAccountGuard();
   const groups = await readDeviceContactGroups();
-  guard();
+  checkAccount();
   const people = firstByPhone(groups);
   const result = { matched: 0, alreadyContacts: 0, scannedDeviceContacts: 0 };
   if (people.size === 0) return result;
   result.scannedDeviceContacts = groups.reduce((sum, { phones }) => sum + phones.length, 0);
 
   await syncPhoneBookToServer(groups).catch((error) => log('uploading the phone book failed', { error }));
-  guard();
+  checkAccount();
   const found = await matchPhones([...people.keys()]);
-  guard();
+  checkAccount();
   // The existing contacts and their names must be known before anyone is added.
   await useContactsStore.getState().refresh();
-  guard();
-  const listWanted = async () => {
-    const leftOut = await findLeftOut();
-    guard();
-    return found.filter(({ profile }) => !leftOut.has(profile.id));
+  checkAccount();
+  const listMatches = async () => {
+    const excluded = await listExcluded();
+    checkAccount();
+    return found.filter(({ profile }) => !excluded.has(profile.id));
   };
 
   const photos = { withPhoto: 0, photosSaved: 0 };
-  for (const { phoneNormalized, profile } of await listWanted()) {
+  for (const { phoneNormalized, profile } of await listMatches()) {
     const person = people.get(phoneNormalized);
     if (!person) continue;
     const photo = person.photoUri && (await readContactPhotoAsDataUri(person.photoUri));
-    guard();
+    checkAccount();
     if (person.photoUri) photos.withPhoto += 1;
     if (photo) photos.photosSaved += 1;
-    await keepDevicePhoto(profile.id, person.photoUri, photo);
-    guard();
+    await saveDevicePhoto(profile.id, person.photoUri, photo);
+    checkAccount();
     try {
       const isNew = !useContactsStore.getState().isContact(profile.id);
-      if (isNew && (await findLeftOut()).has(profile.id)) continue; // removed since the import started
-      guard();
+      if (isNew && (await listExcluded()).has(profile.id)) continue; // removed since the import started
+      checkAccount();
       if (isNew) await useContactsStore.getState().add(profile.id, true);
-      guard();
-      await nameIfNameless(profile.id, person.name, isNew);
-      guard();
+      checkAccount();
+      await setMissingAlias(profile.id, person.name, isNew);
+      checkAccount();
       result[isNew ? 'matched' : 'alreadyContacts'] += 1;
-      if (photo) await showIfWithoutPhoto(profile.id, photo);
+      if (photo) await setMissingPhoto(profile.id, photo);
     } catch (error) {
       if (error instanceof AccountChangedError) throw error;
       log('importing a contact failed', { id: profile.id, error }); // the import continues with the others
     }
-    guard();
+    checkAccount();
   }
-  await forgetPhotosExcept(new Set((await listWanted()).map(({ profile }) => profile.id)));
-  guard();
+  await removePhotosExcept(new Set((await listMatches()).map(({ profile }) => profile.id)));
+  checkAccount();
   // Photos from the device are stored apart from the contacts: a new list makes every view read them again.
   useContactsStore.setState(({ contacts, contactsById }) => ({
     contacts: [...contacts],
@@ -113,14 +115,14 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
 }
 
 /** Keeps the previous photo if the new one could not be read. */
-async function keepDevicePhoto(userId: string, photoUri: string | null, photo: string | null) {
+async function saveDevicePhoto(userId: string, photoUri: string | null, photo: string | null) {
   const { set, remove } = useDeviceContactPhotoStore.getState();
   if (photo) await set(userId, photo);
   else if (!photoUri) await remove(userId);
 }
 
 /** The user's own name takes precedence, even if this device cannot decrypt it or they have cleared it. */
-async function nameIfNameless(userId: string, name: string, isNew: boolean) {
+async function setMissingAlias(userId: string, name: string, isNew: boolean) {
   const { contactsById, setAlias } = useContactsStore.getState();
   const contact = contactsById[userId];
   if (!contact || contact.aliasVersion) return;
@@ -132,13 +134,13 @@ async function nameIfNameless(userId: string, name: string, isNew: boolean) {
   }
 }
 
-async function showIfWithoutPhoto(userId: string, photo: string) {
+async function setMissingPhoto(userId: string, photo: string) {
   const { contactsById, setCustomPhoto } = useContactsStore.getState();
   const contact = contactsById[userId];
   if (contact && !contact.photoVersion && !contact.customPhotoUri) await setCustomPhoto(userId, photo);
 }
 
-async function forgetPhotosExcept(userIds: ReadonlySet<string>) {
+async function removePhotosExcept(userIds: ReadonlySet<string>) {
   const { byUserId, remove } = useDeviceContactPhotoStore.getState();
   for (const userId of Object.keys(byUserId)) if (!userIds.has(userId)) await remove(userId);
 }

@@ -16,14 +16,14 @@ export interface DeviceContactEntry {
   birthdayText: string | null;
 }
 
-async function phonesInUse(phones: string[]): Promise<ReadonlySet<string>> {
+async function findRegisteredPhones(phones: string[]): Promise<ReadonlySet<string>> {
   const matches = phones.length > 0 ? await matchPhones(distinct(phones)) : [];
   return new Set(matches.map(({ phoneNormalized }) => phoneNormalized));
 }
 
 export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntry[]> {
   const groups = await readDeviceContactGroups();
-  const inUse = await phonesInUse(groups.flatMap(({ phones }) => phones));
+  const registeredPhones = await findRegisteredPhones(groups.flatMap(({ phones }) => phones));
   const keys = new Set<string>();
   const keyFor = (phone: string) => {
     let key = phone;
@@ -32,7 +32,7 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
     return key;
   };
   return groups
-    .filter(({ phones }) => !phones.some((phone) => inUse.has(phone)))
+    .filter(({ phones }) => !phones.some((phone) => registeredPhones.has(phone)))
     .map(({ name, phones, photoUri, birthday }) => ({
       key: keyFor(phones[0]!),
       name,
@@ -45,7 +45,7 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
 /** Uses the copy that another device has stored on the server. */
 export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContactEntry[]> {
   const entries = await getPhoneBook();
-  const inUse = await phonesInUse(entries.map(({ phone }) => phone));
+  const registeredPhones = await findRegisteredPhones(entries.map(({ phone }) => phone));
   const named: { phone: string; name: string }[] = [];
   for (const entry of entries) {
     const name = await rejectIfAccountChanged(decryptPhoneBookName(entry));
@@ -53,7 +53,7 @@ export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContac
   }
   if (entries.length > 0 && named.length === 0) throw new Error('The key for the names is not available yet');
   // A person with two numbers is already registered if one of them is.
-  const known = new Set(named.filter(({ phone }) => inUse.has(phone)).map(({ name }) => name));
+  const known = new Set(named.filter(({ phone }) => registeredPhones.has(phone)).map(({ name }) => name));
   return named.flatMap(({ phone, name }) => {
     if (known.has(name)) return [];
     known.add(name);

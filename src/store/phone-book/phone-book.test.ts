@@ -215,8 +215,8 @@ test('a failed lookup of people to invite is repeated once back online', async (
 
 test('names that cannot be decrypted yet do not count as an empty phone book', async () => {
   const app = await startApp([]);
-  const elsewhere = await signIn(server, app.account);
+  const otherDevice = await signIn(server, app.account);
   const entries = [{ phone: '79990000015', nameCiphertext: 'sealed' }];
-  await elsewhere.call('PUT', '/contacts/phonebook', { entries });
+  await otherDevice.call('PUT', '/contacts/phonebook', { entries });
   await expect(app.getUnregisteredFromServerPhoneBook()).rejects.toThrow('key');
 });

@@ -23,28 +23,28 @@ const barColor =
 barColor.name = 'theme-color';
 document.head.append(barColor);
 
-function paintPage() {
+function applyPageColors() {
   const { background, accent } = getPalette();
   const page = document.documentElement.style;
   page.colorScheme = getScheme();
   page.backgroundColor = background;
   page.setProperty('--accent', accent);
   barColor.content = background;
-  keepGrounds();
+  saveBackgrounds();
 }
 
 /** Stores the backgrounds for the page's own script, which paints them before the app has loaded. */
-function keepGrounds() {
-  const grounds = { light: paletteFor('light').background, dark: paletteFor('dark').background };
+function saveBackgrounds() {
+  const backgrounds = { light: paletteFor('light').background, dark: paletteFor('dark').background };
   try {
-    localStorage.setItem('kestrup:grounds', JSON.stringify(grounds));
+    localStorage.setItem('kestrup:grounds', JSON.stringify(backgrounds));
   } catch {
     // Storage is blocked or full: the page starts in the colours of the classic theme.
   }
 }
 
-paintPage();
-useThemeStore.subscribe((state, before) => {
-  if (state.mode !== before.mode || state.colorTheme !== before.colorTheme) paintPage();
+applyPageColors();
+useThemeStore.subscribe((state, previous) => {
+  if (state.mode !== previous.mode || state.colorTheme !== previous.colorTheme) applyPageColors();
 });
-onSystemSchemeChanged(paintPage);
+onSystemSchemeChanged(applyPageColors);

@@ -23,44 +23,44 @@ export interface Placement {
   y: number;
   scale: number;
   /** Rotation in degrees, clockwise. */
-  turn: number;
+  rotation: number;
 }
 
-type Place = (point: Point) => string;
+type Transform = (point: Point) => string;
 
-function placeOf({ x, y, scale, turn }: Placement): Place {
-  const angle = (turn * Math.PI) / 180;
+function createTransform({ x, y, scale, rotation }: Placement): Transform {
+  const angle = (rotation * Math.PI) / 180;
   const cos = Math.cos(angle) * scale;
   const sin = Math.sin(angle) * scale;
-  const short = (value: number) => String(Math.round(value * 10) / 10);
-  return ([px, py]) => `${short(x + px * cos - py * sin)} ${short(y + px * sin + py * cos)}`;
+  const format = (value: number) => String(Math.round(value * 10) / 10);
+  return ([px, py]) => `${format(x + px * cos - py * sin)} ${format(y + px * sin + py * cos)}`;
 }
 
 /** How far a stroke widens to each side at its control points. */
 const LINE_PRESSURE = 0.85;
 const LEAF_PRESSURE = 2.6;
 
-function stroke([from, pullFrom, pullTo, to]: BezierCurve, pressure: number, place: Place): string {
+function stroke([from, pullFrom, pullTo, to]: BezierCurve, pressure: number, transform: Transform): string {
   const length = Math.hypot(to[0] - from[0], to[1] - from[1]) || 1;
-  const side: Point = [(-(to[1] - from[1]) / length) * pressure, ((to[0] - from[0]) / length) * pressure];
-  const beside = (point: Point, way: 1 | -1): string =>
-    place([point[0] + way * side[0], point[1] + way * side[1]]);
+  const normal: Point = [(-(to[1] - from[1]) / length) * pressure, ((to[0] - from[0]) / length) * pressure];
+  const offsetPoint = (point: Point, direction: 1 | -1): string =>
+    transform([point[0] + direction * normal[0], point[1] + direction * normal[1]]);
   return (
-    `M${place(from)}C${beside(pullFrom, 1)} ${beside(pullTo, 1)} ${place(to)}` +
-    `C${beside(pullTo, -1)} ${beside(pullFrom, -1)} ${place(from)}Z`
+    `M${transform(from)}C${offsetPoint(pullFrom, 1)} ${offsetPoint(pullTo, 1)} ${transform(to)}` +
+    `C${offsetPoint(pullTo, -1)} ${offsetPoint(pullFrom, -1)} ${transform(from)}Z`
   );
 }
 
-function outline(curves: readonly BezierCurve[], place: Place): string {
-  const start = curves[0] ? place(curves[0][0]) : '0 0';
-  return `M${start}${curves.map(([, a, b, to]) => `C${place(a)} ${place(b)} ${place(to)}`).join('')}Z`;
+function outline(curves: readonly BezierCurve[], transform: Transform): string {
+  const start = curves[0] ? transform(curves[0][0]) : '0 0';
+  return `M${start}${curves.map(([, a, b, to]) => `C${transform(a)} ${transform(b)} ${transform(to)}`).join('')}Z`;
 }
 
 /** With this factor, four curves approximate a circle. */
-const ROUND = 0.5523;
+const CIRCLE_FACTOR = 0.5523;
 
-function dot(x: number, y: number, r: number, place: Place): string {
-  const k = r * ROUND;
+function dot(x: number, y: number, r: number, transform: Transform): string {
+  const k = r * CIRCLE_FACTOR;
   const points: BezierCurve[] = [
     [
       [x, y - r],
@@ -87,16 +87,16 @@ function dot(x: number, y: number, r: number, place: Place): string {
       [x, y - r],
     ],
   ];
-  return outline(points, place);
+  return outline(points, transform);
 }
 
 /** Returns the path of a motif on the tile. */
 export function drawMotif(motif: Motif, placement: Placement): string {
-  const place = placeOf(placement);
+  const transform = createTransform(placement);
   return [
-    ...(motif.lines ?? []).map((curve) => stroke(curve, LINE_PRESSURE, place)),
-    ...(motif.leaves ?? []).map((curve) => stroke(curve, LEAF_PRESSURE, place)),
-    ...(motif.shapes ?? []).map((curves) => outline(curves, place)),
-    ...(motif.dots ?? []).map(([x, y, radius]) => dot(x, y, radius, place)),
+    ...(motif.lines ?? []).map((curve) => stroke(curve, LINE_PRESSURE, transform)),
+    ...(motif.leaves ?? []).map((curve) => stroke(curve, LEAF_PRESSURE, transform)),
+    ...(motif.shapes ?? []).map((curves) => outline(curves, transform)),
+    ...(motif.dots ?? []).map(([x, y, radius]) => dot(x, y, radius, transform)),
   ].join('');
 }

@@ -1,15 +1,15 @@
 import type { ThemePalette } from './palettes';
 
-/** Caches the result of `make` for each palette. */
+/** Caches the result of `create` for each palette. */
 export function cachePerPalette<T extends object>(
-  make: (colors: ThemePalette) => T,
+  create: (colors: ThemePalette) => T,
 ): (colors: ThemePalette) => T {
-  const made = new WeakMap<ThemePalette, T>();
+  const cache = new WeakMap<ThemePalette, T>();
   return (colors) => {
-    const known = made.get(colors);
-    if (known) return known;
-    const fresh = make(colors);
-    made.set(colors, fresh);
-    return fresh;
+    const cached = cache.get(colors);
+    if (cached) return cached;
+    const value = create(colors);
+    cache.set(colors, value);
+    return value;
   };
 }

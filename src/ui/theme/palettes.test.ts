@@ -43,15 +43,15 @@ test('an unknown ID returns the classic theme', () => {
 });
 
 test('styles are created once per palette', () => {
-  let made = 0;
+  let createCount = 0;
   const factory = (colors: typeof DarkPalette) => {
-    made += 1;
+    createCount += 1;
     return { page: { backgroundColor: colors.background } };
   };
   const stylesFor = cachePerPalette(factory);
   const dark = stylesFor(DarkPalette);
   expect(stylesFor(LightPalette)).not.toBe(dark);
   expect(stylesFor(DarkPalette)).toBe(dark);
-  expect(made).toBe(2);
+  expect(createCount).toBe(2);
   expect(cachePerPalette(factory)(DarkPalette)).not.toBe(dark);
 });

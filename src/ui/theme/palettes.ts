@@ -392,7 +392,8 @@ const SEEDS: Record<Exclude<ColorThemeId, 'classic'>, { label: string; dark: Dar
     },
   },
 };
-const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
+const channels = (color: string) =>
+  [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16));
 
 /** Returns the colour that is `amount` (0 to 1) of the way between two "#RRGGBB" colours. */
 export function mix(from: string, to: string, amount: number): string {

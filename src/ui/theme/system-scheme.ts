@@ -4,6 +4,6 @@ import type { ThemeScheme } from '@/store/theme-store';
 export const getSystemScheme = (): ThemeScheme =>
   Appearance.getColorScheme() === 'light' ? 'light' : 'dark';
 
-export function onSystemSchemeChanged(changed: () => void) {
-  Appearance.addChangeListener(changed);
+export function onSystemSchemeChanged(listener: () => void) {
+  Appearance.addChangeListener(listener);
 }

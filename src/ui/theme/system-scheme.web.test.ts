@@ -7,22 +7,23 @@ import { useThemeScheme } from './use-theme';
 
 /** Like in a browser, a media query reports a change in the next frame, unless it was read in between. */
 const browser = vi.hoisted(() => {
-  const now = { isDark: false };
+  const system = { isDark: false };
   const frames: (() => void)[] = [];
   vi.stubGlobal('matchMedia', () => {
-    let known = now.isDark;
+    let lastRead = system.isDark;
     const query = new EventTarget();
-    const ask = () => {
-      known = now.isDark;
-      return known;
+    const read = () => {
+      lastRead = system.isDark;
+      return lastRead;
     };
     frames.push(() => {
-      if (known !== now.isDark) query.dispatchEvent(Object.assign(new Event('change'), { matches: ask() }));
+      if (lastRead !== system.isDark)
+        query.dispatchEvent(Object.assign(new Event('change'), { matches: read() }));
     });
-    return Object.defineProperty(query, 'matches', { get: ask });
+    return Object.defineProperty(query, 'matches', { get: read });
   });
   return {
-    now,
+    now: system,
     nextFrame() {
       for (const frame of frames) frame();
     },
@@ -32,10 +33,10 @@ vi.mock('./system-scheme', () => import('./system-scheme.web'));
 vi.mock('react-native', () => ({}));
 
 const { show } = openPage();
-const drawn: Record<string, string> = {};
+const renderedSchemes: Record<string, string> = {};
 
 function Screen({ name }: { name: string }) {
-  drawn[name] = useThemeScheme();
+  renderedSchemes[name] = useThemeScheme();
   return null;
 }
 
@@ -48,5 +49,5 @@ test('a component rendered while the system changes its scheme does not keep the
   browser.now.isDark = true;
   show(title, screen('message'));
   act(browser.nextFrame);
-  expect(drawn).toEqual({ title: 'dark', message: 'dark' });
+  expect(renderedSchemes).toEqual({ title: 'dark', message: 'dark' });
 });

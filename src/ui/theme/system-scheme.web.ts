@@ -9,6 +9,6 @@ query.addEventListener('change', ({ matches }) => {
 
 export const getSystemScheme = (): ThemeScheme => (isDark ? 'dark' : 'light');
 
-export function onSystemSchemeChanged(changed: () => void) {
-  query.addEventListener('change', changed);
+export function onSystemSchemeChanged(listener: () => void) {
+  query.addEventListener('change', listener);
 }

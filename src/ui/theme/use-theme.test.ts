@@ -10,11 +10,11 @@ import { useTheme } from './use-theme';
 /** A phone in the light scheme. It adopts the scheme that it is given, and notifies every listener. */
 const phone = vi.hoisted(() => {
   const listeners = new Set<() => void>();
-  let told = 'unspecified';
+  let chosenScheme = 'unspecified';
   return {
-    getColorScheme: () => (told === 'unspecified' ? 'light' : told),
+    getColorScheme: () => (chosenScheme === 'unspecified' ? 'light' : chosenScheme),
     setColorScheme(scheme: string) {
-      told = scheme;
+      chosenScheme = scheme;
       for (const listener of [...listeners]) listener();
     },
     addChangeListener(listener: () => void) {
@@ -31,12 +31,12 @@ vi.mock('react-native', () => ({
 const { show } = openPage();
 
 const useStyles = makeStyles((colors) => ({ page: { backgroundColor: colors.background } }));
-const drawn: object[] = [];
+const renderedStyles: object[] = [];
 
 function Screen() {
   const styles = useStyles();
   expect(styles.page.backgroundColor).toBe(useTheme().colors.background);
-  drawn.push(styles);
+  renderedStyles.push(styles);
   return null;
 }
 
@@ -50,10 +50,10 @@ test('a theme change renders the screen once, with styles created once per palet
   act(() => setColorTheme('classic'));
   act(() => setMode('dark'));
 
-  const [dark, light, neon] = drawn;
-  expect(drawn).toEqual([dark, light, neon, light, dark]);
-  expect(drawn[3]).toBe(light);
-  expect(drawn[4]).toBe(dark);
+  const [dark, light, neon] = renderedStyles;
+  expect(renderedStyles).toEqual([dark, light, neon, light, dark]);
+  expect(renderedStyles[3]).toBe(light);
+  expect(renderedStyles[4]).toBe(dark);
   const { palettes } = colorThemeById('neon');
   expect(neon).toEqual({ page: { backgroundColor: palettes.light.background } });
 });

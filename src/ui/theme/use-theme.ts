@@ -22,18 +22,18 @@ const schemeChanges = createListeners();
 // One listener for all components: a browser searches its whole list for each one added or removed.
 onSystemSchemeChanged(schemeChanges.emit);
 
-const follow = (changed: () => void) =>
-  combineCleanups(schemeChanges.on(changed), useThemeStore.subscribe(changed));
+const subscribe = (listener: () => void) =>
+  combineCleanups(schemeChanges.on(listener), useThemeStore.subscribe(listener));
 
 const getActiveTheme = () => activeThemes.get(getPalette())!;
 
 /** Returns the current theme. The component re-renders once when it changes. */
 export function useTheme(): ActiveTheme {
-  return useSyncExternalStore(follow, getActiveTheme);
+  return useSyncExternalStore(subscribe, getActiveTheme);
 }
 
 export function useThemeScheme(): ThemeScheme {
-  return useSyncExternalStore(follow, getScheme);
+  return useSyncExternalStore(subscribe, getScheme);
 }
 
 /** Returns the palette of any scheme, without following changes. */

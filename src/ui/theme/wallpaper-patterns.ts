@@ -17,10 +17,10 @@ export interface WallpaperPattern {
   layers: readonly WallpaperPatternLayer[];
 }
 
-type Placed<Name> = readonly [name: Name, x: number, y: number, scale: number, turn: number];
+type PlacedDrawing<Name> = readonly [name: Name, x: number, y: number, scale: number, rotation: number];
 type Points = readonly (readonly [x: number, y: number])[];
 
-const MEADOW_PLACES: readonly Placed<keyof typeof MEADOW>[] = [
+const MEADOW_DRAWINGS: readonly PlacedDrawing<keyof typeof MEADOW>[] = [
   ['kestrel', 381, 18, 0.87, 30],
   ['kestrel', 170, 24, 0.77, -37],
   ['feather', 98, 49, 0.98, 41],
@@ -113,7 +113,7 @@ const MEADOW_LIGHTS: Points = [
   [269, 304],
 ];
 
-const NIGHT_PLACES: readonly Placed<keyof typeof NIGHT>[] = [
+const NIGHT_DRAWINGS: readonly PlacedDrawing<keyof typeof NIGHT>[] = [
   ['stars', 127, 2, 1.04, 9],
   ['hills', 283, 29, 1.02, -2],
   ['cloud', 61, 41, 0.96, 3],
@@ -196,13 +196,13 @@ const NIGHT_LIGHTS: Points = [
 
 function paint<Name extends string>(
   drawings: Record<Name, Drawing>,
-  places: readonly Placed<Name>[],
-  part: keyof Drawing,
+  placedDrawings: readonly PlacedDrawing<Name>[],
+  layer: keyof Drawing,
 ): string {
-  return places
-    .map(([name, x, y, scale, turn]) => {
-      const motif = drawings[name][part];
-      return motif ? drawMotif(motif, { x, y, scale, turn }) : '';
+  return placedDrawings
+    .map(([name, x, y, scale, rotation]) => {
+      const motif = drawings[name][layer];
+      return motif ? drawMotif(motif, { x, y, scale, rotation }) : '';
     })
     .join('');
 }
@@ -210,7 +210,7 @@ function paint<Name extends string>(
 /** Draws small lights in the gaps, every third one a spark. */
 function paintLights(points: Points): string {
   const motif = (index: number): Motif => (index % 3 === 0 ? spark : grain);
-  return points.map(([x, y], index) => drawMotif(motif(index), { x, y, scale: 1, turn: 0 })).join('');
+  return points.map(([x, y], index) => drawMotif(motif(index), { x, y, scale: 1, rotation: 0 })).join('');
 }
 
 export const WALLPAPER_PATTERNS: Record<1 | 2, WallpaperPattern> = {
@@ -218,8 +218,8 @@ export const WALLPAPER_PATTERNS: Record<1 | 2, WallpaperPattern> = {
     width: 488,
     height: 491,
     layers: [
-      { fill: '#123a56', opacity: 1, fillRule: 'evenodd', d: paint(MEADOW, MEADOW_PLACES, 'ink') },
-      { fill: '#2f6f98', opacity: 0.14, fillRule: 'nonzero', d: paint(MEADOW, MEADOW_PLACES, 'wash') },
+      { fill: '#123a56', opacity: 1, fillRule: 'evenodd', d: paint(MEADOW, MEADOW_DRAWINGS, 'ink') },
+      { fill: '#2f6f98', opacity: 0.14, fillRule: 'nonzero', d: paint(MEADOW, MEADOW_DRAWINGS, 'wash') },
       { fill: '#3f7fa8', opacity: 0.45, fillRule: 'nonzero', d: paintLights(MEADOW_LIGHTS) },
     ],
   },
@@ -227,8 +227,8 @@ export const WALLPAPER_PATTERNS: Record<1 | 2, WallpaperPattern> = {
     width: 456,
     height: 472,
     layers: [
-      { fill: '#5a6cbb', opacity: 0.13, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_PLACES, 'wash') },
-      { fill: '#40559b', opacity: 0.72, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_PLACES, 'ink') },
+      { fill: '#5a6cbb', opacity: 0.13, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_DRAWINGS, 'wash') },
+      { fill: '#40559b', opacity: 0.72, fillRule: 'nonzero', d: paint(NIGHT, NIGHT_DRAWINGS, 'ink') },
       { fill: '#8793d6', opacity: 0.42, fillRule: 'nonzero', d: paintLights(NIGHT_LIGHTS) },
     ],
   },

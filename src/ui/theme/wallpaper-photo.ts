@@ -7,19 +7,19 @@ import { useThemeStore } from '@/store/theme-store';
  * null if the file no longer exists.
  */
 export function useWallpaperPhoto(path: string): string | null | undefined {
-  const known = getFileUriSync(path);
-  const [found, setFound] = useState<{ path: string; uri: string | null } | null>(null);
+  const cachedUri = getFileUriSync(path);
+  const [lookup, setLookup] = useState<{ path: string; uri: string | null } | null>(null);
   useEffect(() => {
-    if (known) return;
+    if (cachedUri) return;
     let isCurrent = true;
-    const tell = (uri: string | null) => isCurrent && setFound({ path, uri });
-    fileUri(path).then(tell, () => tell(null));
+    const report = (uri: string | null) => isCurrent && setLookup({ path, uri });
+    fileUri(path).then(report, () => report(null));
     return () => {
       isCurrent = false;
     };
-  }, [path, known]);
-  if (known) return known;
-  return found?.path === path ? found.uri : undefined;
+  }, [path, cachedUri]);
+  if (cachedUri) return cachedUri;
+  return lookup?.path === path ? lookup.uri : undefined;
 }
 
 /** Looks up the photos in advance: browsers take a moment, and the first chat would open without one. */

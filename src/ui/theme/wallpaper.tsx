@@ -40,41 +40,42 @@ export interface WallpaperSize {
 
 /** The background of a chat. Fills its parent and ignores touches. */
 export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1, size }: ChatWallpaperProps) {
-  const schemeInForce = useThemeScheme();
-  const drawnScheme = scheme ?? schemeInForce;
-  const ownChoice = useThemeStore((state) => state.wallpapers[drawnScheme].choice);
-  const ownColorTheme = useThemeStore((state) => state.colorTheme);
-  const drawn = choice ?? ownChoice;
-  const look = colorThemeById(colorTheme ?? ownColorTheme).looks[drawnScheme];
+  const currentScheme = useThemeScheme();
+  const usedScheme = scheme ?? currentScheme;
+  const userChoice = useThemeStore((state) => state.wallpapers[usedScheme].choice);
+  const userColorTheme = useThemeStore((state) => state.colorTheme);
+  const usedChoice = choice ?? userChoice;
+  const look = colorThemeById(colorTheme ?? userColorTheme).looks[usedScheme];
 
   const pattern = (id: WallpaperPatternId) => (
     <PatternWallpaper id={id} look={look} scale={PATTERN_SCALE * zoom} size={size} />
   );
-  if (drawn.kind === 'photo') {
+  if (usedChoice.kind === 'photo') {
     return (
       <PhotoWallpaper
-        key={drawn.uri}
-        path={drawn.uri}
+        key={usedChoice.uri}
+        path={usedChoice.uri}
         dim={look.photoDim}
-        instead={pattern(DEFAULT_PATTERNS[drawnScheme])}
+        fallback={pattern(DEFAULT_PATTERNS[usedScheme])}
       />
     );
   }
-  if (drawn.kind === 'color') return <ColorWallpaper color={drawn.color} color2={drawn.color2} />;
-  return pattern(drawn.id);
+  if (usedChoice.kind === 'color')
+    return <ColorWallpaper color={usedChoice.color} color2={usedChoice.color2} />;
+  return pattern(usedChoice.id);
 }
 
 interface PhotoWallpaperProps {
   path: string;
   dim: string | null;
   /** Replaces a photo that no longer exists, or cannot be displayed. */
-  instead: ReactElement;
+  fallback: ReactElement;
 }
 
-function PhotoWallpaper({ path, dim, instead }: PhotoWallpaperProps) {
+function PhotoWallpaper({ path, dim, fallback }: PhotoWallpaperProps) {
   const uri = useWallpaperPhoto(path);
   const [isBroken, setBroken] = useState(false);
-  if (uri === null || isBroken) return instead;
+  if (uri === null || isBroken) return fallback;
   return (
     <View style={styles.layer}>
       {uri ? (

@@ -1,28 +1,28 @@
 import type { Page } from '@playwright/test';
 
 /** What a browser shows outside the page, and whether the page is in the foreground. */
-export interface Surroundings {
+export interface BrowserState {
   badge: number;
-  notifications: { data: string; press(): void }[];
-  isInFront: boolean;
+  notifications: { data: string; click(): void }[];
+  isForeground: boolean;
   /** Milliseconds by which its clock is ahead. */
-  aheadMs: number;
+  clockOffsetMs: number;
 }
 
-export const SURROUNDINGS = 'walkSurroundings';
+export const BROWSER_STATE = 'mockBrowserState';
 
 /**
  * Runs in the page before the app. Headless browsers have neither a badge nor notifications, and all their
  * pages are in the foreground.
  */
-export function standIn(name: string) {
-  const around: Surroundings = { badge: 0, notifications: [], isInFront: true, aheadMs: 0 };
-  Object.assign(window, { [name]: around });
+export function mockBrowser(name: string) {
+  const state: BrowserState = { badge: 0, notifications: [], isForeground: true, clockOffsetMs: 0 };
+  Object.assign(window, { [name]: state });
   const { now } = Date;
-  Date.now = () => now() + around.aheadMs;
+  Date.now = () => now() + state.clockOffsetMs;
 
   const setAppBadge = async (count: number) => {
-    around.badge = count;
+    state.badge = count;
   };
   Object.assign(navigator, { setAppBadge, clearAppBadge: () => setAppBadge(0) });
 
@@ -30,21 +30,21 @@ export function standIn(name: string) {
     static permission = 'granted';
     onclick?: () => void;
     onclose?: () => void;
-    #shown: Surroundings['notifications'][number];
+    #shown: BrowserState['notifications'][number];
     constructor(_title: string, { body }: NotificationOptions) {
-      this.#shown = { data: body ?? '', press: () => this.onclick?.() };
-      around.notifications.push(this.#shown);
+      this.#shown = { data: body ?? '', click: () => this.onclick?.() };
+      state.notifications.push(this.#shown);
     }
     close() {
-      around.notifications = around.notifications.filter((shown) => shown !== this.#shown);
+      state.notifications = state.notifications.filter((shown) => shown !== this.#shown);
       this.onclose?.();
     }
   }
   Object.assign(window, { Notification });
 
-  document.hasFocus = () => around.isInFront;
+  document.hasFocus = () => state.isForeground;
   Object.defineProperty(document, 'visibilityState', {
-    get: () => (around.isInFront ? 'visible' : 'hidden'),
+    get: () => (state.isForeground ? 'visible' : 'hidden'),
   });
 }
 
@@ -52,36 +52,36 @@ export function standIn(name: string) {
  * Sends the window to the background or brings it back, if possible by clicking the notification with this
  * text.
  */
-export const setForeground = (page: Page, isInFront: boolean, notification?: string) =>
+export const setForeground = (page: Page, isForeground: boolean, notification?: string) =>
   page.evaluate(
     ({ name, isNow, pressed }) => {
-      const around = (window as unknown as Record<string, Surroundings>)[name]!;
-      const shown = around.notifications.findLast(({ data }) => pressed && data.includes(pressed));
-      around.isInFront = isNow;
+      const state = (window as unknown as Record<string, BrowserState>)[name]!;
+      const shown = state.notifications.findLast(({ data }) => pressed && data.includes(pressed));
+      state.isForeground = isNow;
       document.dispatchEvent(new Event('visibilitychange'));
       dispatchEvent(new Event(isNow ? 'focus' : 'blur'));
-      shown?.press();
+      shown?.click();
       return shown !== undefined;
     },
-    { name: SURROUNDINGS, isNow: isInFront, pressed: notification },
+    { name: BROWSER_STATE, isNow: isForeground, pressed: notification },
   );
 
 /** Brings the page back as if it had been away for this long. */
-export async function comeBackAfter(page: Page, minutes: number) {
+export async function returnAfter(page: Page, minutes: number) {
   const setClock = (aheadMs: number) =>
     page.evaluate(
       ([name, ms]) => {
-        (window as unknown as Record<string, Surroundings>)[name]!.aheadMs = ms;
+        (window as unknown as Record<string, BrowserState>)[name]!.clockOffsetMs = ms;
       },
-      [SURROUNDINGS, aheadMs] as const,
+      [BROWSER_STATE, aheadMs] as const,
     );
   await setClock(minutes * 60_000);
   await setForeground(page, true);
   await setClock(0);
 }
 
-export const surroundingsOf = (page: Page) =>
+export const readBrowserState = (page: Page) =>
   page.evaluate((name) => {
-    const { badge, notifications } = (window as unknown as Record<string, Surroundings>)[name]!;
+    const { badge, notifications } = (window as unknown as Record<string, BrowserState>)[name]!;
     return { badge, notifications: notifications.map(({ data }) => data) };
-  }, SURROUNDINGS);
+  }, BROWSER_STATE);

@@ -1,5 +1,5 @@
 import type { Browser, Locator, Page } from '@playwright/test';
-import { atRest, signIn, WIDE } from '../people.ts';
+import { signIn, WIDE, waitUntilStable } from '../people.ts';
 import { finger } from '../touch.ts';
 import { openWindow } from '../windows.ts';
 import {
@@ -8,26 +8,26 @@ import {
   type VisibilityReport,
   type VisibilityTracker,
 } from './visibility-tracker.ts';
-import { isCounted, type Message, NO_TOPIC, type Place, TOPICS, type World } from './world.ts';
+import { type Chat, canBeUnread, type Message, NO_TOPIC, TOPICS, type World } from './world.ts';
 
 export const ALL_TOPICS = 'Все';
 const TOPIC_TABS = new RegExp([ALL_TOPICS, NO_TOPIC, ...TOPICS].join('|'));
 
 /** A chat loads at least this many messages at once. */
-export const PAGE = 40;
+export const PAGE_SIZE = 40;
 /** How many of them are below the first unread message, or below the one the reader has jumped to. */
 export const LOADED_BELOW = 15;
 /** The search for the first unread message goes back at least this far. Everything above counts as read. */
-export const SEARCHED = 500;
+export const SEARCHED_MESSAGES = 500;
 /** New messages may reach a device this much later. */
-export const KNOWN_MS = 1500;
+export const DELIVERY_MS = 1500;
 const POLL_MS = 50;
-const REST_MS = 600;
+const SETTLE_MS = 600;
 /** For the slowest case, a chat with very many unread messages that loads page after page. */
-const WAY_MS = 20_000;
+const NAVIGATION_TIMEOUT_MS = 20_000;
 
 /** Waits until the condition is true. Returns false after the timeout. */
-export async function until(isTrue: () => Promise<boolean>, ms: number): Promise<boolean> {
+export async function waitUntil(isTrue: () => Promise<boolean>, ms: number): Promise<boolean> {
   const end = Date.now() + ms;
   while (!(await isTrue())) {
     if (Date.now() > end) return false;
@@ -43,21 +43,21 @@ export class Device {
   readonly isPhone: boolean;
   readonly #world: World;
   /** The chat that is open, as far as the walk knows. */
-  place: Place | null = null;
+  chat: Chat | null = null;
   /** Where leaving the chat leads, if not to the chat list. */
-  below: Message | null = null;
+  parentPost: Message | null = null;
   /** The topic that is displayed in a chat with topics, or all of them. */
   topic = ALL_TOPICS;
   /** How often the app has locked on this device. It has a PIN from the first time on. */
-  locks = 0;
+  lockCount = 0;
   /**
    * Numbers of the messages that may count as read. Some are in view before it is known that they were sent.
    */
   readonly glimpsed = new Set<number>();
   /** Runs once the reader has clicked something that leads elsewhere. */
-  meanwhile: (() => Promise<unknown>) | null = null;
+  onNavigationStarted: (() => Promise<unknown>) | null = null;
   /** Messages above the position at which the chat was opened from the list. */
-  #beforeSearch = new Set<number>();
+  #aboveSearchedPart = new Set<number>();
   swipe!: Awaited<ReturnType<typeof finger>>['swipe'];
 
   private constructor(world: World, page: Page, isPhone: boolean) {
@@ -71,23 +71,23 @@ export class Device {
     const page = await openWindow(browser, isPhone ? { hasTouch: true } : WIDE);
     const device = new Device(world, page, isPhone);
     device.swipe = (await finger(page)).swipe;
-    await trackVisibility(page, (sight) => device.#note(sight));
+    await trackVisibility(page, (report) => device.#handleReport(report));
     await signIn(page, world.reader.email, world.reader.password);
     return device;
   }
 
-  #note(sight: VisibilityReport) {
-    if (sight.kind !== 'glimpsed') this.#noteTopic(sight.tabs);
-    if (sight.kind === 'passed') {
-      const ends = this.#known(sight.numbers);
-      const sequences = ends.map(({ sequence }) => sequence);
+  #handleReport(report: VisibilityReport) {
+    if (report.kind !== 'glimpsed') this.#updateTopic(report.tabs);
+    if (report.kind === 'passed') {
+      const endpoints = this.#findMessages(report.numbers);
+      const sequences = endpoints.map(({ sequence }) => sequence);
       const [from, to] = [Math.min(...sequences), Math.max(...sequences)];
-      const passed = ends[0]?.place.messages.filter(({ sequence }) => sequence > from && sequence < to);
-      for (const { number } of this.#onShow(passed ?? [])) this.glimpsed.add(number);
+      const passed = endpoints[0]?.chat.messages.filter(({ sequence }) => sequence > from && sequence < to);
+      for (const { number } of this.#filterByTopic(passed ?? [])) this.glimpsed.add(number);
       return;
     }
-    this.glimpsed.add(sight.number);
-    if (sight.kind === 'seen') this.#noteSeen(sight.number, sight.way);
+    this.glimpsed.add(report.number);
+    if (report.kind === 'seen') this.#markSeen(report.number, report.passedNumbers);
   }
 
   /**
@@ -95,51 +95,53 @@ export class Device {
    * before it.
    */
   #isUnread = (message: Message | undefined) =>
-    message !== undefined && message.sequence > message.place.mark && !this.#world.seen.has(message.number);
+    message !== undefined &&
+    message.sequence > message.chat.lastReadSequence &&
+    !this.#world.seen.has(message.number);
 
-  /** Notes a message as seen, and those that the reader has passed on the way there. */
-  #noteSeen(number: number, way: number[]) {
-    const [message] = this.#known([number]);
+  /** Records a message as seen, and those that the reader has passed on the way there. */
+  #markSeen(number: number, passedNumbers: number[]) {
+    const [message] = this.#findMessages([number]);
     if (!message) return;
-    const { place, sequence } = message;
-    const first = Math.min(...this.#known(way).map((passed) => passed.sequence));
-    const upToHere = place.messages.filter((other) => isCounted(other) && other.sequence <= sequence);
+    const { chat, sequence } = message;
+    const first = Math.min(...this.#findMessages(passedNumbers).map((passed) => passed.sequence));
+    const upToHere = chat.messages.filter((other) => canBeUnread(other) && other.sequence <= sequence);
     const before = upToHere.findLast((other) => other.sequence < first);
-    if (before && this.#beforeSearch.has(before.number)) {
+    if (before && this.#aboveSearchedPart.has(before.number)) {
       for (const other of upToHere) this.#world.seen.add(other.number);
     }
     if (this.#isUnread(before)) return;
-    for (const other of this.#onShow(upToHere)) {
+    for (const other of this.#filterByTopic(upToHere)) {
       if (other.sequence >= first) this.#world.seen.add(other.number);
     }
   }
 
-  #noteTopic(openTabs: string) {
+  #updateTopic(openTabs: string) {
     this.topic = TOPIC_TABS.exec(openTabs)?.[0] ?? ALL_TOPICS;
   }
 
   /** Leaves out the reader's own messages that the server has not received yet. */
-  #known = (numbers: number[]) => numbers.flatMap((number) => this.#world.byNumber.get(number) ?? []);
+  #findMessages = (numbers: number[]) => numbers.flatMap((number) => this.#world.byNumber.get(number) ?? []);
 
-  #onShow = (messages: Message[]) =>
-    messages.filter(({ place, topic }) => place !== this.place || [ALL_TOPICS, topic].includes(this.topic));
+  #filterByTopic = (messages: Message[]) =>
+    messages.filter(({ chat, topic }) => chat !== this.chat || [ALL_TOPICS, topic].includes(this.topic));
 
   /**
-   * Notes that an action of the reader has marked everything there as read, whether they have seen it or not.
+   * Records that an action of the reader has marked everything there as read, whether they have seen it or not.
    * Messages after `newest` might not have reached the device yet.
    */
-  readAll(messages: Message[], newest = Number.POSITIVE_INFINITY) {
-    for (const { number, writtenAt, sequence, place } of messages) {
+  markAllRead(messages: Message[], newest = Number.POSITIVE_INFINITY) {
+    for (const { number, sentAt, sequence, chat } of messages) {
       this.glimpsed.add(number);
       if (number > newest) continue;
-      const before = place.messages.findLast((other) => other.sequence < sequence && isCounted(other));
-      if (Date.now() - writtenAt > KNOWN_MS && !this.#isUnread(before)) this.#world.seen.add(number);
+      const before = chat.messages.findLast((other) => other.sequence < sequence && canBeUnread(other));
+      if (Date.now() - sentAt > DELIVERY_MS && !this.#isUnread(before)) this.#world.seen.add(number);
     }
   }
 
   /** Messages of the open chat, without those in other topics. */
   get messages(): Message[] {
-    return this.#onShow(this.place?.messages ?? []);
+    return this.#filterByTopic(this.chat?.messages ?? []);
   }
 
   async inView(): Promise<Message[]> {
@@ -147,15 +149,15 @@ export class Device {
       (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.inView,
       VISIBILITY_TRACKER,
     );
-    return this.#known(inView);
+    return this.#findMessages(inView);
   }
 
-  async belowRule(): Promise<Message | undefined> {
+  async findMessageBelowDivider(): Promise<Message | undefined> {
     const number = await this.page.evaluate(
-      (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.belowRule,
+      (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.belowDivider,
       VISIBILITY_TRACKER,
     );
-    return number === null ? undefined : this.#known([number])[0];
+    return number === null ? undefined : this.#findMessages([number])[0];
   }
 
   get log() {
@@ -166,26 +168,26 @@ export class Device {
     return this.page.getByRole('button', { name }).last();
   }
 
-  async press(target: Locator, options = {}) {
+  async click(target: Locator, options = {}) {
     if (!this.isPhone) return target.click(options);
-    await this.#standStill();
+    await this.#waitUntilScrollEnds();
     return target.tap(options);
   }
 
   /** Waits until nothing scrolls: on a phone, a touch would only stop the scrolling, wherever it is. */
-  async #standStill() {
-    const places = () =>
+  async #waitUntilScrollEnds() {
+    const readScrollPositions = () =>
       this.page.evaluate(() =>
         [...document.querySelectorAll('[role=log]')].map(({ scrollTop }) => scrollTop),
       );
-    await atRest(places);
+    await waitUntilStable(readScrollPositions);
   }
 
   /** Returns false if the target does not exist. */
-  async pressIfThere(target: Locator): Promise<boolean> {
-    if (!(await until(() => target.isVisible(), 300))) return false;
+  async clickIfVisible(target: Locator): Promise<boolean> {
+    if (!(await waitUntil(() => target.isVisible(), 300))) return false;
     try {
-      await this.press(target, { timeout: 5000 });
+      await this.click(target, { timeout: 5000 });
       return true;
     } catch (error) {
       if (await target.isVisible()) throw error;
@@ -193,80 +195,84 @@ export class Device {
     }
   }
 
-  row({ chatId }: Place) {
+  row({ chatId }: Chat) {
     return this.page.locator(`[id="chat-row-${chatId}"]`);
   }
 
   /** Whether the device shows this chat, or the chat list. */
-  async shows(place: Place | null, ms = 2000): Promise<boolean> {
-    if (!place) return until(() => this.row(this.#world.places[0]!).isVisible(), ms);
-    return until(async () => (await this.inView()).some((message) => message.place === place), ms);
+  async isShowing(chat: Chat | null, ms = 2000): Promise<boolean> {
+    if (!chat) return waitUntil(() => this.row(this.#world.chats[0]!).isVisible(), ms);
+    return waitUntil(async () => (await this.inView()).some((message) => message.chat === chat), ms);
   }
 
   /** Waits until the last action has been rendered and seen, before the next one starts. */
-  async blink() {
+  async waitForRender() {
     await this.page.evaluate(async () => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     });
-    this.#noteTopic((await this.page.getByRole('tab', { selected: true }).allInnerTexts()).join());
+    this.#updateTopic((await this.page.getByRole('tab', { selected: true }).allInnerTexts()).join());
   }
 
-  /** Notes that the reader is in this chat, or about to be. */
-  enter(place: Place) {
-    this.place = place;
-    this.below = null;
+  /** Records that the reader is in this chat, or about to be. */
+  setOpenChat(chat: Chat) {
+    this.chat = chat;
+    this.parentPost = null;
     this.topic = ALL_TOPICS;
-    for (const { number } of place.messages.slice(0, -SEARCHED)) this.glimpsed.add(number);
+    for (const { number } of chat.messages.slice(0, -SEARCHED_MESSAGES)) this.glimpsed.add(number);
   }
 
   /**
-   * Runs `begin`, and waits until one of these messages is in view. Until then the reader looks at nothing,
-   * because they have clicked something that leads there. The page may be reloaded for it. With `looks` they
+   * Runs `startNavigation`, and waits until one of these messages is in view. Until then the reader looks at nothing,
+   * because they have clicked something that leads there. The page may be reloaded for it. With `canReadMeanwhile` they
    * may read on the way, like someone who steps through the matches of a search.
    */
-  async travel(targets: Message[], begin: () => Promise<unknown>, { looks = false } = {}): Promise<boolean> {
-    this.#beforeSearch.clear();
+  async navigate(
+    targets: Message[],
+    startNavigation: () => Promise<unknown>,
+    { canReadMeanwhile = false } = {},
+  ): Promise<boolean> {
+    this.#aboveSearchedPart.clear();
     const numbers = targets.map(({ number }) => number);
-    const wait = (awaits: number[] | null) =>
+    const setAwaitedNumbers = (awaitedNumbers: number[] | null) =>
       this.page.evaluate(
         ([name, value]) => {
-          (window as unknown as Record<string, VisibilityTracker>)[name]!.awaits = value;
+          (window as unknown as Record<string, VisibilityTracker>)[name]!.awaitedNumbers = value;
           sessionStorage.setItem(name, JSON.stringify(value));
         },
-        [VISIBILITY_TRACKER, awaits] as const,
+        [VISIBILITY_TRACKER, awaitedNumbers] as const,
       );
-    await wait(looks ? null : numbers);
-    await begin();
-    await this.meanwhile?.();
-    const isThere = async () => (await this.inView()).some(({ number }) => numbers.includes(number));
-    const hasArrived = await until(isThere, WAY_MS);
-    await wait(null);
-    await this.#comeToRest();
-    await this.lookAnew();
+    await setAwaitedNumbers(canReadMeanwhile ? null : numbers);
+    await startNavigation();
+    await this.onNavigationStarted?.();
+    const isTargetInView = async () => (await this.inView()).some(({ number }) => numbers.includes(number));
+    const hasArrived = await waitUntil(isTargetInView, NAVIGATION_TIMEOUT_MS);
+    await setAwaitedNumbers(null);
+    await this.#waitUntilSettled();
+    await this.restartTracking();
     return hasArrived;
   }
 
   /**
    * Waits until the view no longer changes: a chat may first show another position than the one it leads to.
    */
-  async #comeToRest() {
+  async #waitUntilSettled() {
     let before = '';
-    await until(async () => {
+    await waitUntil(async () => {
       const now = (await this.inView()).map(({ number }) => number).join();
       const isAtRest = now === before;
       before = now;
-      if (!isAtRest) await new Promise((resolve) => setTimeout(resolve, REST_MS));
+      if (!isAtRest) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
       return isAtRest;
-    }, WAY_MS);
+    }, NAVIGATION_TIMEOUT_MS);
   }
 
   /** Starts again in the open chat: only what the reader sees from now on counts for certain. */
-  async lookAnew() {
+  async restartTracking() {
     await this.page.evaluate(
-      (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.begin(),
+      (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.restart(),
       VISIBILITY_TRACKER,
     );
-    for (const { number } of this.place?.messages ?? []) this.#world.seen.delete(number);
+    for (const { number } of this.chat?.messages ?? []) this.#world.seen.delete(number);
   }
 
   /**
@@ -274,28 +280,28 @@ export class Device {
    * a first touch only stops the scrolling. On a busy machine, a tap may take so long that it selects a
    * message.
    */
-  async pressUntil(target: Locator, isDone: () => Promise<boolean>) {
-    for (let turn = 0; turn < 5; turn++) {
-      await this.press(target, { timeout: 1000 }).catch(() => {}); // what it opens may cover it by now
+  async clickUntil(target: Locator, isDone: () => Promise<boolean>) {
+    for (let attempt = 0; attempt < 5; attempt++) {
+      await this.click(target, { timeout: 1000 }).catch(() => {}); // what it opens may cover it by now
       if (await isDone()) return;
       const selection = this.button('Отменить выбор');
-      if (await selection.isVisible()) await this.press(selection);
+      if (await selection.isVisible()) await this.click(selection);
     }
     throw new Error(`pressing ${target} has no effect`);
   }
 
-  async openFromList(place: Place) {
-    this.enter(place);
-    this.#beforeSearch = new Set(place.messages.slice(0, -SEARCHED).map(({ number }) => number));
-    await this.pressUntil(this.row(place), () => this.shows(place));
+  async openFromList(chat: Chat) {
+    this.setOpenChat(chat);
+    this.#aboveSearchedPart = new Set(chat.messages.slice(0, -SEARCHED_MESSAGES).map(({ number }) => number));
+    await this.clickUntil(this.row(chat), () => this.isShowing(chat));
   }
 
   /** Opens the comments from their post, which is in view. */
-  async openComments(comments: Place) {
-    this.enter(comments);
-    this.below = comments.post!;
+  async openComments(comments: Chat) {
+    this.setOpenChat(comments);
+    this.parentPost = comments.post!;
     const pill = this.log.getByRole('button', { name: /\d+ комментари/ });
-    await this.travel(comments.messages, () => this.pressUntil(pill, () => this.shows(comments)));
+    await this.navigate(comments.messages, () => this.clickUntil(pill, () => this.isShowing(comments)));
   }
 
   get listSearch() {
@@ -303,23 +309,23 @@ export class Device {
   }
 
   /** Restores the chat list as it was before the search. */
-  async endListSearch() {
+  async closeListSearch() {
     if (!(await this.listSearch.inputValue())) return;
     await this.listSearch.fill('');
-    await this.press(this.button('Закрыть поиск'));
+    await this.click(this.button('Закрыть поиск'));
   }
 
   async leave() {
-    const post = this.below;
-    const way = this.button(this.isPhone || post ? 'Назад' : 'Закрыть чат');
+    const post = this.parentPost;
+    const backButton = this.button(this.isPhone || post ? 'Назад' : 'Закрыть чат');
     if (post) {
-      this.enter(post.place);
-      await this.travel([post], () => this.pressUntil(way, () => this.shows(post.place)));
+      this.setOpenChat(post.chat);
+      await this.navigate([post], () => this.clickUntil(backButton, () => this.isShowing(post.chat)));
       return;
     }
-    const hasLeft = async () => (await this.inView()).length === 0 && !(await way.isVisible());
-    await this.pressUntil(way, () => until(hasLeft, 1000));
-    this.place = null;
-    await this.endListSearch();
+    const hasLeft = async () => (await this.inView()).length === 0 && !(await backButton.isVisible());
+    await this.clickUntil(backButton, () => waitUntil(hasLeft, 1000));
+    this.chat = null;
+    await this.closeListSearch();
   }
 }

@@ -19,7 +19,7 @@ export class Random {
     return from + Math.floor(this.next() * (to - from + 1));
   }
 
-  pick<Thing>(things: readonly Thing[]): Thing {
-    return things[Math.floor(this.next() * things.length)]!;
+  pick<Item>(items: readonly Item[]): Item {
+    return items[Math.floor(this.next() * items.length)]!;
   }
 }

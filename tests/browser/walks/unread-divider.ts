@@ -1,23 +1,23 @@
-import { ALL_TOPICS, type Device, KNOWN_MS, PAGE, SEARCHED, until } from './device.ts';
-import { isCounted, type Message, type Place } from './world.ts';
+import { ALL_TOPICS, DELIVERY_MS, type Device, PAGE_SIZE, SEARCHED_MESSAGES, waitUntil } from './device.ts';
+import { type Chat, canBeUnread, type Message } from './world.ts';
 
 /**
  * Time for the divider to appear: on a busy machine, the chat may have to load many pages of messages first.
  */
-const REST_MS = 15_000;
+const DIVIDER_TIMEOUT_MS = 15_000;
 
-const isGlimpsed = (devices: Device[], { number }: Message) =>
+const wasInView = (devices: Device[], { number }: Message) =>
   devices.some(({ glimpsed }) => glimpsed.has(number));
 
 /** Returns the messages that the reader cannot have seen. */
-export const unreadIn = (place: Place, devices: Device[]): Message[] =>
-  place.messages
-    .slice(-SEARCHED)
+export const findUnread = (chat: Chat, devices: Device[]): Message[] =>
+  chat.messages
+    .slice(-SEARCHED_MESSAGES)
     .filter(
       (message) =>
-        message.sequence > place.mark &&
-        Date.now() - message.writtenAt > KNOWN_MS &&
-        !isGlimpsed(devices, message),
+        message.sequence > chat.lastReadSequence &&
+        Date.now() - message.sentAt > DELIVERY_MS &&
+        !wasInView(devices, message),
     );
 
 /**
@@ -27,19 +27,24 @@ export const unreadIn = (place: Place, devices: Device[]): Message[] =>
  */
 export async function checkUnreadDivider(device: Device, devices: Device[], unread: Message[]) {
   const others = devices.filter((other) => other !== device);
-  const place = device.place!;
+  const chat = device.chat!;
   // The first unread message of one topic is known only once those of all others have loaded.
-  const areAllLoaded = place.messages.filter(({ sequence }) => sequence > place.mark).length < PAGE;
+  const areAllLoaded =
+    chat.messages.filter(({ sequence }) => sequence > chat.lastReadSequence).length < PAGE_SIZE;
   let fault = '';
-  const isRight = async () => {
-    await device.blink(); // updates which topic is displayed
+  const isDividerCorrect = async () => {
+    await device.waitForRender(); // updates which topic is displayed
     const first = device.messages.find(
-      (message) => isCounted(message) && unread.includes(message) && !isGlimpsed(others, message),
+      (message) => canBeUnread(message) && unread.includes(message) && !wasInView(others, message),
     );
     if (!first || !(areAllLoaded || device.topic === ALL_TOPICS)) return true;
-    const marked = await device.belowRule();
-    fault = `the rule of the unread stands ${marked ? `above №${marked.number}` : 'nowhere in view'} in place of №${first.number}`;
-    return marked !== undefined && marked.sequence > place.mark && marked.sequence <= first.sequence;
+    const belowDivider = await device.findMessageBelowDivider();
+    fault = `the unread divider is ${belowDivider ? `above №${belowDivider.number}` : 'not in view'} instead of above №${first.number}`;
+    return (
+      belowDivider !== undefined &&
+      belowDivider.sequence > chat.lastReadSequence &&
+      belowDivider.sequence <= first.sequence
+    );
   };
-  if (!(await until(isRight, REST_MS))) throw new Error(fault);
+  if (!(await waitUntil(isDividerCorrect, DIVIDER_TIMEOUT_MS))) throw new Error(fault);
 }

@@ -1,53 +1,53 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser } from '@playwright/test';
 import { findFaults } from './check.ts';
-import { Device, until } from './device.ts';
+import { Device, waitUntil } from './device.ts';
 import { Random } from './random.ts';
 import { STEPS } from './steps/index.ts';
-import type { Moment } from './steps/step.ts';
+import type { StepContext } from './steps/step.ts';
 import { World } from './world.ts';
 
 /** How long the unread counts may take to settle. */
-const REST_MS = 8000;
+const UNREAD_TIMEOUT_MS = 8000;
 /** Longer than a visible message needs to count for certain. */
-const LOOK_MS = 1600;
+const VIEWING_MS = 1600;
 
 /** Takes the steps that the seed determines. Returns what was done, and what was wrong in the end. */
 export async function walk(browser: Browser, url: string, { seed, steps }: { seed: number; steps: number }) {
-  const chance = new Random(seed);
-  const way: string[] = [];
+  const random = new Random(seed);
+  const stepLog: string[] = [];
   const world = new World(url);
-  await world.build({ posts: chance.pick([60, 300, 1500]) });
+  await world.create({ posts: random.pick([60, 300, 1500]) });
   const devices = await Promise.all([false, true].map((isPhone) => Device.open(browser, world, isPhone)));
   let faults: string[] = [];
   const check = async () => {
-    way.push('… rests');
-    await sleep(LOOK_MS);
-    await until(async () => {
+    stepLog.push('… waits');
+    await sleep(VIEWING_MS);
+    await waitUntil(async () => {
       faults = await findFaults(world, devices);
       return faults.length === 0;
-    }, REST_MS);
+    }, UNREAD_TIMEOUT_MS);
   };
 
   await check();
-  for (let count = 1; count <= steps && faults.length === 0; count++) {
-    const device = chance.pick(devices);
-    const tell = (words: string) => way.push(`${count}. ${device.name}: ${words}`);
+  for (let stepNumber = 1; stepNumber <= steps && faults.length === 0; stepNumber++) {
+    const device = random.pick(devices);
+    const log = (text: string) => stepLog.push(`${stepNumber}. ${device.name}: ${text}`);
     // Each step has a separate generator, so that one that is cut short by a timeout changes none of the next
     // ones.
-    const ownChance = new Random(chance.between(0, 1e6));
-    const moment: Moment = { world, device, devices, chance: ownChance, tell };
-    const possible = STEPS.filter((step) => step.isPossible?.(moment) ?? true);
-    const step = chance.pick(possible.flatMap((one) => Array<typeof one>(one.weight).fill(one)));
+    const stepRandom = new Random(random.between(0, 1e6));
+    const context: StepContext = { world, device, devices, random: stepRandom, log };
+    const possibleSteps = STEPS.filter((step) => step.isPossible?.(context) ?? true);
+    const step = random.pick(possibleSteps.flatMap((item) => Array<typeof item>(item.weight).fill(item)));
     try {
-      await step.take(moment);
-      for (const one of devices) await one.blink();
+      await step.run(context);
+      for (const item of devices) await item.waitForRender();
     } catch (error) {
       faults = [`the step failed: ${error}`];
     }
-    if (faults.length === 0 && chance.next() < 0.3) await check();
+    if (faults.length === 0 && random.next() < 0.3) await check();
   }
-  if (faults.length > 0) return { way, faults };
+  if (faults.length > 0) return { stepLog, faults };
   await check();
-  return { way, faults };
+  return { stepLog, faults };
 }

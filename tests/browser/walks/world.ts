@@ -4,7 +4,7 @@ import { groupStub, messageStub, topicStub } from '../../../server/demo/stub-tex
 import { uploadEncryptedFile } from '../../helpers/encrypted-files.ts';
 import { act, disconnectUser, newPerson, sendEvent } from '../control.ts';
 import type { Random } from './random.ts';
-import { numbered } from './visibility-tracker.ts';
+import { formatNumber } from './visibility-tracker.ts';
 
 type Person = Awaited<ReturnType<typeof newPerson>>;
 
@@ -12,22 +12,22 @@ export interface Message {
   number: number;
   id: string;
   sequence: number;
-  place: Place;
+  chat: Chat;
   topic: string;
   isOwn: boolean;
   /** Whether it mentions the reader. */
-  isNaming: boolean;
-  writtenAt: number;
+  mentionsReader: boolean;
+  sentAt: number;
   writer: Person;
   /** Infinity for messages that stay until they are deleted. */
-  endsAt: number;
+  expiresAt: number;
 }
 
-export const isGone = ({ endsAt }: Message) => Date.now() >= endsAt;
+export const isExpired = ({ expiresAt }: Message) => Date.now() >= expiresAt;
 
-export const isCounted = (message: Message) => !message.isOwn && !isGone(message);
+export const canBeUnread = (message: Message) => !message.isOwn && !isExpired(message);
 
-export interface Place {
+export interface Chat {
   name: string;
   chatId: string;
   writers: Person[];
@@ -38,28 +38,28 @@ export interface Place {
   /** In order. */
   messages: Message[];
   /** How far the reader had read when everything was last at rest. */
-  mark: number;
+  lastReadSequence: number;
 }
 
-interface Answer {
+interface SendResponse {
   message: { id: string; sequence: string };
 }
 
-interface Wishes {
+interface WriteOptions {
   topic?: string;
-  answers?: Message;
+  replyTo?: Message;
   mentions?: boolean;
   /** Adds a photo above the text. */
   photo?: boolean;
-  chance?: Random;
+  random?: Random;
 }
 
 const PHOTO = readFileSync('server/demo/files/noch.jpg');
 
 /** This many messages are sent in parallel. */
-const LOT = 16;
+const BATCH_SIZE = 16;
 /** Distance of the post with comments from the newest one. No step deletes it. */
-const COMMENTED = 30;
+const COMMENTED_POST_OFFSET = 30;
 
 export const TOPICS = ['Еда', 'Маршрут'];
 /** The app's name for the place of messages without a topic. */
@@ -71,7 +71,7 @@ const bySequence = (one: Message, other: Message) => one.sequence - other.sequen
 export class World {
   readonly #url: string;
   reader!: Person;
-  readonly places: Place[] = [];
+  readonly chats: Chat[] = [];
   readonly byNumber = new Map<number, Message>();
   /** Numbers of the messages that must count as read. */
   readonly seen = new Set<number>();
@@ -81,15 +81,15 @@ export class World {
     this.#url = url;
   }
 
-  ask<Result>(as: Person, method: string, path: string, body?: object) {
-    return act<Result>(this.#url, as.username, method, path, body);
+  request<Result>(person: Person, method: string, path: string, body?: object) {
+    return act<Result>(this.#url, person.username, method, path, body);
   }
 
   disconnectUser = () => disconnectUser(this.#url, this.reader.username);
 
-  tell = (event: string, payload: object) => sendEvent(this.#url, this.reader.username, event, payload);
+  sendEvent = (event: string, payload: object) => sendEvent(this.#url, this.reader.username, event, payload);
 
-  async build({ posts }: { posts: number }) {
+  async create({ posts }: { posts: number }) {
     const [reader, marina, igor] = await Promise.all(
       ['Анна Белова', 'Марина Ветрова', 'Игорь Соколов'].map((displayName) =>
         newPerson(this.#url, { displayName }),
@@ -105,54 +105,64 @@ export class World {
       }),
       this.#open('group', [igor!, marina!], 'group', { memberIds: [reader!.userId, marina!.userId] }),
     ]);
-    this.places.push(direct, channel, group);
+    this.chats.push(direct, channel, group);
     await Promise.all([
-      this.#name(channel, 'Реки', { discussionsEnabled: true }),
-      this.#name(group, 'Поход', { topicsEnabled: true }).then(() => this.#addTopics(group, TOPICS)),
+      this.#updateMetadata(channel, 'Реки', { discussionsEnabled: true }),
+      this.#updateMetadata(group, 'Поход', { topicsEnabled: true }).then(() =>
+        this.#addTopics(group, TOPICS),
+      ),
     ]);
     await Promise.all([
       this.write(direct, 30),
       this.write(channel, posts),
       ...[NO_TOPIC, ...TOPICS].map((topic) => this.write(group, 8, { topic })),
     ]);
-    const comments = await this.#openComments(channel.messages.at(-COMMENTED)!, [igor!, marina!]);
-    this.places.push(comments);
+    const comments = await this.#openComments(channel.messages.at(-COMMENTED_POST_OFFSET)!, [igor!, marina!]);
+    this.chats.push(comments);
     await this.write(comments, 8);
   }
 
-  /** The places that have a row in the chat list. */
-  get chats(): Place[] {
-    return this.places.filter(({ post }) => !post);
+  /** Without comments, which have no row in the chat list. */
+  get listedChats(): Chat[] {
+    return this.chats.filter(({ post }) => !post);
   }
 
-  async #open(name: string, writers: Person[], kind: string, wishes: object): Promise<Place> {
+  async #open(name: string, writers: Person[], kind: string, options: object): Promise<Chat> {
     const path = `/conversations/${kind}`;
-    const { conversation } = await this.ask<{ conversation: { id: string } }>(
+    const { conversation } = await this.request<{ conversation: { id: string } }>(
       writers[0]!,
       'POST',
       path,
-      wishes,
+      options,
     );
-    return { name, chatId: conversation.id, writers, topicIds: {}, messages: [], mark: 0 };
+    return { name, chatId: conversation.id, writers, topicIds: {}, messages: [], lastReadSequence: 0 };
   }
 
-  async #openComments(post: Message, writers: Person[]): Promise<Place> {
-    const path = `/conversations/${post.place.chatId}/messages/${post.id}/discussion`;
-    const { conversationId } = await this.ask<{ conversationId: string }>(post.writer, 'POST', path);
-    return { name: 'comments', chatId: conversationId, writers, topicIds: {}, post, messages: [], mark: 0 };
+  async #openComments(post: Message, writers: Person[]): Promise<Chat> {
+    const path = `/conversations/${post.chat.chatId}/messages/${post.id}/discussion`;
+    const { conversationId } = await this.request<{ conversationId: string }>(post.writer, 'POST', path);
+    return {
+      name: 'comments',
+      chatId: conversationId,
+      writers,
+      topicIds: {},
+      post,
+      messages: [],
+      lastReadSequence: 0,
+    };
   }
 
-  #name({ chatId, writers }: Place, title: string, settings = {}) {
-    return this.ask(writers[0]!, 'PATCH', `/conversations/${chatId}/metadata`, {
+  #updateMetadata({ chatId, writers }: Chat, title: string, settings = {}) {
+    return this.request(writers[0]!, 'PATCH', `/conversations/${chatId}/metadata`, {
       titleCiphertext: groupStub(chatId, 1, title),
       metadataCryptoFormat: 'STUB_V1',
       ...settings,
     });
   }
 
-  async #addTopics({ chatId, writers, topicIds }: Place, titles: string[]) {
+  async #addTopics({ chatId, writers, topicIds }: Chat, titles: string[]) {
     for (const title of titles) {
-      const { topic } = await this.ask<{ topic: { id: string } }>(
+      const { topic } = await this.request<{ topic: { id: string } }>(
         writers[0]!,
         'POST',
         `/conversations/${chatId}/topics`,
@@ -165,101 +175,115 @@ export class World {
   nextNumber = () => ++this.#lastNumber;
 
   /** Lets other users write `count` messages there. */
-  async write(place: Place, count: number, wishes: Wishes = {}): Promise<Message[]> {
-    const { chance } = wishes;
+  async write(chat: Chat, count: number, options: WriteOptions = {}): Promise<Message[]> {
+    const { random } = options;
     const texts = Array.from({ length: count }, () => {
       const number = this.nextNumber();
-      const lines = '\nЕщё строка'.repeat(chance && chance.next() < 0.2 ? chance.between(1, 5) : 0);
-      const name = wishes.mentions ? `@${this.reader.username} ` : '';
+      const lines = '\nЕщё строка'.repeat(random && random.next() < 0.2 ? random.between(1, 5) : 0);
+      const name = options.mentions ? `@${this.reader.username} ` : '';
       return {
         number,
-        text: name + numbered(number) + lines,
-        writer: place.writers[number % place.writers.length]!,
+        text: name + formatNumber(number) + lines,
+        writer: chat.writers[number % chat.writers.length]!,
       };
     });
     const written: Message[] = [];
-    for (let from = 0; from < count; from += LOT) {
-      const lot = texts.slice(from, from + LOT).map(async ({ number, text, writer }) => {
-        const { message } = await this.ask<Answer>(
+    for (let from = 0; from < count; from += BATCH_SIZE) {
+      const batch = texts.slice(from, from + BATCH_SIZE).map(async ({ number, text, writer }) => {
+        const { message } = await this.request<SendResponse>(
           writer,
           'POST',
-          `/conversations/${place.chatId}/messages`,
+          `/conversations/${chat.chatId}/messages`,
           {
             clientMessageId: randomUUID(),
             ciphertext: messageStub(
-              place.chatId,
-              wishes.photo ? await this.#addPhoto(place, writer, text) : text,
+              chat.chatId,
+              options.photo ? await this.#addPhoto(chat, writer, text) : text,
             ),
             cryptoFormat: 'STUB_V1',
             senderDeviceId: null,
-            threadId: place.topicIds[wishes.topic ?? NO_TOPIC],
-            ...(wishes.answers && { replyToMessageId: wishes.answers.id }),
+            threadId: chat.topicIds[options.topic ?? NO_TOPIC],
+            ...(options.replyTo && { replyToMessageId: options.replyTo.id }),
           },
         );
-        return this.#note(place, number, message, writer, wishes);
+        return this.#recordMessage(chat, number, message, writer, options);
       });
-      written.push(...(await Promise.all(lot)));
+      written.push(...(await Promise.all(batch)));
     }
-    place.messages.sort(bySequence);
+    chat.messages.sort(bySequence);
     return written;
   }
 
-  #addPhoto({ chatId }: Place, { username }: Person, caption: string) {
-    const look = { name: 'Ночь.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+  #addPhoto({ chatId }: Chat, { username }: Person, caption: string) {
+    const description = {
+      name: 'Ночь.jpg',
+      mime: 'image/jpeg',
+      kind: 'image',
+      width: 1280,
+      height: 960,
+    } as const;
     const read = (start: number, length: number) => PHOTO.subarray(start, start + length);
-    return uploadEncryptedFile(this.#url, username, chatId, caption, look, PHOTO.length, read);
+    return uploadEncryptedFile(this.#url, username, chatId, caption, description, PHOTO.length, read);
   }
 
-  #note(place: Place, number: number, sent: Answer['message'], writer: Person, wishes: Wishes) {
+  #recordMessage(
+    chat: Chat,
+    number: number,
+    sent: SendResponse['message'],
+    writer: Person,
+    options: WriteOptions,
+  ) {
     const { id, sequence } = sent;
-    const noted: Message = {
-      ...{ number, id, sequence: Number(sequence), place, writer, writtenAt: Date.now(), endsAt: Infinity },
-      topic: wishes.topic ?? NO_TOPIC,
+    const message: Message = {
+      ...{ number, id, sequence: Number(sequence), chat, writer, sentAt: Date.now(), expiresAt: Infinity },
+      topic: options.topic ?? NO_TOPIC,
       isOwn: writer === this.reader,
-      isNaming: wishes.mentions ?? false,
+      mentionsReader: options.mentions ?? false,
     };
-    place.messages.push(noted);
-    this.byNumber.set(number, noted);
-    return noted;
+    chat.messages.push(message);
+    this.byNumber.set(number, message);
+    return message;
   }
 
   /** Returns whether the reader's own message with this number has arrived. */
-  async findOwn(place: Place, number: number, topic: string): Promise<boolean> {
-    const { messages } = await this.ask<{ messages: (Answer['message'] & { senderId: string })[] }>(
+  async findOwn(chat: Chat, number: number, topic: string): Promise<boolean> {
+    const { messages } = await this.request<{ messages: (SendResponse['message'] & { senderId: string })[] }>(
       this.reader,
       'GET',
-      `/conversations/${place.chatId}/messages?limit=5`,
+      `/conversations/${chat.chatId}/messages?limit=5`,
     );
     const own = messages.find(({ senderId }) => senderId === this.reader.userId);
-    if (!own || place.messages.some(({ id }) => id === own.id)) return false;
-    this.#note(place, number, own, this.reader, { topic });
-    place.messages.sort(bySequence);
+    if (!own || chat.messages.some(({ id }) => id === own.id)) return false;
+    this.#recordMessage(chat, number, own, this.reader, { topic });
+    chat.messages.sort(bySequence);
     return true;
   }
 
   async delete(message: Message) {
-    const path = `/conversations/${message.place.chatId}/messages/${message.id}`;
-    await this.ask(message.writer, 'DELETE', path);
-    message.endsAt = 0;
+    const path = `/conversations/${message.chat.chatId}/messages/${message.id}`;
+    await this.request(message.writer, 'DELETE', path);
+    message.expiresAt = 0;
   }
 
-  async edit({ place, id, number, writer }: Message) {
-    const ciphertext = messageStub(place.chatId, `${numbered(number)}\nИначе`);
-    await this.ask(writer, 'PATCH', `/conversations/${place.chatId}/messages/${id}`, { ciphertext });
+  async edit({ chat, id, number, writer }: Message) {
+    const ciphertext = messageStub(chat.chatId, `${formatNumber(number)}\nИначе`);
+    await this.request(writer, 'PATCH', `/conversations/${chat.chatId}/messages/${id}`, { ciphertext });
   }
 
   /** Writes messages that are deleted after this many seconds. */
-  async writeForSeconds(place: Place, count: number, seconds: number) {
+  async writeForSeconds(chat: Chat, count: number, seconds: number) {
     const setTimer = (value: number | null) =>
-      this.ask(place.writers[0]!, 'PATCH', `/conversations/${place.chatId}/auto-delete`, { seconds: value });
+      this.request(chat.writers[0]!, 'PATCH', `/conversations/${chat.chatId}/auto-delete`, {
+        seconds: value,
+      });
     await setTimer(seconds);
-    for (const message of await this.write(place, count)) message.endsAt = message.writtenAt + seconds * 1000;
+    for (const message of await this.write(chat, count)) message.expiresAt = message.sentAt + seconds * 1000;
     await setTimer(null);
   }
 
-  async pin({ place, id }: Message) {
-    const path = `/conversations/${place.chatId}`;
-    await this.ask(place.writers[0]!, 'POST', `${path}/unpin-all`);
-    await this.ask(place.writers[0]!, 'POST', `${path}/pin`, { messageId: id });
+  async pin({ chat, id }: Message) {
+    const path = `/conversations/${chat.chatId}`;
+    await this.request(chat.writers[0]!, 'POST', `${path}/unpin-all`);
+    await this.request(chat.writers[0]!, 'POST', `${path}/pin`, { messageId: id });
   }
 }

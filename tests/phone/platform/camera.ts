@@ -4,18 +4,19 @@ import type { CameraPosition, Recorder, RecorderSettings } from 'react-native-vi
 const VIDEO = '/cache/video.mp4';
 
 /** Everything requested from the phone, in order. */
-export const asked: string[] = [];
+export const cameraLog: string[] = [];
 const granted = new Set<string>();
 
-async function ask(what: string) {
-  if (asked.at(-1)?.endsWith('?')) throw new Error('only one question at a time');
-  asked.push(`${what}?`);
+async function requestPermission(permission: string) {
+  if (cameraLog.at(-1)?.endsWith('?')) throw new Error('only one question at a time');
+  cameraLog.push(`${permission}?`);
   await new Promise((resolve) => setTimeout(resolve, 20));
-  asked.push(`${what}: yes`);
-  granted.add(what);
+  cameraLog.push(`${permission}: yes`);
+  granted.add(permission);
   return true;
 }
-const answerTo = (what: string) => (granted.has(what) ? 'authorized' : 'not-determined');
+const getPermissionStatus = (permission: string) =>
+  granted.has(permission) ? 'authorized' : 'not-determined';
 
 const listener = () => ({ remove() {} });
 const lens = (position: CameraPosition) => ({ id: position, position, hasFlash: position === 'back' });
@@ -29,7 +30,7 @@ function createRecorder({ maxDuration }: RecorderSettings): Partial<Recorder> {
   };
   return {
     async startRecording(onFinished) {
-      asked.push(`record for ${maxDuration} s`);
+      cameraLog.push(`record for ${maxDuration} s`);
       finish = onFinished;
     },
     async stopRecording() {
@@ -38,7 +39,7 @@ function createRecorder({ maxDuration }: RecorderSettings): Partial<Recorder> {
     },
     async cancelRecording() {
       if (!finish) throw new Error('Not currently recording!');
-      asked.push('cancel');
+      cameraLog.push('cancel');
       finish = null;
     },
   };
@@ -46,7 +47,7 @@ function createRecorder({ maxDuration }: RecorderSettings): Partial<Recorder> {
 
 const session = {
   async configure([connection]: { input: { id: string } }[]) {
-    if (connection) asked.push(`look ${connection.input.id}`);
+    if (connection) cameraLog.push(`look ${connection.input.id}`);
     return connection ? [{ setTorchMode: async () => {}, dispose() {} }] : [];
   },
   async start() {},
@@ -60,13 +61,13 @@ const session = {
 
 const CameraFactory = {
   get cameraPermissionStatus() {
-    return answerTo('camera');
+    return getPermissionStatus('camera');
   },
   get microphonePermissionStatus() {
-    return answerTo('microphone');
+    return getPermissionStatus('microphone');
   },
-  requestCameraPermission: () => ask('camera'),
-  requestMicrophonePermission: () => ask('microphone'),
+  requestCameraPermission: () => requestPermission('camera'),
+  requestMicrophonePermission: () => requestPermission('microphone'),
   createDeviceFactory: async () => ({
     cameraDevices: Object.values(devices),
     getDefaultCamera: (position: 'back' | 'front') => devices[position],
@@ -75,7 +76,9 @@ const CameraFactory = {
   createCameraSession: async () => session,
   createPreviewOutput: () => ({}),
   createPhotoOutput: () => ({ capturePhotoToFile: async () => ({ filePath: '/cache/photo.jpg' }) }),
-  createVideoOutput: () => ({ createRecorder: async (wish: RecorderSettings) => createRecorder(wish) }),
+  createVideoOutput: () => ({
+    createRecorder: async (settings: RecorderSettings) => createRecorder(settings),
+  }),
   createOrientationManager: () => ({ startOrientationUpdates() {}, stopOrientationUpdates() {} }),
 };
 

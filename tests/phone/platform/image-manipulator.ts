@@ -9,7 +9,7 @@ type Engine = any;
 
 export const startEngine = (): Promise<Engine> => require('canvaskit-wasm/bin/full/canvaskit.js')();
 
-export const bytesAt = (uri: string): Uint8Array => new File(uri).bytesSync();
+export const readBytes = (uri: string): Uint8Array => new File(uri).bytesSync();
 
 /** Precedes a PNG, to simulate a format that only the phone itself can read. */
 export const HEIC_START = Uint8Array.from('\0\0\0\x18ftypheic', (letter) => letter.charCodeAt(0));
@@ -21,11 +21,11 @@ interface SaveOptions {
   base64?: boolean;
 }
 
-let written = 0;
+let savedCount = 0;
 
 export function createImageManipulator(engine: Engine) {
   const manipulate = (uri: string) => {
-    const bytes = bytesAt(uri);
+    const bytes = readBytes(uri);
     const source = engine.MakeImageFromEncoded(isHeic(bytes) ? bytes.slice(HEIC_START.length) : bytes);
     let size = { width: source.width(), height: source.height() };
     return {
@@ -44,7 +44,7 @@ export function createImageManipulator(engine: Engine) {
           ...size,
           async saveAsync({ format, compress = 1, base64 = false }: SaveOptions) {
             const kind = format === 'png' ? engine.ImageFormat.PNG : engine.ImageFormat.JPEG;
-            const file = new File(Paths.cache, `manipulated-${++written}.${format}`);
+            const file = new File(Paths.cache, `manipulated-${++savedCount}.${format}`);
             file.write(image.encodeToBytes(kind, compress * 100));
             return { uri: file.uri, ...size, ...(base64 && { base64: file.base64Sync() }) };
           },

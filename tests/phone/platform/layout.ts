@@ -12,33 +12,33 @@ import {
 const WINDOW = { width: 390, height: 844, scale: 3, fontScale: 1 };
 const ROW_HEIGHT = 60;
 
-const numberOr = (value: unknown, otherwise: number) => (typeof value === 'number' ? value : otherwise);
+const toNumber = (value: unknown, fallback: number) => (typeof value === 'number' ? value : fallback);
 
-function sizeOf({ props }: Component<ViewProps>) {
+function getSize({ props }: Component<ViewProps>) {
   const { flex, width, height } = StyleSheet.flatten(props.style) ?? {};
   return {
-    width: numberOr(width, WINDOW.width),
-    height: numberOr(height, flex ? WINDOW.height : ROW_HEIGHT),
+    width: toNumber(width, WINDOW.width),
+    height: toNumber(height, flex ? WINDOW.height : ROW_HEIGHT),
   };
 }
 
-type Laid = Component<ViewProps>;
+type LayoutComponent = Component<ViewProps>;
 
-const measured = {
-  componentDidMount(this: Laid) {
-    this.props.onLayout?.({ nativeEvent: { layout: { x: 0, y: 0, ...sizeOf(this) } } } as LayoutChangeEvent);
+const layoutMethods = {
+  componentDidMount(this: LayoutComponent) {
+    this.props.onLayout?.({ nativeEvent: { layout: { x: 0, y: 0, ...getSize(this) } } } as LayoutChangeEvent);
   },
-  measure(this: Laid, tell: (...box: number[]) => void) {
-    const { width, height } = sizeOf(this);
-    tell(0, 0, width, height, 0, 0);
+  measure(this: LayoutComponent, callback: (...box: number[]) => void) {
+    const { width, height } = getSize(this);
+    callback(0, 0, width, height, 0, 0);
   },
-  measureInWindow(this: Laid, tell: (...box: number[]) => void) {
-    const { width, height } = sizeOf(this);
-    tell(0, 0, width, height);
+  measureInWindow(this: LayoutComponent, callback: (...box: number[]) => void) {
+    const { width, height } = getSize(this);
+    callback(0, 0, width, height);
   },
 };
 
 Dimensions.set({ window: WINDOW, screen: WINDOW });
 for (const component of [View, ScrollView]) {
-  Object.assign((component as unknown as { prototype: object }).prototype, measured);
+  Object.assign((component as unknown as { prototype: object }).prototype, layoutMethods);
 }

@@ -2,7 +2,7 @@ import { request } from 'node:http';
 
 const { SharedObject } = globalThis.expo;
 
-interface Answer {
+interface ReceivedResponse {
   url: string;
   status: number;
   statusText: string;
@@ -12,32 +12,32 @@ interface Answer {
 
 /** The native half of `fetch`. The app is notified only when the whole response has arrived. */
 class NativeResponse extends SharedObject<Record<string, never>> {
-  answer!: Answer;
+  received!: ReceivedResponse;
 
   get url() {
-    return this.answer.url;
+    return this.received.url;
   }
   get status() {
-    return this.answer.status;
+    return this.received.status;
   }
   get statusText() {
-    return this.answer.statusText;
+    return this.received.statusText;
   }
   get _rawHeaders() {
-    return this.answer.headers;
+    return this.received.headers;
   }
   get redirected() {
     return false;
   }
   async startStreaming() {
-    return this.answer.content;
+    return this.received.content;
   }
   cancelStreaming() {}
   async arrayBuffer() {
-    return this.answer.content.buffer;
+    return this.received.content.buffer;
   }
   async text() {
-    return new TextDecoder().decode(this.answer.content);
+    return new TextDecoder().decode(this.received.content);
   }
 }
 
@@ -58,22 +58,22 @@ class NativeRequest extends SharedObject<Record<string, never>> {
   start(url: string, { method, headers }: RequestInit, body: Uint8Array | null) {
     const options = { method, headers: Object.fromEntries(headers), signal: this.controller.signal };
     return new Promise<void>((resolve, reject) => {
-      const sent = request(url, options, async (answer) => {
+      const outgoing = request(url, options, async (message) => {
         try {
-          this.response.answer = {
+          this.response.received = {
             url,
-            status: answer.statusCode!,
-            statusText: answer.statusMessage!,
-            headers: Object.entries(answer.headers).map(([name, value]) => [name, String(value)]),
-            content: new Uint8Array(Buffer.concat(await answer.toArray())),
+            status: message.statusCode!,
+            statusText: message.statusMessage!,
+            headers: Object.entries(message.headers).map(([name, value]) => [name, String(value)]),
+            content: new Uint8Array(Buffer.concat(await message.toArray())),
           };
           resolve();
         } catch (error) {
           reject(error);
         }
       });
-      sent.on('error', reject);
-      sent.end(body);
+      outgoing.on('error', reject);
+      outgoing.end(body);
     });
   }
 

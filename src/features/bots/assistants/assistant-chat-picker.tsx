@@ -21,22 +21,22 @@ interface ChatPickerProps {
 export function ChatPicker({ visible, onClose, ...list }: ChatPickerProps) {
   return (
     <Sheet size="tall" visible={visible} title="Выберите чат" onClosed={onClose}>
-      <Chats {...list} />
+      <ChatList {...list} />
     </Sheet>
   );
 }
 
-function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>) {
+function ChatList({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>) {
   const { bottom } = useSafeAreaInsets();
   const chats = useChatsInStableOrder();
   const chatTitle = useChatTitle();
   const [query, setQuery] = useState('');
-  const wanted = foldForSearch(query.trim());
-  const shown = chats.filter(
+  const normalizedQuery = foldForSearch(query.trim());
+  const matchingChats = chats.filter(
     (chat) =>
       isAssistantEligible(chat) &&
       !exclude.includes(chat.conversationId) &&
-      foldForSearch(chatTitle(chat)).includes(wanted),
+      foldForSearch(chatTitle(chat)).includes(normalizedQuery),
   );
   return (
     <>
@@ -44,10 +44,12 @@ function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>)
       <FlatList
         style={{ flex: 1 }}
         contentContainerStyle={{ paddingBottom: bottom + 12 }}
-        data={shown}
+        data={matchingChats}
         keyExtractor={({ conversationId }) => conversationId}
         {...SEARCHABLE_LIST_PROPS}
-        ListEmptyComponent={<ListNotice>{wanted ? 'Ничего не найдено' : 'Нет подходящих чатов'}</ListNotice>}
+        ListEmptyComponent={
+          <ListNotice>{normalizedQuery ? 'Ничего не найдено' : 'Нет подходящих чатов'}</ListNotice>
+        }
         renderItem={({ item }) => (
           <SettingsRow
             icon={item.type === 'group' ? 'users' : 'user'}

@@ -12,26 +12,28 @@ interface AssistantChat {
 export function useChatAssistantLabel(chat: AssistantChat): string {
   const loaded = useSecretariesLoaded();
   const { rules, paused } = useSecretariesStore();
-  const labelOf = useBotLabel();
+  const getBotLabel = useBotLabel();
   if (!loaded) return 'Ассистент';
   const botUserId = effectiveSecretary(rules, chat)?.botUserId;
-  return botUserId ? `Ассистент: ${labelOf(botUserId)}${paused ? ' (пауза)' : ''}` : 'Ассистент: выключен';
+  return botUserId
+    ? `Ассистент: ${getBotLabel(botUserId)}${paused ? ' (пауза)' : ''}`
+    : 'Ассистент: выключен';
 }
 
 export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onClose(): void }) {
   const { loaded, rules, botUserIds } = useSecretariesStore();
-  const labelOf = useBotLabel();
+  const getBotLabel = useBotLabel();
   const scope: SecretaryScope = { kind: 'chat', conversationId: chat.conversationId };
-  const inForce = rules.find((rule) => isOfScope(rule, scope))?.botUserId;
+  const currentBotId = rules.find((rule) => isOfScope(rule, scope))?.botUserId;
 
-  const choice = (
+  const createMenuItem = (
     botUserId: string | null | undefined,
     label: string,
-    look: Pick<ActionMenuItem, 'icon' | 'destructive'>,
+    appearance: Pick<ActionMenuItem, 'icon' | 'destructive'>,
   ): ActionMenuItem => ({
-    ...look,
+    ...appearance,
     id: botUserId ?? label,
-    label: loaded && botUserId === inForce ? `✓ ${label}` : label,
+    label: loaded && botUserId === currentBotId ? `✓ ${label}` : label,
     onPress() {
       void saveOrAlert(
         useSecretariesStore.getState().setRule(scope, botUserId),
@@ -44,9 +46,9 @@ export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onCl
     <ActionMenu
       title="Ассистент в этом чате"
       items={[
-        ...botUserIds.map((id) => choice(id, labelOf(id), { icon: 'cpu' })),
-        choice(undefined, 'Как в общих настройках', { icon: 'corner-up-left' }),
-        choice(null, 'Выключить в этом чате', { icon: 'slash', destructive: true }),
+        ...botUserIds.map((id) => createMenuItem(id, getBotLabel(id), { icon: 'cpu' })),
+        createMenuItem(undefined, 'Как в общих настройках', { icon: 'corner-up-left' }),
+        createMenuItem(null, 'Выключить в этом чате', { icon: 'slash', destructive: true }),
         {
           icon: 'settings',
           label: 'Все настройки ассистента',

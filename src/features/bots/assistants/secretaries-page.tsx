@@ -79,13 +79,13 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
   const { paused, rules, botUserIds } = useSecretariesStore();
   const { spaces, spaceNames } = useSpacesStore();
   const chats = useConversationListStore((state) => state.conversations);
-  const labelOf = useBotLabel();
+  const getBotLabel = useBotLabel();
   const chatTitle = useChatTitle();
   const hasBots = botUserIds.length > 0;
 
-  const row = (choice: SecretaryChoice, withoutRule: string, title = choice.title) => {
+  const renderRow = (choice: SecretaryChoice, fallbackLabel: string, title = choice.title) => {
     const rule = rules.find((one) => isOfScope(one, choice.scope));
-    const value = !rule ? withoutRule : rule.botUserId ? labelOf(rule.botUserId) : 'Выключен';
+    const value = !rule ? fallbackLabel : rule.botUserId ? getBotLabel(rule.botUserId) : 'Выключен';
     return (
       <SettingsRow
         key={JSON.stringify(choice.scope)}
@@ -116,7 +116,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
         </Card>
       )}
       <SettingsSection label="Общий ассистент" hint="Отвечает везде, где не настроен другой ассистент.">
-        {row(
+        {renderRow(
           { scope: { kind: 'default' }, title: 'Общий ассистент', allowInherit: false },
           'Не выбран',
           'Для всех остальных чатов',
@@ -126,7 +126,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
         <SettingsSection label="Пространства">
           {spaces.map((space) => {
             const title = spaceTitle(space, spaceNames[space.id]);
-            return row(
+            return renderRow(
               { scope: { kind: 'space', spaceId: space.id }, title, allowInherit: true },
               'Как общий',
             );
@@ -141,7 +141,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
           if (!conversationId) return [];
           const chat = chats.find((one) => one.conversationId === conversationId);
           const title = chat ? chatTitle(chat) : 'Чат';
-          return row({ scope: { kind: 'chat', conversationId }, title, allowInherit: true }, '');
+          return renderRow({ scope: { kind: 'chat', conversationId }, title, allowInherit: true }, '');
         })}
         <SettingsRow
           icon="plus"
@@ -161,7 +161,7 @@ const spaceTitle = ({ id, isLegacy }: Space, name: string | undefined) =>
 
 function ChoiceMenu({ scope, title, allowInherit, onClose }: SecretaryChoice & { onClose(): void }) {
   const botUserIds = useSecretariesStore((state) => state.botUserIds);
-  const labelOf = useBotLabel();
+  const getBotLabel = useBotLabel();
   const choose = (botUserId: string | null | undefined) => () =>
     save(useSecretariesStore.getState().setRule(scope, botUserId));
   const inherit: ActionMenuItem = {
@@ -174,7 +174,7 @@ function ChoiceMenu({ scope, title, allowInherit, onClose }: SecretaryChoice & {
       title={title}
       items={[
         ...botUserIds.map(
-          (id): ActionMenuItem => ({ icon: 'cpu', id, label: labelOf(id), onPress: choose(id) }),
+          (id): ActionMenuItem => ({ icon: 'cpu', id, label: getBotLabel(id), onPress: choose(id) }),
         ),
         ...(allowInherit ? [inherit] : []),
         {

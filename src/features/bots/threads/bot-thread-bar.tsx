@@ -13,7 +13,7 @@ import { BOT_THREAD_BAR_HEIGHT, type ThreadViewProps } from './thread-view-props
 import { useMeasureInWindow } from './use-measure-in-window';
 
 const MENU_GAP = 4;
-const MOVE_MS = 280;
+const ANIMATION_MS = 280;
 
 interface BotThreadBarProps extends ThreadViewProps {
   lastActivity: ByThread<number>;
@@ -75,7 +75,7 @@ function ThreadPill({ thread, onThreadLongPress, ...tab }: ThreadPillProps) {
   const openMenu = () =>
     measure(({ x, y, height }) => onThreadLongPress(thread, { x, y: y + height + MENU_GAP }));
   return (
-    <Animated.View entering={FadeIn.duration(MOVE_MS)} layout={LinearTransition.duration(MOVE_MS)}>
+    <Animated.View entering={FadeIn.duration(ANIMATION_MS)} layout={LinearTransition.duration(ANIMATION_MS)}>
       <View ref={ref} collapsable={false}>
         <PillTab {...tab} reserveBadge label={thread.title} onLongPress={openMenu} />
       </View>

@@ -34,13 +34,13 @@ export function BotThreadRail(props: BotThreadRailProps) {
   const { threads, selectedThreadId, onSelect, onThreadLongPress, lastActivity, unread, hidden } = props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const place = useAnimatedStyle(() => ({
+  const slideStyle = useAnimatedStyle(() => ({
     opacity: interpolate(hidden.get(), [0, 0.7, 1], [1, 0.6, 0]),
     transform: [{ translateX: -hidden.get() * (BOT_THREAD_RAIL_ROOM + 4) }],
   }));
-  const isAll = selectedThreadId === null;
+  const isAllSelected = selectedThreadId === null;
   return (
-    <Animated.View style={[styles.rail, props.style, place]}>
+    <Animated.View style={[styles.rail, props.style, slideStyle]}>
       <Pressable
         {...hitArea(6)}
         style={pressFade(styles.switch)}
@@ -53,14 +53,14 @@ export function BotThreadRail(props: BotThreadRailProps) {
       <ScrollView showsVerticalScrollIndicator={false} role="tablist">
         <RailItem
           label="Все"
-          active={isAll}
+          active={isAllSelected}
           unread={unread[MAIN_THREAD_KEY]}
           icon={
-            <View style={[styles.all, isAll && styles.chosenAll]}>
+            <View style={[styles.all, isAllSelected && styles.chosenAll]}>
               <Feather
                 name={props.canCreate ? 'edit' : 'message-square'}
                 size={18}
-                color={isAll ? colors.onAccent : colors.textSecondary}
+                color={isAllSelected ? colors.onAccent : colors.textSecondary}
               />
             </View>
           }

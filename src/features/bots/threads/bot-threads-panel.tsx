@@ -18,7 +18,7 @@ import { type LastMessage, type PanelRow, panelRows } from './panel-rows';
 import type { ThreadViewProps } from './thread-view-props';
 import { useMeasureInWindow } from './use-measure-in-window';
 
-const MOST_WIDTH = 380;
+const MAX_WIDTH = 380;
 /** Offset from the left and bottom edges of the row. */
 const MENU_INSET = { x: 16, y: 8 };
 
@@ -43,10 +43,10 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
   const { width } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const [search, setSearch] = useState('');
-  const all = Object.values(unread).reduce((sum, count) => sum + count, 0);
-  const closeWith = (act: () => void) => () => {
+  const totalUnread = Object.values(unread).reduce((sum, count) => sum + count, 0);
+  const closeAndRun = (action: () => void) => () => {
     onClose();
-    act();
+    action();
   };
   return (
     <ModalWindow label={null} animationType="fade" visible={visible} onRequestClose={onClose}>
@@ -54,7 +54,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
       <View
         style={[
           styles.panel,
-          { width: Math.min(MOST_WIDTH, 0.86 * width), paddingTop: top + 8, paddingBottom: bottom },
+          { width: Math.min(MAX_WIDTH, 0.86 * width), paddingTop: top + 8, paddingBottom: bottom },
         ]}
       >
         <PanelHeader {...props} />
@@ -74,9 +74,9 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
           renderItem={({ item }) => (
             <ThreadRow
               row={item}
-              unread={item.thread ? (unread[item.thread.id] ?? 0) : all}
-              isChosen={selectedThreadId === (item.thread?.id ?? null)}
-              onPress={closeWith(() => props.onSelect(item.thread?.id ?? null))}
+              unread={item.thread ? (unread[item.thread.id] ?? 0) : totalUnread}
+              isSelected={selectedThreadId === (item.thread?.id ?? null)}
+              onPress={closeAndRun(() => props.onSelect(item.thread?.id ?? null))}
               onThreadLongPress={props.onThreadLongPress}
             />
           )}
@@ -85,7 +85,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
           <Pressable
             style={pressFade([styles.create, { bottom: bottom + 20 }])}
             accessibilityRole="button"
-            onPress={closeWith(onNewTopic)}
+            onPress={closeAndRun(onNewTopic)}
           >
             <Feather name="edit-2" size={16} color={colors.onAccent} />
             <Text style={styles.createText}>Новая тема</Text>
@@ -122,11 +122,11 @@ function PanelHeader({ botName, onOpenMenu, onClose }: BotThreadsPanelProps) {
 interface ThreadRowProps extends Pick<ThreadViewProps, 'onThreadLongPress'> {
   row: PanelRow;
   unread: number;
-  isChosen: boolean;
+  isSelected: boolean;
   onPress(): void;
 }
 
-function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: ThreadRowProps) {
+function ThreadRow({ row, unread, isSelected, onPress, onThreadLongPress }: ThreadRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { ref, measure } = useMeasureInWindow();
@@ -140,7 +140,7 @@ function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: Thread
   return (
     <View ref={ref} collapsable={false} style={styles.place}>
       <Pressable
-        style={pressFill([styles.row, isChosen && styles.chosen], colors.fillSubtle)}
+        style={pressFill([styles.row, isSelected && styles.chosen], colors.fillSubtle)}
         accessibilityRole="button"
         onPress={onPress}
         {...contextMenuProps(openMenu)}

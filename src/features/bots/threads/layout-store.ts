@@ -16,18 +16,18 @@ const filePath = () => documentPath('bot-threads-layout.txt');
 /** Layout of bot threads, stored per device. */
 export const useBotThreadsLayoutStore = create<BotThreadsLayoutState>()((set, get) => {
   /** Keeps a choice made while the file was being read. */
-  const take = (word: string | null) => {
-    if (!get().hydrated) set({ layout: word?.trim() === 'left' ? 'left' : 'top', hydrated: true });
+  const applyStored = (storedValue: string | null) => {
+    if (!get().hydrated) set({ layout: storedValue?.trim() === 'left' ? 'left' : 'top', hydrated: true });
   };
   return {
     layout: 'top',
     hydrated: false,
     hydrate() {
       if (get().hydrated) return;
-      const word = readTextSync(filePath());
-      if (word !== null) return take(word);
+      const storedValue = readTextSync(filePath());
+      if (storedValue !== null) return applyStored(storedValue);
       // Browsers cannot read files synchronously.
-      readText(filePath()).then(take, () => take(null));
+      readText(filePath()).then(applyStored, () => applyStored(null));
     },
     setLayout(layout) {
       set({ layout, hydrated: true });

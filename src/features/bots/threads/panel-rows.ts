@@ -13,13 +13,13 @@ export interface PanelRow {
 }
 
 /** A match that starts at or before this index is visible without cutting the text. */
-const LATEST_START = 24;
-const KEPT_BEFORE = 20;
+const MAX_MATCH_START = 24;
+const CONTEXT_LENGTH = 20;
 
-function snippetOf(text: string, query: string): string {
+function getSnippet(text: string, query: string): string {
   const line = text.replace(/\s+/g, ' ').trim();
   const start = foldForSearch(line).indexOf(query);
-  return start <= LATEST_START ? line : `…${line.slice(start - KEPT_BEFORE)}`;
+  return start <= MAX_MATCH_START ? line : `…${line.slice(start - CONTEXT_LENGTH)}`;
 }
 
 /** Returns the threads with `search` in their title or a message, latest first. An empty search finds all. */
@@ -35,11 +35,11 @@ export function panelRows(
     const last = lastMessages[thread.id];
     if (foldForSearch(thread.title).includes(query)) return [{ thread, last }];
     const found = threadTexts[thread.id]?.find((text) => foldForSearch(text).includes(query));
-    return found ? [{ thread, last, snippet: snippetOf(found, query) }] : [];
+    return found ? [{ thread, last, snippet: getSnippet(found, query) }] : [];
   });
   if (query) return rows;
   const newest = Object.values(lastMessages).reduce<LastMessage | undefined>(
-    (best, last) => (best && best.at >= last.at ? best : last),
+    (latest, last) => (latest && latest.at >= last.at ? latest : last),
     undefined,
   );
   return [{ thread: null, last: newest }, ...rows];

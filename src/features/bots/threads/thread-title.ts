@@ -1,19 +1,19 @@
 import { deleteBackward } from '@/features/emoji/backspace';
 
-const MOST_CHARACTERS = 12;
+const MAX_LENGTH = 12;
 /** Long enough for any emoji that crosses the limit. */
-const LOOKED_AT = 48;
+const MAX_SCANNED_LENGTH = 48;
 
 /** Derives a thread's title from its first message. */
 export function threadTitleFromText(text: string): string {
   const line = text
     .split('\n')
-    .find((each) => each.trim())
+    .find((candidate) => candidate.trim())
     ?.trim()
     .replace(/\s+/g, ' ');
   if (!line) return 'Новая тема';
-  if (line.length <= MOST_CHARACTERS) return line;
-  let title = line.slice(0, LOOKED_AT);
-  while (title.length > MOST_CHARACTERS) title = deleteBackward(title, title.length, title.length).text;
+  if (line.length <= MAX_LENGTH) return line;
+  let title = line.slice(0, MAX_SCANNED_LENGTH);
+  while (title.length > MAX_LENGTH) title = deleteBackward(title, title.length, title.length).text;
   return `${title.trimEnd()}…`;
 }

@@ -12,7 +12,7 @@ import type { BotThreads } from './use-bot-threads';
 import type { Point } from './use-measure-in-window';
 
 const MENU_WIDTH = 220;
-const MOST_IN_TITLE = 64;
+const MAX_TITLE_LENGTH = 64;
 
 /** Menu and dialogs for renaming or deleting a thread. The caller renders `element`. */
 export function useBotThreadActions(
@@ -22,9 +22,9 @@ export function useBotThreadActions(
   afterDelete?: (threadId: string) => void,
 ) {
   const [menu, setMenu] = useState<{ thread: BotThread; at: Point } | null>(null);
-  const [renamed, setRenamed] = useState<BotThread | null>(null);
+  const [threadToRename, setThreadToRename] = useState<BotThread | null>(null);
 
-  const removeNow = async ({ id }: BotThread) => {
+  const deleteThread = async ({ id }: BotThread) => {
     try {
       await remove(id);
     } catch {
@@ -33,9 +33,9 @@ export function useBotThreadActions(
     if (id === selectedThreadId) select(null);
     afterDelete?.(id);
   };
-  const askToRemove = (thread: BotThread) => {
+  const confirmDelete = (thread: BotThread) => {
     const message = 'Все сообщения этой темы удалятся у вас и у бота.';
-    confirmAction(`Удалить тему «${thread.title}»?`, message, 'Удалить', () => removeNow(thread));
+    confirmAction(`Удалить тему «${thread.title}»?`, message, 'Удалить', () => deleteThread(thread));
   };
   const close = () => setMenu(null);
 
@@ -49,23 +49,23 @@ export function useBotThreadActions(
             transparentBackdrop
             onClose={close}
             items={[
-              { icon: 'edit-2', label: 'Переименовать', onPress: () => setRenamed(menu.thread) },
+              { icon: 'edit-2', label: 'Переименовать', onPress: () => setThreadToRename(menu.thread) },
               {
                 icon: 'trash-2',
                 label: 'Удалить',
                 destructive: true,
                 hasSeparator: true,
-                onPress: () => askToRemove(menu.thread),
+                onPress: () => confirmDelete(menu.thread),
               },
             ]}
           />
         </ModalWindow>
       ) : null}
-      {renamed ? (
+      {threadToRename ? (
         <RenameDialog
-          title={renamed.title}
-          onSave={(title) => rename(renamed.id, title)}
-          onClose={() => setRenamed(null)}
+          title={threadToRename.title}
+          onSave={(title) => rename(threadToRename.id, title)}
+          onClose={() => setThreadToRename(null)}
         />
       ) : null}
     </>
@@ -84,8 +84,8 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
   const { colors, scheme } = useTheme();
   const [text, setText] = useState(title);
   const [isSaving, setSaving] = useState(false);
-  const wanted = text.trim();
-  const isReady = wanted !== '' && !isSaving;
+  const newTitle = text.trim();
+  const isReady = newTitle !== '' && !isSaving;
   const field = useRef<ComponentRef<typeof TextInput>>(null);
   // Focuses the field only once the dialog is shown: until then, the layers below take the focus back.
   const [isShown, setShown] = useState(false);
@@ -97,7 +97,7 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
     if (!isReady) return;
     setSaving(true);
     try {
-      await onSave(wanted);
+      await onSave(newTitle);
       onClose();
     } catch {
       appAlert('Не получилось', 'Попробуйте ещё раз'); // failed requests carry only a status code
@@ -117,7 +117,7 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
         placeholder="Например: «Покупки на неделю»"
         placeholderTextColor={colors.textSecondary}
         accessibilityLabel="Название темы"
-        maxLength={MOST_IN_TITLE}
+        maxLength={MAX_TITLE_LENGTH}
         returnKeyType="done"
         onSubmitEditing={() => void save()}
         keyboardAppearance={scheme}

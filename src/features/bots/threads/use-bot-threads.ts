@@ -23,10 +23,10 @@ export function useBotThreads(
   const refreshNow = useEffectEvent(() => void refresh());
 
   /** Thread ids in the messages at the last comparison. */
-  const asked = useRef('');
+  const lastThreadIds = useRef('');
   useEffect(() => {
     if (!bot || !chatId) return;
-    asked.current = '';
+    lastThreadIds.current = '';
     refreshNow();
     return onAppStateChange((state) => {
       if (state === 'active') refreshNow();
@@ -34,21 +34,21 @@ export function useBotThreads(
   }, [bot, chatId]);
 
   // Detects threads created elsewhere, or deleted there together with their messages.
-  const inMessages = [...messageThreadIds].sort().join();
+  const idsInMessages = [...messageThreadIds].sort().join();
   const compare = useEffectEvent((ids: string) => {
-    const before = asked.current ? asked.current.split(',') : [];
-    const now = ids ? ids.split(',') : [];
-    asked.current = ids;
+    const previousIds = lastThreadIds.current ? lastThreadIds.current.split(',') : [];
+    const currentIds = ids ? ids.split(',') : [];
+    lastThreadIds.current = ids;
     const isListed = (id: string) => Boolean(threads?.some((thread) => thread.id === id));
-    const isNew = now.some((id) => !before.includes(id) && !isListed(id));
-    if (isNew || before.some((id) => !now.includes(id) && isListed(id))) refreshNow();
+    const isNew = currentIds.some((id) => !previousIds.includes(id) && !isListed(id));
+    if (isNew || previousIds.some((id) => !currentIds.includes(id) && isListed(id))) refreshNow();
   });
   const loaded = threads !== undefined;
   useEffect(() => {
-    if (loaded) compare(inMessages);
-  }, [loaded, inMessages]);
+    if (loaded) compare(idsInMessages);
+  }, [loaded, idsInMessages]);
 
-  const botOrFail = () => {
+  const requireBot = () => {
     if (!bot) throw new Error('no bot');
     return bot;
   };
@@ -56,10 +56,10 @@ export function useBotThreads(
     threads: threads ?? NO_THREADS,
     loaded,
     refresh,
-    create: async (title: string) => useBotThreadsStore.getState().create(botOrFail(), chatId, title),
+    create: async (title: string) => useBotThreadsStore.getState().create(requireBot(), chatId, title),
     rename: async (threadId: string, title: string) =>
-      useBotThreadsStore.getState().rename(botOrFail(), chatId, threadId, title),
-    remove: async (threadId: string) => useBotThreadsStore.getState().remove(botOrFail(), chatId, threadId),
+      useBotThreadsStore.getState().rename(requireBot(), chatId, threadId, title),
+    remove: async (threadId: string) => useBotThreadsStore.getState().remove(requireBot(), chatId, threadId),
   };
 }
 

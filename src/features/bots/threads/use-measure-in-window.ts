@@ -15,7 +15,7 @@ export interface Box extends Point {
 /** Measures the view with this `ref` in the window, on demand. */
 export function useMeasureInWindow() {
   const ref = useRef<ComponentRef<typeof View>>(null);
-  const measure = (tell: (box: Box) => void) =>
-    ref.current?.measureInWindow((x, y, width, height) => tell({ x, y, width, height }));
+  const measure = (onMeasured: (box: Box) => void) =>
+    ref.current?.measureInWindow((x, y, width, height) => onMeasured({ x, y, width, height }));
   return { ref, measure };
 }

@@ -10,32 +10,33 @@ import {
   toAudioRouteState,
 } from './route-policy';
 
-const call = useCallStore.getState;
+const getCallState = useCallStore.getState;
 
-let stopReports = () => {};
-let stopEar = () => {};
+let stopRouteReports = () => {};
+let stopProximityReports = () => {};
 
 export function applyRoute(audioRoute: AudioRoute) {
   setRoute(audioRoute);
-  call().set({ audioRoute });
+  getCallState().set({ audioRoute });
 }
 
 export function applyBluetoothDevice(id: string) {
   if (!setBluetoothDevice(id)) setRoute('BLUETOOTH');
-  call().set({ audioRoute: 'BLUETOOTH', selectedBluetoothId: id });
+  getCallState().set({ audioRoute: 'BLUETOOTH', selectedBluetoothId: id });
 }
 
-export const toggleSpeaker = () => applyRoute(call().audioRoute === 'SPEAKER' ? 'EARPIECE' : 'SPEAKER');
+export const toggleSpeaker = () =>
+  applyRoute(getCallState().audioRoute === 'SPEAKER' ? 'EARPIECE' : 'SPEAKER');
 
 /** Makes the audio output follow headsets that come and go, and a phone that is held to the ear. */
 export function watchAudioRoutes() {
   stopWatchingAudioRoutes();
-  stopEar = onProximityChange(createEarRule());
-  let known: KnownOutputs = NO_OUTPUTS;
-  stopReports = subscribeRouteChanges((report: AudioRouteReport) => {
-    call().set(toAudioRouteState(report));
-    const next = chooseOutput(known, report, call());
-    known = report;
+  stopProximityReports = onProximityChange(createProximityHandler());
+  let lastReport: KnownOutputs = NO_OUTPUTS;
+  stopRouteReports = subscribeRouteChanges((report: AudioRouteReport) => {
+    getCallState().set(toAudioRouteState(report));
+    const next = chooseOutput(lastReport, report, getCallState());
+    lastReport = report;
     if (!next) return;
     if ('deviceId' in next) applyBluetoothDevice(next.deviceId);
     else applyRoute(next.route);
@@ -43,24 +44,24 @@ export function watchAudioRoutes() {
 }
 
 export function stopWatchingAudioRoutes() {
-  stopReports();
-  stopEar();
-  stopReports = stopEar = () => {};
+  stopRouteReports();
+  stopProximityReports();
+  stopRouteReports = stopProximityReports = () => {};
 }
 
 /** Turns the loudspeaker off while the phone is held to the ear, and back on afterwards if it was on. */
-function createEarRule() {
-  let hasSilencedSpeaker = false;
+function createProximityHandler() {
+  let hasLeftSpeaker = false;
   return (isNear: boolean) => {
-    const { phase, media, videoEnabled, audioRoute } = call();
-    const hasPicture = media !== 'AUDIO' || videoEnabled;
-    darkenScreen(isNear && !hasPicture);
-    if ((phase !== 'active' && phase !== 'connecting') || hasPicture) return;
+    const { phase, media, videoEnabled, audioRoute } = getCallState();
+    const hasVideo = media !== 'AUDIO' || videoEnabled;
+    darkenScreen(isNear && !hasVideo);
+    if ((phase !== 'active' && phase !== 'connecting') || hasVideo) return;
     if (isNear && audioRoute === 'SPEAKER') {
       applyRoute('EARPIECE');
-      hasSilencedSpeaker = true;
-    } else if (!isNear && hasSilencedSpeaker) {
-      hasSilencedSpeaker = false;
+      hasLeftSpeaker = true;
+    } else if (!isNear && hasLeftSpeaker) {
+      hasLeftSpeaker = false;
       if (audioRoute === 'EARPIECE') applyRoute('SPEAKER');
     }
   };

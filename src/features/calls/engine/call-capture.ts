@@ -57,15 +57,15 @@ export async function captureCallMedia(session: CallSession): Promise<boolean> {
   return true;
 }
 
-const PLACE = hasAppSettings ? 'приложения' : 'браузера';
+const APP_OR_BROWSER = hasAppSettings ? 'приложения' : 'браузера';
 const ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
   microphone: [
     'Нет доступа к микрофону',
-    `Без микрофона собеседник вас не услышит. Разрешите доступ в настройках ${PLACE}.`,
+    `Без микрофона собеседник вас не услышит. Разрешите доступ в настройках ${APP_OR_BROWSER}.`,
   ],
   camera: [
     'Нет доступа к камере',
-    `Без камеры видеозвонок не получится. Разрешите доступ в настройках ${PLACE}.`,
+    `Без камеры видеозвонок не получится. Разрешите доступ в настройках ${APP_OR_BROWSER}.`,
   ],
 };
 

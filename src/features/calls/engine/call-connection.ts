@@ -13,9 +13,9 @@ import { playReconnectingSound } from './reconnect-sound';
 const log = createDevLogger('call-service');
 
 /** Time allowed between answering and connecting. */
-const CONNECTING_MS = 30_000;
+const CONNECT_TIMEOUT_MS = 30_000;
 
-const tellState = ({ callId }: CallSession, state: 'CONNECTED' | 'RECONNECTING') =>
+const sendCallState = ({ callId }: CallSession, state: 'CONNECTED' | 'RECONNECTING') =>
   void emitCall('call.state', { callId, state });
 
 /** Ends the call as failed. The server ends it for the other side too. */
@@ -25,10 +25,10 @@ export function fail(session: CallSession) {
   finish(session, 'FAILED');
 }
 
-/** Ends the call if `act` fails, instead of leaving it on the screen. */
-export async function failCallOnError(session: CallSession, act: () => Promise<unknown>) {
+/** Ends the call if `action` fails, instead of leaving it on the screen. */
+export async function failCallOnError(session: CallSession, action: () => Promise<unknown>) {
   try {
-    await act();
+    await action();
   } catch (error) {
     log('the call failed', { error: String(error) });
     fail(session);
@@ -38,7 +38,7 @@ export async function failCallOnError(session: CallSession, act: () => Promise<u
 /** Marks the call as answered, and limits the time for connecting. */
 export function startConnecting(session: CallSession) {
   session.isAccepted = true;
-  setDeadline(session, CONNECTING_MS, () => fail(session));
+  setDeadline(session, CONNECT_TIMEOUT_MS, () => fail(session));
 }
 
 /** Shows the call outside the app as well. */
@@ -62,7 +62,7 @@ export function showReconnecting(session: CallSession) {
 
 /** Shows the call as active, and repeats the media state, because the other side may have missed changes. */
 export function markCallConnected(session: CallSession) {
-  tellState(session, 'CONNECTED');
+  sendCallState(session, 'CONNECTED');
   sendMediaState(session);
   showCallActive(session);
 }
@@ -70,28 +70,28 @@ export function markCallConnected(session: CallSession) {
 /** Creates the connection with the audio and video captured before. */
 export function createPeerConnection(session: CallSession, iceConfiguration: IceConfiguration) {
   const { callId } = session;
-  const whileLive =
-    <Values extends unknown[]>(act: (...values: Values) => void) =>
-    (...values: Values) => {
-      if (isLive(session)) act(...values);
+  const ifLive =
+    <Args extends unknown[]>(action: (...args: Args) => void) =>
+    (...args: Args) => {
+      if (isLive(session)) action(...args);
     };
   const connection = new CallPeerConnection(
     iceConfiguration,
     {
-      onLocalCandidate: whileLive((candidate) => emitCallSilent('call.ice', { callId, candidate })),
-      onRemoteStream: whileLive((remoteStream) => useCallStore.getState().set({ remoteStream })),
-      onConnected: whileLive(() => {
+      onLocalCandidate: ifLive((candidate) => emitCallSilent('call.ice', { callId, candidate })),
+      onRemoteStream: ifLive((remoteStream) => useCallStore.getState().set({ remoteStream })),
+      onConnected: ifLive(() => {
         clearTimeout(session.deadline);
         markCallConnected(session);
       }),
-      onReconnecting: whileLive(() => {
+      onReconnecting: ifLive(() => {
         reconnectPresenceSocket(); // also dead after a network change, and needed to restore the call
         showReconnecting(session);
-        tellState(session, 'RECONNECTING');
+        sendCallState(session, 'RECONNECTING');
       }),
-      onRecovered: whileLive(() => markCallConnected(session)),
+      onRecovered: ifLive(() => markCallConnected(session)),
       onFailed: () => fail(session),
-      onNegotiationOffer: whileLive((sdp) => void emitCall('call.sdp', { callId, type: 'offer', sdp })),
+      onNegotiationOffer: ifLive((sdp) => void emitCall('call.sdp', { callId, type: 'offer', sdp })),
     },
     !session.isCaller,
   );

@@ -18,14 +18,14 @@ import { sendMediaState } from './media-updates';
 
 const log = createDevLogger('call-service');
 
-const call = useCallStore.getState;
+const getCallState = useCallStore.getState;
 
 /** A second tap waits until the first one has changed the camera or microphone. */
-const inTurn = createKeyedQueue();
+const enqueue = createKeyedQueue();
 
 export function toggleMicrophone() {
-  const micEnabled = !call().micEnabled;
-  call().set({ micEnabled });
+  const micEnabled = !getCallState().micEnabled;
+  getCallState().set({ micEnabled });
   const session = getLiveCall();
   if (!session) return;
   setAudioEnabled(session.localStream, micEnabled);
@@ -36,7 +36,7 @@ export function toggleMicrophone() {
 export async function toggleCamera() {
   const session = getLiveCall();
   if (!session) return;
-  const videoEnabled = !(session.requestedCameraState ?? call().videoEnabled);
+  const videoEnabled = !(session.requestedCameraState ?? getCallState().videoEnabled);
   session.requestedCameraState = videoEnabled;
   await changeDevices(() => showCamera(session, videoEnabled));
   if (session.requestedCameraState === videoEnabled) session.requestedCameraState = null;
@@ -46,8 +46,8 @@ async function showCamera(session: CallSession, videoEnabled: boolean) {
   const hasTrack = (session.localStream?.getVideoTracks().length ?? 0) > 0;
   if (!videoEnabled || hasTrack) setVideoEnabled(session.localStream, videoEnabled);
   else if (!(await addCamera(session))) return;
-  if (videoEnabled && call().audioRoute === 'EARPIECE') applyRoute('SPEAKER');
-  call().set({ videoEnabled });
+  if (videoEnabled && getCallState().audioRoute === 'EARPIECE') applyRoute('SPEAKER');
+  getCallState().set({ videoEnabled });
   sendMediaState(session);
 }
 
@@ -71,7 +71,7 @@ async function addCamera(session: CallSession): Promise<boolean> {
   }
   if (!isLive(session)) return false;
   switchScreenPolicyToVideo();
-  setAudioEnabled(localStream, call().micEnabled); // a new capture may have unmuted the microphone
+  setAudioEnabled(localStream, getCallState().micEnabled); // a new capture may have unmuted the microphone
   return true;
 }
 
@@ -81,7 +81,7 @@ export const flipCamera = () =>
     const lens = await switchCamera(localStream, peerConnection);
     if (!isLive(session)) return;
     const [track] = localStream?.getVideoTracks() ?? [];
-    if (lens && track) call().set({ backCameraTrackId: lens === 'back' ? track.id : null });
+    if (lens && track) getCallState().set({ backCameraTrackId: lens === 'back' ? track.id : null });
   });
 
 /** Switches to the microphone that the system now prefers. */
@@ -92,23 +92,23 @@ export const switchMicrophoneDevice = () =>
     const track = await captureMicrophoneTrack();
     if (!track) return;
     if (!isLive(session)) return stopTrack(track);
-    track.enabled = call().micEnabled;
-    for (const former of localStream.getAudioTracks()) {
-      localStream.removeTrack(former);
-      stopTrack(former);
+    track.enabled = getCallState().micEnabled;
+    for (const previous of localStream.getAudioTracks()) {
+      localStream.removeTrack(previous);
+      stopTrack(previous);
     }
     localStream.addTrack(track);
     await peerConnection.replaceSentTrack(track);
   });
 
-const hasLost = (session: CallSession, kind: 'audio' | 'video') =>
+const hasLostDevice = (session: CallSession, kind: 'audio' | 'video') =>
   isLive(session) &&
   session.localStream?.getTracks().some((track) => track.kind === kind && track.readyState === 'ended');
 
 /** Without another microphone, both sides see it as off. */
 async function replaceLostMicrophone(session: CallSession) {
-  if (hasLost(session, 'audio')) await switchMicrophoneDevice();
-  if (hasLost(session, 'audio') && call().micEnabled) toggleMicrophone();
+  if (hasLostDevice(session, 'audio')) await switchMicrophoneDevice();
+  if (hasLostDevice(session, 'audio') && getCallState().micEnabled) toggleMicrophone();
 }
 
 onDeviceLost((kind) => {
@@ -122,14 +122,14 @@ onDeviceLost((kind) => {
  * Runs a device change. If it fails or is refused, the call stays as it was. Only a lost camera is shown as
  * off on both sides, and no other one opens automatically: whoever unplugs a camera may not want to be seen.
  */
-async function changeDevices(act: (session: CallSession) => Promise<void>) {
+async function changeDevices(action: (session: CallSession) => Promise<void>) {
   const session = getLiveCall();
   if (!session) return;
-  await inTurn(session.callId, async () => {
+  await enqueue(session.callId, async () => {
     try {
-      if (isLive(session)) await act(session);
+      if (isLive(session)) await action(session);
     } finally {
-      if (hasLost(session, 'video')) await showCamera(session, false);
+      if (hasLostDevice(session, 'video')) await showCamera(session, false);
     }
   }).catch((error) => log('changing the camera or microphone failed', { error: String(error) }));
   // A camera or microphone opened while the call was ending would stay on.

@@ -13,9 +13,9 @@ import { setFinishedCallListener } from '../finished-call';
 import * as engine from './call-engine';
 
 /** Server responses by event; a function may delay its response. */
-const answers: Record<string, unknown> = {};
+const responses: Record<string, unknown> = {};
 let isOnline = true;
-let isServerThere = true;
+let isServerReachable = true;
 let registration: Promise<void> | undefined;
 const sent: [event: string, payload: { callId: string } & Record<string, unknown>][] = [];
 
@@ -23,8 +23,8 @@ vi.mock('@/session/realtime', async (original) => ({
   ...(await original<object>()),
   async emitCall(event: string, payload: never, timeoutMs = 10_000) {
     sent.push([event, payload]);
-    const answer = answers[event];
-    return typeof answer === 'function' ? answer(timeoutMs) : (answer ?? null);
+    const response = responses[event];
+    return typeof response === 'function' ? response(timeoutMs) : (response ?? null);
   },
   emitCallSilent: (event: string, payload: never) => void sent.push([event, payload]),
   ensureSocketConnected: async () => isOnline,
@@ -44,18 +44,19 @@ let otherCall: string = randomUUID();
 const BORIS = { id: 'boris', name: 'Борис', avatarUri: null };
 
 const call = useCallStore.getState;
-const line = () => connections.at(-1)!;
+const connection = () => connections.at(-1)!;
 /** Events sent since the previous `takeSent`, without their payloads. */
 const takeSent = () => sent.splice(0).map(([event]) => event);
-const tell = (event: string, more: object = {}) => emitServerEvent(event, { callId: call().callId, ...more });
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const emitForCall = (event: string, fields: object = {}) =>
+  emitServerEvent(event, { callId: call().callId, ...fields });
+const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const openTracks = () => devices.tracks.filter(({ readyState }) => readyState === 'live').length;
 
 let finished: LocalCallRecord[] = [];
 
 beforeEach(() => {
   vi.useFakeTimers();
-  Object.assign(answers, {
+  Object.assign(responses, {
     'call.invite': () => ({
       ok: true,
       call: { createdAt: new Date().toISOString() },
@@ -69,9 +70,9 @@ beforeEach(() => {
     'call.state': { ok: true },
   });
   isOnline = true;
-  isServerThere = true;
+  isServerReachable = true;
   vi.stubGlobal('fetch', async () => {
-    if (!isServerThere) throw new TypeError('Network request failed');
+    if (!isServerReachable) throw new TypeError('Network request failed');
     return Response.json({ ok: false, reason: 'BUSY' });
   });
   finished = [];
@@ -97,36 +98,36 @@ function ring(media = 'AUDIO', id: string = randomUUID()) {
   });
 }
 
-async function callSomebody(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
+async function placeCall(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
   await engine.startCall('chat', BORIS, media);
-  tell('call.ringing');
+  emitForCall('call.ringing');
 }
 
 async function talk(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
-  await callSomebody(media);
-  tell('call.accepted');
-  await pass(0);
-  tell('call.sdp', { type: 'answer', sdp: 'his answer' });
-  await pass(0);
-  line().become('connected');
-  await pass(0);
+  await placeCall(media);
+  emitForCall('call.accepted');
+  await advance(0);
+  emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+  await advance(0);
+  connection().become('connected');
+  await advance(0);
 }
 
 test('an outgoing call rings, connects and is hung up', async () => {
-  await callSomebody();
+  await placeCall();
   expect(call()).toMatchObject({ phase: 'outgoing', direction: 'outgoing', peer: BORIS });
   engine.toggleMicrophone();
   takeSent();
 
-  tell('call.accepted');
-  await pass(0);
-  tell('call.ringing'); // late, from a second device
+  emitForCall('call.accepted');
+  await advance(0);
+  emitForCall('call.ringing'); // late, from a second device
   expect(call().phase).toBe('connecting');
   expect(takeSent()).toEqual(['call.sdp']);
 
-  tell('call.sdp', { type: 'answer', sdp: 'his answer' });
-  await pass(0);
-  line().become('connected');
+  emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+  await advance(0);
+  connection().become('connected');
   expect(call().phase).toBe('active');
   expect(sent.find(([event]) => event === 'call.media_update')?.[1]).toMatchObject({
     audioEnabled: false,
@@ -134,7 +135,7 @@ test('an outgoing call rings, connects and is hung up', async () => {
   });
   takeSent();
 
-  await pass(65_000);
+  await advance(65_000);
   engine.hangUp();
   expect(takeSent()).toEqual(['call.hangup']);
   expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP', localStream: null });
@@ -146,11 +147,11 @@ test('an outgoing call rings, connects and is hung up', async () => {
 test('a call placed right after signing in waits until the device is registered', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   registration = promise;
-  void callSomebody();
-  await pass(5000);
+  void placeCall();
+  await advance(5000);
   expect(takeSent()).toEqual([]);
   resolve();
-  await pass(0);
+  await advance(0);
   expect(takeSent()).toEqual(['call.invite']);
 });
 
@@ -166,13 +167,13 @@ test('no call is placed while offline or during another call', async () => {
 
   await talk();
   takeSent();
-  for (const again of [
+  for (const startAnotherCall of [
     () => engine.startCall('chat', BORIS, 'AUDIO'),
     () => engine.startCall('other', { ...BORIS, id: 'vera' }, 'VIDEO'),
     () => engine.dialPhoneNumber('+79990000000', 'AUDIO'),
   ]) {
     call().set({ minimized: true });
-    await again();
+    await startAnotherCall();
     expect(call()).toMatchObject({ phase: 'active', conversationId: 'chat', minimized: false });
   }
   expect(takeSent()).toEqual([]);
@@ -191,12 +192,12 @@ test('an incoming call shows a notification while the desktop shell hides the wi
   let isHidden = false;
   vi.stubGlobal('window', { kestrupDesktop: { isWindowHidden: () => isHidden } });
   ring();
-  await pass(0);
+  await advance(0);
   expect(drawer.size).toBe(0);
   engine.forceEndCall();
   isHidden = true;
   ring();
-  await pass(0);
+  await advance(0);
   expect([...drawer.values()]).toMatchObject([{ title: 'Борис' }]);
 });
 
@@ -211,12 +212,12 @@ test('an incoming call can be answered, also by calling back from the same chat'
 
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(takeSent()).toEqual(['call.accept']);
-  tell('call.sdp', { type: 'offer', sdp: 'his offer' });
-  await pass(0);
+  emitForCall('call.sdp', { type: 'offer', sdp: 'his offer' });
+  await advance(0);
   expect(sent.at(-1)).toMatchObject(['call.sdp', { type: 'answer' }]);
-  line().become('connected');
+  connection().become('connected');
   expect(call().phase).toBe('active');
-  tell('call.ended', { reason: 'HANGUP' });
+  emitForCall('call.ended', { reason: 'HANGUP' });
   expect(finished).toMatchObject([{ callId, isOutgoing: false, outcome: 'COMPLETED' }]);
 });
 
@@ -225,18 +226,18 @@ test.each([
   [{ ok: false, error: 'UNREACHABLE' }, 'UNREACHABLE'],
   [{ ok: false, error: 'GLARE' }, 'FAILED'],
   [{ ok: true }, 'FAILED'],
-])('an invite answered with %j ends the call as %s', async (answer, reason) => {
-  answers['call.invite'] = answer;
+])('an invite answered with %j ends the call as %s', async (response, reason) => {
+  responses['call.invite'] = response;
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(call()).toMatchObject({ phase: 'ended', endReason: reason });
   expect(finished).toMatchObject([{ outcome: reason, durationSeconds: null }]);
 });
 
 test('no call is placed over a dead connection, even if the browser has not noticed', async () => {
-  isServerThere = false;
+  isServerReachable = false;
   await engine.startCall('chat', BORIS, 'AUDIO');
   const dialled = engine.dialPhoneNumber('+79990000000', 'AUDIO');
-  await pass(1000); // allows for a brief dropout
+  await advance(1000); // allows for a brief dropout
   await dialled;
   expect(takeSent()).toEqual([]); // it would ring there after reconnecting
   const { queue, shift } = useAppAlertStore.getState();
@@ -246,21 +247,21 @@ test('no call is placed over a dead connection, even if the browser has not noti
 });
 
 test('unconfirmed invites are cancelled, unconfirmed declines resent, and declined calls stay silent', async () => {
-  answers['call.invite'] = null;
+  responses['call.invite'] = null;
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(takeSent()).toEqual(['call.invite', 'call.cancel']);
   useAppAlertStore.getState().shift();
   ring();
-  answers['call.decline'] = null;
+  responses['call.decline'] = null;
   engine.declineCall();
-  await pass(0);
+  await advance(0);
   expect(takeSent()).toEqual(['call.decline', 'call.decline']);
   ring('AUDIO', otherCall); // on the next connection
   expect(call().phase).toBe('ended');
 });
 
 test('a user who is in a call on another device is told so, and nothing is logged', async () => {
-  answers['call.invite'] = { ok: false, error: 'IN_CALL' };
+  responses['call.invite'] = { ok: false, error: 'IN_CALL' };
   await engine.startCall('chat', BORIS, 'AUDIO');
   const { queue, shift } = useAppAlertStore.getState();
   expect(queue.map(({ message }) => message)).toEqual(['Вы уже разговариваете на другом устройстве']);
@@ -269,18 +270,18 @@ test('a user who is in a call on another device is told so, and nothing is logge
 });
 
 test('a call left behind by a closed page does not block a new one', async () => {
-  const invited = answers['call.invite'];
-  answers['call.invite'] = () => {
-    answers['call.invite'] = invited;
+  const inviteResponse = responses['call.invite'];
+  responses['call.invite'] = () => {
+    responses['call.invite'] = inviteResponse;
     return { ok: false, error: 'IN_CALL', existingCallId: otherCall };
   };
-  await callSomebody();
+  await placeCall();
   expect(sent[1]).toEqual(['call.hangup', { callId: otherCall }]);
   expect(call().phase).toBe('outgoing');
 });
 
 test('an answer that the server does not confirm also ends the call for the caller', async () => {
-  answers['call.accept'] = null;
+  responses['call.accept'] = null;
   ring();
   await engine.acceptCall();
   expect(call().endReason).toBe('FAILED');
@@ -307,34 +308,34 @@ test('a call without a microphone fails or is declined, with an alert', async ()
 
 test('a call that ends during any async step does not affect the next call', async () => {
   const steps = ['microphone', 'call.invite', 'call.accept'];
-  for (const waitsFor of steps) {
-    const isOurs = waitsFor !== 'call.accept';
-    let goOn = () => {};
-    const wait = () => new Promise<void>((resolve) => (goOn = resolve));
-    const answer = answers[waitsFor];
-    if (waitsFor === 'microphone') devices.whenAsked = wait;
-    else answers[waitsFor] = () => wait().then(() => (typeof answer === 'function' ? answer() : answer));
+  for (const step of steps) {
+    const isOutgoing = step !== 'call.accept';
+    let proceed = () => {};
+    const wait = () => new Promise<void>((resolve) => (proceed = resolve));
+    const response = responses[step];
+    if (step === 'microphone') devices.whenAsked = wait;
+    else responses[step] = () => wait().then(() => (typeof response === 'function' ? response() : response));
 
-    if (!isOurs) ring();
-    const running = isOurs ? engine.startCall('chat', BORIS, 'AUDIO') : engine.acceptCall();
-    await pass(0);
+    if (!isOutgoing) ring();
+    const pending = isOutgoing ? engine.startCall('chat', BORIS, 'AUDIO') : engine.acceptCall();
+    await advance(0);
     engine.hangUp();
     takeSent();
     ring(); // must not be mistaken for the previous call
-    goOn();
-    await running;
-    expect(takeSent(), waitsFor).toEqual([]);
+    proceed();
+    await pending;
+    expect(takeSent(), step).toEqual([]);
     expect(call().phase).toBe('incoming');
-    expect(openTracks(), waitsFor).toBe(0);
+    expect(openTracks(), step).toBe(0);
     expect(finished.splice(0)).toHaveLength(1);
     engine.forceEndCall();
     devices.reset();
-    answers[waitsFor] = answer;
+    responses[step] = response;
   }
 });
 
 test('two users who call each other end up in the one call that the server keeps', async () => {
-  answers['call.invite'] = { ok: false, error: 'GLARE', existingCallId: otherCall };
+  responses['call.invite'] = { ok: false, error: 'GLARE', existingCallId: otherCall };
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(sent.at(-1)).toEqual(['call.accept', { callId: otherCall }]);
   expect(call()).toMatchObject({
@@ -349,24 +350,24 @@ test('two users who call each other end up in the one call that the server keeps
 });
 
 test('a call rings until its deadline, and has 30 seconds to connect once answered', async () => {
-  await callSomebody();
-  await pass(32_900);
+  await placeCall();
+  await advance(32_900);
   expect(call().phase).toBe('outgoing');
-  await pass(200);
+  await advance(200);
   expect(call().endReason).toBe('MISSED');
 
-  await callSomebody();
-  await pass(32_000);
-  tell('call.accepted');
-  await pass(29_000);
+  await placeCall();
+  await advance(32_000);
+  emitForCall('call.accepted');
+  await advance(29_000);
   expect(call().phase).toBe('connecting');
   takeSent();
-  await pass(1100);
+  await advance(1100);
   expect(call().endReason).toBe('FAILED');
   expect(takeSent()).toEqual(['call.state']);
 
   ring();
-  await pass(32_100);
+  await advance(32_100);
   expect(call().endReason).toBe('MISSED');
 });
 
@@ -375,70 +376,70 @@ test('both sides are shown as connected again after each lost connection', async
   const { connectedAt } = call();
   for (let loss = 0; loss < 2; loss += 1) {
     takeSent();
-    line().become('failed');
-    await pass(100);
+    connection().become('failed');
+    await advance(100);
     expect(call().phase).toBe('reconnecting');
-    tell('call.sdp', { type: 'answer', sdp: 'his answer' });
-    await pass(100);
-    line().become('connected');
+    emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+    await advance(100);
+    connection().become('connected');
     expect(call()).toMatchObject({ phase: 'active', connectedAt });
     expect(sent.filter(([event]) => event === 'call.state').map(([, { state }]) => state)).toEqual([
       'RECONNECTING',
       'CONNECTED',
     ]);
   }
-  tell('call.status_changed', { status: 'RECONNECTING' });
+  emitForCall('call.status_changed', { status: 'RECONNECTING' });
   expect(call().phase).toBe('reconnecting');
-  tell('call.status_changed', { status: 'CONNECTED' });
+  emitForCall('call.status_changed', { status: 'CONNECTED' });
   expect(call().phase).toBe('active');
 });
 
 test('after a reconnect, the call catches up on missed events and announces its state again', async () => {
-  const isBack = async (status: string, endReason: string | null = null) => {
+  const reconnectWith = async (status: string, endReason: string | null = null) => {
     const { callId: id, conversationId } = call();
     vi.stubGlobal('fetch', async () => Response.json({ call: { id, conversationId, status, endReason } }));
     emitChannelEvent('connected', undefined);
-    await pass(0);
+    await advance(0);
   };
-  await callSomebody();
-  await isBack('RINGING');
+  await placeCall();
+  await reconnectWith('RINGING');
   expect(call().phase).toBe('outgoing');
-  await isBack('ACCEPTED');
+  await reconnectWith('ACCEPTED');
   expect(call().phase).toBe('connecting');
-  tell('call.sdp', { type: 'answer', sdp: 'his answer' });
-  await pass(0);
-  line().become('connected');
-  tell('call.status_changed', { status: 'RECONNECTING' });
+  emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+  await advance(0);
+  connection().become('connected');
+  emitForCall('call.status_changed', { status: 'RECONNECTING' });
   takeSent();
-  await isBack('CONNECTED');
+  await reconnectWith('CONNECTED');
   expect(call().phase).toBe('active');
   expect(takeSent()).toEqual(['call.state', 'call.media_update']); // the other side may have missed them
-  await isBack('ENDED', 'HANGUP');
+  await reconnectWith('ENDED', 'HANGUP');
   expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP' });
 });
 
 test('muting while disconnected is announced after reconnecting', async () => {
   await talk();
-  line().become('failed');
+  connection().become('failed');
   engine.toggleMicrophone();
-  await pass(0);
+  await advance(0);
   takeSent();
-  line().become('connected');
+  connection().become('connected');
   expect(takeSent()).toContain('call.media_update');
 });
 
 test('a hang-up lost on a dead socket is sent again after ten seconds', async () => {
   await talk();
-  answers['call.hangup'] = (timeoutMs: number) =>
+  responses['call.hangup'] = (timeoutMs: number) =>
     new Promise((resolve) => setTimeout(resolve, timeoutMs, null));
   takeSent();
   engine.hangUp();
-  await pass(10_000);
+  await advance(10_000);
   expect(takeSent()).toEqual(['call.hangup', 'call.hangup']);
 });
 
 test('a call that starts ringing after it has ended is cancelled', async () => {
-  await callSomebody();
+  await placeCall();
   const { callId } = call();
   engine.hangUp();
   takeSent();
@@ -469,7 +470,7 @@ test('switching to the decoy chats hangs up an active call, but does not decline
 test('a number without a user is busy', async () => {
   await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
   expect(call()).toMatchObject({ phase: 'outgoing', callId: null, peer: { name: '+7 (912) 345-67-89' } });
-  await pass(2500);
+  await advance(2500);
   expect(call().endReason).toBe('BUSY');
   call().reset();
 
@@ -477,8 +478,8 @@ test('a number without a user is busy', async () => {
   engine.hangUp();
   expect(call().phase).toBe('idle');
   await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
-  await callSomebody(); // must not end with the number's busy signal
-  await pass(3000);
+  await placeCall(); // must not end with the number's busy signal
+  await advance(3000);
   expect(call().phase).toBe('outgoing');
   expect(finished).toEqual([]);
 });
@@ -510,43 +511,43 @@ test('the camera can be switched on and off during a call, and is released while
 test('a lost microphone is replaced, or shown as off if there is no other', async () => {
   await talk();
   const microphone = () => devices.tracks.at(-1)!;
-  const isSent = () => line().getSenders()[0]?.track === microphone();
+  const isSent = () => connection().getSenders()[0]?.track === microphone();
   microphone().vanish();
-  await pass(0);
+  await advance(0);
   expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
 
   takeSent();
   devices.refused = 'microphone';
   microphone().vanish();
-  await pass(0);
+  await advance(0);
   expect([takeSent(), call().micEnabled]).toEqual([['call.media_update'], false]);
   devices.refused = null;
   engine.toggleMicrophone();
-  await pass(0);
+  await advance(0);
   expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
 });
 
 test('a lost camera is shown as off, and the next tap opens another one', async () => {
   await talk('VIDEO');
   const camera = () => devices.tracks.findLast(({ kind }) => kind === 'video')!;
-  const expectGone = async () => {
-    await pass(0);
+  const expectCameraLost = async () => {
+    await advance(0);
     expect([takeSent(), openTracks(), call().videoEnabled]).toEqual([['call.media_update'], 1, false]);
     await engine.toggleCamera();
-    const [, { track }] = line().getSenders() as [unknown, { track: unknown }];
+    const [, { track }] = connection().getSenders() as [unknown, { track: unknown }];
     expect([openTracks(), track === camera(), call().videoEnabled]).toEqual([2, true, true]);
     takeSent();
   };
   await engine.flipCamera(); // the new camera is watched too
   takeSent();
   camera().vanish();
-  await expectGone();
+  await expectCameraLost();
   devices.whenAsked = async () => {
     devices.whenAsked = async () => {};
     throw new Error('neither opens');
   };
   await engine.flipCamera();
-  await expectGone();
+  await expectCameraLost();
 
   devices.whenAsked = () => Promise.reject(new Error('neither opens'));
   await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // switching the camera off must not open another one
@@ -563,15 +564,15 @@ test('announced video that does not arrive is renegotiated twice', async () => {
   await talk();
   takeSent();
   const offers = () => takeSent().filter((event) => event === 'call.sdp').length;
-  tell('call.media_update', { audioEnabled: true, videoEnabled: true });
+  emitForCall('call.media_update', { audioEnabled: true, videoEnabled: true });
   for (const expected of [1, 1, 0, 0]) {
-    await pass(4000);
+    await advance(4000);
     expect(offers()).toBe(expected);
-    tell('call.sdp', { type: 'answer', sdp: 'his answer' });
-    await pass(0);
+    emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+    await advance(0);
   }
-  tell('call.media_update', { audioEnabled: true, videoEnabled: true });
-  line().receive(new FakeTrack('video'), new FakeStream());
-  await pass(4000);
+  emitForCall('call.media_update', { audioEnabled: true, videoEnabled: true });
+  connection().receive(new FakeTrack('video'), new FakeStream());
+  await advance(4000);
   expect(offers()).toBe(0);
 });

@@ -29,36 +29,36 @@ export * from './call-controls';
 export * from './hanging-up';
 export * from './placing-calls';
 
-const OFFERS_AFTER_START_MS = 8000;
-const OFFERS_AFTER_RETURN_MS = 1500;
+const PROMPT_DELAY_AFTER_START_MS = 8000;
+const PROMPT_DELAY_AFTER_RETURN_MS = 1500;
 
 /** The server notifies every tab of this device. Only the tab with the call acts. */
-const ofLiveCall =
-  <Event extends { callId: string }>(act: (session: CallSession, event: Event) => unknown) =>
+const forLiveCall =
+  <Event extends { callId: string }>(handler: (session: CallSession, event: Event) => unknown) =>
   (event: Event) => {
     const session = getLiveCall();
-    if (session?.callId === event.callId) act(session, event);
+    if (session?.callId === event.callId) handler(session, event);
   };
 
 export const callEvents = {
   onIncoming: handleIncoming,
-  onRinging: ofLiveCall((session) => {
+  onRinging: forLiveCall((session) => {
     if (session.isCaller && !session.isAccepted) setCallPhase(session, 'outgoing');
   }),
-  onAccepted: ofLiveCall(startNegotiation),
-  onDeclined: ofLiveCall((session) => finish(session, 'DECLINED')),
-  onEnded: ofLiveCall((session, { reason }) => {
+  onAccepted: forLiveCall(startNegotiation),
+  onDeclined: forLiveCall((session) => finish(session, 'DECLINED')),
+  onEnded: forLiveCall((session, { reason }) => {
     if (reason === 'ANSWERED_ELSEWHERE') void finishAnswered(session);
     else finish(session, reason ?? 'HANGUP');
   }),
-  onSdp: ofLiveCall(handleRemoteSdp),
-  onIce: ofLiveCall(handleRemoteIce),
-  onStatusChanged: ofLiveCall((session, { status, iceRestart }) => {
+  onSdp: forLiveCall(handleRemoteSdp),
+  onIce: forLiveCall(handleRemoteIce),
+  onStatusChanged: forLiveCall((session, { status, iceRestart }) => {
     if (status === 'CONNECTED') showCallActive(session);
     else if (status === 'RECONNECTING') showReconnecting(session);
     else if (iceRestart && session.isCaller) void session.peerConnection?.restartIce();
   }),
-  onMediaUpdate: ofLiveCall(handleMediaUpdate),
+  onMediaUpdate: forLiveCall(handleMediaUpdate),
 } satisfies CallEventHandlers;
 
 async function finishAnswered(session: CallSession) {
@@ -66,7 +66,7 @@ async function finishAnswered(session: CallSession) {
 }
 
 /** Resyncs the call after a reconnect: events sent over a dead socket are lost in both directions. */
-async function catchUp() {
+async function resyncCall() {
   const session = getLiveCall();
   const call = session && (await getCall(session.callId).catch(() => null));
   if (!call || !isLive(session)) return;
@@ -78,12 +78,12 @@ async function catchUp() {
 function initCallService() {
   attachNativeCallHandlers();
   void restorePendingNativeCall();
-  setTimeout(offerLockScreenCalls, OFFERS_AFTER_START_MS);
+  setTimeout(offerPermissions, PROMPT_DELAY_AFTER_START_MS);
   onAppStateChange((state) => {
-    if (state === 'active') setTimeout(offerLockScreenCalls, OFFERS_AFTER_RETURN_MS);
+    if (state === 'active') setTimeout(offerPermissions, PROMPT_DELAY_AFTER_RETURN_MS);
   });
   setCallEventHandlers(callEvents);
-  onChannelEvent('connected', () => void catchUp());
+  onChannelEvent('connected', () => void resyncCall());
   onSessionEnding(leaveCall);
   onDecoyModeChange(leaveCall);
   onPageHide(leaveCall);
@@ -92,7 +92,7 @@ function initCallService() {
   });
 }
 
-async function offerLockScreenCalls() {
+async function offerPermissions() {
   if (useAuthStore.getState().status !== 'authenticated' || getAppState() !== 'active') return;
   await offerNotificationPermission();
   offerFullScreenCallPermission();

@@ -24,19 +24,19 @@ export class CallPermissionDeniedError extends Error {
   }
 }
 
-const losses = createListeners<[kind: string]>();
+const deviceLostListeners = createListeners<[kind: string]>();
 
 /** Fires when a headset is unplugged along with its microphone, or the browser revokes a permission. */
-export const onDeviceLost = losses.on;
+export const onDeviceLost = deviceLostListeners.on;
 
-function watch(track: MediaStreamTrack) {
-  track.onended = () => losses.emit(track.kind);
+function watchForLoss(track: MediaStreamTrack) {
+  track.onended = () => deviceLostListeners.emit(track.kind);
 }
 
-async function captureOrFail(wish: CaptureOptions): Promise<MediaStream> {
-  const result = await capture(wish);
+async function captureOrFail(options: CaptureOptions): Promise<MediaStream> {
+  const result = await capture(options);
   if ('refused' in result) throw new CallPermissionDeniedError(result.refused);
-  result.stream.getTracks().forEach(watch);
+  result.stream.getTracks().forEach(watchForLoss);
   return result.stream;
 }
 
@@ -79,13 +79,13 @@ export async function switchCamera(
 ): Promise<Lens | null> {
   const track = stream?.getVideoTracks()[0];
   if (!stream || !track) return null;
-  const turned = await switchCameraLens(track, VIDEO);
-  if (!turned) return null;
-  if (turned.track !== track) {
-    watch(turned.track);
+  const switched = await switchCameraLens(track, VIDEO);
+  if (!switched) return null;
+  if (switched.track !== track) {
+    watchForLoss(switched.track);
     stream.removeTrack(track);
-    stream.addTrack(turned.track);
-    await connection?.replaceSentTrack(turned.track);
+    stream.addTrack(switched.track);
+    await connection?.replaceSentTrack(switched.track);
   }
-  return turned.lens;
+  return switched.lens;
 }

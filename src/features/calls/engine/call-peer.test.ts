@@ -7,19 +7,19 @@ afterEach(() => void vi.useRealTimers());
 
 /** One side of a call, with a log of its callbacks and the fake connection under it. */
 function connect(polite = false) {
-  const told: string[] = [];
+  const events: string[] = [];
   const callbacks: PeerConnectionCallbacks = {
-    onLocalCandidate: ({ candidate }) => told.push(`candidate ${candidate}`),
-    onRemoteStream: () => told.push('stream'),
-    onConnected: () => told.push('connected'),
-    onReconnecting: () => told.push('reconnecting'),
-    onRecovered: () => told.push('recovered'),
-    onFailed: () => told.push('failed'),
-    onNegotiationOffer: (sdp) => told.push(sdp),
+    onLocalCandidate: ({ candidate }) => events.push(`candidate ${candidate}`),
+    onRemoteStream: () => events.push('stream'),
+    onConnected: () => events.push('connected'),
+    onReconnecting: () => events.push('reconnecting'),
+    onRecovered: () => events.push('recovered'),
+    onFailed: () => events.push('failed'),
+    onNegotiationOffer: (sdp) => events.push(sdp),
   };
   const peer = new CallPeerConnection({ iceServers: [], iceTransportPolicy: 'all' }, callbacks, polite);
-  const take = () => told.splice(0);
-  return { peer, line: connections.at(-1)!, take };
+  const takeEvents = () => events.splice(0);
+  return { peer, connection: connections.at(-1)!, takeEvents };
 }
 
 /** A caller whose offer has been answered. */
@@ -27,188 +27,188 @@ async function connectCaller() {
   const caller = connect();
   await caller.peer.createOffer();
   await caller.peer.acceptAnswer('answer');
-  caller.line.become('connected');
+  caller.connection.become('connected');
   return caller;
 }
 
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 test('a connection that recovers within five seconds is not reported as lost', async () => {
-  const { line, take } = await connectCaller();
-  line.become('disconnected');
-  await pass(4900);
-  line.become('connected');
-  await pass(30_000);
-  expect(take()).toEqual(['connected']);
+  const { connection, takeEvents } = await connectCaller();
+  connection.become('disconnected');
+  await advance(4900);
+  connection.become('connected');
+  await advance(30_000);
+  expect(takeEvents()).toEqual(['connected']);
 });
 
 test('a lost connection restarts ICE every ten seconds, and each recovery is reported', async () => {
-  const { peer, line, take } = await connectCaller();
-  take();
-  line.become('disconnected');
-  await pass(5000);
-  expect(take()).toEqual(['reconnecting', 'offer 2 with a restart']);
-  await pass(10_000);
-  expect(take()).toEqual(['offer 3 with a restart']);
+  const { peer, connection, takeEvents } = await connectCaller();
+  takeEvents();
+  connection.become('disconnected');
+  await advance(5000);
+  expect(takeEvents()).toEqual(['reconnecting', 'offer 2 with a restart']);
+  await advance(10_000);
+  expect(takeEvents()).toEqual(['offer 3 with a restart']);
   await peer.acceptAnswer('answer');
-  line.become('connected');
-  await pass(30_000);
-  expect(take()).toEqual(['recovered']);
+  connection.become('connected');
+  await advance(30_000);
+  expect(takeEvents()).toEqual(['recovered']);
 
-  line.become('failed');
-  await pass(0);
-  expect(take()).toEqual(['reconnecting', 'offer 4 with a restart']);
-  line.become('completed');
-  expect(take()).toEqual(['recovered']);
+  connection.become('failed');
+  await advance(0);
+  expect(takeEvents()).toEqual(['reconnecting', 'offer 4 with a restart']);
+  connection.become('completed');
+  expect(takeEvents()).toEqual(['recovered']);
 });
 
 test('a connection is given up after a minute, however often it fails meanwhile', async () => {
-  const { peer, line, take } = await connectCaller();
-  line.become('failed');
-  await pass(30_000);
-  line.become('failed');
-  await pass(29_900);
-  expect(take()).not.toContain('failed');
-  await pass(200);
-  expect(take()).toContain('failed');
+  const { peer, connection, takeEvents } = await connectCaller();
+  connection.become('failed');
+  await advance(30_000);
+  connection.become('failed');
+  await advance(29_900);
+  expect(takeEvents()).not.toContain('failed');
+  await advance(200);
+  expect(takeEvents()).toContain('failed');
   peer.close();
-  await pass(60_000);
-  expect(take()).toEqual([]);
+  await advance(60_000);
+  expect(takeEvents()).toEqual([]);
 });
 
 test('the callee sends one offer of its own as soon as it is connected', async () => {
-  const { peer, line, take } = connect(true);
+  const { peer, connection, takeEvents } = connect(true);
   await peer.acceptOffer('offer');
-  line.become('connected');
-  line.become('completed');
-  await pass(1000);
-  expect(take()).toEqual(['connected', 'offer 2']);
+  connection.become('connected');
+  connection.become('completed');
+  await advance(1000);
+  expect(takeEvents()).toEqual(['connected', 'offer 2']);
 });
 
 test('candidates wait for the description they belong to', async () => {
-  const { peer, line } = connect(true);
-  const arrived = () => line.candidates.map(({ candidate }) => candidate);
+  const { peer, connection } = connect(true);
+  const arrived = () => connection.candidates.map(({ candidate }) => candidate);
   await peer.addRemoteCandidate({ candidate: 'a' });
   await peer.addRemoteCandidate({ candidate: 'b' });
   expect(arrived()).toEqual([]);
   await peer.acceptOffer('offer');
   expect(arrived()).toEqual(['a', 'b']);
 
-  const orders: string[] = [];
-  const { setRemoteDescription, addIceCandidate } = line;
-  line.setRemoteDescription = async (description) => {
-    await pass(50);
-    await setRemoteDescription.call(line, description);
-    orders.push(description.sdp);
+  const order: string[] = [];
+  const { setRemoteDescription, addIceCandidate } = connection;
+  connection.setRemoteDescription = async (description) => {
+    await advance(50);
+    await setRemoteDescription.call(connection, description);
+    order.push(description.sdp);
   };
-  line.addIceCandidate = async (candidate) => {
-    await addIceCandidate.call(line, candidate);
-    orders.push(candidate.candidate!);
+  connection.addIceCandidate = async (candidate) => {
+    await addIceCandidate.call(connection, candidate);
+    order.push(candidate.candidate!);
   };
   await Promise.all([peer.acceptOffer('restart'), peer.addRemoteCandidate({ candidate: 'c' })]);
-  expect(orders).toEqual(['restart', 'c']);
+  expect(order).toEqual(['restart', 'c']);
 });
 
 test("when both sides offer at the same time, the caller's offer wins and the callee offers again", async () => {
   const caller = await connectCaller();
   const callee = connect(true);
   await callee.peer.acceptOffer('offer');
-  caller.take();
+  caller.takeEvents();
 
   await Promise.all([caller.peer.renegotiate(), callee.peer.renegotiate()]);
-  const [[offer], [other]] = [caller.take(), callee.take()];
-  expect(await caller.peer.acceptOffer(other!)).toBeNull();
+  const [[offer], [otherOffer]] = [caller.takeEvents(), callee.takeEvents()];
+  expect(await caller.peer.acceptOffer(otherOffer!)).toBeNull();
   const answer = await callee.peer.acceptOffer(offer!);
   await caller.peer.acceptAnswer(answer!);
   await callee.peer.acceptAnswer('too late'); // to the offer that was rolled back
-  await pass(300);
-  expect(callee.take()).toEqual(['offer 4']);
+  await advance(300);
+  expect(callee.takeEvents()).toEqual(['offer 4']);
 });
 
 test('after a lost connection, a standing offer is sent again, because it may have been lost too', async () => {
-  const { peer, line, take } = await connectCaller();
-  line.become('failed');
-  await pass(0);
-  line.become('connected'); // one way only, until the offer is answered
-  take();
+  const { peer, connection, takeEvents } = await connectCaller();
+  connection.become('failed');
+  await advance(0);
+  connection.become('connected'); // one way only, until the offer is answered
+  takeEvents();
   expect(await peer.acceptOffer('restart of the other')).toBeNull();
-  expect(take()).toEqual(['offer 2 with a restart']);
+  expect(takeEvents()).toEqual(['offer 2 with a restart']);
 });
 
 test('an offer that arrives while another is being created waits for it', async () => {
-  const { peer, line } = connect(true);
+  const { peer, connection } = connect(true);
   await peer.acceptOffer('offer');
-  const own = peer.renegotiate();
+  const ownOffer = peer.renegotiate();
   const answer = peer.acceptOffer('offer of the caller');
-  await Promise.all([own, answer]);
-  expect(line.remoteDescription?.sdp).toBe('offer of the caller');
-  expect(line.signalingState).toBe('stable');
+  await Promise.all([ownOffer, answer]);
+  expect(connection.remoteDescription?.sdp).toBe('offer of the caller');
+  expect(connection.signalingState).toBe('stable');
 });
 
 test('the first offer includes all earlier tracks, and a track added after it waits for the answer', async () => {
-  const { peer, line, take } = connect();
+  const { peer, connection, takeEvents } = connect();
   const addCamera = () =>
     peer.addTrackAndRenegotiate(new FakeTrack('video') as never, new FakeStream() as never);
   await addCamera();
   await peer.createOffer();
   await peer.acceptAnswer('answer');
-  await pass(300);
-  expect(take()).toEqual([]);
+  await advance(300);
+  expect(takeEvents()).toEqual([]);
 
   await peer.createOffer();
   await addCamera();
-  expect(line.getSenders()).toHaveLength(2);
+  expect(connection.getSenders()).toHaveLength(2);
   await peer.acceptAnswer('answer');
-  await pass(300);
-  expect(take()).toEqual(['offer 3']);
+  await advance(300);
+  expect(takeEvents()).toEqual(['offer 3']);
 });
 
 test('the callee sends its tracks only once the first offer has arrived', async () => {
-  const { peer, line, take } = connect(true);
+  const { peer, connection, takeEvents } = connect(true);
   const stream = new FakeStream([new FakeTrack('audio')]);
   peer.addLocalStream(stream as never);
   const camera = new FakeTrack('video');
   stream.addTrack(camera);
   await peer.addTrackAndRenegotiate(camera as never, stream as never);
-  expect(line.getSenders()).toEqual([]);
+  expect(connection.getSenders()).toEqual([]);
   await peer.acceptOffer('offer');
-  expect(line.getSenders().map(({ track }) => track?.kind)).toEqual(['audio', 'video']);
-  await pass(300);
-  expect(take()).toEqual([]);
+  expect(connection.getSenders().map(({ track }) => track?.kind)).toEqual(['audio', 'video']);
+  await advance(300);
+  expect(takeEvents()).toEqual([]);
 });
 
 test('an offer that gets no answer is made again after ten seconds', async () => {
-  const { peer, take } = await connectCaller();
+  const { peer, takeEvents } = await connectCaller();
   await peer.renegotiate();
-  await pass(10_000);
-  expect(take()).toEqual(['connected', 'offer 2', 'offer 3']);
+  await advance(10_000);
+  expect(takeEvents()).toEqual(['connected', 'offer 2', 'offer 3']);
   await peer.acceptAnswer('answer');
-  await pass(30_000);
-  expect(take()).toEqual([]);
+  await advance(30_000);
+  expect(takeEvents()).toEqual([]);
 });
 
 test('a camera switched back on reuses its sender without a new offer', async () => {
-  const { peer, line, take } = await connectCaller();
+  const { peer, connection, takeEvents } = await connectCaller();
   const [first, second] = [new FakeTrack('video'), new FakeTrack('video')];
   const add = (track: FakeTrack) => peer.addTrackAndRenegotiate(track as never, new FakeStream() as never);
   await add(first);
   await peer.acceptAnswer('answer');
-  expect(take()).toEqual(['connected', 'offer 2']);
+  expect(takeEvents()).toEqual(['connected', 'offer 2']);
   first.stop();
   await add(second);
-  expect(line.getSenders().map(({ track }) => track)).toEqual([second]);
-  expect(take()).toEqual([]);
+  expect(connection.getSenders().map(({ track }) => track)).toEqual([second]);
+  expect(takeEvents()).toEqual([]);
 });
 
 test('only a live, unmuted video track counts as remote video', () => {
-  const { peer, line, take } = connect();
-  const [stream, picture] = [new FakeStream(), new FakeTrack('video')];
-  const sees = (change: Partial<FakeTrack>) => Object.assign(picture, change) && peer.hasRemoteVideo();
-  line.receive(new FakeTrack('audio'), stream);
+  const { peer, connection, takeEvents } = connect();
+  const [stream, video] = [new FakeStream(), new FakeTrack('video')];
+  const hasVideoAfter = (change: Partial<FakeTrack>) => Object.assign(video, change) && peer.hasRemoteVideo();
+  connection.receive(new FakeTrack('audio'), stream);
   expect(peer.hasRemoteVideo()).toBe(false);
-  line.receive(picture, stream);
-  expect(take()).toEqual(['stream', 'stream']);
-  expect(sees({})).toBe(true);
-  expect(sees({ muted: true })).toBe(false);
-  expect(sees({ muted: false, readyState: 'ended' })).toBe(false);
+  connection.receive(video, stream);
+  expect(takeEvents()).toEqual(['stream', 'stream']);
+  expect(hasVideoAfter({})).toBe(true);
+  expect(hasVideoAfter({ muted: true })).toBe(false);
+  expect(hasVideoAfter({ muted: false, readyState: 'ended' })).toBe(false);
 });

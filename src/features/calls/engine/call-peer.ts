@@ -6,10 +6,10 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 const log = createDevLogger('call-peer');
 
 /** A connection that recovers sooner is not reported as lost. */
-const GRACE_MS = 5_000;
-const RETRY_MS = 10_000;
-const GIVE_UP_MS = 60_000;
-const REOFFER_MS = 300;
+const DISCONNECT_GRACE_MS = 5_000;
+const RETRY_INTERVAL_MS = 10_000;
+const RECONNECT_TIMEOUT_MS = 60_000;
+const REOFFER_DELAY_MS = 300;
 
 export interface PeerConnectionCallbacks {
   onLocalCandidate(candidate: RTCIceCandidate): void;
@@ -35,18 +35,18 @@ type Timer = ReturnType<typeof setTimeout>;
 export class CallPeerConnection {
   private readonly pc: RTCPeerConnection;
   /** Processes descriptions and candidates one at a time, because interleaved steps fail. */
-  private readonly inTurn = createKeyedQueue();
+  private readonly enqueue = createKeyedQueue();
   private hasRemoteDescription = false;
   /**
    * The callee's media, held back until the caller's first offer has arrived. A browser that sends earlier
    * receives nothing for the rest of the call if its own first offer has to be rolled back.
    */
-  private waitingStream: MediaStream | null = null;
+  private pendingStream: MediaStream | null = null;
   private pendingCandidates: RTCIceCandidateInit[] = [];
   private reportedConnected = false;
   private isLost = false;
   private reofferAfterAnswer = false;
-  private offersRestart = false;
+  private isRestartOffer = false;
   private closed = false;
   private reconnectingTimer: Timer | null = null;
   private giveUpTimer: Timer | null = null;
@@ -64,19 +64,19 @@ export class CallPeerConnection {
   }
 
   addLocalStream(stream: MediaStream) {
-    if (this.polite && !this.hasRemoteDescription) this.waitingStream = stream;
+    if (this.polite && !this.hasRemoteDescription) this.pendingStream = stream;
     else for (const track of stream.getTracks()) this.pc.addTrack(track, stream);
   }
 
   /** Replaces the track currently sent of the same kind. */
   async replaceSentTrack(track: MediaStreamTrack) {
-    await this.senderOf(track.kind)?.replaceTrack(track);
+    await this.findSender(track.kind)?.replaceTrack(track);
   }
 
   /** A camera that was on before reuses its sender, which needs no new offer. */
   async addTrackAndRenegotiate(track: MediaStreamTrack, stream: MediaStream) {
-    if (this.waitingStream) return; // which already has the track
-    const sender = this.senderOf(track.kind);
+    if (this.pendingStream) return; // which already has the track
+    const sender = this.findSender(track.kind);
     if (sender?.track?.readyState === 'ended') {
       await sender.replaceTrack(track);
       return;
@@ -86,10 +86,10 @@ export class CallPeerConnection {
   }
 
   renegotiate = (): Promise<void> =>
-    this.step(async () => {
+    this.runInOrder(async () => {
       if (this.closed) return;
       if (this.pc.signalingState !== 'stable') this.reofferAfterAnswer = true;
-      else if (this.hasRemoteDescription) await this.offer();
+      else if (this.hasRemoteDescription) await this.sendOffer();
       // Otherwise the first offer is still to come, and will include everything.
     });
 
@@ -104,16 +104,16 @@ export class CallPeerConnection {
   }
 
   createOffer(options?: RTCOfferOptions): Promise<string> {
-    return this.step(() => this.describeOffer(options));
+    return this.runInOrder(() => this.createLocalOffer(options));
   }
 
   /** Returns the answer, or null when our own offer stands. */
   acceptOffer(sdp: string): Promise<string | null> {
-    return this.step(async () => {
+    return this.runInOrder(async () => {
       if (this.pc.signalingState === 'have-local-offer') {
         if (!this.polite) {
           // The signalling channel may have been dead too, and our own offer lost with it.
-          if (this.offersRestart) this.callbacks.onNegotiationOffer(this.pc.localDescription?.sdp ?? '');
+          if (this.isRestartOffer) this.callbacks.onNegotiationOffer(this.pc.localDescription?.sdp ?? '');
           return null;
         }
         await this.pc.setLocalDescription({ type: 'rollback' });
@@ -121,7 +121,7 @@ export class CallPeerConnection {
       }
       await this.pc.setRemoteDescription({ type: 'offer', sdp });
       await this.flushPendingCandidates();
-      this.sendWaitingStream();
+      this.sendPendingStream();
       const answer = await this.pc.createAnswer();
       await this.pc.setLocalDescription(answer);
       this.scheduleReoffer();
@@ -130,7 +130,7 @@ export class CallPeerConnection {
   }
 
   acceptAnswer(sdp: string): Promise<void> {
-    return this.step(async () => {
+    return this.runInOrder(async () => {
       if (this.pc.signalingState !== 'have-local-offer') {
         log('ignored an answer without a pending offer', { state: this.pc.signalingState });
         return;
@@ -142,7 +142,7 @@ export class CallPeerConnection {
   }
 
   addRemoteCandidate(candidate: RTCIceCandidateInit): Promise<void> {
-    return this.step(async () => {
+    return this.runInOrder(async () => {
       if (this.hasRemoteDescription) await this.addCandidateSafely(candidate);
       else this.pendingCandidates.push(candidate);
     });
@@ -151,7 +151,7 @@ export class CallPeerConnection {
   /** Restarts ICE, and retries until the connection is back. */
   async restartIce() {
     if (this.closed) return;
-    await this.step(() => this.offer({ iceRestart: true })).catch((error) =>
+    await this.runInOrder(() => this.sendOffer({ iceRestart: true })).catch((error) =>
       log('ICE restart failed', { error }),
     );
     if (this.closed) return;
@@ -159,7 +159,7 @@ export class CallPeerConnection {
     this.iceRestartTimer = setTimeout(() => {
       this.iceRestartTimer = null;
       if (!this.isUp()) void this.restartIce();
-    }, RETRY_MS);
+    }, RETRY_INTERVAL_MS);
   }
 
   close() {
@@ -182,13 +182,13 @@ export class CallPeerConnection {
     };
     pc.oniceconnectionstatechange = () => {
       if (this.closed) return;
-      if (this.isUp()) this.comeUp();
-      else if (pc.iceConnectionState === 'failed') this.lose();
-      else if (pc.iceConnectionState === 'disconnected') this.waitForReturn();
+      if (this.isUp()) this.handleConnected();
+      else if (pc.iceConnectionState === 'failed') this.handleLost();
+      else if (pc.iceConnectionState === 'disconnected') this.waitForReconnect();
     };
   }
 
-  private comeUp() {
+  private handleConnected() {
     this.clearTimers();
     if (!this.reportedConnected) {
       this.reportedConnected = true;
@@ -203,14 +203,14 @@ export class CallPeerConnection {
     this.isLost = false;
   }
 
-  private waitForReturn() {
+  private waitForReconnect() {
     this.reconnectingTimer ??= setTimeout(() => {
       this.reconnectingTimer = null;
-      if (this.pc.iceConnectionState === 'disconnected') this.lose();
-    }, GRACE_MS);
+      if (this.pc.iceConnectionState === 'disconnected') this.handleLost();
+    }, DISCONNECT_GRACE_MS);
   }
 
-  private lose() {
+  private handleLost() {
     this.isLost = true;
     this.callbacks.onReconnecting();
     this.startGiveUpTimer();
@@ -221,7 +221,7 @@ export class CallPeerConnection {
     this.giveUpTimer ??= setTimeout(() => {
       this.giveUpTimer = null;
       if (!this.closed && !this.isUp()) this.callbacks.onFailed();
-    }, GIVE_UP_MS);
+    }, RECONNECT_TIMEOUT_MS);
   }
 
   private clearTimers() {
@@ -231,35 +231,35 @@ export class CallPeerConnection {
     this.reconnectingTimer = this.giveUpTimer = this.iceRestartTimer = null;
   }
 
-  private step<T>(work: () => Promise<T>): Promise<T> {
-    return this.inTurn('', work);
+  private runInOrder<T>(task: () => Promise<T>): Promise<T> {
+    return this.enqueue('', task);
   }
 
-  private senderOf(kind: string): RTCRtpSender | undefined {
+  private findSender(kind: string): RTCRtpSender | undefined {
     return this.pc.getSenders().find(({ track }) => track?.kind === kind);
   }
 
-  private async describeOffer(options?: RTCOfferOptions): Promise<string> {
+  private async createLocalOffer(options?: RTCOfferOptions): Promise<string> {
     const offer = await this.pc.createOffer(options);
     await this.pc.setLocalDescription(offer);
     return offer.sdp ?? '';
   }
 
-  private async offer(options?: RTCOfferOptions) {
-    this.offersRestart = options?.iceRestart === true;
-    this.callbacks.onNegotiationOffer(await this.describeOffer(options));
+  private async sendOffer(options?: RTCOfferOptions) {
+    this.isRestartOffer = options?.iceRestart === true;
+    this.callbacks.onNegotiationOffer(await this.createLocalOffer(options));
     clearTimeout(this.answerTimer);
     this.answerTimer = setTimeout(() => {
       // The offer or its answer was lost, and no other offer can be made before the answer. While the
       // connection itself is lost, `restartIce` makes new offers.
       if (!this.isUp() || this.pc.signalingState !== 'have-local-offer') return;
-      this.step(() => this.offer()).catch((error) => log('repeating the offer failed', { error }));
-    }, RETRY_MS);
+      this.runInOrder(() => this.sendOffer()).catch((error) => log('repeating the offer failed', { error }));
+    }, RETRY_INTERVAL_MS);
   }
 
-  private sendWaitingStream() {
-    const stream = this.waitingStream;
-    this.waitingStream = null;
+  private sendPendingStream() {
+    const stream = this.pendingStream;
+    this.pendingStream = null;
     if (stream) this.addLocalStream(stream);
   }
 
@@ -268,7 +268,7 @@ export class CallPeerConnection {
     this.reofferAfterAnswer = false;
     setTimeout(
       () => this.renegotiate().catch((error) => log('making the postponed offer failed', { error })),
-      REOFFER_MS,
+      REOFFER_DELAY_MS,
     );
   }
 

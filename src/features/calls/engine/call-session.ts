@@ -16,7 +16,7 @@ import type { CallPeerConnection } from './call-peer';
 import { releaseReconnectSound } from './reconnect-sound';
 import { stopSimulatedBusyCall } from './simulated-busy-call';
 
-interface CallOnScreen {
+interface CallDetails {
   callId: string;
   conversationId: string;
   peer: CallPeer;
@@ -28,7 +28,7 @@ interface CallOnScreen {
  * The live call. It may end during any `await`, so callers check `isLive` afterwards with the session they
  * started with: another call may have taken its place, even under the same id.
  */
-export interface CallSession extends Readonly<CallOnScreen> {
+export interface CallSession extends Readonly<CallDetails> {
   readonly isCaller: boolean;
   /** The store's phase may already be reset when a switch to or from the decoy chats ends the call. */
   phase: Exclude<CallPhase, 'idle' | 'ended'>;
@@ -46,20 +46,20 @@ export interface CallSession extends Readonly<CallOnScreen> {
   deadline?: ReturnType<typeof setTimeout>;
 }
 
-const HOLD = 'call';
-const LINE_OUT_MS = 60_000;
+const SOCKET_HOLD = 'call';
+const OFFLINE_TIMEOUT_MS = 60_000;
 
-let live: CallSession | null = null;
+let liveCall: CallSession | null = null;
 
-export const getLiveCall = (): CallSession | null => live;
-export const isLive = (session: CallSession): boolean => session === live;
+export const getLiveCall = (): CallSession | null => liveCall;
+export const isLive = (session: CallSession): boolean => session === liveCall;
 
 /** Starts a session. There must be no live call. */
-export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | null = null): CallSession {
+export function openSession(call: CallDetails, ringing: IncomingCallEvent | null = null): CallSession {
   stopSimulatedBusyCall();
   const isCaller = call.direction === 'outgoing';
   const phase = isCaller ? 'connecting' : 'incoming';
-  live = {
+  liveCall = {
     ...call,
     isCaller,
     phase,
@@ -71,7 +71,7 @@ export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | nul
     ringing,
     isHandedOver: false,
   };
-  holdSocketAlive(HOLD);
+  holdSocketAlive(SOCKET_HOLD);
   setCallHandledInApp(call.callId);
   useAudioPlaybackStore.getState().dismiss();
   if (isCaller) notifyTabsOfCall();
@@ -88,7 +88,7 @@ export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | nul
     remoteVideoWasOn: false,
     minimized: false,
   });
-  return live;
+  return liveCall;
 }
 
 export function setCallPhase(session: CallSession, phase: CallSession['phase']) {
@@ -97,9 +97,9 @@ export function setCallPhase(session: CallSession, phase: CallSession['phase']) 
 }
 
 /** Replaces the previous deadline. */
-export function setDeadline(session: CallSession, afterMs: number, act: () => void) {
+export function setDeadline(session: CallSession, delayMs: number, onDeadline: () => void) {
   clearTimeout(session.deadline);
-  session.deadline = setTimeout(act, afterMs);
+  session.deadline = setTimeout(onDeadline, delayMs);
 }
 
 /**
@@ -109,7 +109,7 @@ export function setDeadline(session: CallSession, afterMs: number, act: () => vo
 export function sendCallEnd(event: string, payload: { callId: string; state?: string }) {
   ignoreCall(payload.callId);
   // A dead socket is reopened after the first attempt.
-  void emitCall(event, payload).then((answer) => answer ?? emitCall(event, payload, LINE_OUT_MS));
+  void emitCall(event, payload).then((response) => response ?? emitCall(event, payload, OFFLINE_TIMEOUT_MS));
 }
 
 /** Does nothing if the call has already ended. */
@@ -145,8 +145,8 @@ export function stopRinging(session: CallSession | null) {
 
 /** Releases everything the call uses on the device. */
 export function teardown() {
-  const session = live;
-  live = null;
+  const session = liveCall;
+  liveCall = null;
   stopWatchingAudioRoutes();
   stopRingback();
   stopRinging(session);
@@ -154,7 +154,7 @@ export function teardown() {
   stopCallAudioSession();
   stopOngoingCall();
   setCallHandledInApp(null);
-  releaseSocketAlive(HOLD);
+  releaseSocketAlive(SOCKET_HOLD);
   releaseCallLock();
   if (!session) return;
   clearTimeout(session.deadline);

@@ -8,12 +8,12 @@ export function hangUp() {
     if (stopSimulatedBusyCall()) useCallStore.getState().reset();
     return;
   }
-  const event = endingEvent(session);
+  const event = getEndEvent(session);
   finish(session, event === 'call.hangup' ? 'HANGUP' : 'CANCELLED');
   sendCallEnd(event, { callId: session.callId });
 }
 
-const endingEvent = ({ phase }: CallSession) =>
+const getEndEvent = ({ phase }: CallSession) =>
   phase === 'active' || phase === 'reconnecting' ? 'call.hangup' : 'call.cancel';
 
 /** Ends any call on this device immediately, without notifying anyone. */
@@ -31,6 +31,6 @@ export function leaveCall() {
   const session = getLiveCall();
   if (!session) return;
   // Comes first, because a closing page may stop at any moment.
-  if (session.phase !== 'incoming') sendCallEnd(endingEvent(session), { callId: session.callId });
+  if (session.phase !== 'incoming') sendCallEnd(getEndEvent(session), { callId: session.callId });
   forceEndCall();
 }

@@ -6,8 +6,8 @@ import { type CallSession, isLive } from './call-session';
 
 const log = createDevLogger('call-service');
 
-const PICTURE_CHECK_MS = 4000;
-const MOST_REPAIRS = 2;
+const VIDEO_CHECK_DELAY_MS = 4000;
+const MAX_RENEGOTIATIONS = 2;
 
 /** Tells the other side whether our microphone and camera are on. */
 export function sendMediaState({ callId }: CallSession) {
@@ -15,7 +15,7 @@ export function sendMediaState({ callId }: CallSession) {
   emitCallSilent('call.media_update', { callId, audioEnabled, videoEnabled });
 }
 
-let pictureCheck: ReturnType<typeof setTimeout> | undefined;
+let videoCheckTimer: ReturnType<typeof setTimeout> | undefined;
 
 export function handleMediaUpdate(
   session: CallSession,
@@ -27,23 +27,23 @@ export function handleMediaUpdate(
     remoteVideoEnabled: videoEnabled,
     remoteVideoWasOn: remoteVideoWasOn || videoEnabled,
   });
-  if (videoEnabled) expectPicture(session, 0);
+  if (videoEnabled) scheduleVideoCheck(session, 0);
 }
 
 /** Renegotiates when the other side has its camera on but no video arrives. */
-function expectPicture(session: CallSession, repairs: number) {
-  clearTimeout(pictureCheck);
-  pictureCheck = setTimeout(() => {
+function scheduleVideoCheck(session: CallSession, renegotiations: number) {
+  clearTimeout(videoCheckTimer);
+  videoCheckTimer = setTimeout(() => {
     const { peerConnection } = session;
     if (!isLive(session) || !peerConnection || !useCallStore.getState().remoteVideoEnabled) return;
     if (peerConnection.hasRemoteVideo()) return;
-    if (repairs === MOST_REPAIRS) {
+    if (renegotiations === MAX_RENEGOTIATIONS) {
       log('no remote video arrives');
       return;
     }
     peerConnection
       .renegotiate()
       .catch((error) => log('renegotiation failed, no video arrives', { error: String(error) }));
-    expectPicture(session, repairs + 1);
-  }, PICTURE_CHECK_MS);
+    scheduleVideoCheck(session, renegotiations + 1);
+  }, VIDEO_CHECK_DELAY_MS);
 }

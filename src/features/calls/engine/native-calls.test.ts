@@ -26,7 +26,7 @@ vi.mock('@/api/calls-api', () => ({
   },
 }));
 
-const native = (callId: string, more: object = {}) => ({
+const nativeCall = (callId: string, fields: object = {}) => ({
   callId,
   conversationId: 'chat',
   callerId: 'boris',
@@ -34,10 +34,10 @@ const native = (callId: string, more: object = {}) => ({
   callerAvatarUrl: '',
   media: 'AUDIO',
   expiresAt: Date.now() + 30_000,
-  ...more,
+  ...fields,
 });
 const call = useCallStore.getState;
-const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const advance = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const ring = (id: string) =>
   emitServerEvent('call.incoming', {
     call: { id, conversationId: 'chat', media: 'AUDIO', createdAt: new Date().toISOString() },
@@ -57,7 +57,7 @@ beforeAll(async () => {
     presentIncomingCall: true,
     isScreenOn: true,
     canUseFullScreenIntent: true,
-    consumePendingCall: { call: native('at-night'), action: 'answer' },
+    consumePendingCall: { call: nativeCall('at-night'), action: 'answer' },
   });
   serverCall = { status: 'RINGING' };
   engine = await import('./call-engine');
@@ -70,10 +70,10 @@ afterEach(() => {
 });
 
 test('a call answered before the app started is accepted once the session is restored', async () => {
-  await pass(100);
+  await advance(100);
   expect(sent).toEqual([]);
   useAuthStore.setState({ status: 'authenticated' });
-  await pass();
+  await advance();
   expect(sent).toEqual([['call.accept', { callId: 'at-night' }]]);
   expect(call()).toMatchObject({ phase: 'connecting', peer: { name: 'Борис' } });
 });
@@ -105,16 +105,16 @@ test('another call on the native call screen ends the current one only when it i
   await engine.acceptCall();
   sent.length = 0;
   for (const action of ['hangup', 'cancelled', 'decline']) listeners.onCallAction!({ callId: '2', action });
-  await pass();
+  await advance();
   expect(sent).toEqual([['call.decline', { callId: '2' }]]);
   serverCall = { status: 'ENDED' };
   listeners.onCallAction!({ callId: '2', action: 'answer' });
-  await pass();
+  await advance();
   expect(call()).toMatchObject({ callId: '1', phase: 'connecting' });
 
   serverCall = { status: 'RINGING' };
   listeners.onCallAction!({ callId: '2', action: 'answer' });
-  await pass();
+  await advance();
   expect(sent.slice(1).map(([event]) => event)).toEqual(['call.cancel', 'call.accept']);
   expect(call()).toMatchObject({ callId: '2', phase: 'connecting' });
   listeners.onCallAction!({ callId: '2', action: 'hangup' });
@@ -123,8 +123,8 @@ test('another call on the native call screen ends the current one only when it i
 
 test('a call that comes in while the app is in the background can be declined on the native screen', async () => {
   setAppStateForTest('background');
-  listeners.onIncomingCall!(native('3', { action: 'decline' }));
-  await pass();
+  listeners.onIncomingCall!(nativeCall('3', { action: 'decline' }));
+  await advance();
   expect(sent).toEqual([['call.decline', { callId: '3' }]]);
   expect(call().endReason).toBe('DECLINED');
 });
@@ -132,8 +132,8 @@ test('a call that comes in while the app is in the background can be declined on
 test('behind the decoy PIN the phone stops ringing, and the caller is not notified', async () => {
   setDecoyMode(true);
   expect(callsOf('dismissIncomingCall')).toHaveLength(1); // a call that the app does not know about
-  listeners.onIncomingCall!(native('4', { action: 'decline' }));
-  await pass();
+  listeners.onIncomingCall!(nativeCall('4', { action: 'decline' }));
+  await advance();
   expect(callsOf('dismissIncomingCall')).toHaveLength(2);
   expect([sent, call().phase]).toEqual([[], 'idle']);
   setDecoyMode(false);

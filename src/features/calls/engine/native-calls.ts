@@ -45,14 +45,14 @@ export function attachNativeCallHandlers() {
   addCallActionListener(({ callId, action }) => void handleAction(callId, action));
 
   /** The phone may be locked with the app in the foreground. */
-  let isCovered = false;
+  let isPhoneLocked = false;
   addScreenStateListener((isOn, isUnlocked) => {
-    isCovered = !isOn || !isUnlocked;
+    isPhoneLocked = !isOn || !isUnlocked;
     if (!isOn) handOffRingingCall('background');
-    else if (!isCovered && getAppState() === 'active') handOffRingingCall('active');
+    else if (!isPhoneLocked && getAppState() === 'active') handOffRingingCall('active');
   });
   onAppStateChange((state) => {
-    if (state === 'background' || (state === 'active' && !isCovered)) handOffRingingCall(state);
+    if (state === 'background' || (state === 'active' && !isPhoneLocked)) handOffRingingCall(state);
     if (state === 'active' && consumeReturnToCall()) returnToCall();
   });
 }
@@ -60,7 +60,7 @@ export function attachNativeCallHandlers() {
 async function handleAction(callId: string, action: string) {
   const isThisCall = getLiveCall()?.callId === callId;
   if (action === 'answer') {
-    if (isThisCall || (await takeOver(callId))) await acceptCall();
+    if (isThisCall || (await adoptCall(callId))) await acceptCall();
   } else if (action === 'hangup') {
     if (isThisCall) hangUp();
   } else if (action === 'cancelled') {
@@ -71,7 +71,7 @@ async function handleAction(callId: string, action: string) {
 }
 
 /** Takes over a call that rang only on the native screen, possibly during another call. */
-async function takeOver(callId: string): Promise<boolean> {
+async function adoptCall(callId: string): Promise<boolean> {
   const call = await fetchCallIfAlive(callId);
   if (!call) {
     dismissIncomingCall();
@@ -81,12 +81,12 @@ async function takeOver(callId: string): Promise<boolean> {
   if (current?.callId !== callId) {
     if (current?.phase === 'incoming') declineCall();
     else hangUp();
-    handleIncoming({ call, caller: knownCaller(call), expiresAt: '' });
+    handleIncoming({ call, caller: findCaller(call), expiresAt: '' });
   }
   return getLiveCall()?.callId === callId;
 }
 
-function knownCaller({ callerId, conversationId }: CallRecord): IncomingCallEvent['caller'] {
+function findCaller({ callerId, conversationId }: CallRecord): IncomingCallEvent['caller'] {
   const { conversations } = useConversationListStore.getState();
   const chat = conversations.find((entry) => entry.conversationId === conversationId);
   return {
@@ -117,18 +117,18 @@ export async function restorePendingNativeCall() {
 /** Resolves once the stored session has been read. */
 function isSignedIn(): Promise<boolean> {
   return new Promise((resolve) => {
-    const answer = ({ status }: { status: string }) => {
+    const handleStatus = ({ status }: { status: string }) => {
       if (status === 'bootstrapping') return;
-      stop();
+      unsubscribe();
       resolve(status === 'authenticated');
     };
-    const stop = useAuthStore.subscribe(answer);
-    answer(useAuthStore.getState());
+    const unsubscribe = useAuthStore.subscribe(handleStatus);
+    handleStatus(useAuthStore.getState());
   });
 }
 
-function nativeIncomingEvent(native: NativeIncomingCall): IncomingCallEvent {
-  const { callId, conversationId, callerId, callerName, callerAvatarUrl, media, expiresAt } = native;
+function nativeIncomingEvent(nativeCall: NativeIncomingCall): IncomingCallEvent {
+  const { callId, conversationId, callerId, callerName, callerAvatarUrl, media, expiresAt } = nativeCall;
   return {
     call: {
       id: callId,

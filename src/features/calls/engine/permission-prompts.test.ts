@@ -20,10 +20,10 @@ const press = (button: number) => {
   onPress?.();
 };
 
-async function startApp(askedBefore: string) {
+async function startApp(lastPromptedAt: string) {
   vi.resetModules();
   store = (await import('@/store/alert-store')).useAppAlertStore;
-  await (await import('@/platform/secure-store')).setItem('notificationPermissionPromptAt', askedBefore);
+  await (await import('@/platform/secure-store')).setItem('notificationPermissionPromptAt', lastPromptedAt);
   return import('./permission-prompts');
 }
 
@@ -34,8 +34,8 @@ test.each([
   ['at an unreadable time', 'soon', 1],
   ['two days ago', String(Date.now() - 2 * DAY_MS), 0],
   ['three days ago', String(Date.now() - 3 * DAY_MS - 1), 1],
-])('notifications, last offered %s, are offered at most once per run', async (_, askedBefore, times) => {
-  const { offerNotificationPermission } = await startApp(askedBefore);
+])('notifications, last offered %s, are offered at most once per run', async (_, lastPromptedAt, times) => {
+  const { offerNotificationPermission } = await startApp(lastPromptedAt);
   permission = 'granted';
   await offerNotificationPermission();
   expect(alerts()).toHaveLength(0);

@@ -14,8 +14,8 @@ import { isOver } from '@/tools/is-over';
 const log = createDevLogger('call-permissions');
 
 /** Shared by all accounts on the device. */
-const PROMPTED_AT = 'notificationPermissionPromptAt';
-const BETWEEN_PROMPTS_MS = 3 * 24 * 60 * 60 * 1000;
+const PROMPTED_AT_KEY = 'notificationPermissionPromptAt';
+const PROMPT_INTERVAL_MS = 3 * 24 * 60 * 60 * 1000;
 
 let hasOfferedNotifications = false;
 /** Starts afresh with another account or the decoy chats, like the alert queue. */
@@ -26,10 +26,10 @@ export async function offerNotificationPermission() {
   if (hasOfferedNotifications || !hasAppSettings) return;
   try {
     if ((await getNotificationPermission()) === 'granted') return;
-    const promptedAt = Number(await getItem(PROMPTED_AT)) || 0;
-    if (!isOver(promptedAt, BETWEEN_PROMPTS_MS)) return;
+    const promptedAt = Number(await getItem(PROMPTED_AT_KEY)) || 0;
+    if (!isOver(promptedAt, PROMPT_INTERVAL_MS)) return;
     hasOfferedNotifications = true;
-    await setItem(PROMPTED_AT, String(Date.now())).catch(() => {}); // the next offer then comes a little early
+    await setItem(PROMPTED_AT_KEY, String(Date.now())).catch(() => {}); // the next offer then comes a little early
     appAlert(
       'Уведомления выключены',
       'Без разрешения на уведомления вы не увидите новые сообщения и входящие звонки, пока приложение закрыто. Включите их в настройках приложения.',
@@ -51,18 +51,18 @@ export function offerFullScreenCallPermission() {
   const offer = fullScreenOffer();
   if (offer.isOpen || !isCallSessionAvailable || canUseFullScreenIntent()) return;
   offer.isOpen = true;
-  const answered = () => {
+  const markClosed = () => {
     offer.isOpen = false;
   };
   appAlert(
     'Экран входящего звонка',
     'Чтобы при заблокированном телефоне звонок открывался на весь экран, как обычный вызов, разрешите «Полноэкранные уведомления» для приложения.',
     [
-      { text: 'Позже', style: 'cancel', onPress: answered },
+      { text: 'Позже', style: 'cancel', onPress: markClosed },
       {
         text: 'Открыть настройки',
         onPress: () => {
-          answered();
+          markClosed();
           openFullScreenIntentSettings();
         },
       },

@@ -38,7 +38,7 @@ import { ringDeadlineMs } from './ring-deadline';
 import { showBusyForUnreachableNumber } from './simulated-busy-call';
 
 const SLACK_MS = 3000;
-const LINE_MS = 6000;
+const SERVER_CHECK_TIMEOUT_MS = 6000;
 
 export async function startCall(conversationId: string, peer: CallPeer, media: CallMedia) {
   const current = getLiveCall();
@@ -62,14 +62,14 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
  * The socket may be dead without having noticed. An invite sent into it arrives after the reconnect, and
  * leaves the other user a missed call that never rang.
  */
-const isServerThere = () =>
-  apiClient.get('/app-version', { timeoutMs: LINE_MS }).then(
+const isServerReachable = () =>
+  apiClient.get('/app-version', { timeoutMs: SERVER_CHECK_TIMEOUT_MS }).then(
     () => true,
     (error) => error instanceof ApiError,
   );
 
 /** Waits until a device that has just signed in is registered: the server takes no calls from others. */
-const isDeviceKnown = () =>
+const isDeviceRegistered = () =>
   ensureDeviceIdentified().then(
     () => true,
     () => false,
@@ -77,28 +77,28 @@ const isDeviceKnown = () =>
 
 async function invite(session: CallSession) {
   const { callId, conversationId, media } = session;
-  const isThere = isServerThere(); // runs while the microphone starts
+  const isReachable = isServerReachable(); // runs while the microphone starts
   if (!(await captureCallMedia(session))) return finish(session, 'FAILED');
   if (isDecoyMode()) return finish(session, 'UNREACHABLE');
-  const isConnected = (await isThere) && (await isDeviceKnown()) && (await ensureSocketConnected());
+  const isConnected = (await isReachable) && (await isDeviceRegistered()) && (await ensureSocketConnected());
   if (!isLive(session)) return;
-  if (!isConnected) return giveUp();
+  if (!isConnected) return abandonCall();
 
-  const ask = () => emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
-  let ack = await ask();
+  const sendInvite = () => emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
+  let ack = await sendInvite();
   if (ack?.ok === false && ack.error === 'IN_CALL' && ack.existingCallId && !(await isCallInOtherTab())) {
     // A call of this device whose page was closed or reloaded while offline.
     await emitCall('call.hangup', { callId: ack.existingCallId });
-    if (isLive(session)) ack = await ask();
+    if (isLive(session)) ack = await sendInvite();
   }
   if (!isLive(session)) return;
   if (!ack) {
     sendCallEnd('call.cancel', { callId }); // the other side may be ringing all the same
-    return giveUp();
+    return abandonCall();
   }
   if (!ack.ok) {
-    if (ack.error === 'IN_CALL') return giveUp(alertAlreadyInCall);
-    if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, reasonOf(ack.error));
+    if (ack.error === 'IN_CALL') return abandonCall(alertAlreadyInCall);
+    if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, toEndReason(ack.error));
     // The two users have called each other, and the other call stands.
     teardown();
     const { peer } = session;
@@ -117,31 +117,31 @@ async function invite(session: CallSession) {
 }
 
 /** Abandons a call that failed on this side: it is not shown as ended, and not added to the log. */
-function giveUp(tell: () => void | Promise<void> = alertCallNotPlaced) {
+function abandonCall(showAlert: () => void | Promise<void> = alertCallNotPlaced) {
   teardown();
   useCallStore.getState().reset();
-  return tell();
+  return showAlert();
 }
 
-const reasonOf = (error: string): CallEndReason =>
+const toEndReason = (error: string): CallEndReason =>
   error === 'BUSY' || error === 'UNREACHABLE' ? error : 'FAILED';
 
-const currentWorld = perAccountAndMode(() => ({}));
+const getAccountScope = perAccountAndMode(() => ({}));
 
 /** Calls the user with this number, or shows the number as busy. */
 export async function dialPhoneNumber(phone: string, media: CallMedia) {
   if (getLiveCall()) return useCallStore.getState().set({ minimized: false });
   if (!isOnline()) return alertCallNotPlaced();
-  const world = currentWorld();
-  const isPossible = () => useCallStore.getState().phase === 'idle' && currentWorld() === world;
-  if (!isPossible()) return;
-  const found = await dialByPhone(phone).catch((error): DialByPhoneResult | null =>
+  const scope = getAccountScope();
+  const canDial = () => useCallStore.getState().phase === 'idle' && getAccountScope() === scope;
+  if (!canDial()) return;
+  const result = await dialByPhone(phone).catch((error): DialByPhoneResult | null =>
     isRetriableRequestFailure(error) ? null : { ok: false, reason: 'BUSY' },
   );
-  if (!isPossible()) return;
-  if (!found) return alertCallNotPlaced();
-  if (!found.ok) return showBusyForUnreachableNumber(phone);
-  const { id, avatarUrl } = found.peer;
-  const name = getDisplayName(found.peer) || phone;
-  await startCall(found.conversationId, { id, name, avatarUri: avatarUrl ?? null }, media);
+  if (!canDial()) return;
+  if (!result) return alertCallNotPlaced();
+  if (!result.ok) return showBusyForUnreachableNumber(phone);
+  const { id, avatarUrl } = result.peer;
+  const name = getDisplayName(result.peer) || phone;
+  await startCall(result.conversationId, { id, name, avatarUri: avatarUrl ?? null }, media);
 }

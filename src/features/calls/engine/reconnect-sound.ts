@@ -8,16 +8,16 @@ const log = createDevLogger('call-service');
 let player: AudioPlayer | null = null;
 
 /** A failing sound must not keep the call from being restored or ended. */
-function quietly(act: () => void) {
+function ignoreErrors(action: () => void) {
   try {
-    act();
+    action();
   } catch (error) {
     log('playing the sound failed', { error: String(error) });
   }
 }
 
 export const playReconnectingSound = () =>
-  quietly(() => {
+  ignoreErrors(() => {
     player ??= createAudioPlayer(sound, { onStatus() {} });
     player.seekTo(0);
     player.play();
@@ -26,5 +26,5 @@ export const playReconnectingSound = () =>
 export function releaseReconnectSound() {
   const released = player;
   player = null;
-  quietly(() => released?.release());
+  ignoreErrors(() => released?.release());
 }

@@ -1,7 +1,7 @@
 /** A device's clock may be off by this much without cutting the ringing short. */
 const CLOCK_ALLOWANCE_MS = 10_000;
-const SHORTEST_MS = 1000;
-const WITHOUT_TIMES_MS = 30_000;
+const MIN_RING_MS = 1000;
+const DEFAULT_RING_MS = 30_000;
 
 /**
  * Returns how long a call rings here if the server stays silent: until its deadline plus slack, but always
@@ -9,8 +9,8 @@ const WITHOUT_TIMES_MS = 30_000;
  */
 export function ringDeadlineMs(deadlineAt: number, windowMs: number, slackMs: number): number {
   const remaining = deadlineAt - Date.now() + slackMs;
-  if (!Number.isFinite(remaining)) return WITHOUT_TIMES_MS;
-  if (!Number.isFinite(windowMs) || windowMs <= 0) return Math.max(SHORTEST_MS, remaining);
-  const shortest = Math.max(SHORTEST_MS, windowMs - CLOCK_ALLOWANCE_MS + slackMs);
-  return Math.min(windowMs + slackMs, Math.max(shortest, remaining));
+  if (!Number.isFinite(remaining)) return DEFAULT_RING_MS;
+  if (!Number.isFinite(windowMs) || windowMs <= 0) return Math.max(MIN_RING_MS, remaining);
+  const minRingMs = Math.max(MIN_RING_MS, windowMs - CLOCK_ALLOWANCE_MS + slackMs);
+  return Math.min(windowMs + slackMs, Math.max(minRingMs, remaining));
 }

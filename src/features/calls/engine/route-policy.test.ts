@@ -72,16 +72,16 @@ test.each<[string, AudioRouteReport | null, AudioRouteReport, string | null, { v
     'WIRED_HEADSET',
     { audioRoute: 'BLUETOOTH' } as object,
   ],
-])('%s', (_name, before, now, expected, call) => {
-  const shown = {
-    audioRoute: before?.available.includes('WIRED_HEADSET')
+])('%s', (_name, previous, current, expected, call) => {
+  const callState = {
+    audioRoute: previous?.available.includes('WIRED_HEADSET')
       ? ('WIRED_HEADSET' as const)
       : ('EARPIECE' as const),
     videoEnabled: false,
     ...call,
-    ...toAudioRouteState(now),
+    ...toAudioRouteState(current),
   };
-  const next = chooseOutput(before ?? NO_OUTPUTS, now, shown);
+  const next = chooseOutput(previous ?? NO_OUTPUTS, current, callState);
   expect(next && ('deviceId' in next ? next.deviceId : next.route)).toBe(expected);
 });
 

@@ -24,9 +24,9 @@ export type KnownOutputs = Pick<AudioRouteReport, 'available' | 'bluetooth'>;
 /** The state before a call's first report, so that everything already connected counts as new. */
 export const NO_OUTPUTS: KnownOutputs = { available: [], bluetooth: [] };
 
-const KINDS = ['car', 'headset', 'other'];
+const KINDS_BY_PRIORITY = ['car', 'headset', 'other'];
 
-const rankOf = ({ kind = 'other' }: BluetoothAudioDevice) => KINDS.indexOf(kind);
+const getPriority = ({ kind = 'other' }: BluetoothAudioDevice) => KINDS_BY_PRIORITY.indexOf(kind);
 
 /** A watch is used only when the user selects it. */
 const isUsable = ({ kind }: BluetoothAudioDevice) => kind !== 'watch';
@@ -52,33 +52,34 @@ export function toAudioRouteState({
  * `call` already reflects the report.
  */
 export function chooseOutput(
-  before: KnownOutputs,
+  previous: KnownOutputs,
   report: AudioRouteReport,
   call: RoutedCall,
 ): NextOutput | null {
   const { available, bluetooth, selected, selectedId } = report;
-  const isNew = (route: AudioRoute) => available.includes(route) && !before.available.includes(route);
-  const isGone = (route: AudioRoute) => !available.includes(route) && before.available.includes(route);
-  const includes = (devices: BluetoothAudioDevice[], id: string) =>
+  const isNew = (route: AudioRoute) => available.includes(route) && !previous.available.includes(route);
+  const isRemoved = (route: AudioRoute) => !available.includes(route) && previous.available.includes(route);
+  const hasDevice = (devices: BluetoothAudioDevice[], id: string) =>
     devices.some((device) => device.id === id);
 
   const usable = bluetooth.filter(isUsable);
-  const newcomer = usable
-    .filter(({ id }) => !includes(before.bluetooth, id))
-    .sort((a, b) => rankOf(a) - rankOf(b))[0];
-  if (newcomer && !(selected === 'BLUETOOTH' && selectedId === newcomer.id)) return { deviceId: newcomer.id };
+  const newDevice = usable
+    .filter(({ id }) => !hasDevice(previous.bluetooth, id))
+    .sort((a, b) => getPriority(a) - getPriority(b))[0];
+  if (newDevice && !(selected === 'BLUETOOTH' && selectedId === newDevice.id))
+    return { deviceId: newDevice.id };
   if (isNew('WIRED_HEADSET') && selected !== 'WIRED_HEADSET') return { route: 'WIRED_HEADSET' };
   if (bluetooth.length === 0 && isNew('BLUETOOTH') && selected !== 'BLUETOOTH') return { route: 'BLUETOOTH' };
 
   const { audioRoute, selectedBluetoothId, videoEnabled } = call;
-  const isLost =
+  const isOutputLost =
     (audioRoute === 'BLUETOOTH' &&
-      includes(before.bluetooth, selectedBluetoothId) &&
-      !includes(bluetooth, selectedBluetoothId)) ||
-    ((audioRoute === 'BLUETOOTH' || audioRoute === 'WIRED_HEADSET') && isGone(audioRoute));
-  if (!isLost) return null;
-  const other = usable.find(({ id }) => id !== selectedBluetoothId);
-  if (other) return { deviceId: other.id };
+      hasDevice(previous.bluetooth, selectedBluetoothId) &&
+      !hasDevice(bluetooth, selectedBluetoothId)) ||
+    ((audioRoute === 'BLUETOOTH' || audioRoute === 'WIRED_HEADSET') && isRemoved(audioRoute));
+  if (!isOutputLost) return null;
+  const otherDevice = usable.find(({ id }) => id !== selectedBluetoothId);
+  if (otherDevice) return { deviceId: otherDevice.id };
   if (available.includes('WIRED_HEADSET')) return { route: 'WIRED_HEADSET' };
   if (bluetooth.length === 0 && available.includes('BLUETOOTH') && audioRoute !== 'BLUETOOTH') {
     return { route: 'BLUETOOTH' };

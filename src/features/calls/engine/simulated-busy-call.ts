@@ -1,6 +1,6 @@
 import { useCallStore } from '@/store/call-store';
 
-const SHOWN_MS = 2500;
+const RINGING_MS = 2500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -22,13 +22,13 @@ export function showBusyForUnreachableNumber(phone: string) {
     timer = undefined;
     const { phase, set } = useCallStore.getState();
     if (phase === 'outgoing') set({ phase: 'ended', endReason: 'BUSY' });
-  }, SHOWN_MS);
+  }, RINGING_MS);
 }
 
 /** Returns true if a number was still ringing. */
 export function stopSimulatedBusyCall(): boolean {
-  const wasShown = timer !== undefined;
+  const wasRinging = timer !== undefined;
   clearTimeout(timer);
   timer = undefined;
-  return wasShown;
+  return wasRinging;
 }

@@ -11,20 +11,20 @@ export interface CallLogEntry {
   repeatCount: number;
 }
 
-const dayOf = ({ createdAt }: LocalCallRecord) => createdAt.slice(0, 'yyyy-mm-dd'.length);
+const getDay = ({ createdAt }: LocalCallRecord) => createdAt.slice(0, 'yyyy-mm-dd'.length);
 
-const isAlike = (a: LocalCallRecord, b: LocalCallRecord) =>
+const isSimilar = (a: LocalCallRecord, b: LocalCallRecord) =>
   a.peerUserId === b.peerUserId &&
   a.isOutgoing === b.isOutgoing &&
   a.outcome === b.outcome &&
   a.media === b.media &&
-  dayOf(a) === dayOf(b);
+  getDay(a) === getDay(b);
 
 export function groupConsecutive(calls: LocalCallRecord[]): CallLogEntry[] {
   const entries: CallLogEntry[] = [];
   for (const call of calls) {
     const last = entries.at(-1);
-    if (last && isAlike(last.call, call)) last.repeatCount += 1;
+    if (last && isSimilar(last.call, call)) last.repeatCount += 1;
     else entries.push({ call, repeatCount: 1 });
   }
   return entries;

@@ -16,7 +16,7 @@ const EDGE_GAP = 16;
 interface CallMenuProps {
   onCall(call: LocalCallRecord, media: CallMedia): void;
   /** Runs an action on the log, and shows `failure` if it fails. */
-  attempt(failure: string, act: () => Promise<unknown>): void;
+  attempt(failure: string, action: () => Promise<unknown>): void;
   screenHeight: number;
   onChange(menu: CallMenu | null): void;
 }
@@ -59,7 +59,7 @@ function RowMenu({ call, pageY, screenHeight, onCall, attempt, onChange }: RowMe
   const { callId, peerUserId: userId } = call;
   const alias = useContactsStore((state) => state.contactsById[userId]?.displayAlias);
   const close = () => onChange(null);
-  const place =
+  const position =
     pageY > screenHeight / 2
       ? { bottomOffset: Math.max(EDGE_GAP, screenHeight - pageY) }
       : { topOffset: Math.max(EDGE_GAP, pageY) };
@@ -87,7 +87,7 @@ function RowMenu({ call, pageY, screenHeight, onCall, attempt, onChange }: RowMe
         },
       ]}
       onClose={close}
-      {...place}
+      {...position}
     />
   );
 }

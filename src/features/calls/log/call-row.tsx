@@ -6,13 +6,13 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CallMediaButton, type CallMediaButtonProps, MEDIA_BUTTON_SIZE } from './call-media-button';
 
-const EDGE = 16;
+const EDGE_PADDING = 16;
 
 interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
   /** Gap between all elements of the row. */
   gap: number;
   height: { minHeight?: number; paddingVertical: number };
-  onRightClick?(place: PointerPosition): void;
+  onRightClick?(position: PointerPosition): void;
   /** At the end of the row. */
   buttons: CallMediaButtonProps[];
   children: ReactNode;
@@ -22,14 +22,14 @@ interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
  * A tap anywhere on the row calls. Its buttons are overlaid, not nested, because HTML does not allow buttons
  * inside buttons.
  */
-export function CallRow({ gap, height, onRightClick, buttons, children, ...presses }: CallRowProps) {
+export function CallRow({ gap, height, onRightClick, buttons, children, ...pressProps }: CallRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const paddingRight = EDGE + buttons.length * (MEDIA_BUTTON_SIZE + gap);
+  const paddingRight = EDGE_PADDING + buttons.length * (MEDIA_BUTTON_SIZE + gap);
   return (
     <View {...(rightClick(onRightClick) as ViewProps)}>
       <Pressable
-        {...presses}
+        {...pressProps}
         style={pressFill([styles.row, height, { gap, paddingRight }], colors.fillSubtle)}
         accessibilityRole="button"
         accessibilityHint="Позвонить"
@@ -46,11 +46,11 @@ export function CallRow({ gap, height, onRightClick, buttons, children, ...press
 }
 
 const useStyles = makeStyles(() => ({
-  row: { flexDirection: 'row', alignItems: 'center', paddingLeft: EDGE },
+  row: { flexDirection: 'row', alignItems: 'center', paddingLeft: EDGE_PADDING },
   buttons: {
     position: 'absolute',
     top: 0,
-    right: EDGE,
+    right: EDGE_PADDING,
     bottom: 0,
     flexDirection: 'row',
     alignItems: 'center',

@@ -26,9 +26,9 @@ import { markCallsSeenWhileVisible } from './mark-calls-seen';
 
 export function CallsScreen() {
   const styles = useStyles();
-  const isWaiting = useCallsStore(({ isLoaded, calls }) => !isLoaded && calls.length === 0);
+  const isLoading = useCallsStore(({ isLoaded, calls }) => !isLoaded && calls.length === 0);
   useFocusEffect(useCallback(markCallsSeenWhileVisible, []));
-  if (!isWaiting) return <CallLog />;
+  if (!isLoading) return <CallLog />;
   return (
     <View style={styles.screen}>
       <TabScreenHeader title="Звонки" />
@@ -38,14 +38,14 @@ export function CallsScreen() {
 }
 
 /** Calls of hidden chats are listed only while the folder of hidden chats is open. */
-function useShownCalls(): LocalCallRecord[] {
-  const isShown = useIsChatVisible();
-  return useCallsStore((state) => state.calls).filter(({ conversationId }) => isShown(conversationId));
+function useVisibleCalls(): LocalCallRecord[] {
+  const isChatVisible = useIsChatVisible();
+  return useCallsStore((state) => state.calls).filter(({ conversationId }) => isChatVisible(conversationId));
 }
 
 function CallLog() {
   const styles = useStyles();
-  const hasCalls = useShownCalls().length > 0;
+  const hasCalls = useVisibleCalls().length > 0;
   const [query, setQuery] = useState('');
   const [height, setHeight] = useState(0);
   const [menu, setMenu] = useState<CallMenu | null>(null);
@@ -67,7 +67,7 @@ function CallLog() {
       ) : null}
       <PhoneVerificationBanner />
       <ErrorLine text={error} style={styles.error} />
-      <View style={styles.calls} ref={bottomScrollMarginRef(BUTTON_ROOM)}>
+      <View style={styles.calls} ref={bottomScrollMarginRef(BUTTON_CLEARANCE)}>
         <CallList query={hasCalls ? query : ''} onPress={callBack} onLongPress={openRowMenu} />
       </View>
       <NewCallButton />
@@ -87,9 +87,9 @@ function CallLog() {
 /** Returns the actions on the log, and the error of the last one. */
 function useCallActions() {
   const [error, setError] = useState<string | null>(null);
-  const attempt = (failure: string, act: () => Promise<unknown>) => {
+  const attempt = (failure: string, action: () => Promise<unknown>) => {
     setError(null);
-    act().catch(() => setError(failure));
+    action().catch(() => setError(failure));
   };
   const callBack = (call: LocalCallRecord, media: CallMedia = call.media) => {
     const { peerUserId: id, peerAvatarUrl: avatarUri, conversationId } = call;
@@ -101,21 +101,21 @@ function useCallActions() {
   return { error, attempt, callBack };
 }
 
-const FEW = 12;
+const MIN_RESULTS = 12;
 
 /**
  * Loads older calls while a search has found too few. After a failure, it tries again when the device is back
  * online.
  */
-function useOlderCalls(isWanted: boolean) {
+function useOlderCalls(isEnabled: boolean) {
   const nextCursor = useCallsStore((state) => state.nextCursor);
   // Runs before painting; otherwise the empty state would flash between two pages.
   useLayoutEffect(() => {
-    if (!isWanted || !nextCursor) return;
+    if (!isEnabled || !nextCursor) return;
     const load = () => void useCallsStore.getState().loadMore();
     load();
     return onBackOnline(load);
-  }, [isWanted, nextCursor]);
+  }, [isEnabled, nextCursor]);
 }
 
 interface CallListProps {
@@ -127,11 +127,11 @@ interface CallListProps {
 function CallList({ query, onPress, onLongPress }: CallListProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const calls = useShownCalls();
+  const calls = useVisibleCalls();
   const { isRefreshing, isLoadingMore, nextCursor, refresh, loadMore } = useCallsStore();
   const contactsById = useContactsStore((state) => state.contactsById);
   const entries = groupConsecutive(findCalls(calls, query, contactsById));
-  useOlderCalls(query.trim() !== '' && entries.length < FEW);
+  useOlderCalls(query.trim() !== '' && entries.length < MIN_RESULTS);
   if (entries.length === 0) {
     return (
       <ListNotice
@@ -191,14 +191,14 @@ function NewCallButton() {
 
 const BUTTON_SIZE = 56;
 const BUTTON_GAP = 16;
-const BUTTON_ROOM = BUTTON_SIZE + 2 * BUTTON_GAP;
+const BUTTON_CLEARANCE = BUTTON_SIZE + 2 * BUTTON_GAP;
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.surface },
   middle: { margin: 'auto' },
   error: { paddingHorizontal: 16, paddingTop: 8 },
   calls: { flex: 1 },
-  list: { paddingBottom: BUTTON_ROOM },
+  list: { paddingBottom: BUTTON_CLEARANCE },
   newCall: {
     position: 'absolute',
     right: BUTTON_GAP,

@@ -7,11 +7,13 @@ export function markCallsSeenWhileVisible() {
   const { refresh, markSeen } = useCallsStore.getState();
   void refresh();
   void markSeen();
-  const look = () => {
+  const markSeenIfActive = () => {
     if (useCallsStore.getState().missedBadgeCount > 0 && getAppState() === 'active') void markSeen();
   };
   return combineCleanups(
-    useCallsStore.subscribe((now, before) => now.missedBadgeCount > before.missedBadgeCount && look()),
-    onAppStateChange(look),
+    useCallsStore.subscribe(
+      (current, previous) => current.missedBadgeCount > previous.missedBadgeCount && markSeenIfActive(),
+    ),
+    onAppStateChange(markSeenIfActive),
   );
 }

@@ -7,19 +7,19 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { DialPad, KEY_GAP } from './dial-pad';
 
-const LARGEST_KEY = 72;
-const SMALLEST_KEY = 48;
+const MAX_KEY_SIZE = 72;
+const MIN_KEY_SIZE = 48;
 const GAP = 12;
 
 /** The buttons are below the keys, or beside them on a phone in landscape. */
-function usePaneMeasures() {
+function usePaneLayout() {
   const { width, height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
-  const isLow = height < 500 && width > height;
+  const isLandscape = height < 500 && width > height;
   // Without the header and the texts. The rest is for four rows of keys, plus the buttons if they are below.
-  const room = height - top - bottom - (isLow ? 140 : 230);
-  const size = room / (isLow ? 4 : 5) - GAP;
-  return { isLow, bottom, size: Math.max(SMALLEST_KEY, Math.min(LARGEST_KEY, size)) };
+  const availableHeight = height - top - bottom - (isLandscape ? 140 : 230);
+  const size = availableHeight / (isLandscape ? 4 : 5) - GAP;
+  return { isLandscape, bottom, size: Math.max(MIN_KEY_SIZE, Math.min(MAX_KEY_SIZE, size)) };
 }
 
 interface DialPaneProps {
@@ -32,12 +32,16 @@ interface DialPaneProps {
 export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { isLow, bottom, size } = usePaneMeasures();
+  const { isLandscape, bottom, size } = usePaneLayout();
   const cannotCall = !isPlausiblePhone(number);
-  const round = { disc: size, size: size * 0.38 };
+  const buttonSize = { disc: size, size: size * 0.38 };
   return (
     <ScrollView
-      contentContainerStyle={[styles.pane, isLow && styles.lowPane, { paddingBottom: bottom + GAP }]}
+      contentContainerStyle={[
+        styles.pane,
+        isLandscape && styles.landscapePane,
+        { paddingBottom: bottom + GAP },
+      ]}
       keyboardShouldPersistTaps="handled"
     >
       <Text style={styles.hint}>
@@ -50,9 +54,9 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
           onPressKey={(key) => onChange(formatPhoneInput(number + key))}
         />
       </View>
-      <View style={[styles.actions, isLow && styles.lowActions]}>
+      <View style={[styles.actions, isLandscape && styles.landscapeActions]}>
         <IconButton
-          {...round}
+          {...buttonSize}
           icon="phone"
           color={colors.onAccent}
           backgroundColor={colors.accent}
@@ -62,7 +66,7 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
           onPress={() => onDial('AUDIO')}
         />
         <IconButton
-          {...round}
+          {...buttonSize}
           icon="video"
           label="Видеозвонок"
           disabled={cannotCall}
@@ -70,7 +74,7 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
         />
         {number ? (
           <IconButton
-            {...round}
+            {...buttonSize}
             icon="delete"
             label="Стереть"
             keepsFocus
@@ -87,9 +91,9 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
 
 const useStyles = makeStyles((colors) => ({
   pane: { flexGrow: 1, gap: GAP, paddingTop: GAP, paddingHorizontal: 16 },
-  lowPane: { flexDirection: 'row', alignItems: 'center', gap: KEY_GAP },
+  landscapePane: { flexDirection: 'row', alignItems: 'center', gap: KEY_GAP },
   hint: { flex: 1, color: colors.textSecondary, fontSize: 13, lineHeight: 18, textAlign: 'center' },
   keys: { gap: GAP },
   actions: { flexDirection: 'row', justifyContent: 'center', gap: KEY_GAP },
-  lowActions: { flexDirection: 'column', gap: GAP },
+  landscapeActions: { flexDirection: 'column', gap: GAP },
 }));

@@ -28,9 +28,9 @@ export function getRecentContacts(contacts: Contact[], chats: Chat[]): Contact[]
     const time = lastMessageAt ?? updatedAt;
     if (time > (lastTimes.get(participantId) ?? '')) lastTimes.set(participantId, time);
   }
-  const timeOf = ({ id }: Contact) => lastTimes.get(id) ?? '';
+  const getLastTime = ({ id }: Contact) => lastTimes.get(id) ?? '';
   return contacts
-    .filter(timeOf)
-    .sort((a, b) => (timeOf(a) < timeOf(b) ? 1 : -1))
+    .filter(getLastTime)
+    .sort((a, b) => (getLastTime(a) < getLastTime(b) ? 1 : -1))
     .slice(0, FREQUENT_COUNT);
 }

@@ -36,13 +36,13 @@ export function NewCallScreen() {
   const number = isDecoyMode() ? null : params.number; // it would belong to a real person: decoy contacts have no numbers
   const [isDialling, setDialling] = useState(Boolean(number));
   const [text, setText] = useState(number ? formatPhoneInput(number) : '');
-  const { isBusy, error, place, forgetError } = usePlacing();
+  const { isBusy, error, placeCall, clearError } = usePlaceCall();
 
-  const dial = (media: CallMedia) => place(() => dialPhoneNumber(text, media));
+  const dial = (media: CallMedia) => placeCall(() => dialPhoneNumber(text, media));
   const switchMode = () => {
     setDialling(!isDialling);
     setText('');
-    forgetError();
+    clearError();
   };
   return (
     <View style={styles.screen}>
@@ -68,7 +68,9 @@ export function NewCallScreen() {
         ) : (
           <People
             query={text}
-            onCall={(contact, media) => place(() => callContact(contact, media), 'Не удалось начать звонок')}
+            onCall={(contact, media) =>
+              placeCall(() => callContact(contact, media), 'Не удалось начать звонок')
+            }
           />
         )}
       </View>
@@ -87,15 +89,15 @@ function callContact(contact: Contact, media: CallMedia) {
  * Places one call at a time. The screen closes as soon as the call is on its way, and stays open if it could
  * not be placed.
  */
-function usePlacing() {
+function usePlaceCall() {
   const goBack = useGoBackIfFocused();
   const { isBusy, error, setError, run } = useRequest();
-  const place = (call: () => Promise<void>, failure: string | null = null) =>
+  const placeCall = (call: () => Promise<void>, failure: string | null = null) =>
     void run(async () => {
       await call();
       if (useCallStore.getState().phase !== 'idle') goBack();
     }, failure);
-  return { isBusy, error, place, forgetError: () => setError(null) };
+  return { isBusy, error, placeCall, clearError: () => setError(null) };
 }
 
 interface NumberFieldProps {
@@ -113,9 +115,9 @@ function NumberField({ number, onChange, onSubmit, onSwitch }: NumberFieldProps)
     <ListSearchField
       ref={ref}
       value={number}
-      onChangeText={(typed) => {
+      onChangeText={(newText) => {
         keepNumberCaret('phone-pad');
-        onChange(formatPhoneInput(typed, number));
+        onChange(formatPhoneInput(newText, number));
       }}
       placeholder="Номер телефона"
       inputMode="none"
@@ -133,7 +135,7 @@ function ModeButton(props: { icon: 'type' | 'grid'; label: string; onPress(): vo
 
 type Row = { key: string; contact: Contact } | { key: string; heading: string };
 
-function rowsOf(people: Contact[], frequent: Contact[]): Row[] {
+function buildRows(people: Contact[], frequent: Contact[]): Row[] {
   const all = people.map((contact) => ({ key: contact.id, contact }));
   if (frequent.length === 0) return all;
   return [
@@ -168,7 +170,7 @@ function People({ query, onCall }: PeopleProps) {
   const frequent = query.trim() ? [] : getRecentContacts(contacts, chats);
   return (
     <FlatList
-      data={rowsOf(findPeople(contacts, query), frequent)}
+      data={buildRows(findPeople(contacts, query), frequent)}
       keyExtractor={({ key }) => key}
       {...SEARCHABLE_LIST_PROPS}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}

@@ -10,7 +10,7 @@ import { applyBluetoothDevice, applyRoute, setAudioMenuOpen } from '../call-serv
 import { selectedBluetoothDevice } from './call-selectors';
 import { AUDIO_ROUTES } from './call-texts';
 
-const ABOVE_FOOTER = 150;
+const FOOTER_CLEARANCE = 150;
 
 /** Menu with a row for each audio output, or for each Bluetooth device if they are known by name. */
 export function AudioMenu() {
@@ -35,7 +35,7 @@ export function AudioMenu() {
   return (
     <View style={styles.layer}>
       <Backdrop label="Закрыть меню" onPress={close} />
-      <View style={[styles.panel, { marginBottom: bottom + ABOVE_FOOTER }]}>
+      <View style={[styles.panel, { marginBottom: bottom + FOOTER_CLEARANCE }]}>
         {rows.map(({ key, apply, ...row }) => (
           <Row
             key={key}

@@ -9,15 +9,15 @@ import { AUDIO_ROUTES } from './call-texts';
 export function AudioOutputButton({ compact, disabled }: AudioOutputButtonProps) {
   const route = useCallStore((state) => state.audioRoute);
   const device = useCallStore(selectedBluetoothDevice);
-  const isMenu = useCallStore(hasAudioMenu);
-  const label = device?.name ?? (isMenu ? 'Звук' : 'Динамик');
+  const hasMenu = useCallStore(hasAudioMenu);
+  const label = device?.name ?? (hasMenu ? 'Звук' : 'Динамик');
   return (
     <CallButton
       compact={compact}
       disabled={disabled}
       icon={AUDIO_ROUTES[route].icon}
       label={compact ? 'Звук' : label}
-      onPress={() => (isMenu ? setAudioMenuOpen(true) : toggleSpeaker())}
+      onPress={() => (hasMenu ? setAudioMenuOpen(true) : toggleSpeaker())}
     />
   );
 }

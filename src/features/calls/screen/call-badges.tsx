@@ -13,16 +13,16 @@ const BELOW_PREVIEW = BELOW_HEADER + PREVIEW_HEIGHT + 8;
 /** Shows what the other person has switched off. */
 export function CallBadges() {
   const { top } = useSafeAreaInsets();
-  const isMute = useCallStore((state) => state.phase === 'active' && !state.remoteAudioEnabled);
-  const isUnseen = useCallStore(hasLostRemoteVideo);
+  const isRemoteMuted = useCallStore((state) => state.phase === 'active' && !state.remoteAudioEnabled);
+  const isRemoteVideoOff = useCallStore(hasLostRemoteVideo);
   const hasPreview = useCallStore(showsOwnVideo);
   return (
     <View
       style={[styles.column, { top: top + (hasPreview ? BELOW_PREVIEW : BELOW_HEADER) }]}
       accessibilityLiveRegion="polite"
     >
-      {isMute ? <Badge icon="mic-off" text="Собеседник отключил микрофон" /> : null}
-      {isUnseen ? <Badge icon="video-off" text="Собеседник отключил камеру" /> : null}
+      {isRemoteMuted ? <Badge icon="mic-off" text="Собеседник отключил микрофон" /> : null}
+      {isRemoteVideoOff ? <Badge icon="video-off" text="Собеседник отключил камеру" /> : null}
     </View>
   );
 }

@@ -6,8 +6,8 @@ import { pressFade } from '@/ui/press-fill';
 /**
  * Most buttons side by side, even in a zoomed-in browser on a phone. Browsers have no audio output button.
  */
-const MOST = Platform.OS === 'web' ? 3 : 4;
-const EDGES = 56;
+const MAX_BUTTONS = Platform.OS === 'web' ? 3 : 4;
+const TOTAL_MARGIN = 56;
 const GAP = 4;
 
 interface CallButtonProps {
@@ -24,8 +24,8 @@ interface CallButtonProps {
 export function CallButton(props: CallButtonProps) {
   const { icon, label, onPress, tint = 'rgba(255,255,255,0.18)', disabled, compact } = props;
   const { width } = useWindowDimensions();
-  const size = Math.min(compact ? 52 : 62, Math.floor((width - EDGES) / MOST) - GAP);
-  const place = { width: size, height: size, borderRadius: size / 2 };
+  const size = Math.min(compact ? 52 : 62, Math.floor((width - TOTAL_MARGIN) / MAX_BUTTONS) - GAP);
+  const discShape = { width: size, height: size, borderRadius: size / 2 };
   return (
     <Pressable
       style={pressFade([styles.button, { minWidth: size }, disabled && styles.disabled])}
@@ -34,7 +34,7 @@ export function CallButton(props: CallButtonProps) {
       accessibilityLabel={label}
       onPress={onPress}
     >
-      <View style={[styles.disc, place, { backgroundColor: tint }]}>
+      <View style={[styles.disc, discShape, { backgroundColor: tint }]}>
         <Feather name={icon} size={compact ? 22 : 24} color="#FFFFFF" />
       </View>
       {compact ? null : (

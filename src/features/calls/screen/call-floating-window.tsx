@@ -15,13 +15,13 @@ import { PeerAvatar } from './peer-avatar';
 import { SelfView } from './self-view';
 import { useCornerDrag } from './use-corner-drag';
 
-const TILE = { width: 176, height: 264 };
+const TILE_SIZE = { width: 176, height: 264 };
 const MARGIN = 12;
 /** Space for headers, and for what is along the lower edge: the composer with its button, or the tabs. */
-const HEADER_ROOM = 56;
-const FOOTER_ROOM = 70;
+const HEADER_HEIGHT = 56;
+const FOOTER_HEIGHT = 70;
 /** Smaller movements still count as a tap. */
-const DRAG_START = 7;
+const DRAG_THRESHOLD = 7;
 const memory: { corner: Corner } = { corner: 'bottom-right' };
 
 /** The minimised call while it has video. */
@@ -36,8 +36,8 @@ function FloatingWindow() {
   return (
     <GestureDetector gesture={gesture}>
       <Animated.View style={[styles.tile, style]}>
-        <View style={styles.picture}>
-          <Picture />
+        <View style={styles.video}>
+          <TileVideo />
         </View>
         <View style={styles.row}>
           <RoundButton icon="phone-off" label="Завершить" tint={CALL_RED} onPress={hangUp} />
@@ -60,24 +60,24 @@ function FloatingWindow() {
   );
 }
 
-function Picture() {
+function TileVideo() {
   const remote = useCallStore((state) => (hasRemoteVideo(state) ? state.remoteStream : null));
-  const hasOwn = useCallStore((state) => state.videoEnabled && state.localStream !== null);
+  const hasLocalVideo = useCallStore((state) => state.videoEnabled && state.localStream !== null);
   if (remote) return <CallVideoSurface stream={remote} style={StyleSheet.absoluteFill} />;
-  return hasOwn ? <SelfView /> : <PeerAvatar fontSize={56} />;
+  return hasLocalVideo ? <SelfView /> : <PeerAvatar fontSize={56} />;
 }
 
 /** Taps reach the buttons until the finger has moved. */
 function useTileDrag() {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
-  const room = { ...window, top: top + HEADER_ROOM, bottom: bottom + FOOTER_ROOM, side: MARGIN };
-  const { follow, release, style } = useCornerDrag({ tile: TILE, room, memory });
+  const bounds = { ...window, top: top + HEADER_HEIGHT, bottom: bottom + FOOTER_HEIGHT, side: MARGIN };
+  const { dragBy, release, style } = useCornerDrag({ tile: TILE_SIZE, bounds, memory });
   const gesture = usePanGesture({
     runOnJS: true,
-    minDistance: DRAG_START,
+    minDistance: DRAG_THRESHOLD,
     onActivate: suppressClickAfterDrag,
-    onUpdate: ({ translationX, translationY }) => follow(translationX, translationY),
+    onUpdate: ({ translationX, translationY }) => dragBy(translationX, translationY),
     onDeactivate: ({ translationX, translationY }) => release(translationX, translationY),
   });
   return { gesture, style };
@@ -108,7 +108,7 @@ function RoundButton({ icon, label, tint = 'rgba(16,23,32,0.62)', onPress }: Rou
 
 const styles = StyleSheet.create({
   tile: {
-    ...TILE,
+    ...TILE_SIZE,
     position: 'absolute',
     top: 0,
     left: 0,
@@ -120,6 +120,6 @@ const styles = StyleSheet.create({
     pointerEvents: 'auto',
     boxShadow: '0 6px 24px rgba(0,0,0,0.4)',
   },
-  picture: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
+  video: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   row: { flexDirection: 'row', justifyContent: 'space-between' },
 });

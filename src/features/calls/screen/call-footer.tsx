@@ -17,12 +17,12 @@ export function CallFooter() {
   const isIncoming = useCallStore((state) => state.phase === 'incoming');
   return (
     <View style={[styles.footer, { paddingBottom: bottom + 20 }]}>
-      {isIncoming ? <Answers /> : <Controls />}
+      {isIncoming ? <IncomingCallButtons /> : <Controls />}
     </View>
   );
 }
 
-function Answers() {
+function IncomingCallButtons() {
   return (
     <View style={styles.answers}>
       <CallButton icon="phone-off" label="Отклонить" tint={CALL_RED} onPress={() => declineCall()} />
@@ -36,24 +36,24 @@ function Controls() {
   const isVideo = useCallStore(isVideoLayout);
   const isCameraOn = useCallStore((state) => state.videoEnabled);
   const isMicOn = useCallStore((state) => state.micEnabled);
-  const common = { compact: isVideo, disabled: useCallStore((state) => state.phase === 'ended') };
+  const commonProps = { compact: isVideo, disabled: useCallStore((state) => state.phase === 'ended') };
   return (
     <View style={isVideo ? styles.bar : styles.card}>
-      <AudioOutputButton {...common} />
+      <AudioOutputButton {...commonProps} />
       <CallButton
-        {...common}
+        {...commonProps}
         icon={isCameraOn ? 'video' : 'video-off'}
         label="Видео"
         onPress={() => void toggleCamera()}
       />
       <CallButton
-        {...common}
+        {...commonProps}
         icon={isMicOn ? 'mic' : 'mic-off'}
         label={isVideo ? 'Микрофон' : isMicOn ? 'Выкл. звук' : 'Вкл. звук'}
         onPress={toggleMicrophone}
       />
       <CallButton
-        {...common}
+        {...commonProps}
         icon="phone-off"
         label="Завершить"
         tint={CALL_RED}

@@ -13,11 +13,11 @@ import { useCallClock } from './use-call-clock';
 export function CallHeader() {
   const { top } = useSafeAreaInsets();
   const name = useCallStore((state) => state.peer?.name);
-  const mayMinimize = useCallStore(canBeMinimized);
-  const mayFlip = useMayFlip();
+  const canMinimize = useCallStore(canBeMinimized);
+  const canFlipCamera = useCanFlipCamera();
   return (
     <View style={[styles.header, { paddingTop: top + 8 }]}>
-      {mayMinimize ? (
+      {canMinimize ? (
         <IconButton
           icon="chevron-down"
           color="#FFFFFF"
@@ -28,7 +28,7 @@ export function CallHeader() {
           onPress={() => setMinimized(true)}
         />
       ) : (
-        <View style={styles.noButton} />
+        <View style={styles.buttonPlaceholder} />
       )}
       <View style={styles.texts}>
         <Text style={styles.name} numberOfLines={1} accessibilityRole="header">
@@ -36,7 +36,7 @@ export function CallHeader() {
         </Text>
         <Status />
       </View>
-      {mayFlip ? (
+      {canFlipCamera ? (
         <IconButton
           icon="refresh-cw"
           color="#FFFFFF"
@@ -47,20 +47,20 @@ export function CallHeader() {
           onPress={flipCamera}
         />
       ) : (
-        <View style={styles.noButton} />
+        <View style={styles.buttonPlaceholder} />
       )}
     </View>
   );
 }
 
 /** Checked while the camera is on: before that, browsers do not list all cameras. */
-function useMayFlip(): boolean {
+function useCanFlipCamera(): boolean {
   const isOn = useCallStore((state) => isVideoLayout(state) && state.videoEnabled);
-  const [hasOther, setOther] = useState(false);
+  const [hasSecondCamera, setHasSecondCamera] = useState(false);
   useEffect(() => {
-    if (isOn) void hasOtherCamera().then(setOther, () => setOther(false));
+    if (isOn) void hasOtherCamera().then(setHasSecondCamera, () => setHasSecondCamera(false));
   }, [isOn]);
-  return isOn && hasOther;
+  return isOn && hasSecondCamera;
 }
 
 function Status() {
@@ -76,7 +76,7 @@ function Status() {
 
 const styles = StyleSheet.create({
   header: { flexDirection: 'row', gap: 12, paddingHorizontal: 16 },
-  noButton: { width: 40, height: 40 },
+  buttonPlaceholder: { width: 40, height: 40 },
   texts: { flex: 1, alignItems: 'center', gap: 2, minWidth: 0 },
   name: { maxWidth: '100%', color: '#FFFFFF', fontSize: 20, lineHeight: 26, fontWeight: '600' },
   status: {

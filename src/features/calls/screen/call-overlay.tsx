@@ -9,30 +9,30 @@ import { usePictureInPicture } from './use-picture-in-picture';
 
 /** The call over every screen except the app lock. The call continues while nothing of it is rendered. */
 export function CallOverlay() {
-  useEndedCall();
+  useDismissEndedCall();
   const isInPip = usePictureInPicture();
-  const appReturnCount = useReturns();
+  const appReturnCount = useAppReturnCount();
   const isLocked = useAppLockStore((state) => state.locked);
   const isShown = useCallStore(isCallInFront);
   return isShown && !isLocked ? <CallScreen isInPip={isInPip} appReturnCount={appReturnCount} /> : null;
 }
 
-function useEndedCall() {
-  const shownMs = useCallStore(getEndScreenDuration);
+function useDismissEndedCall() {
+  const durationMs = useCallStore(getEndScreenDuration);
   useEffect(() => {
-    if (shownMs === null) return;
-    const timer = setTimeout(dismissEndedCall, shownMs);
+    if (durationMs === null) return;
+    const timer = setTimeout(dismissEndedCall, durationMs);
     return () => clearTimeout(timer);
-  }, [shownMs]);
+  }, [durationMs]);
 }
 
 /** Counts returns to the app: after each one, a phone's video views stay black and have to be recreated. */
-function useReturns(): number {
-  const [appReturnCount, setReturns] = useState(0);
+function useAppReturnCount(): number {
+  const [appReturnCount, setAppReturnCount] = useState(0);
   useEffect(
     () =>
       onReturnToApp(() => {
-        setReturns((count) => count + 1);
+        setAppReturnCount((count) => count + 1);
         const { minimized, phase } = useCallStore.getState();
         if (minimized && (phase === 'active' || phase === 'reconnecting')) setMinimized(false);
       }),

@@ -32,12 +32,12 @@ const minimize = () => {
 export function CallScreen(props: CallScreenProps) {
   return (
     <CallWindow onMinimize={minimize}>
-      <Layers {...props} />
+      <CallLayers {...props} />
     </CallWindow>
   );
 }
 
-function Layers({ isInPip, appReturnCount }: CallScreenProps) {
+function CallLayers({ isInPip, appReturnCount }: CallScreenProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer); // not a button: a user who is typing would answer or decline
   useFocusFallback(layer, () => {
@@ -54,7 +54,7 @@ function Layers({ isInPip, appReturnCount }: CallScreenProps) {
       {isVideo ? <RemoteVideo key={`${appReturnCount} ${isInPip}`} /> : <Glow />}
       {isInPip ? null : <CallHeader />}
       <View style={styles.middle}>{isVideo ? <SmallPortrait isInPip={isInPip} /> : <Portrait />}</View>
-      <OwnVideo isInPip={isInPip} appReturnCount={appReturnCount} />
+      <LocalVideo isInPip={isInPip} appReturnCount={appReturnCount} />
       {isInPip ? null : <CallBadges />}
       {hasMenu ? <AudioMenu /> : null}
       {isInPip ? null : <CallFooter />}
@@ -83,7 +83,7 @@ function RemoteVideo() {
   );
 }
 
-function OwnVideo({ isInPip, appReturnCount }: CallScreenProps) {
+function LocalVideo({ isInPip, appReturnCount }: CallScreenProps) {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const isShown = useCallStore(showsOwnVideo);
@@ -109,9 +109,9 @@ function Portrait() {
 
 /** Shown in place of the other person's video. */
 function SmallPortrait({ isInPip }: { isInPip: boolean }) {
-  const hasRemote = useCallStore(showsRemoteVideo);
-  const hasOwn = useCallStore(showsOwnVideo);
-  if (hasRemote || (isInPip && hasOwn)) return null;
+  const hasRemoteVideo = useCallStore(showsRemoteVideo);
+  const hasLocalVideo = useCallStore(showsOwnVideo);
+  if (hasRemoteVideo || (isInPip && hasLocalVideo)) return null;
   return (
     <View style={[styles.ring, styles.small]}>
       <View style={styles.portrait}>

@@ -38,10 +38,10 @@ test.each([
     6000,
   ],
   [{ phase: 'ended', endReason: 'something new' }, 'Звонок завершён', 2000],
-] as const)('%o reads "%s"', (state, text, shownMs) => {
+] as const)('%o reads "%s"', (state, text, durationMs) => {
   const now = call(state);
   expect(callStatusText(now, 0)).toBe(text);
-  expect(getEndScreenDuration(now)).toBe(shownMs);
+  expect(getEndScreenDuration(now)).toBe(durationMs);
 });
 
 test('the bar of a minimised call shows the name and the duration', () => {
@@ -79,18 +79,18 @@ test('the first Bluetooth device is shown when the selected one is gone', () => 
     { id: 'car', name: 'Машина' },
     { id: 'ears', name: 'Наушники' },
   ];
-  const chosen = (selectedBluetoothId: string) =>
+  const findSelected = (selectedBluetoothId: string) =>
     selectedBluetoothDevice(call({ audioRoute: 'BLUETOOTH', bluetoothDevices, selectedBluetoothId }))?.id;
-  expect([chosen('ears'), chosen('gone')]).toEqual(['ears', 'car']);
+  expect([findSelected('ears'), findSelected('gone')]).toEqual(['ears', 'car']);
   expect(selectedBluetoothDevice(call({ audioRoute: 'SPEAKER' }))).toBeNull();
 });
 
 test('a dropped tile moves to the nearest corner and stays within the margins', () => {
   const tile = { width: 104, height: 152 };
-  const room = { width: 390, height: 844, top: 100, bottom: 120, side: 16 };
-  const middle = { x: 195 - 52, y: 422 - 76 };
-  expect(getNearestCorner(middle, tile, room)).toBe('bottom-right');
-  expect(getNearestCorner({ x: middle.x - 1, y: middle.y - 1 }, tile, room)).toBe('top-left');
-  expect(getCornerPosition('top-left', tile, room)).toEqual({ x: 16, y: 100 });
-  expect(getCornerPosition('bottom-right', tile, room)).toEqual({ x: 270, y: 572 });
+  const bounds = { width: 390, height: 844, top: 100, bottom: 120, side: 16 };
+  const center = { x: 195 - 52, y: 422 - 76 };
+  expect(getNearestCorner(center, tile, bounds)).toBe('bottom-right');
+  expect(getNearestCorner({ x: center.x - 1, y: center.y - 1 }, tile, bounds)).toBe('top-left');
+  expect(getCornerPosition('top-left', tile, bounds)).toEqual({ x: 16, y: 100 });
+  expect(getCornerPosition('bottom-right', tile, bounds)).toEqual({ x: 270, y: 572 });
 });

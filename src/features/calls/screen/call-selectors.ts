@@ -24,11 +24,11 @@ export const selectedBluetoothDevice = ({ audioRoute, bluetoothDevices, selected
     ? (bluetoothDevices.find(({ id }) => id === selectedBluetoothId) ?? bluetoothDevices[0] ?? null)
     : null;
 
-const ENDED_SHOWN_MS = 2000;
-const LOST_SHOWN_MS = 6000;
+const END_SCREEN_MS = 2000;
+const CONNECTION_LOST_SCREEN_MS = 6000;
 
 /** Returns how long the end of a call is displayed, or null before it has ended. */
 export function getEndScreenDuration({ phase, endReason, connectedAt }: CallState): number | null {
   if (phase !== 'ended') return null;
-  return endReason === 'FAILED' && connectedAt !== null ? LOST_SHOWN_MS : ENDED_SHOWN_MS;
+  return endReason === 'FAILED' && connectedAt !== null ? CONNECTION_LOST_SCREEN_MS : END_SCREEN_MS;
 }

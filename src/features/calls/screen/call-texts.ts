@@ -3,7 +3,7 @@ import type { AudioRoute, CallPeer } from '@/model/types/calls';
 import type { CallState } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
 
-const ENDED = 'Звонок завершён';
+const DEFAULT_END_TEXT = 'Звонок завершён';
 const END_TEXTS: Record<string, string> = {
   CANCELLED: 'Звонок отменён',
   DECLINED: 'Вызов отклонён',
@@ -51,7 +51,7 @@ export function callStatusText(
       if (endReason === 'FAILED' && connectedAt !== null) {
         return 'Проблемы со связью, не удалось переподключиться. Попробуйте позвонить ещё раз';
       }
-      return END_TEXTS[endReason ?? ''] ?? ENDED;
+      return END_TEXTS[endReason ?? ''] ?? DEFAULT_END_TEXT;
   }
 }
 
@@ -59,8 +59,8 @@ export function minimizedCallText(
   { phase, peer, connectedAt }: Pick<CallState, 'phase' | 'peer' | 'connectedAt'>,
   now: number,
 ): string {
-  const waiting = phase === 'reconnecting' ? 'Переподключение…' : 'Соединение…';
-  const time = connectedAt === null ? waiting : formatCallTime(connectedAt, now);
+  const pendingText = phase === 'reconnecting' ? 'Переподключение…' : 'Соединение…';
+  const time = connectedAt === null ? pendingText : formatCallTime(connectedAt, now);
   return `${peer?.name || 'Вернуться к звонку'} · ${time}`;
 }
 

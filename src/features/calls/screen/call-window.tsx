@@ -10,14 +10,14 @@ import type { CallWindowProps } from './call-window-props';
  * the native module: it shows incoming calls itself, and for picture-in-picture it finds the self-view only
  * among the app's own views.
  */
-export const CallWindow = nativePushModule ? AmongViews : AboveAll;
+export const CallWindow = nativePushModule ? InlineWindow : TopmostWindow;
 
-function AmongViews({ onMinimize, children }: CallWindowProps) {
+function InlineWindow({ onMinimize, children }: CallWindowProps) {
   useBackPress(true, onMinimize);
   return children;
 }
 
-function AboveAll({ onMinimize, children }: CallWindowProps) {
+function TopmostWindow({ onMinimize, children }: CallWindowProps) {
   return (
     <ModalWindow label="Звонок" onRequestClose={onMinimize}>
       <GestureHandlerRootView style={StyleSheet.absoluteFill}>{children}</GestureHandlerRootView>

@@ -6,8 +6,8 @@ import type { Corner, Size } from './corners';
 import { useCornerDrag } from './use-corner-drag';
 
 export const PREVIEW_HEIGHT = 152;
-const TILE = { width: 104, height: PREVIEW_HEIGHT };
-const SIDE = 16;
+const TILE_SIZE = { width: 104, height: PREVIEW_HEIGHT };
+const SIDE_MARGIN = 16;
 const memory: { corner: Corner } = { corner: 'top-right' };
 
 interface DraggablePreviewProps {
@@ -21,22 +21,22 @@ interface DraggablePreviewProps {
 
 /** Draggable frame for the self-view. */
 export function DraggablePreview({ window, top, bottom, children }: DraggablePreviewProps) {
-  const { follow, release, style } = useCornerDrag({
-    tile: TILE,
-    room: { ...window, top, bottom, side: SIDE },
+  const { dragBy, release, style } = useCornerDrag({
+    tile: TILE_SIZE,
+    bounds: { ...window, top, bottom, side: SIDE_MARGIN },
     memory,
   });
   const drag = usePanGesture({
     runOnJS: true,
     minDistance: 0,
-    onUpdate: ({ translationX, translationY }) => follow(translationX, translationY),
+    onUpdate: ({ translationX, translationY }) => dragBy(translationX, translationY),
     onDeactivate: ({ translationX, translationY }) => release(translationX, translationY),
   });
   return (
     <GestureDetector gesture={drag}>
       {/* The native module finds it by this name. */}
       <Animated.View id="call-preview" collapsable={false} style={[styles.tile, style]}>
-        <View style={styles.picture}>{children}</View>
+        <View style={styles.content}>{children}</View>
       </Animated.View>
     </GestureDetector>
   );
@@ -44,12 +44,12 @@ export function DraggablePreview({ window, top, bottom, children }: DraggablePre
 
 const styles = StyleSheet.create({
   tile: {
-    ...TILE,
+    ...TILE_SIZE,
     position: 'absolute',
     top: 0,
     left: 0,
     overflow: 'hidden',
     borderRadius: 14,
   },
-  picture: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
+  content: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
 });

@@ -13,7 +13,7 @@ import { isVideoLayout } from './call-selectors';
 
 /** Offers the call for picture-in-picture. Returns whether it is displayed there now. */
 export function usePictureInPicture(): boolean {
-  useOffer();
+  useOfferPictureInPicture();
   useEffect(() => {
     const subscription = addPipActionListener((action) => {
       if (action === 'hangup') hangUp();
@@ -23,29 +23,29 @@ export function usePictureInPicture(): boolean {
     return () => subscription.remove();
   }, []);
 
-  const isSmall = useIsInSmallWindow();
-  const isOver = useCallStore(({ phase }) => phase === 'ended' || phase === 'idle');
+  const isInPip = useIsInPip();
+  const hasEnded = useCallStore(({ phase }) => phase === 'ended' || phase === 'idle');
   useEffect(() => {
-    if (isSmall && isOver) exitPictureInPicture();
-  }, [isSmall, isOver]);
-  return isSmall;
+    if (isInPip && hasEnded) exitPictureInPicture();
+  }, [isInPip, hasEnded]);
+  return isInPip;
 }
 
-function useOffer() {
-  const isOffered = useCallStore((state) => isVideoLayout(state) && !state.minimized);
+function useOfferPictureInPicture() {
+  const isAvailable = useCallStore((state) => isVideoLayout(state) && !state.minimized);
   const isMicOn = useCallStore((state) => state.micEnabled);
   const isCameraOn = useCallStore((state) => state.videoEnabled);
   useEffect(() => {
-    setCallPictureInPicture(isOffered, isMicOn, isCameraOn);
+    setCallPictureInPicture(isAvailable, isMicOn, isCameraOn);
     return () => setCallPictureInPicture(false, isMicOn, isCameraOn);
-  }, [isOffered, isMicOn, isCameraOn]);
+  }, [isAvailable, isMicOn, isCameraOn]);
 }
 
-function useIsInSmallWindow(): boolean {
+function useIsInPip(): boolean {
   const { width, height } = useWindowDimensions();
-  const [isSmall, setSmall] = useState(false);
+  const [isInPip, setInPip] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the window size and the app state signal the change
-  useEffect(() => setSmall(isInPictureInPicture()), [width, height]);
-  useEffect(() => onAppStateChange(() => setSmall(isInPictureInPicture())), []);
-  return isSmall;
+  useEffect(() => setInPip(isInPictureInPicture()), [width, height]);
+  useEffect(() => onAppStateChange(() => setInPip(isInPictureInPicture())), []);
+  return isInPip;
 }

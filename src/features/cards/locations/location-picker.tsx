@@ -21,21 +21,21 @@ type Picker = ReturnType<typeof useLocationPicker>;
 /** Sends the device's location or a point picked on the map. */
 export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProps) {
   const picker = useLocationPicker(onSend);
-  const { fix, picked, isLocating, isSending, send } = picker;
+  const { fix, pinLocation, isLocating, isSending, send } = picker;
   return (
     <MapScreen title="Геопозиция" onClose={onClose} map={<PickerMap picker={picker} />}>
-      {picked ? (
+      {pinLocation ? (
         <Pressable
           accessibilityRole="button"
           style={pressFade(styles.row)}
           disabled={isSending}
-          onPress={() => void send(picked)}
+          onPress={() => void send(pinLocation)}
         >
           <LocationRow
             icon="map-marker"
             iconFill="#E53935"
             title="Отправить выбранную геопозицию"
-            detail={formatCoordinates(picked)}
+            detail={formatCoordinates(pinLocation)}
           />
         </Pressable>
       ) : null}
@@ -48,7 +48,7 @@ export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProp
         <LocationRow
           icon="crosshairs-gps"
           title="Отправить мою геопозицию"
-          isQuiet={!fix}
+          isDimmed={!fix}
           detail={fix ? accuracyText(fix) : searchText(isLocating)}
         />
       </Pressable>
@@ -63,13 +63,13 @@ const searchText = (isLocating: boolean) =>
   isLocating ? 'Определяем местоположение…' : 'Местоположение неизвестно';
 
 function PickerMap({ picker }: { picker: Picker }) {
-  const themed = useStyles();
+  const themedStyles = useStyles();
   const { colors, scheme } = useTheme();
-  const { map, mapState, hear, fix, isLocating, showCurrentLocation } = picker;
+  const { map, mapState, onMapMessage, fix, isLocating, showCurrentLocation } = picker;
   if (mapState === 'error') {
     if (!fix) return <NoMap isLocating={isLocating} />;
-    const place = formatCoordinates(fix.point);
-    return <YandexMapWidget key={place} point={fix.point} background={colors.background} />;
+    const coordinates = formatCoordinates(fix.point);
+    return <YandexMapWidget key={coordinates} point={fix.point} background={colors.background} />;
   }
   return (
     <>
@@ -79,7 +79,7 @@ function PickerMap({ picker }: { picker: Picker }) {
         zoom={10}
         dark={scheme === 'dark'}
         background={colors.background}
-        onEvent={hear}
+        onEvent={onMapMessage}
       />
       <View style={styles.middle} pointerEvents="none">
         {mapState === 'loading' ? (
@@ -92,7 +92,7 @@ function PickerMap({ picker }: { picker: Picker }) {
         <Pressable
           accessibilityRole="button"
           accessibilityLabel="Моё местоположение"
-          style={pressFill(themed.locate, colors.surfaceElevated)}
+          style={pressFill(themedStyles.locate, colors.surfaceElevated)}
           onPress={showCurrentLocation}
         >
           {isLocating && !fix ? (

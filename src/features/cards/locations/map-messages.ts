@@ -7,7 +7,7 @@ export type MapPageMessage =
   /** Address of the last requested point; empty if there is none. */
   | { type: 'address'; lat: number; lon: number; address: string };
 
-const isDegrees = (value: unknown, most: number) => typeof value === 'number' && Math.abs(value) <= most;
+const isDegrees = (value: unknown, max: number) => typeof value === 'number' && Math.abs(value) <= max;
 
 export function parseYandexMapEvent(data: unknown): MapPageMessage | null {
   if (typeof data !== 'string') return null;

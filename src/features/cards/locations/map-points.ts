@@ -12,8 +12,8 @@ export const formatCoordinates = ({ latitude, longitude }: MapPoint): string =>
 
 export function metresBetween(from: MapPoint, to: MapPoint): number {
   const radians = (degrees: number) => (degrees * Math.PI) / 180;
-  const halfSine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2;
+  const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2;
   const across = Math.cos(radians(from.latitude)) * Math.cos(radians(to.latitude));
-  const square = halfSine(to.latitude - from.latitude) + across * halfSine(to.longitude - from.longitude);
+  const square = haversine(to.latitude - from.latitude) + across * haversine(to.longitude - from.longitude);
   return EARTH_DIAMETER_METRES * Math.asin(Math.sqrt(square));
 }

@@ -61,12 +61,12 @@ interface LocationRowProps {
   /** Defaults to the accent colour. */
   iconFill?: string;
   title: string;
-  isQuiet?: boolean;
+  isDimmed?: boolean;
   detail: string;
 }
 
 /** A place in the panel below the map. */
-export function LocationRow({ icon, iconFill, title, isQuiet, detail }: LocationRowProps) {
+export function LocationRow({ icon, iconFill, title, isDimmed, detail }: LocationRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -75,7 +75,7 @@ export function LocationRow({ icon, iconFill, title, isQuiet, detail }: Location
         <MaterialCommunityIcons name={icon} size={24} color={iconFill ? '#FFFFFF' : colors.onAccent} />
       </View>
       <View style={styles.texts}>
-        <Text style={[styles.name, isQuiet && styles.quiet]} numberOfLines={2}>
+        <Text style={[styles.name, isDimmed && styles.quiet]} numberOfLines={2}>
           {title}
         </Text>
         <Text style={styles.detail} numberOfLines={1}>

@@ -13,17 +13,17 @@ const longitudeFirst = ({ latitude, longitude }: MapPoint) => `${longitude},${la
 export function staticMapUrl(point: MapPoint, width: number, height: number, zoom = 15): string {
   const scale = Math.min(2, 650 / width, 450 / height);
   const pixels = (side: number) => Math.max(1, Math.round(side * scale));
-  const place = longitudeFirst(point);
+  const coordinates = longitudeFirst(point);
   const size = `${pixels(width)},${pixels(height)}`;
-  return `${settings.mapsServiceUrls.staticBaseUrl}/1.x/?ll=${place}&z=${zoom}&size=${size}&l=map&pt=${place},${MARKER}&lang=ru_RU`;
+  return `${settings.mapsServiceUrls.staticBaseUrl}/1.x/?ll=${coordinates}&z=${zoom}&size=${size}&l=map&pt=${coordinates},${MARKER}&lang=ru_RU`;
 }
 
 /** Base URL of the widget's own pages. */
 export const WIDGET_BASE_URL = `${settings.mapsServiceUrls.webBaseUrl}/map-widget/`;
 
 export function yandexMapWidgetUrl(point: MapPoint, zoom = 16): string {
-  const place = longitudeFirst(point);
-  return `${WIDGET_BASE_URL}v1/?ll=${place}&z=${zoom}&pt=${place},${MARKER}&l=map&lang=ru_RU`;
+  const coordinates = longitudeFirst(point);
+  return `${WIDGET_BASE_URL}v1/?ll=${coordinates}&z=${zoom}&pt=${coordinates},${MARKER}&l=map&lang=ru_RU`;
 }
 
 /** Opens the service's app if there is one, otherwise its website. */

@@ -24,7 +24,7 @@ export interface MapHandle {
   /** Keeps the current zoom if none is given. */
   setCenter(point: MapPoint, zoom?: number): void;
   /** Marks the device's location. */
-  showMe(point: MapPoint): void;
+  showDeviceLocation(point: MapPoint): void;
   /** The map replies with an "address" message. */
   geocode(point: MapPoint): void;
 }
@@ -39,23 +39,23 @@ interface YandexMapViewProps {
 }
 
 /** Load timeout: browsers do not report that a page in a frame failed to load. */
-const START_WAIT_MS = 10_000;
+const LOAD_TIMEOUT_MS = 10_000;
 
 const scriptUrl = `${settings.mapsServiceUrls.scriptBaseUrl}/2.1/?apikey=${encodeURIComponent(settings.mapsKey)}&lang=ru_RU`;
 
 /** Interactive map. It reloads when the theme switches between light and dark, and sends "ready" again. */
 export function YandexMapView(props: YandexMapViewProps) {
   const { ref, initialCenter, zoom = 16, dark, background, onEvent } = props;
-  const wanted: MapPageOptions = { center: initialCenter, zoom, dark, background, marker: false };
-  const [options, setOptions] = useState(wanted);
-  if (options.dark !== dark) setOptions(wanted);
+  const currentOptions: MapPageOptions = { center: initialCenter, zoom, dark, background, marker: false };
+  const [options, setOptions] = useState(currentOptions);
+  if (options.dark !== dark) setOptions(currentOptions);
 
-  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const giveUp = useEffectEvent(() => onEvent({ type: 'error' }));
+  const loadTimeout = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const reportTimeout = useEffectEvent(() => onEvent({ type: 'error' }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the map reloads when its options change
   useEffect(() => {
-    waiting.current = setTimeout(() => giveUp(), START_WAIT_MS);
-    return () => clearTimeout(waiting.current);
+    loadTimeout.current = setTimeout(() => reportTimeout(), LOAD_TIMEOUT_MS);
+    return () => clearTimeout(loadTimeout.current);
   }, [options]);
 
   const frame = useRef<MapFrameHandle>(null);
@@ -64,7 +64,7 @@ export function YandexMapView(props: YandexMapViewProps) {
       frame.current?.send(JSON.stringify({ type, lat: latitude, lon: longitude, ...others }));
     return {
       setCenter: (point, nextZoom) => send('center', point, { zoom: nextZoom }),
-      showMe: (point) => send('me', point),
+      showDeviceLocation: (point) => send('me', point),
       geocode: (point) => send('geocode', point),
     };
   });
@@ -79,7 +79,7 @@ export function YandexMapView(props: YandexMapViewProps) {
       onMessage={(text) => {
         const message = parseYandexMapEvent(text);
         if (!message) return;
-        clearTimeout(waiting.current);
+        clearTimeout(loadTimeout.current);
         onEvent(message);
       }}
       onError={() => onEvent({ type: 'error' })}

@@ -10,11 +10,11 @@ import type { MapHandle } from './map-views';
 
 const STREET_ZOOM = 16;
 /** A point this close to the device counts as the device's location. */
-const NEAR_METRES = 30;
+const SAME_PLACE_METRES = 30;
 /** A location is sent without its address if the device takes longer to look it up. */
-const ADDRESS_WAIT_MS = 3000;
+const GEOCODE_TIMEOUT_MS = 3000;
 
-const REFUSALS = {
+const LOCATION_ERRORS = {
   denied: [
     'Нет доступа к геопозиции',
     'Разрешите доступ в настройках телефона, чтобы отправить своё местоположение. Точку можно выбрать на карте и так.',
@@ -36,68 +36,71 @@ export function useLocationPicker(onSend: (location: SharedLocation) => void) {
   const [fix, setFix] = useState<DeviceFix | null>(null);
   const [isLocating, setLocating] = useState(true);
   /** Centre of the map; null while the map is at its initial position. */
-  const [middle, setMiddle] = useState<MapPoint | null>(null);
+  const [center, setCenter] = useState<MapPoint | null>(null);
   const [isSending, setSending] = useState(false);
 
-  const lookAt = (point: MapPoint) => {
-    setMiddle(point);
+  const moveMapTo = (point: MapPoint) => {
+    setCenter(point);
     map.current?.setCenter(point, STREET_ZOOM);
   };
-  const showFix = (found: DeviceFix) => {
-    setFix(found);
-    map.current?.showMe(found.point);
+  const applyFix = (newFix: DeviceFix) => {
+    setFix(newFix);
+    map.current?.showDeviceLocation(newFix.point);
   };
 
   async function locate() {
     setLocating(true);
-    const found = await getDeviceLocation();
+    const result = await getDeviceLocation();
     if (isClosed.current) return;
     setLocating(false);
-    if (found.status !== 'ok') {
-      const [title, text] = REFUSALS[found.status];
+    if (result.status !== 'ok') {
+      const [title, text] = LOCATION_ERRORS[result.status];
       return appAlert(title, text);
     }
-    showFix(found);
-    lookAt(found.point);
-    const closer = await refineDeviceLocation();
-    if (closer && !isClosed.current) showFix(closer);
+    applyFix(result);
+    moveMapTo(result.point);
+    const refinedFix = await refineDeviceLocation();
+    if (refinedFix && !isClosed.current) applyFix(refinedFix);
   }
-  const locateAtFirst = useEffectEvent(locate);
+  const locateOnMount = useEffectEvent(locate);
   useEffect(() => {
     isClosed.current = false;
-    void locateAtFirst();
+    void locateOnMount();
     return () => {
       isClosed.current = true;
     };
   }, []);
 
-  function hear(message: MapPageMessage) {
-    if (message.type === 'center') return setMiddle({ latitude: message.lat, longitude: message.lon });
+  function onMapMessage(message: MapPageMessage) {
+    if (message.type === 'center') return setCenter({ latitude: message.lat, longitude: message.lon });
     if (message.type === 'address') return; // the device looks it up when a location is sent
     setMapState(message.type);
     if (message.type === 'error') return;
     // Applies what was set before the map was ready, or before it reloaded.
-    if (fix) map.current?.showMe(fix.point);
-    if (middle) map.current?.setCenter(middle, STREET_ZOOM);
+    if (fix) map.current?.showDeviceLocation(fix.point);
+    if (center) map.current?.setCenter(center, STREET_ZOOM);
   }
 
   async function send({ latitude, longitude }: MapPoint) {
     setSending(true);
-    const tooLate = new Promise<null>((resolve) => setTimeout(resolve, ADDRESS_WAIT_MS, null));
-    const address = await Promise.race([reverseGeocodeOnDevice({ latitude, longitude }), tooLate]);
+    const timeout = new Promise<null>((resolve) => setTimeout(resolve, GEOCODE_TIMEOUT_MS, null));
+    const address = await Promise.race([reverseGeocodeOnDevice({ latitude, longitude }), timeout]);
     if (!isClosed.current) onSend({ latitude, longitude, ...(address && { address }) });
   }
 
-  const picked = middle ?? DEFAULT_MAP_CENTER;
+  const pinLocation = center ?? DEFAULT_MAP_CENTER;
   return {
     map,
     mapState,
-    hear,
+    onMapMessage,
     fix,
     isLocating,
     /** Point under the pin, unless it is the device's own location. */
-    picked: mapState === 'ready' && !(fix && metresBetween(picked, fix.point) < NEAR_METRES) ? picked : null,
-    showCurrentLocation: () => (fix ? lookAt(fix.point) : void locate()),
+    pinLocation:
+      mapState === 'ready' && !(fix && metresBetween(pinLocation, fix.point) < SAME_PLACE_METRES)
+        ? pinLocation
+        : null,
+    showCurrentLocation: () => (fix ? moveMapTo(fix.point) : void locate()),
     isSending,
     send,
   };

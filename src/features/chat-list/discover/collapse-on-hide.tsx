@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 
-const FOLD = { duration: 280, easing: Easing.out(Easing.cubic) };
+const COLLAPSE_TIMING = { duration: 280, easing: Easing.out(Easing.cubic) };
 
 interface CollapseOnHideProps {
   collapsing: boolean;
@@ -15,24 +15,26 @@ interface CollapseOnHideProps {
 export function CollapseOnHide({ collapsing, onCollapsed, children }: CollapseOnHideProps) {
   const progress = useSharedValue(1);
   const naturalHeight = useSharedValue(0);
-  const fold = useEffectEvent(() => {
+  const collapse = useEffectEvent(() => {
     const done = (finished?: boolean) => {
       'worklet';
       if (finished) scheduleOnRN(onCollapsed);
     };
-    progress.set(withTiming(0, FOLD, done));
+    progress.set(withTiming(0, COLLAPSE_TIMING, done));
   });
   useEffect(() => {
-    if (collapsing) fold();
+    if (collapsing) collapse();
     else progress.set(1);
   }, [collapsing, progress]);
-  const folded = useAnimatedStyle(() => {
-    const share = progress.get();
+  const animatedStyle = useAnimatedStyle(() => {
+    const fraction = progress.get();
     const height = naturalHeight.get();
-    return share < 1 && height > 0 ? { height: height * share, opacity: share, overflow: 'hidden' } : {};
+    return fraction < 1 && height > 0
+      ? { height: height * fraction, opacity: fraction, overflow: 'hidden' }
+      : {};
   });
   return (
-    <Animated.View style={folded}>
+    <Animated.View style={animatedStyle}>
       <View
         onLayout={({ nativeEvent }) => {
           if (progress.get() === 1) naturalHeight.set(nativeEvent.layout.height);

@@ -4,7 +4,7 @@ import { useDiscoverStore } from './discover-store';
 
 const entries = new Map<string, string>();
 const botIds = Array.from({ length: 12 }, (_, index) => `bot-${index}`);
-const askedFor = vi.fn<(path: string) => void>();
+const requested = vi.fn<(path: string) => void>();
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('@/platform/secure-store', async (original) => ({
@@ -13,7 +13,7 @@ vi.mock('@/platform/secure-store', async (original) => ({
   setItem: async (name: string, text: string) => void entries.set(name, text),
 }));
 
-const asked = () => askedFor.mock.calls.filter(([path]) => path.includes('bots')).length;
+const countBotRequests = () => requested.mock.calls.filter(([path]) => path.includes('bots')).length;
 const shownIds = () => useDiscoverStore.getState().items.map(({ id }) => id);
 const load = () => useDiscoverStore.getState().load();
 const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
@@ -26,9 +26,9 @@ function restart() {
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] });
   entries.clear();
-  askedFor.mockClear();
+  requested.mockClear();
   vi.stubGlobal('fetch', async (url: string) => {
-    askedFor(url);
+    requested(url);
     if (url.includes('open-groups')) return new Response('', { status: 500 });
     return Response.json({ users: botIds.map((id) => ({ id, displayName: id })), hasMore: false });
   });
@@ -49,7 +49,7 @@ test('suggestions keep their order for 30 minutes, then start with items not off
   wait(1);
   await load();
   expect(shownIds().slice(0, 6).toSorted()).toEqual(first.slice(6).toSorted());
-  expect(asked()).toBe(2);
+  expect(countBotRequests()).toBe(2);
 });
 
 test('the section stays hidden for four hours, even after a restart', async () => {

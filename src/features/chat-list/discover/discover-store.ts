@@ -13,12 +13,12 @@ import { readThemePref, writeThemePref } from '@/store/theme-store';
 import { isOver } from '@/tools/is-over';
 import { readSpaceData, refreshSpaceData } from '../search/space-data-cache';
 
-const FRESH_MS = 30 * 60_000;
-const HIDDEN_MS = 4 * 60 * 60_000;
+const CACHE_TTL_MS = 30 * 60_000;
+const HIDE_DURATION_MS = 4 * 60 * 60_000;
 const BOTS_MAX = 30;
 /** The first items of each load count as offered and come last in the next one. */
-const OFFERED_AT_ONCE = 6;
-const ROWS_AT_ONCE = 5;
+const OFFERED_PER_LOAD = 6;
+const PAGE_SIZE = 5;
 
 export type DiscoverItem =
   { kind: 'group'; id: string; group: OpenGroup } | { kind: 'bot'; id: string; bot: UserSummary };
@@ -48,7 +48,7 @@ function writeHiddenUntil(time: number) {
   writeThemePref(SecureVaultKeys.discoverFooterHiddenUntil, String(time));
 }
 
-function shuffled<Item>(items: readonly Item[]): Item[] {
+function shuffle<Item>(items: readonly Item[]): Item[] {
   const rest = [...items];
   const result: Item[] = [];
   while (rest.length > 0) result.push(...rest.splice(Math.floor(Math.random() * rest.length), 1));
@@ -66,20 +66,20 @@ const loadBots = async (): Promise<DiscoverItem[]> =>
 /** Suggested groups, channels and bots. */
 export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => {
   let hiddenUntil = readHiddenUntil();
-  const isStillHidden = () => !isOver(hiddenUntil - HIDDEN_MS, HIDDEN_MS);
+  const isStillHidden = () => !isOver(hiddenUntil - HIDE_DURATION_MS, HIDE_DURATION_MS);
   let loadedAt = 0;
   let isLoading = false;
   const offeredIds = new Set<string>();
 
   /** Sorts items that were not offered before to the front. */
-  const inOrder = (items: DiscoverItem[]): DiscoverItem[] => {
+  const sortNewFirst = (items: DiscoverItem[]): DiscoverItem[] => {
     if (items.every(({ id }) => offeredIds.has(id))) offeredIds.clear();
-    const mixed = shuffled(items);
+    const shuffled = shuffle(items);
     const ordered = [
-      ...mixed.filter(({ id }) => !offeredIds.has(id)),
-      ...mixed.filter(({ id }) => offeredIds.has(id)),
+      ...shuffled.filter(({ id }) => !offeredIds.has(id)),
+      ...shuffled.filter(({ id }) => offeredIds.has(id)),
     ];
-    for (const { id } of ordered.slice(0, OFFERED_AT_ONCE)) offeredIds.add(id);
+    for (const { id } of ordered.slice(0, OFFERED_PER_LOAD)) offeredIds.add(id);
     return ordered;
   };
 
@@ -87,7 +87,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
     items: [],
     isLoaded: false,
     spaceGroups: null,
-    visibleCount: ROWS_AT_ONCE,
+    visibleCount: PAGE_SIZE,
     isHidden: isStillHidden(),
 
     async load() {
@@ -99,13 +99,13 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
         writeHiddenUntil(0);
         set({ isHidden: false, items: [], isLoaded: false });
       }
-      if (get().items.length > 0 && !isOver(loadedAt, FRESH_MS)) return;
+      if (get().items.length > 0 && !isOver(loadedAt, CACHE_TTL_MS)) return;
       isLoading = true;
       // A source that fails has nothing to offer for now.
       const lists = await Promise.all([loadGroups().catch(() => []), loadBots().catch(() => [])]);
       isLoading = false;
       loadedAt = Date.now();
-      set({ items: inOrder(lists.flat()), isLoaded: true, visibleCount: ROWS_AT_ONCE });
+      set({ items: sortNewFirst(lists.flat()), isLoaded: true, visibleCount: PAGE_SIZE });
     },
 
     async loadSpaceGroups(spaceId) {
@@ -116,16 +116,16 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
         if (useSpacesStore.getState().activeSpaceId === spaceId) set({ spaceGroups: { spaceId, groups } });
       };
       if (get().spaceGroups?.spaceId !== spaceId) {
-        const known = listOr(null, parseChatCard)(await readSpaceData(key));
-        if (known) await show(known);
+        const cached = listOr(null, parseChatCard)(await readSpaceData(key));
+        if (cached) await show(cached);
       }
       await show(await refreshSpaceData(key, () => listOpenGroups(spaceId)));
     },
 
-    showMore: () => set(({ visibleCount }) => ({ visibleCount: visibleCount + ROWS_AT_ONCE })),
+    showMore: () => set(({ visibleCount }) => ({ visibleCount: visibleCount + PAGE_SIZE })),
 
     hide() {
-      hiddenUntil = Date.now() + HIDDEN_MS;
+      hiddenUntil = Date.now() + HIDE_DURATION_MS;
       writeHiddenUntil(hiddenUntil);
     },
 

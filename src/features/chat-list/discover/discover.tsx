@@ -14,7 +14,7 @@ export function Discover({ spaceId }: { spaceId: string }) {
   const styles = useStyles();
   const isHidden = useDiscoverStore((state) => state.isHidden);
   const visibleCount = useDiscoverStore((state) => state.visibleCount);
-  const { items, isLoading } = useOffers(spaceId);
+  const { items, isLoading } = useDiscoverItems(spaceId);
   const [collapsing, setCollapsing] = useState(false);
   const { hide, finishHiding, showMore } = useDiscoverStore.getState();
   if (isHidden) {
@@ -57,10 +57,10 @@ interface DiscoverSlotProps {
 const DiscoverSlot = ({ loading, skeleton, content }: DiscoverSlotProps) =>
   content || (loading ? skeleton : null);
 
-function useOffers(spaceId: string) {
+function useDiscoverItems(spaceId: string) {
   const items = useDiscoverStore((state) => state.items);
   const isLoaded = useDiscoverStore((state) => state.isLoaded);
-  const held = useDiscoverStore((state) => state.spaceGroups);
+  const cachedGroups = useDiscoverStore((state) => state.spaceGroups);
   const joinedIds = useJoiningStore((state) => state.joinedGroupIds);
   const [failedSpaceId, setFailedSpaceId] = useState<string | null>(null);
   useFocusEffect(
@@ -73,15 +73,15 @@ function useOffers(spaceId: string) {
       );
     }, [spaceId]),
   );
-  const spaceGroups = held?.spaceId === spaceId ? held.groups : null;
-  const offers = useMemo(() => {
+  const spaceGroups = cachedGroups?.spaceId === spaceId ? cachedGroups.groups : null;
+  const allItems = useMemo(() => {
     const byId = new Map<string, DiscoverItem>();
     for (const group of spaceGroups ?? []) byId.set(group.id, { kind: 'group', id: group.id, group });
     for (const item of items) if (!byId.has(item.id)) byId.set(item.id, item);
     return [...byId.values()].filter(({ id }) => !joinedIds.includes(id));
   }, [items, spaceGroups, joinedIds]);
-  const awaitsGroups = spaceId !== LEGACY_SPACE_ID && !spaceGroups && failedSpaceId !== spaceId;
-  return { items: offers, isLoading: !isLoaded || awaitsGroups };
+  const isLoadingGroups = spaceId !== LEGACY_SPACE_ID && !spaceGroups && failedSpaceId !== spaceId;
+  return { items: allItems, isLoading: !isLoaded || isLoadingGroups };
 }
 
 function Card({ onHide, children }: { onHide?: () => void; children: ReactNode }) {

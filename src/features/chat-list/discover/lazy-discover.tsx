@@ -9,8 +9,8 @@ const Discover = lazyComponent(() => import('./discover').then((file) => file.Di
 /** The suggestions below the chats of the active space. Fetches nothing until the chats have loaded. */
 export function LazyDiscover({ spaceId }: { spaceId: string }) {
   const isActive = useSpacesStore((state) => state.activeSpaceId === spaceId);
-  const isWanted = useThemeStore((state) => state.discoverEnabled);
+  const isEnabled = useThemeStore((state) => state.discoverEnabled);
   const hasChats = useConversationListStore((state) => state.isComplete);
-  const isOffline = useAppLockStore((state) => state.decoyMode);
-  return isActive && isWanted && hasChats && !isOffline ? <Discover spaceId={spaceId} /> : null;
+  const isDecoy = useAppLockStore((state) => state.decoyMode);
+  return isActive && isEnabled && hasChats && !isDecoy ? <Discover spaceId={spaceId} /> : null;
 }

@@ -8,10 +8,10 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useDirectorySearch } from './use-search-sources';
 
 const PHRASE = 'тайный сад';
-const asked = vi.fn<(text: string | null) => Response>();
+const searchRequest = vi.fn<(text: string | null) => Response>();
 /** The account's current phrase, whichever device set it. */
-const phrase = vi.fn<() => string | null>();
-const found = (name: string) => Response.json({ users: [{ id: name, displayName: name }] });
+const currentPhrase = vi.fn<() => string | null>();
+const respondWith = (name: string) => Response.json({ users: [{ id: name, displayName: name }] });
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
@@ -26,13 +26,13 @@ beforeEach(() => {
   vi.useFakeTimers();
   root = createRoot();
   setActiveAccountScope('me');
-  asked.mockReset().mockImplementation((text) => found(text ?? ''));
+  searchRequest.mockReset().mockImplementation((text) => respondWith(text ?? ''));
   onHiddenChatsRevealed.mockReset();
-  phrase.mockReset().mockReturnValue(null);
+  currentPhrase.mockReset().mockReturnValue(null);
   vi.stubGlobal('fetch', async (url: string) => {
     const { pathname, searchParams } = new URL(url);
-    if (!pathname.endsWith('/hidden-chats')) return asked(searchParams.get('name'));
-    return Response.json({ verifier: verifierOf(phrase()) });
+    if (!pathname.endsWith('/hidden-chats')) return searchRequest(searchParams.get('name'));
+    return Response.json({ verifier: verifierOf(currentPhrase()) });
   });
   useHiddenChatsStore.setState({ verifyPhrase });
 });
@@ -68,14 +68,14 @@ async function type(query: string, waitMs = 2000) {
 }
 
 test('the phrase of the hidden folder is never sent to the server, but any other long text is', async () => {
-  phrase.mockReturnValue(PHRASE);
+  currentPhrase.mockReturnValue(PHRASE);
   useHiddenChatsStore.setState({ verifier: verifierOf(PHRASE) });
   await type(PHRASE);
   expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
   await type('');
   await type(PHRASE); // once more, while the folder is open
   expect(onHiddenChatsRevealed).toHaveBeenCalledTimes(2);
-  expect(asked).not.toHaveBeenCalled();
+  expect(searchRequest).not.toHaveBeenCalled();
   expect(await type('Анна Каренина', 900)).toEqual({ status: 'loading', names: [] });
   expect(await type('Анна Каренина')).toEqual({ status: 'success', names: ['Анна Каренина'] });
   expect(await type('Анна Каренина-', 0)).toEqual({ status: 'loading', names: ['Анна Каренина'] });
@@ -84,25 +84,25 @@ test('the phrase of the hidden folder is never sent to the server, but any other
 test.each([
   ['set', null],
   ['changed', 'старая фраза'],
-])('a phrase that was %s on another device reveals the folder on this one', async (_what, known) => {
-  useHiddenChatsStore.setState({ verifier: verifierOf(known) });
-  phrase.mockReturnValue(PHRASE);
-  if (known) await type(known);
+])('a phrase that was %s on another device reveals the folder on this one', async (_what, formerPhrase) => {
+  useHiddenChatsStore.setState({ verifier: verifierOf(formerPhrase) });
+  currentPhrase.mockReturnValue(PHRASE);
+  if (formerPhrase) await type(formerPhrase);
   expect(onHiddenChatsRevealed).not.toHaveBeenCalled();
   await type(PHRASE);
   expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
-  expect(asked).not.toHaveBeenCalledWith(PHRASE);
+  expect(searchRequest).not.toHaveBeenCalledWith(PHRASE);
 });
 
 test('offline, a text that might be a new phrase is held back until it can be checked', async () => {
-  phrase.mockImplementation(() => {
+  currentPhrase.mockImplementation(() => {
     throw new TypeError('Network request failed');
   });
   expect(await type(PHRASE)).toEqual({ status: 'error', names: [] });
-  phrase.mockReturnValue(PHRASE);
+  currentPhrase.mockReturnValue(PHRASE);
   await act(async () => setOnlineForTest(true));
   expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
-  expect(asked).not.toHaveBeenCalled();
+  expect(searchRequest).not.toHaveBeenCalled();
 });
 
 test('the phrase known to this device reveals the folder even if the server does not respond', async () => {
@@ -127,9 +127,9 @@ test('results of an earlier search are not shown for a new text', async () => {
   expect(await type('')).toEqual({ status: 'idle', names: [] });
   expect(await type('тимур', 0)).toEqual({ status: 'loading', names: [] });
   await type('тимур');
-  asked.mockImplementation(() => new Response('', { status: 500 }));
+  searchRequest.mockImplementation(() => new Response('', { status: 500 }));
   expect(await type('лиза')).toEqual({ status: 'error', names: [] });
-  asked.mockImplementation(() => found('Лиза'));
+  searchRequest.mockImplementation(() => respondWith('Лиза'));
   await act(async () => setOnlineForTest(true));
   expect(await type('лиза', 0)).toEqual({ status: 'success', names: ['Лиза'] });
 });

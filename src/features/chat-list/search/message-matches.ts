@@ -16,14 +16,14 @@ export function matchMessageTexts(
   query: string,
   limit: number,
 ): MessageTextMatch[] {
-  const wanted = foldForSearch(query.trim());
+  const foldedQuery = foldForSearch(query.trim());
   const matches: MessageTextMatch[] = [];
-  if (!wanted) return matches;
+  if (!foldedQuery) return matches;
   for (const text of texts) {
-    const found = matchMessage(text.renderText, wanted);
-    if (!found) continue;
+    const match = matchMessage(text.renderText, foldedQuery);
+    if (!match) continue;
     const { messageId, conversationId, createdAt, senderId } = text;
-    matches.push({ messageId, conversationId, createdAt, senderId, ...found });
+    matches.push({ messageId, conversationId, createdAt, senderId, ...match });
     if (matches.length === limit) break;
   }
   return matches;

@@ -39,7 +39,7 @@ const NOTHING = {
   suggestedStatus: 'success' as const,
   matches: [],
 };
-const read = (entries: SearchEntry[]) =>
+const summarize = (entries: SearchEntry[]) =>
   entries.map((entry) => (entry.kind === 'header' ? `# ${entry.label}` : entry.key));
 
 const channel = { type: 'group', isChannel: true, decryptedTitle: 'Новости' } as const;
@@ -72,7 +72,7 @@ test.each([
   ['chats', '@no', []],
 ] as const)('in the %s tab, "%s" finds %j', (tab, text, keys) => {
   const found = buildSearchEntries(tab, { ...AT_WORK, text, query: normalizeSearchQuery(text) });
-  expect(read(found).filter((line) => !line.startsWith('#'))).toEqual(keys);
+  expect(summarize(found).filter((line) => !line.startsWith('#'))).toEqual(keys);
 });
 
 test('chats are sorted by match quality, then by recency, and no one is listed twice', () => {
@@ -87,7 +87,7 @@ test('chats are sorted by match quality, then by recency, and no one is listed t
     contacts: [user('Анна'), user('Антон'), user('x', { displayAlias: 'Тоня' })],
     directory: { status: 'success', results: [user('Антон'), user('Иван'), user('Анфиса')] },
   });
-  expect(read(entries)).toEqual([
+  expect(summarize(entries)).toEqual([
     '# Чаты',
     'chat:3',
     'chat:1',
@@ -106,7 +106,7 @@ test('someone known from another space is still offered for a chat in this one',
     conversations: [direct('1', 'Анна', { spaceId: 'work' })],
     directory: { status: 'success', results: [user('Анна')] },
   });
-  expect(read(entries)).toEqual(['# Чаты', 'chat:1', '# Глобальный поиск', 'user:Анна']);
+  expect(summarize(entries)).toEqual(['# Чаты', 'chat:1', '# Глобальный поиск', 'user:Анна']);
 });
 
 test.each([
@@ -115,9 +115,9 @@ test.each([
   ['success', []],
 ] as const)('"nothing found" appears only after a successful response: %s', (status, expected) => {
   const directory = { status, results: [] };
-  const sought = { ...AT_WORK, conversations: [], query: 'марина', text: 'марина', directory };
+  const search = { ...AT_WORK, conversations: [], query: 'марина', text: 'марина', directory };
   for (const tab of ['chats', 'bots', 'apps'] as const) {
-    expect(read(buildSearchEntries(tab, sought))).toEqual(expected);
+    expect(summarize(buildSearchEntries(tab, search))).toEqual(expected);
   }
 });
 
@@ -152,7 +152,7 @@ test('suggestions start with the most recent chats', () => {
     ],
     contacts: [user('a'), user('b'), user('c')],
   });
-  expect(read(entries)).toEqual([
+  expect(summarize(entries)).toEqual([
     '# Недавно общались',
     'recent:b:null',
     'recent:a:null',
@@ -176,7 +176,7 @@ test("channels: the user's own come first, then public ones by size", () => {
     conversations: [own],
     openGroups: [open('малый', 2), open('группа', 9, false), open('большой', 7), open('закрытый', 8)],
   });
-  expect(read(entries)).toEqual([
+  expect(summarize(entries)).toEqual([
     '# Ваши каналы',
     'chat:1',
     '# Публичные каналы',
@@ -187,7 +187,7 @@ test("channels: the user's own come first, then public ones by size", () => {
 
 test('bots: those the user talks to come first, each once; bots with a mini app are listed separately', () => {
   const bot = { participantIsBot: true };
-  const sought = {
+  const search = {
     ...NOTHING,
     query: '',
     conversations: [
@@ -203,10 +203,10 @@ test('bots: those the user talks to come first, each once; bots with a mini app 
       известный: { info: { userCount: 21 } },
     },
   };
-  const bots = buildBotEntries('bots', sought);
+  const bots = buildBotEntries('bots', search);
   const titles = ['# Ваши боты', '# Вам может быть интересно'];
-  expect(read(bots)).toEqual([titles[0], 'chat:2', titles[1], 'bot:известный', 'bot:c']);
+  expect(summarize(bots)).toEqual([titles[0], 'chat:2', titles[1], 'bot:известный', 'bot:c']);
   expect(bots[3]).toMatchObject({ subtitle: '21 пользователь' });
   const apps = ['# Ваши приложения', 'chat:3', titles[1], 'bot:игра'];
-  expect(read(buildBotEntries('apps', sought))).toEqual(apps);
+  expect(summarize(buildBotEntries('apps', search))).toEqual(apps);
 });

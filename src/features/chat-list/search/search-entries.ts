@@ -48,10 +48,10 @@ export type SearchEntry =
   | QueryStatusRow;
 
 /** Number of entries in a collapsed section. */
-const SHORT_SECTION = 5;
+const COLLAPSED_COUNT = 5;
 const MESSAGE_MIN_LENGTH = 2;
 
-interface Known {
+interface LocalData {
   conversations: LocalConversationRecord[];
   contacts: Contact[];
   /** Members of the active space, including the user; empty for the global space. */
@@ -60,7 +60,7 @@ interface Known {
   expanded: ReadonlySet<SectionId>;
 }
 
-interface Sought extends Known {
+interface SearchData extends LocalData {
   /** Without a leading "@". */
   query: string;
   activeSpaceId: string;
@@ -71,79 +71,82 @@ interface Sought extends Known {
   matches: MessageTextMatch[];
 }
 
-interface Everything extends Sought, BotsKnown {
+interface AllSearchData extends SearchData, BotTabData {
   /** Exactly as typed. */
   text: string;
 }
 
 /** Returns the results of a tab. With an empty query, the first tab suggests people to write to. */
-export function buildSearchEntries(tab: SearchTab, sought: Everything): SearchEntry[] {
-  const handle = extractHandle(sought.text);
-  return [
-    ...(handle ? [{ kind: 'handle' as const, key: 'handle', handle }] : []),
-    ...(tab === 'channels'
-      ? buildChannelEntries(sought)
-      : tab === 'apps' || tab === 'bots'
-        ? buildBotEntries(tab, sought)
-        : sought.query
-          ? buildChatEntries(sought)
-          : buildSuggestionEntries(sought)),
-  ];
+export function buildSearchEntries(tab: SearchTab, search: AllSearchData): SearchEntry[] {
+  const handle = extractHandle(search.text);
+  const entries = buildTabEntries(tab, search);
+  return handle ? [{ kind: 'handle', key: 'handle', handle }, ...entries] : entries;
+}
+
+function buildTabEntries(tab: SearchTab, search: AllSearchData): SearchEntry[] {
+  if (tab === 'channels') return buildChannelEntries(search);
+  if (tab === 'apps' || tab === 'bots') return buildBotEntries(tab, search);
+  return search.query ? buildChatEntries(search) : buildSuggestionEntries(search);
 }
 
 export const shouldSearchMessages = (query: string): boolean => query.length >= MESSAGE_MIN_LENGTH;
 
-export function buildChatEntries(sought: Sought): SearchEntry[] {
-  const { conversations, contacts, expanded, directory, matches } = sought;
-  const wanted = foldForSearch(sought.query);
-  const has = (text: string | null | undefined) => foldForSearch(text).includes(wanted);
+export function buildChatEntries(search: SearchData): SearchEntry[] {
+  const { conversations, contacts, expanded, directory, matches } = search;
+  const foldedQuery = foldForSearch(search.query);
+  const isMatch = (text: string | null | undefined) => foldForSearch(text).includes(foldedQuery);
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
 
-  const chats = rankMatches(newestFirst(conversations), (chat) => [
-    has(contactsById.get(chat.participantId ?? '')?.displayAlias),
-    [builtInChatName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
-    has(chat.participantUsername),
-    has(sought.descriptionById[chat.conversationId]),
+  const chats = rankMatches(sortNewestFirst(conversations), (chat) => [
+    isMatch(contactsById.get(chat.participantId ?? '')?.displayAlias),
+    [builtInChatName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(isMatch),
+    isMatch(chat.participantUsername),
+    isMatch(search.descriptionById[chat.conversationId]),
   ]);
-  const people = rankMatches([...contacts, ...unknownMembers(sought, contactsById)], (person: Contact) => [
-    has(person.displayAlias),
-    has(person.displayName),
-    has(person.username),
-  ]);
+  const people = rankMatches(
+    [...contacts, ...membersWithoutContact(search, contactsById)],
+    (person: Contact) => [
+      isMatch(person.displayAlias),
+      isMatch(person.displayName),
+      isMatch(person.username),
+    ],
+  );
   // People with a chat only in another space are still offered for a chat in this one.
-  const chatsHere = chats.filter(({ item }) => spaceIdOf(item) === sought.activeSpaceId);
-  const withChatHere = new Set(chatsHere.map(({ item }) => item.participantId));
-  const listed = new Set([...withChatHere, ...people.map(({ item }) => item.id)]);
-  const others = directory.results.filter(({ id }) => !listed.has(id));
+  const chatsHere = chats.filter(({ item }) => spaceIdOf(item) === search.activeSpaceId);
+  const idsWithChatHere = new Set(chatsHere.map(({ item }) => item.participantId));
+  const listedIds = new Set([...idsWithChatHere, ...people.map(({ item }) => item.id)]);
+  const others = directory.results.filter(({ id }) => !listedIds.has(id));
   const chatsById = new Map(conversations.map((chat) => [chat.conversationId, chat]));
 
   return [
-    ...section(
+    ...buildSection(
       'chats',
       'Чаты',
       chats.map(({ item: chat, rank }) =>
-        chatEntry(chat, rank === 3 ? (sought.descriptionById[chat.conversationId] ?? null) : null),
+        chatEntry(chat, rank === 3 ? (search.descriptionById[chat.conversationId] ?? null) : null),
       ),
       expanded,
     ),
-    ...section(
+    ...buildSection(
       'contacts',
       'Контакты',
-      people.filter(({ item }) => !withChatHere.has(item.id)).map(({ item }) => personEntry('contact', item)),
+      people
+        .filter(({ item }) => !idsWithChatHere.has(item.id))
+        .map(({ item }) => personEntry('contact', item)),
       expanded,
     ),
-    ...titled(
+    ...withHeader(
       'Глобальный поиск',
       withStatusRow(
         others.map((user) => personEntry('user', user)),
         directory.status,
       ),
     ),
-    ...titled(
+    ...withHeader(
       'Группы',
-      sought.openGroups.filter(({ isChannel, title }) => !isChannel && has(title)).map(groupEntry),
+      search.openGroups.filter(({ isChannel, title }) => !isChannel && isMatch(title)).map(groupEntry),
     ),
-    ...titled(
+    ...withHeader(
       'Сообщения',
       matches.flatMap((match): SearchEntry[] => {
         const chat = chatsById.get(match.conversationId);
@@ -154,30 +157,30 @@ export function buildChatEntries(sought: Sought): SearchEntry[] {
 }
 
 /** Suggests people to write to before anything is typed. */
-export function buildSuggestionEntries(known: Known): SearchEntry[] {
-  const { conversations, contacts, members, expanded } = known;
+export function buildSuggestionEntries(data: LocalData): SearchEntry[] {
+  const { conversations, contacts, members, expanded } = data;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
   const recent = new Map<string, SearchEntry & { kind: 'person' }>();
-  for (const { type, isSaved, participantId, spaceId } of newestFirst(conversations)) {
+  for (const { type, isSaved, participantId, spaceId } of sortNewestFirst(conversations)) {
     const contact = contactsById.get(participantId ?? '');
     if (type !== 'direct' || isSaved || !contact) continue;
     const key = `recent:${contact.id}:${spaceId}`;
     if (!recent.has(key)) recent.set(key, { kind: 'person', key, user: contact, spaceId });
   }
   const recents = [...recent.values()];
-  const shown = expanded.has('recent') ? recents : recents.slice(0, SHORT_SECTION);
-  const listed = new Set([...shown.map(({ user }) => user.id), ...members.map(({ userId }) => userId)]);
+  const shown = expanded.has('recent') ? recents : recents.slice(0, COLLAPSED_COUNT);
+  const listedIds = new Set([...shown.map(({ user }) => user.id), ...members.map(({ userId }) => userId)]);
   return [
-    ...section('recent', 'Недавно общались', recents, expanded),
-    ...section(
+    ...buildSection('recent', 'Недавно общались', recents, expanded),
+    ...buildSection(
       'space-members',
       'Участники пространства',
-      otherPeople(known).map((user) => personEntry('member', user)),
+      otherPeople(data).map((user) => personEntry('member', user)),
       expanded,
     ),
-    ...titled(
+    ...withHeader(
       'Контакты',
-      contacts.filter(({ id }) => !listed.has(id)).map((contact) => personEntry('contact', contact)),
+      contacts.filter(({ id }) => !listedIds.has(id)).map((contact) => personEntry('contact', contact)),
     ),
   ];
 }
@@ -189,23 +192,26 @@ export function buildChannelEntries({
   openGroups,
   openGroupsStatus,
   expanded,
-}: Pick<Sought, 'query' | 'conversations' | 'openGroups' | 'openGroupsStatus' | 'expanded'>): SearchEntry[] {
-  const wanted = foldForSearch(query);
-  const has = (title: string | null) => foldForSearch(title).includes(wanted);
-  const own = newestFirst(conversations).filter(
-    ({ isChannel, decryptedTitle, title }) => isChannel && has(decryptedTitle ?? title),
+}: Pick<
+  SearchData,
+  'query' | 'conversations' | 'openGroups' | 'openGroupsStatus' | 'expanded'
+>): SearchEntry[] {
+  const foldedQuery = foldForSearch(query);
+  const isMatch = (title: string | null) => foldForSearch(title).includes(foldedQuery);
+  const own = sortNewestFirst(conversations).filter(
+    ({ isChannel, decryptedTitle, title }) => isChannel && isMatch(decryptedTitle ?? title),
   );
   const open = openGroups
-    .filter(({ isChannel, isOpen, title }) => isChannel && isOpen && has(title))
+    .filter(({ isChannel, isOpen, title }) => isChannel && isOpen && isMatch(title))
     .sort((a, b) => b.memberCount - a.memberCount);
   return [
-    ...section(
+    ...buildSection(
       'my-channels',
       'Ваши каналы',
       own.map((chat) => chatEntry(chat, formatSubscriberCount(chat.memberCount ?? 0))),
       expanded,
     ),
-    ...section(
+    ...buildSection(
       'public-channels',
       'Публичные каналы',
       withStatusRow(open.map(groupEntry), openGroupsStatus),
@@ -214,31 +220,37 @@ export function buildChannelEntries({
   ];
 }
 
-interface BotsSought extends Pick<Sought, 'query' | 'conversations' | 'directory'> {
+interface BotSearchData extends Pick<SearchData, 'query' | 'conversations' | 'directory'> {
   suggestedBots: UserSummary[];
   activeSpaceId: string;
 }
 
 /** Returns the chats with matching bots, and the matching bots that the user has no chat with yet. */
-export function matchingBots({ query, conversations, directory, suggestedBots, activeSpaceId }: BotsSought) {
-  const wanted = foldForSearch(query);
+export function matchingBots({
+  query,
+  conversations,
+  directory,
+  suggestedBots,
+  activeSpaceId,
+}: BotSearchData) {
+  const foldedQuery = foldForSearch(query);
   const own = new Map<string, LocalConversationRecord>();
-  for (const chat of newestFirst(conversations)) {
+  for (const chat of sortNewestFirst(conversations)) {
     const { participantId, participantIsBot, participantDisplayName, participantUsername } = chat;
     if (!participantIsBot || !participantId) continue;
     const names = [participantDisplayName, participantUsername];
-    if (!names.some((name) => foldForSearch(name).includes(wanted))) continue;
+    if (!names.some((name) => foldForSearch(name).includes(foldedQuery))) continue;
     // A bot with chats in several spaces is listed once.
     if (!own.has(participantId) || spaceIdOf(chat) === activeSpaceId) own.set(participantId, chat);
   }
-  const known = new Set(conversations.map(({ participantId }) => participantId));
+  const idsWithChat = new Set(conversations.map(({ participantId }) => participantId));
   const others = (query ? directory.results.filter(({ isBot }) => isBot) : suggestedBots).filter(
-    ({ id }) => !known.has(id),
+    ({ id }) => !idsWithChat.has(id),
   );
   return { own, others };
 }
 
-interface BotsKnown extends BotsSought, Pick<Sought, 'expanded'> {
+interface BotTabData extends BotSearchData, Pick<SearchData, 'expanded'> {
   /** Bot info by bot id. Loads after the bots themselves. */
   botCards: Readonly<Record<string, { info: BotInfo }>>;
   suggestedStatus: QueryStatus;
@@ -249,30 +261,30 @@ export const hasMiniApp = (bot: BotInfo | undefined) =>
   Boolean(bot?.mainApp || bot?.menuButton?.type === 'web_app');
 
 /** Lists the bots the user talks to, then others: with a mini app or without one, depending on the tab. */
-export function buildBotEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry[] {
-  const { query, directory, suggestedStatus, expanded, botCards } = sought;
-  const { own, others } = matchingBots(sought);
-  const isWanted = (id: string) => (tab === 'apps') === hasMiniApp(botCards[id]?.info);
-  const usersOf = (id: string) => botCards[id]?.info.userCount;
+export function buildBotEntries(tab: 'apps' | 'bots', search: BotTabData): SearchEntry[] {
+  const { query, directory, suggestedStatus, expanded, botCards } = search;
+  const { own, others } = matchingBots(search);
+  const belongsToTab = (id: string) => (tab === 'apps') === hasMiniApp(botCards[id]?.info);
+  const getUserCount = (id: string) => botCards[id]?.info.userCount;
   const subtitle = (id: string) => {
-    const count = usersOf(id);
+    const count = getUserCount(id);
     return count === undefined ? 'бот' : formatBotUsers(count);
   };
-  const offered = others
-    .filter(({ id }) => isWanted(id))
-    .sort((a, b) => (usersOf(b.id) ?? 0) - (usersOf(a.id) ?? 0))
+  const otherBots = others
+    .filter(({ id }) => belongsToTab(id))
+    .sort((a, b) => (getUserCount(b.id) ?? 0) - (getUserCount(a.id) ?? 0))
     .map((user) => ({ ...personEntry('bot', user), subtitle: subtitle(user.id), hasApp: tab === 'apps' }));
   return [
-    ...section(
+    ...buildSection(
       tab === 'apps' ? 'my-apps' : 'my-bots',
       tab === 'apps' ? 'Ваши приложения' : 'Ваши боты',
-      [...own].filter(([id]) => isWanted(id)).map(([id, chat]) => chatEntry(chat, subtitle(id))),
+      [...own].filter(([id]) => belongsToTab(id)).map(([id, chat]) => chatEntry(chat, subtitle(id))),
       expanded,
     ),
-    ...section(
+    ...buildSection(
       tab === 'apps' ? 'other-apps' : 'other-bots',
       query ? 'Глобальный поиск' : 'Вам может быть интересно',
-      withStatusRow(offered, query ? directory.status : suggestedStatus),
+      withStatusRow(otherBots, query ? directory.status : suggestedStatus),
       expanded,
     ),
   ];
@@ -287,14 +299,14 @@ const chatEntry = (chat: LocalConversationRecord, subtitle: string | null): Sear
   subtitle,
 });
 
-const otherPeople = ({ members, ownId }: Pick<Known, 'members' | 'ownId'>): UserSummary[] =>
+const otherPeople = ({ members, ownId }: Pick<LocalData, 'members' | 'ownId'>): UserSummary[] =>
   members.map(({ user }) => user).filter(({ id, isBot }) => !isBot && id !== ownId);
 
-const unknownMembers = (known: Known, contacts: ReadonlyMap<string, Contact>): UserSummary[] =>
-  otherPeople(known).filter(({ id }) => !contacts.has(id));
+const membersWithoutContact = (data: LocalData, contacts: ReadonlyMap<string, Contact>): UserSummary[] =>
+  otherPeople(data).filter(({ id }) => !contacts.has(id));
 
 /** Sorts by recency only; pinned chats do not come first here. */
-function newestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {
+function sortNewestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   return [...conversations].sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
 }
@@ -305,12 +317,17 @@ const personEntry = (prefix: string, user: UserSummary): SearchEntry & { kind: '
   user,
 });
 
-const titled = (label: string, entries: SearchEntry[]): SearchEntry[] =>
+const withHeader = (label: string, entries: SearchEntry[]): SearchEntry[] =>
   entries.length === 0 ? [] : [{ kind: 'header', key: `header:${label}`, label }, ...entries];
 
-function section(id: SectionId, label: string, entries: SearchEntry[], expanded: ReadonlySet<SectionId>) {
-  if (entries.length <= SHORT_SECTION) return titled(label, entries);
+function buildSection(
+  id: SectionId,
+  label: string,
+  entries: SearchEntry[],
+  expanded: ReadonlySet<SectionId>,
+) {
+  if (entries.length <= COLLAPSED_COUNT) return withHeader(label, entries);
   const isExpanded = expanded.has(id);
   const header: SearchEntry = { kind: 'header', key: `header:${label}`, label, section: id, isExpanded };
-  return [header, ...(isExpanded ? entries : entries.slice(0, SHORT_SECTION))];
+  return [header, ...(isExpanded ? entries : entries.slice(0, COLLAPSED_COUNT))];
 }

@@ -85,35 +85,35 @@ export function SearchResults(props: SearchResultsProps) {
 }
 
 function useSources({ query, tab, onHiddenChatsRevealed }: SearchResultsProps) {
-  const wanted = normalizeSearchQuery(query);
+  const normalizedQuery = normalizeSearchQuery(query);
   const conversations = useConversationListStore((state) => state.conversations);
   const descriptionById = useConversationListStore((state) => state.descriptionById);
   const contacts = useContactsStore((state) => state.contacts);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   const members = useSpaceMembers();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
-  const open = useOpenGroups();
-  const texts = useMessageTexts(wanted !== '');
+  const openGroups = useOpenGroups();
+  const texts = useMessageTexts(normalizedQuery !== '');
   const directory = useDirectorySearch(query, onHiddenChatsRevealed);
   const suggested = useSuggestedBots(showsBots(tab) ? tab : null);
   const matches = useMemo(() => {
-    if (!shouldSearchMessages(wanted)) return [];
+    if (!shouldSearchMessages(normalizedQuery)) return [];
     // Exclude hidden and archived chats first, so that they do not use up the limit.
-    const listed = new Set(conversations.map(({ conversationId }) => conversationId));
-    const shown = texts.filter(({ conversationId }) => listed.has(conversationId));
-    return matchMessageTexts(shown, wanted, MESSAGE_LIMIT);
-  }, [texts, wanted, conversations]);
+    const listedIds = new Set(conversations.map(({ conversationId }) => conversationId));
+    const visibleTexts = texts.filter(({ conversationId }) => listedIds.has(conversationId));
+    return matchMessageTexts(visibleTexts, normalizedQuery, MESSAGE_LIMIT);
+  }, [texts, normalizedQuery, conversations]);
   const sources = {
     text: query,
-    query: wanted,
+    query: normalizedQuery,
     conversations,
     descriptionById,
     contacts,
     activeSpaceId,
     members,
     ownId,
-    openGroups: open.value ?? NO_GROUPS,
-    openGroupsStatus: open.status,
+    openGroups: openGroups.value ?? NO_GROUPS,
+    openGroupsStatus: openGroups.status,
     directory,
     matches,
     suggestedBots: suggested.bots,
@@ -127,8 +127,8 @@ const showsBots = (tab: SearchTab): tab is 'apps' | 'bots' => tab === 'apps' || 
 
 /** Fetches the info of the bots that were found. */
 function useBotCards(sources: Parameters<typeof matchingBots>[0] | null) {
-  const found = sources && matchingBots(sources);
-  useBotInfos(found ? [...found.own.keys(), ...found.others.map(({ id }) => id)] : []);
+  const bots = sources && matchingBots(sources);
+  useBotInfos(bots ? [...bots.own.keys(), ...bots.others.map(({ id }) => id)] : []);
   return useBotStore(({ byKey }) => byKey);
 }
 
@@ -150,6 +150,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
     if (!next.delete(section)) next.add(section);
     setExpanded(next);
   };
+  const chatsStatus = sources.query ? sources.openGroupsStatus : peopleStatus;
   return (
     <FlatList
       data={buildSearchEntries(props.tab, { ...sources, expanded })}
@@ -162,9 +163,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       onEndReachedThreshold={0.5}
       onEndReached={showsBots(props.tab) && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
-        <ListNotice
-          status={props.tab !== 'chats' ? undefined : sources.query ? sources.openGroupsStatus : peopleStatus}
-        >
+        <ListNotice status={props.tab === 'chats' ? chatsStatus : undefined}>
           {sources.query ? 'Ваш поиск не дал результатов' : EMPTY_TEXTS[props.tab]}
         </ListNotice>
       }
@@ -211,7 +210,7 @@ function Entry(props: EntryProps) {
       return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':
     case 'error':
-      return <ListNotice status={entry.kind} style={styles.unanswered} />;
+      return <ListNotice status={entry.kind} style={styles.status} />;
   }
 }
 
@@ -277,5 +276,5 @@ const useStyles = makeStyles((colors) => ({
     textTransform: 'uppercase',
   },
   toggle: { color: colors.accent, fontSize: 13, lineHeight: 16 },
-  unanswered: { paddingVertical: 16 },
+  status: { paddingVertical: 16 },
 }));

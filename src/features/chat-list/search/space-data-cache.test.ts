@@ -28,8 +28,8 @@ function restart() {
 test('concurrent callers share one request, and the data is fetched again after five minutes', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const fetch = vi.fn(async () => ['Тимур']);
-  const answers = [refreshSpaceData('members:a', fetch), refreshSpaceData('members:a', fetch)];
-  expect(await Promise.all(answers)).toEqual([['Тимур'], ['Тимур']]);
+  const responses = [refreshSpaceData('members:a', fetch), refreshSpaceData('members:a', fetch)];
+  expect(await Promise.all(responses)).toEqual([['Тимур'], ['Тимур']]);
 
   vi.setSystemTime(Date.now() + 299_000);
   await refreshSpaceData('members:a', fetch);
@@ -52,10 +52,10 @@ test('cached data survives a restart and a failing server', async () => {
 });
 
 test('a late response is not cached for a user who has signed in since', async () => {
-  let answer = (_members: string[]) => {};
-  const late = refreshSpaceData('members:d', () => new Promise<string[]>((resolve) => (answer = resolve)));
+  let respond = (_members: string[]) => {};
+  const late = refreshSpaceData('members:d', () => new Promise<string[]>((resolve) => (respond = resolve)));
   setActiveAccountScope('timur');
-  answer(['Тайный друг']);
+  respond(['Тайный друг']);
   await late;
   expect(await readSpaceData('members:d')).toBeNull();
   expect(await refreshSpaceData('members:d', async () => ['Лиза'])).toEqual(['Лиза']);

@@ -9,9 +9,9 @@ interface SpaceDataEntry {
   fetchedAt: number;
 }
 
-const FRESH_MS = 300_000;
+const CACHE_TTL_MS = 300_000;
 
-const worldMemory = perAccountAndMode(() => ({
+const getCache = perAccountAndMode(() => ({
   entries: new Map<string, SpaceDataEntry>(),
   requests: new Map<string, Promise<unknown>>(),
 }));
@@ -20,9 +20,9 @@ const storageKey = (key: string) => SPACE_DATA_PREFIX + key;
 
 /** Returns the cached data of a space, however old. */
 export async function readSpaceData<Value>(key: string): Promise<Value | null> {
-  const { entries } = worldMemory();
-  const known = entries.get(key);
-  if (known) return known.value as Value;
+  const { entries } = getCache();
+  const cached = entries.get(key);
+  if (cached) return cached.value as Value;
   try {
     const text = await loadFeedCache(storageKey(key));
     if (!text) return null;
@@ -36,15 +36,15 @@ export async function readSpaceData<Value>(key: string): Promise<Value | null> {
 
 /** Fetches the data if the cached value is a few minutes old. Concurrent callers share the request. */
 export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<Value>): Promise<Value> {
-  const memory = worldMemory();
-  const { entries, requests } = memory;
-  const known = entries.get(key);
-  if (known && !isOver(known.fetchedAt, FRESH_MS)) return known.value as Value;
-  const running = requests.get(key) as Promise<Value> | undefined;
-  if (running) return running;
+  const cache = getCache();
+  const { entries, requests } = cache;
+  const cached = entries.get(key);
+  if (cached && !isOver(cached.fetchedAt, CACHE_TTL_MS)) return cached.value as Value;
+  const pendingRequest = requests.get(key) as Promise<Value> | undefined;
+  if (pendingRequest) return pendingRequest;
 
   const request = fetch().then((value) => {
-    if (memory !== worldMemory() || requests.get(key) !== request) return value;
+    if (cache !== getCache() || requests.get(key) !== request) return value;
     const entry: SpaceDataEntry = { value, fetchedAt: Date.now() };
     entries.set(key, entry);
     saveFeedCache(storageKey(key), JSON.stringify(entry)).catch(() => {}); // already cached in memory
@@ -60,7 +60,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
 
 // The stored data was removed from this device.
 onChatsRemoved(() => {
-  const { entries, requests } = worldMemory();
+  const { entries, requests } = getCache();
   entries.clear();
   requests.clear();
 });

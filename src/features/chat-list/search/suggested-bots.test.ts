@@ -10,13 +10,13 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 const BOTS = ['a', 'b', 'c', 'app', 'd', 'late app'].map((id) => ({ id, displayName: id, isBot: true }));
 
-let isLineDead = false;
+let isOffline = false;
 let requests = 0;
 
 /** Returns two bots per page. */
 vi.stubGlobal('fetch', async (url: string) => {
   requests += 1;
-  if (isLineDead) throw new TypeError('Network request failed');
+  if (isOffline) throw new TypeError('Network request failed');
   const { pathname, searchParams } = new URL(url);
   const offset = Number(searchParams.get('offset'));
   if (pathname.endsWith('suggested-bots'))
@@ -42,10 +42,11 @@ const onShow: ListProps['onShow'] = (shown) => {
 test('the list of bots with a mini app loads past pages without any', async () => {
   setActiveAccountScope('me');
   const root = createRoot();
-  const look = (tab: ListProps['tab']) => act(async () => root.render(createElement(List, { tab, onShow })));
-  await look('bots');
+  const openTab = (tab: ListProps['tab']) =>
+    act(async () => root.render(createElement(List, { tab, onShow })));
+  await openTab('bots');
   await vi.waitFor(() => expect(list.bots).toHaveLength(2));
-  await look('apps');
+  await openTab('apps');
   await vi.waitFor(() => expect(list.bots.at(-1)?.id).toBe('app'));
   await act(() => list.loadMore());
   expect(list.bots).toHaveLength(6);
@@ -54,14 +55,14 @@ test('the list of bots with a mini app loads past pages without any', async () =
 
 test('after a failure the list requests more when back online, not when its end is reached', async () => {
   setActiveAccountScope('me');
-  isLineDead = true;
+  isOffline = true;
   const root = createRoot();
   await act(async () => root.render(createElement(List, { tab: 'bots', onShow })));
   await vi.waitFor(() => expect(list.status).toBe('error'));
-  const asked = requests;
+  const requestsBefore = requests;
   await act(() => list.loadMore());
-  expect(requests).toBe(asked);
-  isLineDead = false;
+  expect(requests).toBe(requestsBefore);
+  isOffline = false;
   await act(async () => setOnlineForTest(true));
   await vi.waitFor(() => expect(list.bots).toHaveLength(2));
   await act(async () => root.unmount());

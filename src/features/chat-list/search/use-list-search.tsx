@@ -24,7 +24,7 @@ export function useListSearch(header: ScrollAwayHeader) {
   const [hasFocus, setHasFocus] = useState(false);
   const [tab, setTab] = useState<SearchTab>('chats');
   const [openingPerson, setOpeningPerson] = useState(false);
-  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isOpen = hasFocus || query.trim() !== '';
 
   const { reset } = header;
@@ -43,7 +43,7 @@ export function useListSearch(header: ScrollAwayHeader) {
     ref.current?.blur();
   };
   const close = useCallback(() => {
-    clearTimeout(closing.current);
+    clearTimeout(closeTimer.current);
     setQuery('');
     setHasFocus(false);
     ref.current?.blur();
@@ -71,17 +71,17 @@ export function useListSearch(header: ScrollAwayHeader) {
     leave,
     close,
     onFocus: () => {
-      clearTimeout(closing.current);
+      clearTimeout(closeTimer.current);
       if (!isTabbing()) setHasFocus(true);
       void useContactsStore.getState().refresh();
     },
     // Tapping a result blurs the field first, but the result must still be there when the finger lifts.
     onBlur: () => {
-      if (tab === 'chats') closing.current = setTimeout(() => setHasFocus(false), 150);
+      if (tab === 'chats') closeTimer.current = setTimeout(() => setHasFocus(false), 150);
     },
     tab,
     chooseTab: (next: SearchTab) => {
-      clearTimeout(closing.current);
+      clearTimeout(closeTimer.current);
       setHasFocus(true);
       setTab(next);
     },

@@ -12,19 +12,19 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { useQuery } from '@/ui/use-query';
 import { readSpaceData, refreshSpaceData } from './space-data-cache';
 
-const PHRASE_PAUSE_MS = 1000;
-const TYPING_PAUSE_MS = 300;
-const ANSWER_WAIT_MS = 1000;
+const PHRASE_DEBOUNCE_MS = 1000;
+const TYPING_DEBOUNCE_MS = 300;
+const RESPONSE_TIMEOUT_MS = 1000;
 
 export function useSpaceMembers(): SpaceMember[] {
   const spaceId = useSpacesStore((state) => state.activeSpaceId);
-  const isOffline = useAppLockStore((state) => state.decoyMode);
-  const [known, setKnown] = useState<{ spaceId: string; members: SpaceMember[] } | null>(null);
+  const isDecoy = useAppLockStore((state) => state.decoyMode);
+  const [loaded, setLoaded] = useState<{ spaceId: string; members: SpaceMember[] } | null>(null);
   useEffect(() => {
-    if (spaceId === LEGACY_SPACE_ID || isOffline) return;
+    if (spaceId === LEGACY_SPACE_ID || isDecoy) return;
     let isCurrent = true;
     const show = (members: SpaceMember[] | null) => {
-      if (isCurrent && members) setKnown({ spaceId, members });
+      if (isCurrent && members) setLoaded({ spaceId, members });
     };
     const load = async () => {
       const key = `members:${spaceId}`;
@@ -35,8 +35,8 @@ export function useSpaceMembers(): SpaceMember[] {
     return () => {
       isCurrent = false;
     };
-  }, [spaceId, isOffline]);
-  return known?.spaceId === spaceId && !isOffline ? known.members : NO_MEMBERS;
+  }, [spaceId, isDecoy]);
+  return loaded?.spaceId === spaceId && !isDecoy ? loaded.members : NO_MEMBERS;
 }
 
 const NO_MEMBERS: SpaceMember[] = [];
@@ -70,7 +70,7 @@ export function useDirectorySearch(query: string, onHiddenChatsRevealed: () => v
   const { status, value } = useQuery(
     mayBePhrase ? query : null,
     () => isFolderPhrase(query),
-    hasPhrase ? PHRASE_PAUSE_MS : TYPING_PAUSE_MS,
+    hasPhrase ? PHRASE_DEBOUNCE_MS : TYPING_DEBOUNCE_MS,
   );
   const isPhrase = mayBePhrase && status === 'success' ? value : null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per match
@@ -80,13 +80,16 @@ export function useDirectorySearch(query: string, onHiddenChatsRevealed: () => v
     onHiddenChatsRevealed();
   }, [isPhrase]);
 
-  const mayLeave = !mayBePhrase || isPhrase === false;
-  const directory = useDebouncedUserSearch(mayLeave ? query : '', mayBePhrase ? { debounceMs: 0 } : {});
-  const search = mayLeave ? directory : { status, results: directory.results };
+  const canSearchServer = !mayBePhrase || isPhrase === false;
+  const directory = useDebouncedUserSearch(
+    canSearchServer ? query : '',
+    mayBePhrase ? { debounceMs: 0 } : {},
+  );
+  const search = canSearchServer ? directory : { status, results: directory.results };
   // Keeps the previous results until the next response.
-  const [former, setFormer] = useState(search.results);
-  if (search.status === 'loading') return { ...search, results: former };
-  if (former !== search.results) setFormer(search.results);
+  const [previousResults, setPreviousResults] = useState(search.results);
+  if (search.status === 'loading') return { ...search, results: previousResults };
+  if (previousResults !== search.results) setPreviousResults(search.results);
   return search;
 }
 
@@ -94,10 +97,10 @@ export function useDirectorySearch(query: string, onHiddenChatsRevealed: () => v
 async function isFolderPhrase(text: string): Promise<boolean> {
   const verify = () => useHiddenChatsStore.getState().verifyPhrase(text);
   const loading = useHiddenChatsStore.getState().load();
-  const isLate = (await Promise.race([loading, wait(ANSWER_WAIT_MS)])) === undefined;
+  const hasTimedOut = (await Promise.race([loading, wait(RESPONSE_TIMEOUT_MS)])) === undefined;
   if (await verify()) return true;
   if (!(await loading)) throw new Error('the current phrase of the hidden chats could not be loaded');
-  return isLate && verify();
+  return hasTimedOut && verify();
 }
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));

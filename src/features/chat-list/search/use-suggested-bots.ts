@@ -12,10 +12,10 @@ const PAGE_SIZE = 30;
 type BotTab = 'apps' | 'bots';
 
 function isListed(botUserId: string, tab: BotTab | null): boolean {
-  const isKnown = useConversationListStore
+  const hasChat = useConversationListStore
     .getState()
     .conversations.some(({ participantId }) => participantId === botUserId);
-  return !isKnown && (tab === 'apps') === hasMiniApp(useBotStore.getState().byKey[botUserId]?.info);
+  return !hasChat && (tab === 'apps') === hasMiniApp(useBotStore.getState().byKey[botUserId]?.info);
 }
 
 /** Suggests bots for the selected tab. `loadMore` fetches pages until it finds new ones for that tab. */
@@ -31,15 +31,15 @@ export function useSuggestedBots(tab: BotTab | null) {
     setStatus('loading');
     try {
       // A page may hold no bots for this tab, and a list that has not grown does not request more.
-      let hasNews = false;
-      while (!hasNews && state.hasMore && state.tab) {
+      let hasNewBots = false;
+      while (!hasNewBots && state.hasMore && state.tab) {
         const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, state.bots.length);
         const added = users.filter(({ id }) => state.bots.every((bot) => bot.id !== id));
         state.hasMore = hasMore && added.length > 0;
         state.bots = [...state.bots, ...added];
         setBots(state.bots);
         await Promise.all(added.map(({ id }) => useBotStore.getState().load(id)));
-        hasNews = added.some(({ id }) => isListed(id, state.tab));
+        hasNewBots = added.some(({ id }) => isListed(id, state.tab));
       }
       setStatus('success');
     } catch {

@@ -9,7 +9,7 @@ import { Separator } from '../space-chat-list';
 import { SpaceSwitcherChips } from '../space-switcher-chips';
 import type { ChatPicker } from './use-chat-picker';
 
-const PLACES = createGetItemLayout(0);
+const getItemLayout = createGetItemLayout(0);
 const ignorePress = () => {};
 
 interface ChatPickerListProps {
@@ -28,11 +28,8 @@ export function ChatPickerList(props: ChatPickerListProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { hasCandidates, shown, chosenIds, toggle, query, setQuery, spaceId, setSpaceId } = picker;
-  const notice = !hasCandidates
-    ? emptyText
-    : query.trim()
-      ? 'Ничего не найдено'
-      : 'В этом пространстве нет чатов';
+  const noMatchText = query.trim() ? 'Ничего не найдено' : 'В этом пространстве нет чатов';
+  const notice = hasCandidates ? noMatchText : emptyText;
   return (
     <View style={styles.picker}>
       <ErrorLine text={error} style={styles.error} />
@@ -59,7 +56,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
             onPress={busy ? ignorePress : toggle}
           />
         )}
-        getItemLayout={PLACES}
+        getItemLayout={getItemLayout}
         ItemSeparatorComponent={Separator}
         ListEmptyComponent={<ListNotice>{notice}</ListNotice>}
         {...SEARCHABLE_LIST_PROPS}

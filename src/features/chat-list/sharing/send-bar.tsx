@@ -7,7 +7,7 @@ import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-const MOST_LINES = 5;
+const MAX_LINES = 5;
 
 interface SendBarProps {
   text: string;
@@ -26,7 +26,7 @@ export function SendBar(props: SendBarProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const { ref, style, onContentSizeChange } = useAutoGrowInput(text, 2, MOST_LINES);
+  const { ref, style, onContentSizeChange } = useAutoGrowInput(text, 2, MAX_LINES);
   return (
     <KeyboardStickyView offset={{ opened: bottom }}>
       <View style={[styles.bar, { paddingBottom: bottom + 8 }]}>

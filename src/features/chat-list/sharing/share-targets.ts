@@ -7,8 +7,8 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { combineCleanups } from '@/tools/listeners';
 
-const MOST_TARGETS = 8;
-const QUIET_MS = 1500;
+const MAX_TARGETS = 8;
+const DEBOUNCE_MS = 1500;
 
 /** Publishes the latest chats to the system's share sheet. */
 function publish() {
@@ -24,7 +24,7 @@ function publish() {
       color: getAvatarColor(chat.conversationId),
     }))
     .filter(({ label }) => label)
-    .slice(0, MOST_TARGETS);
+    .slice(0, MAX_TARGETS);
   return setShareTargets(targets);
 }
 
@@ -32,14 +32,14 @@ function publish() {
 export function startShareTargetSync(): () => void {
   if (!takesShareTargets) return () => {};
   let timer: ReturnType<typeof setTimeout>;
-  const publishSoon = () => {
+  const schedulePublish = () => {
     clearTimeout(timer);
-    timer = setTimeout(publish, QUIET_MS);
+    timer = setTimeout(publish, DEBOUNCE_MS);
   };
-  publishSoon();
+  schedulePublish();
   return combineCleanups(
-    useConversationListStore.subscribe(publishSoon),
-    useContactsStore.subscribe(publishSoon),
+    useConversationListStore.subscribe(schedulePublish),
+    useContactsStore.subscribe(schedulePublish),
     () => clearTimeout(timer),
   );
 }

@@ -26,7 +26,7 @@ export function SharedFiles({ items }: { items: readonly SharedMediaItem[] }) {
     <View style={styles.row}>
       <View style={styles.square}>
         {kind === 'image' || kind === 'video' ? (
-          <Image source={first.uri} style={styles.picture} contentFit="cover" />
+          <Image source={first.uri} style={styles.image} contentFit="cover" />
         ) : (
           <Feather name={kind === 'audio' ? 'music' : 'file-text'} size={20} color={colors.accent} />
         )}
@@ -54,7 +54,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 8,
     backgroundColor: colors.fillSubtle,
   },
-  picture: { width: 40, height: 40 },
+  image: { width: 40, height: 40 },
   texts: { flex: 1, minWidth: 0 },
   title: { color: colors.text, fontSize: 14, lineHeight: 19, fontWeight: '600' },
   names: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },

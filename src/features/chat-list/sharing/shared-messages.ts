@@ -4,21 +4,21 @@ import { plainMarkup } from '@/model/markup';
 import type { SharedMediaItem } from '@/platform/share-intent-types';
 import type { MessageForChats } from '@/store/send-to-chats';
 
-const FILES_A_MESSAGE = 10;
+const MAX_FILES_PER_MESSAGE = 10;
 
 /** The text goes with the first files and is taken literally: other apps do not use our markup. */
 export function createSharedMessages(text: string, items: readonly SharedMediaItem[]): MessageForChats[] {
   const markup = plainMarkup(text);
   const messages: MessageForChats[] = [];
-  for (let start = 0; start < items.length; start += FILES_A_MESSAGE) {
-    const batch = items.slice(start, start + FILES_A_MESSAGE);
+  for (let start = 0; start < items.length; start += MAX_FILES_PER_MESSAGE) {
+    const batch = items.slice(start, start + MAX_FILES_PER_MESSAGE);
     // Staged separately for each chat, which sends, and may change, its own copies.
-    messages.push({ text: start ? '' : markup, files: () => prepareForSend(batch.map(staged)) });
+    messages.push({ text: start ? '' : markup, files: () => prepareForSend(batch.map(toStagedAttachment)) });
   }
   return messages.length > 0 ? messages : [{ text: markup }];
 }
 
-const staged = ({ uri, mimeType, name }: SharedMediaItem): StagedAttachment => ({
+const toStagedAttachment = ({ uri, mimeType, name }: SharedMediaItem): StagedAttachment => ({
   uri,
   mime: mimeType,
   name,

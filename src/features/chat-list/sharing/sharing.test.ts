@@ -18,15 +18,15 @@ const file = (uri: string, fields: Partial<SharedMediaItem> = {}): SharedMediaIt
 beforeEach(() => void consumePendingShare());
 
 test("a share cannot point to the app's own files or to web addresses", async () => {
-  const given = [file('content://photos/1'), file(cachePath('shared/a.png'))];
+  const shared = [file('content://photos/1'), file(cachePath('shared/a.png'))];
   const forged = [
     documentPath('kestrup.db'),
     cachePath('../files/kestrup.db'),
     cachePath('%2e%2e/files/kestrup.db'),
     'https://example.com/a.png',
   ].map((uri) => file(uri));
-  const module = { getInitialSharedMedia: async () => [...forged, ...given] } as ShareIntentModule;
-  expect(await createShareIntent(module).consumeInitialSharedMedia()).toEqual(given);
+  const module = { getInitialSharedMedia: async () => [...forged, ...shared] } as ShareIntentModule;
+  expect(await createShareIntent(module).consumeInitialSharedMedia()).toEqual(shared);
 });
 
 test('without the native module, or when the system refuses, sharing does nothing and does not fail', async () => {

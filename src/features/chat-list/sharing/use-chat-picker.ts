@@ -18,7 +18,7 @@ export function useChatPicker(title: string) {
   const [spaceId, setSpaceId] = useState(() => useSpacesStore.getState().activeSpaceId);
   const [query, setQuery] = useState('');
   const [chosenIds, setChosenIds] = useState<readonly string[]>([]);
-  const [awaitedId, preselect] = useState<string | null>(null);
+  const [preselectedId, preselect] = useState<string | null>(null);
   useFocusEffect(
     useCallback(() => {
       const { loadLocalFirst, syncFromServer } = useConversationListStore.getState();
@@ -27,11 +27,12 @@ export function useChatPicker(title: string) {
   );
 
   const candidates = conversations.filter(canWriteTo);
-  const awaited = awaitedId && candidates.find(({ conversationId }) => conversationId === awaitedId);
-  if (awaited) {
+  const preselected =
+    preselectedId && candidates.find(({ conversationId }) => conversationId === preselectedId);
+  if (preselected) {
     preselect(null);
-    setChosenIds([awaited.conversationId]);
-    setSpaceId(spaceIdOf(awaited));
+    setChosenIds([preselected.conversationId]);
+    setSpaceId(spaceIdOf(preselected));
   }
   const matches = (chat: LocalConversationRecord) =>
     spaceIdOf(chat) === spaceId &&

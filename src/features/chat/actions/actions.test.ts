@@ -92,8 +92,8 @@ test.each([
 });
 
 test('an unsent voice message returns to the composer as a voice message', async () => {
-  const look = { mime: 'audio/mp4', name: 'voice.m4a', kind: 'audio' as const };
-  const voice = { ...look, waveform: [0.5, 1], durationSeconds: 7 };
+  const file = { mime: 'audio/mp4', name: 'voice.m4a', kind: 'audio' as const };
+  const voice = { ...file, waveform: [0.5, 1], durationSeconds: 7 };
   const unsent = message({
     renderText: '',
     pendingAttachments: [{ ...voice, localUri: 'blob:voice', width: null, height: null }],
@@ -117,19 +117,22 @@ test.each([
   ['one of three', 'Море', [0], ['b', 'c']],
   ['the files under one progress ring', '', [0, 2], ['b']],
   ['all of its files', 'Море', [0, 1, 2], []],
-])('discarding files of an unsent message does not discard the rest: %s', async (_, text, dropped, left) => {
-  const files = ['a', 'b', 'c'].map(unsentFile);
-  const unsent = message({ renderText: text, pendingAttachments: files });
-  const view = openChat();
-  await removeUnsentFiles(
-    view,
-    unsent,
-    dropped.map((index) => files[index]!),
-  );
-  expect(view.store.getState().staged.map(({ name }) => name)).toEqual(left);
-  expect(restoreText).toHaveBeenCalledWith(text);
-  expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
-});
+])(
+  'discarding files of an unsent message does not discard the rest: %s',
+  async (_, text, discarded, remaining) => {
+    const files = ['a', 'b', 'c'].map(unsentFile);
+    const unsent = message({ renderText: text, pendingAttachments: files });
+    const view = openChat();
+    await removeUnsentFiles(
+      view,
+      unsent,
+      discarded.map((index) => files[index]!),
+    );
+    expect(view.store.getState().staged.map(({ name }) => name)).toEqual(remaining);
+    expect(restoreText).toHaveBeenCalledWith(text);
+    expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
+  },
+);
 
 test('a message delivered while its menu was open is edited or deleted instead', async () => {
   const view = openChat([message({ messageId: 'm2' })]);
@@ -144,12 +147,12 @@ test('a message delivered while its menu was open is edited or deleted instead',
 const own = message({ messageId: 'own', isOwn: true });
 const other = message({ messageId: 'other' });
 const call = message({ messageId: 'call', isOwn: true, systemNoticeType: 'CALL' });
-const HERE_ONLY = 'Сообщения исчезнут только у вас — у собеседника они останутся.';
+const ONLY_FOR_USER = 'Сообщения исчезнут только у вас — у собеседника они останутся.';
 
 test.each([
   [[own], 'Удалить сообщение?', undefined],
-  [[call], 'Удалить сообщение?', HERE_ONLY],
-  [[other, call], 'Удалить 2 сообщения?', HERE_ONLY],
+  [[call], 'Удалить сообщение?', ONLY_FOR_USER],
+  [[other, call], 'Удалить 2 сообщения?', ONLY_FOR_USER],
   [[own, own, other], 'Удалить 3 сообщения?', 'Ваши сообщения удалятся у всех, чужие — только у вас.'],
   [Array<MessageRow>(11).fill(own), 'Удалить 11 сообщений?', undefined],
   [Array<MessageRow>(21).fill(own), 'Удалить 21 сообщение?', undefined],
@@ -253,12 +256,12 @@ test('irreversible actions that affect everyone require confirmation', async () 
   const setReaction = vi.fn(async () => {});
   useMessageStore.setState({ disableMessageDiscussion, setReaction });
   const view = openChat();
-  for (const [end, request] of [
+  for (const [closeForAll, request] of [
     [closeDiscussion, disableMessageDiscussion],
     [handleStopPoll, setReaction],
   ] as const) {
     useAppAlertStore.setState({ queue: [] });
-    end(view, message({ messageId: 'm1' }));
+    closeForAll(view, message({ messageId: 'm1' }));
     expect(request).not.toHaveBeenCalled();
     const [question] = useAppAlertStore.getState().queue;
     question!.buttons.at(-1)!.onPress?.(undefined);

@@ -27,7 +27,7 @@ export async function copyText(view: ChatView, text: string): Promise<boolean> {
 }
 
 /** Returns the author's username, or else the displayed name. */
-function copiedAuthor(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
+function getCopiedAuthor(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
   const own = useAuthStore.getState().user;
   const users = [own, detail?.participant, ...(detail?.members ?? []).map(({ user }) => user)];
   const username = users.find((user) => user?.id === row.senderId)?.username;
@@ -35,20 +35,20 @@ function copiedAuthor(row: MessageRow, detail: ConversationDetail | null, people
 }
 
 /** Formats several messages as a log with time, author and text, oldest first. */
-function recordOf(view: ChatView, rows: MessageRow[]): string {
+function formatLog(view: ChatView, rows: MessageRow[]): string {
   const { detail, people } = view.store.getState();
   const oldestFirst = [...rows].sort((a, b) => Number(BigInt(a.sequence ?? 0) - BigInt(b.sequence ?? 0)));
   return oldestFirst
     .filter(plainTextOf)
     .map(
       (row) =>
-        `${formatCopyTimestamp(row.createdAt)} ${copiedAuthor(row, detail, people)}: ${plainTextOf(row)}`,
+        `${formatCopyTimestamp(row.createdAt)} ${getCopiedAuthor(row, detail, people)}: ${plainTextOf(row)}`,
     )
     .join('\n\n');
 }
 
 export async function copySelection(view: ChatView, rows: MessageRow[]): Promise<void> {
-  const [only] = rows;
-  const text = only && rows.length === 1 ? getTextOrTranscript(only) : recordOf(view, rows);
+  const [firstRow] = rows;
+  const text = firstRow && rows.length === 1 ? getTextOrTranscript(firstRow) : formatLog(view, rows);
   if (await copyText(view, text)) view.store.setState({ selectedIds: null });
 }

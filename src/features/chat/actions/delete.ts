@@ -7,40 +7,40 @@ import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 /** Whether deleting affects everyone. Call notices and others' messages are hidden for this user only. */
-const goesForAll = (row: MessageRow) => row.isOwn && !row.systemNoticeType;
+const deletesForEveryone = (row: MessageRow) => row.isOwn && !row.systemNoticeType;
 
 export function confirmDelete(view: ChatView, row: MessageRow) {
   closeMessageMenu(view);
   const { messageId } = row;
   if (!messageId) return;
   if (row.systemNoticeType) return confirmDeleteSelection(view, [row]);
-  ask(view, 'Удалить сообщение?', undefined, async () => {
+  showDeleteConfirmation(view, 'Удалить сообщение?', undefined, async () => {
     showFailure(view, await useMessageStore.getState().deleteMessageAction(view.chatId, messageId));
   });
 }
 
 export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   const { selectedImages = {}, detail } = view.store.getState();
-  const picturesOf = ({ messageId }: MessageRow) => selectedImages[messageId ?? ''];
-  const own = rows.some(goesForAll);
-  const others = rows.some((row) => !goesForAll(row));
-  const title = rows.every(picturesOf)
+  const getSelectedImages = ({ messageId }: MessageRow) => selectedImages[messageId ?? ''];
+  const own = rows.some(deletesForEveryone);
+  const others = rows.some((row) => !deletesForEveryone(row));
+  const title = rows.every(getSelectedImages)
     ? filesDeletionTitle(
-        rows.reduce((sum, row) => sum + picturesOf(row)!.length, 0),
+        rows.reduce((sum, row) => sum + getSelectedImages(row)!.length, 0),
         true,
       )
     : deletionTitle(rows.length);
   const message = deletionMessage({ own, others, inGroup: detail?.type === 'group' });
-  ask(view, title, message, async () => {
+  showDeleteConfirmation(view, title, message, async () => {
     view.store.setState({ selectedIds: null });
-    const whole: MessageRow[] = [];
+    const wholeMessages: MessageRow[] = [];
     for (const row of rows) {
-      const pictures = picturesOf(row);
-      const isLeft = pictures && (await deletePictures(view, row, pictures));
-      if (!isLeft) whole.push(row);
+      const images = getSelectedImages(row);
+      const isPartlyDeleted = images && (await deleteImages(view, row, images));
+      if (!isPartlyDeleted) wholeMessages.push(row);
     }
-    const messages = whole.flatMap((row) =>
-      row.messageId ? { messageId: row.messageId, isOwn: goesForAll(row) } : [],
+    const messages = wholeMessages.flatMap((row) =>
+      row.messageId ? { messageId: row.messageId, isOwn: deletesForEveryone(row) } : [],
     );
     if (messages.length > 0) {
       showFailure(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
@@ -49,26 +49,31 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
 }
 
 /** Removes images from the user's own message. Returns false if nothing would be left of it. */
-async function deletePictures(view: ChatView, row: MessageRow, ids: readonly string[]): Promise<boolean> {
-  const rest = row.attachments.filter(({ attachmentId }) => !ids.includes(attachmentId));
-  if (rest.length === 0 && !row.renderText) return false;
+async function deleteImages(view: ChatView, row: MessageRow, ids: readonly string[]): Promise<boolean> {
+  const remaining = row.attachments.filter(({ attachmentId }) => !ids.includes(attachmentId));
+  if (remaining.length === 0 && !row.renderText) return false;
   const { editMessage } = useMessageStore.getState();
-  showFailure(view, await editMessage(view.context(), row.messageId!, row.renderText ?? '', rest));
+  showFailure(view, await editMessage(view.context(), row.messageId!, row.renderText ?? '', remaining));
   return true;
 }
 
-function ask(view: ChatView, title: string, message: string | undefined, remove: () => Promise<void>) {
+function showDeleteConfirmation(
+  view: ChatView,
+  title: string,
+  message: string | undefined,
+  remove: () => Promise<void>,
+) {
   appAlert(title, message, [
     { text: 'Отмена', style: 'cancel' },
     { text: 'Удалить', style: 'destructive', onPress: () => void remove().catch(handleDeleteError(view)) },
   ]);
 }
 
-const NOT_DELETED = 'Не удалось удалить сообщение';
+const DELETE_ERROR = 'Не удалось удалить сообщение';
 
 export const handleDeleteError = (view: ChatView) => (error: unknown) =>
-  showFailure(view, { ok: false, error: failureMessage(error, NOT_DELETED) });
+  showFailure(view, { ok: false, error: failureMessage(error, DELETE_ERROR) });
 
 export function showFailure(view: ChatView, result: { ok: boolean; error?: string }) {
-  if (!result.ok) view.store.setState({ errorLine: result.error ?? NOT_DELETED });
+  if (!result.ok) view.store.setState({ errorLine: result.error ?? DELETE_ERROR });
 }

@@ -6,22 +6,22 @@ import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 /** Messages whose discussion is being created, so that a double tap creates only one. */
-const starting = new Set<string>();
+const startingIds = new Set<string>();
 
 export async function openDiscussion(view: ChatView, row: MessageRow): Promise<void> {
   closeMessageMenu(view);
   view.store.setState({ errorLine: null });
   const { messageId } = row;
   if (row.discussionConversationId) return openChatScreen(row.discussionConversationId);
-  if (!messageId || starting.has(messageId)) return;
-  starting.add(messageId);
+  if (!messageId || startingIds.has(messageId)) return;
+  startingIds.add(messageId);
   try {
     const { openMessageDiscussion } = useMessageStore.getState();
     await openChatScreen(() => openMessageDiscussion(view.chatId, messageId));
   } catch {
     view.store.setState({ errorLine: 'Не удалось открыть комментарии' });
   } finally {
-    starting.delete(messageId);
+    startingIds.delete(messageId);
   }
 }
 
@@ -30,9 +30,9 @@ export function closeDiscussion(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;
   const { detail } = view.store.getState();
-  const loss = 'Все комментарии удалятся у всех безвозвратно.';
-  const advice = 'Чтобы не начались новые, сначала выключите комментарии в настройках канала.';
-  const consequence = detail?.isChannel && detail.discussionsEnabled ? `${loss} ${advice}` : loss;
+  const warning = 'Все комментарии удалятся у всех безвозвратно.';
+  const hint = 'Чтобы не начались новые, сначала выключите комментарии в настройках канала.';
+  const consequence = detail?.isChannel && detail.discussionsEnabled ? `${warning} ${hint}` : warning;
   confirmAction('Закрыть комментарии?', consequence, 'Закрыть', async () => {
     try {
       await useMessageStore.getState().disableMessageDiscussion(view.chatId, messageId);

@@ -20,9 +20,9 @@ beforeEach(() => vi.clearAllMocks());
 
 const viewOf = (detail: object, embedded = false) =>
   ({ embedded, store: createStore(() => ({ detail, discussionParent: null })) }) as unknown as ChatView;
-const taken = () =>
-  [router.back, router.dismissTo, router.replace].flatMap((way) =>
-    way.mock.results.map(({ value }) => value),
+const getNavigation = () =>
+  [router.back, router.dismissTo, router.replace].flatMap((method) =>
+    method.mock.results.map(({ value }) => value),
   );
 
 const person = { participant: { isBot: false } };
@@ -33,10 +33,10 @@ test.each([
   ['a chat opened from a notification', person, { fromPush: true }, true, 'to /chats'],
   ['a bot', bot, {}, true, 'to /chats'],
   ['a bot opened from the feed', bot, { fromFeed: true }, true, 'back'],
-])('leaving %s', (_, detail, origin, canGoBack, way) => {
+])('leaving %s', (_, detail, origin, canGoBack, expected) => {
   router.canGoBack.mockReturnValue(canGoBack);
   leaveChat(viewOf({ ...detail, spaceId: 'work' }), { fromPush: false, fromFeed: false, ...origin });
-  expect(taken()).toEqual([way]);
+  expect(getNavigation()).toEqual([expected]);
 });
 
 test("leaving a chat opened from another space's notification leads to the chats of that space", () => {
@@ -67,7 +67,7 @@ test('in the pane, a chat opened from the feed leads back to the feed', () => {
 const selectedTopic = () => useGroupTopicsStore.getState().selection.group;
 
 test.each<[string, (view: ChatView) => void, (view: ChatView) => unknown]>([
-  ['the chat', (view) => leaveChat(view, { fromPush: false, fromFeed: false }), () => taken().length],
+  ['the chat', (view) => leaveChat(view, { fromPush: false, fromFeed: false }), () => getNavigation().length],
   ['the topic for another', (view) => chooseTopic(view, 'food'), () => selectedTopic() === 'food'],
   [
     'the topic for the list of topics',

@@ -51,6 +51,6 @@ export function returnToList({ embedded }: ChatView) {
 /** Like `returnToList`, but after an async action: does nothing if the user has moved on to another chat. */
 export function returnToListIfStillOpen(view: ChatView) {
   const { activeConversationId } = useMessageStore.getState();
-  const inFront = view.embedded ? useWidePaneStore.getState().chatId : activeConversationId;
-  if (inFront === view.chatId) returnToList(view);
+  const visibleChatId = view.embedded ? useWidePaneStore.getState().chatId : activeConversationId;
+  if (visibleChatId === view.chatId) returnToList(view);
 }

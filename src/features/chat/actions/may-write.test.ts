@@ -45,9 +45,9 @@ test.each<[string, boolean, Partial<ConversationDetail>, { topic?: string; notic
     { ...withTopics, myRole: 'OWNER' },
     { topic: 'closed' },
   ],
-])('whether the user can reply: %s, %s', (_, may, detail, { topic, notice } = {}) => {
+])('whether the user can reply: %s, %s', (_, canReply, detail, { topic, notice } = {}) => {
   useGroupTopicsStore.setState({ selection: topic ? { chat: topic } : {} });
   const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
   const row = { messageId: 'm', systemNoticeType: notice ?? null } as MessageRow;
-  expect(mayReply(view, row)).toBe(may);
+  expect(mayReply(view, row)).toBe(canReply);
 });

@@ -10,7 +10,7 @@ import { threadOfNewMessage } from '../threads/choose-topic';
 
 /** Why the user cannot write in a chat. Some users can still post announcements to the notices of a space. */
 export type WriteRestriction =
-  'notices' | 'reads only' | 'is gone' | 'has blocked' | 'is banned' | 'topic is closed';
+  'notices' | 'read-only' | 'account deleted' | 'blocked' | 'banned' | 'topic closed';
 
 /** Returns the other person of a direct chat, who can be blocked. */
 export const getOtherPerson = (detail: ConversationDetail | null): UserSummary | null =>
@@ -18,8 +18,8 @@ export const getOtherPerson = (detail: ConversationDetail | null): UserSummary |
 
 /** Anyone can read a closed topic, but only group admins and its creator can write in it. */
 function isTopicClosed(view: ChatView): boolean {
-  const openId = threadOfNewMessage(view);
-  const topic = useGroupTopicsStore.getState().byChat[view.chatId]?.find(({ id }) => id === openId);
+  const openTopicId = threadOfNewMessage(view);
+  const topic = useGroupTopicsStore.getState().byChat[view.chatId]?.find(({ id }) => id === openTopicId);
   return topic != null && !canWriteInTopic(view.store.getState().detail, topic);
 }
 
@@ -29,11 +29,11 @@ function getWriteRestriction(
   isClosed: boolean,
 ): WriteRestriction | null {
   if (detail?.type === 'system') return 'notices';
-  if (detail?.isChannel && !canPostInChannel(detail.myRole)) return 'reads only';
-  if (getOtherPerson(detail)?.readinessReason === 'DELETED') return 'is gone';
-  if (hasBlocked) return 'has blocked';
-  if (detail?.isBanned) return 'is banned';
-  return isClosed ? 'topic is closed' : null;
+  if (detail?.isChannel && !canPostInChannel(detail.myRole)) return 'read-only';
+  if (getOtherPerson(detail)?.readinessReason === 'DELETED') return 'account deleted';
+  if (hasBlocked) return 'blocked';
+  if (detail?.isBanned) return 'banned';
+  return isClosed ? 'topic closed' : null;
 }
 
 export function useWriteRestriction(): WriteRestriction | null {

@@ -78,8 +78,8 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
     { type: 'direct' },
     { edit: false, delete: true, react: false },
   ],
-])('%s', (_name, message, detail, rights) => {
-  expect(getMessagePermissions(message, chat(detail), NOW)).toMatchObject(rights);
+])('%s', (_name, message, detail, permissions) => {
+  expect(getMessagePermissions(message, chat(detail), NOW)).toMatchObject(permissions);
 });
 
 const question = { question: 'Кино?', description: null, multiple: false, showVoters: true };
@@ -106,8 +106,8 @@ test.each<[string, string, boolean, object[]?]>([
   ['a reply to a feed post', encodeFeedReplyMessage('Красиво', post), false],
 ])(
   'an unsent message can be recalled only if none of its content would be lost: %s',
-  (_, text, can, files = []) => {
+  (_, text, isEditable, files = []) => {
     const unsent = row({ messageId: null, ...contentFields(text), pendingAttachments: files as never });
-    expect(canEditUnsent(unsent)).toBe(can);
+    expect(canEditUnsent(unsent)).toBe(isEditable);
   },
 );

@@ -4,7 +4,7 @@ import { computePollResults } from '@/model/poll-results';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 
-const EDITABLE_MS = 86_400_000;
+const EDIT_WINDOW_MS = 86_400_000;
 
 /** Whether an unsent message can return to the composer, which accepts only text and local files. */
 export const canEditUnsent = (row: MessageRow): boolean =>
@@ -17,32 +17,32 @@ const isOpenPoll = ({ poll, reactions }: MessageRow) =>
 export function getMessagePermissions(row: MessageRow, detail: ConversationDetail | null, now = serverNow()) {
   const isNotice = row.systemNoticeType !== null;
   const isCall = row.systemNoticeType === 'CALL';
-  const sent = row.messageId !== null && !row.isDeleted;
+  const isSent = row.messageId !== null && !row.isDeleted;
   const isGroup = detail?.type === 'group';
   const isAdmin = isGroup && (detail.myRole === 'OWNER' || detail.myRole === 'ADMIN');
   const allows = kindAllows(row);
-  const isFresh = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDITABLE_MS;
+  const isWithinEditWindow = Boolean(detail?.isSaved) || now - Date.parse(row.createdAt) < EDIT_WINDOW_MS;
   const hasThread = row.discussionConversationId !== null;
   return {
-    react: sent && !isNotice,
-    pin: sent && (detail?.type === 'direct' || isAdmin),
-    stopPoll: sent && (row.isOwn || isAdmin) && isOpenPoll(row),
+    react: isSent && !isNotice,
+    pin: isSent && (detail?.type === 'direct' || isAdmin),
+    stopPoll: isSent && (row.isOwn || isAdmin) && isOpenPoll(row),
     putIntoFeed:
-      sent &&
+      isSent &&
       !isNotice &&
       isGroup &&
       !detail.isChannel &&
       !detail.isSaved &&
       !detail.isDiscussionThread &&
       (row.isOwn || isAdmin),
-    forward: sent && allows.forward,
+    forward: isSent && allows.forward,
     copy: allows.copy,
-    edit: sent && row.isOwn && allows.edit && isFresh,
-    delete: sent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),
-    report: sent && !row.isOwn && !isNotice && !detail?.isSaved,
+    edit: isSent && row.isOwn && allows.edit && isWithinEditWindow,
+    delete: isSent && ((row.isOwn && !isNotice) || isCall || Boolean(detail?.isChannel && isAdmin)),
+    report: isSent && !row.isOwn && !isNotice && !detail?.isSaved,
     closeComments: hasThread && (row.isOwn || isAdmin),
     openComments:
-      sent &&
+      isSent &&
       !isNotice &&
       isGroup &&
       Boolean(detail.discussionsEnabled) &&

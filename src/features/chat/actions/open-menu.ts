@@ -10,7 +10,7 @@ export const isInvitation = (row: MessageRow) => row.systemNoticeType === 'SPACE
 export function openMessageMenu(
   view: ChatView,
   row: MessageRow,
-  place: { pageX: number; pageY: number } | null,
+  position: { pageX: number; pageY: number } | null,
 ) {
   if (isInvitation(row)) return;
   if (!row.messageId && !(row.isOwn && row.sendStatus !== 'delivered')) return;
@@ -18,10 +18,10 @@ export function openMessageMenu(
     errorLine: null,
     menu: {
       row,
-      pageX: place?.pageX ?? null,
-      pageY: place?.pageY ?? null,
+      pageX: position?.pageX ?? null,
+      pageY: position?.pageY ?? null,
       selectedText: selectedTextInMessage(row),
-      imageId: place && findImageAt(place),
+      imageId: position && findImageAt(position),
     },
   });
 }

@@ -20,7 +20,7 @@ export async function retryMessage(view: ChatView, row: MessageRow): Promise<voi
 const rowsOf = (view: ChatView) => useMessageStore.getState().byConversation[view.chatId]?.rows ?? [];
 
 /** Finds the message if it was delivered while its menu was open. */
-const arrivedRow = (view: ChatView, { clientMessageId }: MessageRow) =>
+const findDeliveredRow = (view: ChatView, { clientMessageId }: MessageRow) =>
   rowsOf(view).find((row) => row.messageId && clientMessageId && row.clientMessageId === clientMessageId);
 
 /**
@@ -30,10 +30,10 @@ const arrivedRow = (view: ChatView, { clientMessageId }: MessageRow) =>
 export async function cancelMessage(view: ChatView, row: MessageRow): Promise<boolean> {
   closeMessageMenu(view);
   const { discardPendingMessage, deleteMessageAction } = useMessageStore.getState();
-  const arrivedId = arrivedRow(view, row)?.messageId;
+  const deliveredId = findDeliveredRow(view, row)?.messageId;
   const localId = pendingIdOfRow(row);
   try {
-    if (arrivedId) showFailure(view, await deleteMessageAction(view.chatId, arrivedId));
+    if (deliveredId) showFailure(view, await deleteMessageAction(view.chatId, deliveredId));
     else if (localId) await discardPendingMessage(view.chatId, localId);
     return true;
   } catch (error) {
@@ -42,32 +42,32 @@ export async function cancelMessage(view: ChatView, row: MessageRow): Promise<bo
   }
 }
 
-function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: QuoteRange | null) {
+function getReplyTarget(view: ChatView, { replyToMessageId }: MessageRow, quote: QuoteRange | null) {
   if (!replyToMessageId) return null;
-  const answered = rowsOf(view).find(({ messageId }) => messageId === replyToMessageId);
-  if (answered) return replyTargetFor(view, answered, quote);
+  const original = rowsOf(view).find(({ messageId }) => messageId === replyToMessageId);
+  if (original) return replyTargetFor(view, original, quote);
   // A reply to an old message that is not loaded stays a reply.
   return { messageId: replyToMessageId, label: 'Ответ', preview: 'Сообщение', quote };
 }
 
-/** Turns an unsent message back into a draft, with its reply target and files except the `dropped` ones. */
+/** Turns an unsent message back into a draft, with its reply target and files except the `excluded` ones. */
 export async function editUnsentMessage(
   view: ChatView,
   row: MessageRow,
-  dropped: OutgoingAttachment[] = [],
+  excluded: OutgoingAttachment[] = [],
 ): Promise<void> {
   closeMessageMenu(view);
   const { pendingAttachments, clientMessageId } = row;
   const files = clientMessageId ? await moveUploadsToComposer(clientMessageId, pendingAttachments) : [];
-  const arrived = arrivedRow(view, row);
-  if (arrived) return beginEdit(view, arrived);
-  const isGone = await cancelMessage(view, row);
+  const delivered = findDeliveredRow(view, row);
+  if (delivered) return beginEdit(view, delivered);
+  const isCancelled = await cancelMessage(view, row);
   // A message whose files are not uploaded yet cannot be sent without them, and they have been taken back.
-  if (!isGone && row.attachmentTransferIds.length === 0) return;
+  if (!isCancelled && row.attachmentTransferIds.length === 0) return;
   const { text, range } = splitQuoteRange(row.renderText ?? '');
-  const wanted = files.filter((_, index) => !dropped.includes(pendingAttachments[index]!));
-  returnToComposer(view, text, wanted.map(restageAttachment));
-  view.store.setState({ editTarget: null, replyTarget: answeredBy(view, row, range) });
+  const remaining = files.filter((_, index) => !excluded.includes(pendingAttachments[index]!));
+  returnToComposer(view, text, remaining.map(restageAttachment));
+  view.store.setState({ editTarget: null, replyTarget: getReplyTarget(view, row, range) });
   focusComposer(view);
 }
 

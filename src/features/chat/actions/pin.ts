@@ -8,7 +8,7 @@ import { closeMessageMenu } from './open-menu';
 
 // The list of pins changes once the server has accepted the request. Decoy chats have no server.
 
-const ask = async (request: () => Promise<unknown>) => isDecoyMode() || request();
+const sendUnlessDecoy = async (request: () => Promise<unknown>) => isDecoyMode() || request();
 
 export function isPinned(view: ChatView, row: MessageRow): boolean {
   const pins = view.store.getState().detail?.pinnedMessages ?? [];
@@ -23,20 +23,20 @@ export async function togglePin(view: ChatView, row: MessageRow): Promise<void> 
 
 async function pin(view: ChatView, messageId: string) {
   try {
-    await ask(() => pinMessage(view.chatId, messageId));
+    await sendUnlessDecoy(() => pinMessage(view.chatId, messageId));
   } catch (error) {
     view.store.setState({ errorLine: `Не удалось закрепить сообщение${reasonInBrackets(error)}` });
     return;
   }
   const pinnedAt = new Date().toISOString();
   const entry = { messageId, pinnedAt, pinnedBy: ownUserId() ?? '', previewText: null };
-  setPins(view, (pins) => [entry, ...without(pins, messageId)]);
+  setPins(view, (pins) => [entry, ...withoutPin(pins, messageId)]);
 }
 
 export async function unpin(view: ChatView, messageId: string): Promise<void> {
   try {
-    await ask(() => unpinMessage(view.chatId, messageId));
-    setPins(view, (pins) => without(pins, messageId));
+    await sendUnlessDecoy(() => unpinMessage(view.chatId, messageId));
+    setPins(view, (pins) => withoutPin(pins, messageId));
   } catch {
     view.store.setState({ errorLine: 'Не удалось открепить сообщение' });
   }
@@ -45,7 +45,7 @@ export async function unpin(view: ChatView, messageId: string): Promise<void> {
 /** Returns false if the server refused or could not be reached. */
 export async function unpinAll(view: ChatView): Promise<boolean> {
   try {
-    await ask(() => unpinAllMessages(view.chatId));
+    await sendUnlessDecoy(() => unpinAllMessages(view.chatId));
     setPins(view, () => []);
     return true;
   } catch {
@@ -60,5 +60,5 @@ export function setPins(view: ChatView, change: (pins: PinnedMessage[]) => Pinne
   }));
 }
 
-const without = (pins: PinnedMessage[], messageId: string) =>
+const withoutPin = (pins: PinnedMessage[], messageId: string) =>
   pins.filter((entry) => entry.messageId !== messageId);

@@ -13,29 +13,32 @@ const row = { messageId: 'm', poll, reactions: [vote(0), vote(2)] } as unknown a
 const openChat = () =>
   ({ chatId: 'chat', store: createStore(() => ({ errorLine: null })) }) as unknown as ChatView;
 
-function record(refused?: string) {
+function recordRequests(rejected?: string) {
   const requests: string[] = [];
-  const ask =
-    (what: string) =>
+  const createRequest =
+    (action: string) =>
     async (_chat: string, _message: string, ...rest: unknown[]) => {
-      const request = `${what} ${rest.at(-1)}`;
+      const request = `${action} ${rest.at(-1)}`;
       requests.push(request);
-      if (request === refused) throw new Error('503');
+      if (request === rejected) throw new Error('503');
     };
-  useMessageStore.setState({ setReaction: vi.fn(ask('add')), clearReaction: vi.fn(ask('remove')) });
+  useMessageStore.setState({
+    setReaction: vi.fn(createRequest('add')),
+    clearReaction: vi.fn(createRequest('remove')),
+  });
   setOwnUserId('marina');
   return requests;
 }
 
 test('changing a vote removes the dropped options, then adds the new ones, once even if tapped twice', async () => {
-  const requests = record();
+  const requests = recordRequests();
   const view = openChat();
   await Promise.all([handlePollVote(view, row, [3, 2]), handlePollVote(view, row, [1])]);
   expect(requests).toEqual(['remove poll:0', 'add poll:3']);
 });
 
 test('one failed vote does not affect the others, and its error is displayed until reconnected', async () => {
-  const requests = record('add poll:1');
+  const requests = recordRequests('add poll:1');
   const view = openChat();
   await handlePollVote(view, row, [0, 2, 1, 3]);
   expect(requests).toEqual(['add poll:1', 'add poll:3']);

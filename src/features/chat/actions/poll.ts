@@ -14,34 +14,34 @@ import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 /** Message ids. A second tap before the first vote is displayed would vote twice. */
-const votesUnderWay = new Set<string>();
+const pendingVotes = new Set<string>();
 
 /** Votes for the chosen options, after removing the user's votes for all others. */
 export async function handlePollVote(view: ChatView, row: MessageRow, chosen: number[]): Promise<void> {
   const { messageId, poll } = row;
   const userId = ownUserId();
-  if (!messageId || !poll || !userId || votesUnderWay.has(messageId)) return;
+  if (!messageId || !poll || !userId || pendingVotes.has(messageId)) return;
   const { mine } = computePollResults(poll, row.reactions, userId);
   const { setReaction, clearReaction } = useMessageStore.getState();
-  votesUnderWay.add(messageId);
+  pendingVotes.add(messageId);
   view.store.setState({ errorLine: null });
   try {
-    const old = mine.filter((option) => !chosen.includes(option));
-    await Promise.all(old.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))));
+    const removed = mine.filter((option) => !chosen.includes(option));
+    await Promise.all(removed.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))));
     // All are displayed immediately, and sent one after another.
     const added = chosen.filter((option) => !mine.includes(option));
     await Promise.all(
       added.map((option) => setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option))),
     );
   } catch {
-    tellUntilConnected(view, 'Не удалось проголосовать');
+    showErrorUntilOnline(view, 'Не удалось проголосовать');
   } finally {
-    votesUnderWay.delete(messageId);
+    pendingVotes.delete(messageId);
   }
 }
 
 /** Shows an error until the connection is back. */
-function tellUntilConnected({ store }: ChatView, errorLine: string) {
+function showErrorUntilOnline({ store }: ChatView, errorLine: string) {
   store.setState({ errorLine });
   const stop = onBackOnline(() => {
     stop();
@@ -57,6 +57,6 @@ export function handleStopPoll(view: ChatView, { messageId }: MessageRow) {
     useMessageStore
       .getState()
       .setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY)
-      .catch(() => tellUntilConnected(view, 'Не удалось остановить опрос')),
+      .catch(() => showErrorUntilOnline(view, 'Не удалось остановить опрос')),
   );
 }

@@ -30,10 +30,10 @@ export function replyTargetFor(
 }
 
 /** Converts a selected fragment back to the source text: messages display names in place of usernames. */
-function asWritten(fragment: string, text: string, { mentions, names }: ChatPeople): string {
-  return splitTextTokens(text).reduce((written, token) => {
+function toSourceText(fragment: string, text: string, { mentions, names }: ChatPeople): string {
+  return splitTextTokens(text).reduce((source, token) => {
     const name = token.kind === 'mention' && names[mentions[token.name] ?? ''];
-    return name ? written.replace(name, token.text) : written;
+    return name ? source.replace(name, token.text) : source;
   }, fragment);
 }
 
@@ -44,7 +44,7 @@ export function beginReply(view: ChatView, row: MessageRow, fragment: string | n
   const text = quotedTextOf(row);
   const { people } = view.store.getState();
   const quote = fragment
-    ? (locateQuote(text, fragment) ?? locateQuote(text, asWritten(fragment, text, people)))
+    ? (locateQuote(text, fragment) ?? locateQuote(text, toSourceText(fragment, text, people)))
     : null;
   view.store.setState({ editTarget: null, replyTarget: replyTargetFor(view, row, quote) });
   focusComposer(view);

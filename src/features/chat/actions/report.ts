@@ -5,7 +5,7 @@ import { getTextOrTranscript } from './copy';
 import { closeMessageMenu } from './open-menu';
 
 /** The server's limit. */
-const MOST_LETTERS = 10_000;
+const MAX_EXCERPT_LENGTH = 10_000;
 
 /** Reports a message. Moderators cannot decrypt it, so the report includes what the user sees. */
 export function reportMessage(view: ChatView, row: MessageRow) {
@@ -16,6 +16,6 @@ export function reportMessage(view: ChatView, row: MessageRow) {
     conversationId: view.chatId,
     messageId: row.messageId,
     messageExcerpt:
-      [getTextOrTranscript(row), files].filter(Boolean).join(' ').slice(0, MOST_LETTERS) || undefined,
+      [getTextOrTranscript(row), files].filter(Boolean).join(' ').slice(0, MAX_EXCERPT_LENGTH) || undefined,
   });
 }

@@ -8,26 +8,26 @@ import {
 import { saveMediaLabel } from '@/session/desktop-shell';
 import type { SaveDestination } from './save-destinations-types';
 
-const isVisual: SaveDestination['takes'] = (file) =>
+const isVisual: SaveDestination['accepts'] = (file) =>
   isImageAttachment(file) || isVideoAttachment(file) || isVideoNoteAttachment(file);
 
 export const SAVE_DESTINATIONS: SaveDestination[] = [
   {
     label: saveMediaLabel(false),
-    done: 'Сохранено в галерею',
-    takes: isVisual,
+    successText: 'Сохранено в галерею',
+    accepts: isVisual,
     save: saveFileToDeviceGallery,
   },
   {
     label: 'Сохранить в музыку',
-    done: 'Сохранено в музыку',
-    takes: isAudioAttachment,
+    successText: 'Сохранено в музыку',
+    accepts: isAudioAttachment,
     save: saveFileToDeviceStorage,
   },
   {
     label: 'Сохранить в загрузки',
-    done: 'Сохранено в загрузки',
-    takes: (file) => !isVisual(file) && !isAudioAttachment(file),
+    successText: 'Сохранено в загрузки',
+    accepts: (file) => !isVisual(file) && !isAudioAttachment(file),
     save: saveFileToDeviceStorage,
   },
 ];

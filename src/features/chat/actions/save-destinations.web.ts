@@ -6,8 +6,8 @@ import type { SaveDestination } from './save-destinations-types';
 export const SAVE_DESTINATIONS: SaveDestination[] = [
   {
     label: saveMediaLabel(true),
-    done: 'Сохранено в загрузки',
-    takes: () => true,
+    successText: 'Сохранено в загрузки',
+    accepts: () => true,
     save: saveFileToDeviceStorage,
   },
 ];

@@ -38,11 +38,16 @@ test.each([
   [['here', 'unreachable', 'absent', 'gone'], true, 'Сохранено (3 из 4)'],
   [['unreachable'], true, 'Не удалось сохранить — не удалось скачать файл'],
   [['here', 'unreachable'], false, 'Не удалось сохранить файл'],
-])('saving files that are %s (accepted by the platform: %s)', async (ids, isTaken, toast) => {
+])('saving files that are %s (accepted by the platform: %s)', async (ids, isAccepted, toast) => {
   const view = { store: createStore(() => ({ menu: {} })) } as unknown as ChatView;
-  const place = { label: '', done: 'Сохранено', takes: () => true, save: async () => isTaken };
+  const destination = {
+    label: '',
+    successText: 'Сохранено',
+    accepts: () => true,
+    save: async () => isAccepted,
+  };
   const files = ids.map((attachmentId) => ({ attachmentId }) as MessageAttachment);
-  await saveFiles(view, place, files);
+  await saveFiles(view, destination, files);
   expect(useMediaToastStore.getState().message).toBe(toast);
 });
 

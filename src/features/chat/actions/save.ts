@@ -10,7 +10,7 @@ import type { SaveDestination } from './save-destinations-types';
 /** Saves files one after another, downloading those that are not on this device. */
 export async function saveFiles(
   view: ChatView,
-  { done, save }: SaveDestination,
+  { successText, save }: SaveDestination,
   files: MessageAttachment[],
 ): Promise<void> {
   closeMessageMenu(view);
@@ -22,7 +22,7 @@ export async function saveFiles(
     fetched += 1;
     if (await save(uri, file)) saved += 1;
   }
-  if (saved > 0) toast(files.length > 1 ? `${done} (${saved} из ${files.length})` : done);
+  if (saved > 0) toast(files.length > 1 ? `${successText} (${saved} из ${files.length})` : successText);
   else toast(fetched > 0 ? 'Не удалось сохранить файл' : 'Не удалось сохранить — не удалось скачать файл');
 }
 
@@ -33,9 +33,9 @@ export const canCopyImage = ({ attachments }: MessageRow): boolean =>
 export async function copyMessageImage(view: ChatView, { attachments }: MessageRow): Promise<void> {
   const { menu } = view.store.getState();
   closeMessageMenu(view);
-  const pictures = attachments.filter(isImageAttachment);
-  const picture = pictures.find(({ attachmentId }) => attachmentId === menu?.imageId) ?? pictures[0];
-  const uri = picture && (await fetchAttachmentFile(picture));
+  const images = attachments.filter(isImageAttachment);
+  const image = images.find(({ attachmentId }) => attachmentId === menu?.imageId) ?? images[0];
+  const uri = image && (await fetchAttachmentFile(image));
   const isCopied = uri ? await copyImageToClipboard(uri) : false;
   toast(isCopied ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
 }

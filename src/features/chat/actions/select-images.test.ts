@@ -12,11 +12,11 @@ vi.mock('expo-router', () => ({ router: {} }));
 const editMessage = vi.fn(async (..._edit: unknown[]) => ({ ok: true as const }));
 const deleteMessagesAction = vi.fn(async (..._deletion: unknown[]) => ({ ok: true as const }));
 
-const PICTURES = ['a', 'b', 'c'].map((attachmentId) => ({ attachmentId, kind: 'image', mime: '', name: '' }));
+const IMAGES = ['a', 'b', 'c'].map((attachmentId) => ({ attachmentId, kind: 'image', mime: '', name: '' }));
 const album = {
   messageId: 'm',
   isOwn: true,
-  attachments: PICTURES,
+  attachments: IMAGES,
   renderText: null,
 } as unknown as MessageRow;
 
@@ -24,8 +24,8 @@ function openChat() {
   const store = createStore(() => ({ selectedIds: null }));
   return { chatId: 'chat', store, context: () => 'context' } as unknown as ChatView;
 }
-const pickedIn = (view: ChatView) =>
-  PICTURES.map(({ attachmentId }) => attachmentId)
+const getSelected = (view: ChatView) =>
+  IMAGES.map(({ attachmentId }) => attachmentId)
     .filter((id) => isImageSelected(view.store.getState(), album, id))
     .join('');
 
@@ -38,9 +38,9 @@ beforeEach(() => {
 test('single images of a message can be selected, until all or none of them are', () => {
   const view = openChat();
   enterSelection(view, album);
-  expect(pickedIn(view)).toBe('abc');
+  expect(getSelected(view)).toBe('abc');
   toggleImageSelected(view, album, 'b');
-  expect(pickedIn(view)).toBe('ac');
+  expect(getSelected(view)).toBe('ac');
   toggleImageSelected(view, album, 'b');
   expect(view.store.getState().selectedImages).toEqual({});
   for (const id of ['a', 'b', 'c']) toggleImageSelected(view, album, id);
@@ -48,16 +48,16 @@ test('single images of a message can be selected, until all or none of them are'
   toggleImageSelected(view, album, 'c');
   toggleSelected(view, album);
   toggleSelected(view, album);
-  expect(pickedIn(view)).toBe('abc');
+  expect(getSelected(view)).toBe('abc');
 });
 
 test.each([
-  ['two of three', ['c'], 'Удалить 2 фото?', [['context', 'm', '', [PICTURES[2]]]], []],
+  ['two of three', ['c'], 'Удалить 2 фото?', [['context', 'm', '', [IMAGES[2]]]], []],
   ['all', [], 'Удалить сообщение?', [], [['chat', [{ messageId: 'm', isOwn: true }]]]],
-])('deleting %s images', async (_, kept, title, edits, deletions) => {
+])('deleting %s images', async (_, deselected, title, edits, deletions) => {
   const view = openChat();
   enterSelection(view, album);
-  for (const id of kept) toggleImageSelected(view, album, id);
+  for (const id of deselected) toggleImageSelected(view, album, id);
   confirmDeleteSelection(view, [album]);
   const [question] = useAppAlertStore.getState().queue;
   expect(question?.title).toBe(title);

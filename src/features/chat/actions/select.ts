@@ -17,7 +17,7 @@ export function toggleSelected(view: ChatView, row: MessageRow) {
 }
 
 /** Selects or deselects a message. Deselecting the last one ends selection mode. */
-function select(view: ChatView, messageId: string, isSelected: boolean, pictures?: string[]) {
+function select(view: ChatView, messageId: string, isSelected: boolean, imageIds?: string[]) {
   view.store.setState(({ selectedIds, selectedImages }) => {
     const ids = new Set(selectedIds);
     if (isSelected) ids.add(messageId);
@@ -25,14 +25,14 @@ function select(view: ChatView, messageId: string, isSelected: boolean, pictures
     const { [messageId]: _, ...picked } = selectedImages ?? {};
     return {
       selectedIds: ids.size > 0 ? ids : null,
-      selectedImages: pictures ? { ...picked, [messageId]: pictures } : picked,
+      selectedImages: imageIds ? { ...picked, [messageId]: imageIds } : picked,
     };
   });
 }
 
 export const unselect = (view: ChatView, messageId: string) => select(view, messageId, false);
 
-const pictureIds = ({ attachments }: MessageRow) =>
+const getImageIds = ({ attachments }: MessageRow) =>
   attachments.filter(isImageAttachment).map(({ attachmentId }) => attachmentId);
 
 /** Other people's messages can only be selected as a whole. */
@@ -50,8 +50,8 @@ export function isImageSelected(
 export function toggleImageSelected(view: ChatView, row: MessageRow, attachmentId: string) {
   if (!row.messageId) return;
   const state = view.store.getState();
-  const all = pictureIds(row);
+  const all = getImageIds(row);
   const picked = all.filter((id) => isImageSelected(state, row, id) !== (id === attachmentId));
-  const isPart = picked.length > 0 && picked.length < all.length;
-  select(view, row.messageId, picked.length > 0, isPart ? picked : undefined);
+  const isPartial = picked.length > 0 && picked.length < all.length;
+  select(view, row.messageId, picked.length > 0, isPartial ? picked : undefined);
 }

@@ -16,7 +16,7 @@ export const formatShareText = (row: MessageRow, detail: ConversationDetail | nu
 
 export function shareMessageOutside(row: MessageRow, detail: ConversationDetail | null) {
   shareText(formatShareText(row, detail)).then(
-    (way) => way === 'copied' && toast('Текст скопирован'),
+    (result) => result === 'copied' && toast('Текст скопирован'),
     () => {}, // nothing was shared, as the user can see
   );
 }

@@ -13,24 +13,24 @@ export function offerUnsentText({ chatId, store }: ChatView) {
   const rows = useMessageStore.getState().byConversation[chatId]?.rows ?? [];
   const unsent = rows.filter((row) => row.isOwn && row.messageId === null).reverse();
   const edited = store.getState().editTarget?.initialText;
-  const begun = [edited, newestDraftIn(useDraftStore.getState(), chatId)].map((text) =>
+  const drafts = [edited, newestDraftIn(useDraftStore.getState(), chatId)].map((text) =>
     stripMarkup(text ?? ''),
   );
-  const text = [...unsent.map(plainTextOf), ...begun].filter((words) => words.trim()).join('\n');
+  const text = [...unsent.map(plainTextOf), ...drafts].filter((words) => words.trim()).join('\n');
   useDraftStore.getState().clearDraft(chatId);
   discardAllPending(chatId).catch(() => {}); // the server rejects what remains
   const title = getParentPost(store.getState()) ? 'Комментарий не отправлен' : 'Сообщение не отправлено';
-  if (text) offer(title, text);
+  if (text) showUnsentText(title, text);
 }
 
-function offer(title: string, text: string) {
+function showUnsentText(title: string, text: string) {
   const copy = async () => {
     try {
       await setClipboard(text);
       toast('Скопировано');
     } catch {
       toast('Не удалось скопировать');
-      offer(title, text);
+      showUnsentText(title, text);
     }
   };
   appAlert(title, text, [

@@ -9,10 +9,10 @@ export function useSelectedRows(): MessageRow[] {
   const view = useChatView();
   const selectedIds = useChatState((state) => state.selectedIds);
   const loaded = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
-  const picked = (loaded ?? []).filter(({ messageId }) => messageId && selectedIds?.has(messageId));
-  const goneId = picked.find(({ isDeleted }) => isDeleted)?.messageId;
+  const selected = (loaded ?? []).filter(({ messageId }) => messageId && selectedIds?.has(messageId));
+  const deletedId = selected.find(({ isDeleted }) => isDeleted)?.messageId;
   useEffect(() => {
-    if (goneId) unselect(view, goneId);
-  }, [view, goneId]);
-  return picked.filter(({ isDeleted }) => !isDeleted);
+    if (deletedId) unselect(view, deletedId);
+  }, [view, deletedId]);
+  return selected.filter(({ isDeleted }) => !isDeleted);
 }

@@ -19,15 +19,15 @@ const setReaction = vi.fn(async () => {});
 const clearReaction = vi.fn(async () => {});
 const sendMessage = vi.fn(async () => 'local');
 
-const picture = (attachmentId: string) => ({ attachmentId, mime: 'image/png' }) as MessageAttachment;
-const message = (messageId: string, pictures: string[], change: Partial<MessageRow> = {}) =>
+const image = (attachmentId: string) => ({ attachmentId, mime: 'image/png' }) as MessageAttachment;
+const message = (messageId: string, imageIds: string[], change: Partial<MessageRow> = {}) =>
   ({
     messageId,
     isDeleted: false,
     systemNoticeType: null,
     senderId: 'anna',
     createdAt: '2026-12-22T12:00:00Z',
-    attachments: pictures.map(picture),
+    attachments: imageIds.map(image),
     reactions: [] as MessageReaction[],
     ...change,
   }) as MessageRow;
@@ -99,8 +99,8 @@ test('an open viewer drops the actions of deleted images, but keeps those of ima
   useVideoViewerStore.getState().open(attachments[3]!, actionsByAttachment[3]);
   const shown = () => useImageViewerStore.getState().actionsByAttachment.map((actions) => actions !== null);
 
-  const isRead = { decodeStatus: 'decoded' } as const;
-  showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'], isRead)]);
+  const decoded = { decodeStatus: 'decoded' } as const;
+  showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'], decoded)]);
   refreshViewerActions(view);
   expect(shown()).toEqual([true, false, true, false]);
   expect([...useImageViewerStore.getState().goneIds]).toEqual(['b', 'd']);
@@ -145,9 +145,9 @@ test.each<[string, Partial<ConversationDetail>, boolean, (keyof MediaViewerActio
   ['own', { type: 'direct' }, true, [...WRITER, 'onDelete']],
   ["somebody's", { type: 'direct' }, false, WRITER],
   ['in a channel, for a reader', { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
-])('actions offered for an image: %s', (_, detail, isOwn, offered) => {
+])('actions offered for an image: %s', (_, detail, isOwn, expected) => {
   const row = message('m1', ['a'], { isOwn });
   const actions = Object.entries(viewerActions(openChat([row], detail), row, row.attachments[0]!));
   const handlers = actions.filter(([, action]) => typeof action === 'function').map(([name]) => name);
-  expect(handlers.sort()).toEqual([...offered].sort());
+  expect(handlers.sort()).toEqual([...expected].sort());
 });

@@ -24,9 +24,9 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
   const can = getMessagePermissions(row, detail);
   const canDelete = row.isOwn && can.delete;
   const canReply = mayReply(view, row);
-  const takesMedia = canReply && acceptsFiles(state);
-  const isAlone = row.attachments.length === 1;
-  const answered = () => replyTargetFor(view, row, null);
+  const canReplyWithMedia = canReply && acceptsFiles(state);
+  const isOnlyFile = row.attachments.length === 1;
+  const getReplyTarget = () => replyTargetFor(view, row, null);
   return {
     messageId: row.messageId,
     chatId: view.chatId,
@@ -35,18 +35,18 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
     createdAt: row.createdAt,
     ownReactionEmoji: ownReaction(row),
     onReply: canReply ? () => beginReply(view, row) : undefined,
-    onReplyText: canReply ? (text) => void sendTextReply(view, answered(), text) : undefined,
-    onReplyVoice: takesMedia
+    onReplyText: canReply ? (text) => void sendTextReply(view, getReplyTarget(), text) : undefined,
+    onReplyVoice: canReplyWithMedia
       ? (uri, waveform, durationSeconds) =>
-          void sendVoiceReply(view, answered(), { uri, waveform, durationSeconds })
+          void sendVoiceReply(view, getReplyTarget(), { uri, waveform, durationSeconds })
       : undefined,
     onDelete: canDelete
-      ? () => (isAlone ? confirmDelete(view, row) : deleteFile(view, row, file))
+      ? () => (isOnlyFile ? confirmDelete(view, row) : deleteFile(view, row, file))
       : undefined,
     onForward: can.forward ? () => forwardMessage(view, { ...row, attachments: [file] }) : undefined,
     onReact: can.react ? (emoji) => void toggleReaction(view, row, emoji) : undefined,
-    onSendEdited: takesMedia
-      ? (picture, caption) => void handleSendEditedImage(view, picture, caption)
+    onSendEdited: canReplyWithMedia
+      ? (image, caption) => void handleSendEditedImage(view, image, caption)
       : undefined,
   };
 }
@@ -59,19 +59,19 @@ function deleteFile({ chatId }: ChatView, row: MessageRow, attachment: MessageAt
 }
 
 /** In an album, each image has its own reactions. */
-function picturesOf(view: ChatView, row: MessageRow) {
-  const pictures = row.attachments.filter(isImageAttachment);
-  return pictures.map((attachment) => {
+function getGalleryItems(view: ChatView, row: MessageRow) {
+  const images = row.attachments.filter(isImageAttachment);
+  return images.map((attachment) => {
     const { attachmentId } = attachment;
     const actions = viewerActions(view, row, attachment);
-    if (pictures.length === 1 || !actions.onReact) return { attachment, actions };
-    const ofPicture: MediaViewerActions = {
+    if (images.length === 1 || !actions.onReact) return { attachment, actions };
+    const imageActions: MediaViewerActions = {
       ...actions,
       onReact: (emoji) => void toggleReaction(view, row, emoji, attachmentId),
       ownReactionEmoji: ownReaction(row, attachmentId),
       imageReactions: groupReactions(reactionsToFile(row, attachmentId), ownUserId()),
     };
-    return { attachment, actions: ofPicture };
+    return { attachment, actions: imageActions };
   });
 }
 
@@ -80,10 +80,10 @@ export const loadedRows = ({ chatId }: ChatView): MessageRow[] =>
 
 /** Returns all images of the loaded history being displayed, in the order they were sent. */
 export function chatGallery(view: ChatView, rows = view.timeline?.rows ?? loadedRows(view)): ImageGallery {
-  const pictures = rows.toReversed().flatMap((row) => picturesOf(view, row));
+  const items = rows.toReversed().flatMap((row) => getGalleryItems(view, row));
   return {
-    attachments: pictures.map(({ attachment }) => attachment),
-    actionsByAttachment: pictures.map(({ actions }) => actions),
+    attachments: items.map(({ attachment }) => attachment),
+    actionsByAttachment: items.map(({ actions }) => actions),
   };
 }
 

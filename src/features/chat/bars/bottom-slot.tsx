@@ -20,14 +20,14 @@ export function BottomSlot() {
   const searching = useChatState((state) => state.search !== null);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const mayAnnounce = useMayAnnounce();
-  const obstacle = useWriteRestriction();
+  const restriction = useWriteRestriction();
   const person = getOtherPerson(detail);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
   if (searching) return <SearchBar />;
   if (selecting) return <ForwardBar />;
-  if (obstacle === 'notices' && !mayAnnounce) return <BottomInset />;
-  if (obstacle === 'reads only') {
+  if (restriction === 'notices' && !mayAnnounce) return <BottomInset />;
+  if (restriction === 'read-only') {
     const muted = Boolean(detail?.muted);
     return (
       <BarButton
@@ -36,8 +36,8 @@ export function BottomSlot() {
       />
     );
   }
-  if (obstacle === 'is gone') return <BarNote text="Аккаунт удалён" />;
-  if (person && obstacle === 'has blocked') {
+  if (restriction === 'account deleted') return <BarNote text="Аккаунт удалён" />;
+  if (person && restriction === 'blocked') {
     return (
       <BarButton
         label="Разблокировать"
@@ -45,14 +45,14 @@ export function BottomSlot() {
       />
     );
   }
-  if (obstacle === 'is banned') {
+  if (restriction === 'banned') {
     return (
       <BarNote
         text={`${detail?.isChannel ? 'Канал заблокирован' : 'Группа заблокирована'} за нарушение правил`}
       />
     );
   }
-  if (obstacle === 'topic is closed') return <BarNote text="Тема закрыта" />;
+  if (restriction === 'topic closed') return <BarNote text="Тема закрыта" />;
   return <FloatingComposer />;
 }
 

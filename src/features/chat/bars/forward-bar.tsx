@@ -15,14 +15,14 @@ export function ForwardBar() {
   const { colors } = useTheme();
   const view = useChatView();
   const rows = useSelectedRows();
-  const none = rows.length === 0;
-  const color = none ? colors.textSecondary : colors.accent;
+  const isEmpty = rows.length === 0;
+  const color = isEmpty ? colors.textSecondary : colors.accent;
   return (
     <Bar>
       <Pressable
         {...hitArea(8)}
         accessibilityRole="button"
-        disabled={none}
+        disabled={isEmpty}
         style={pressFade(styles.button)}
         onPress={() => forwardSelection(view, rows)}
       >

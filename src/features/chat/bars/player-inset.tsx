@@ -15,10 +15,10 @@ interface PlayerInsetProps {
 
 /** Lays out content below the chat header, so that it need not know about the audio player. */
 export function PlayerInset({ onlyMessages = false, children }: PlayerInsetProps) {
-  const room = useAudioStripHeight();
+  const stripHeight = useAudioStripHeight();
   return (
-    <View style={{ flex: 1, paddingTop: onlyMessages ? 0 : room }}>
-      <PlayerInsetContext value={onlyMessages ? room : 0}>{children}</PlayerInsetContext>
+    <View style={{ flex: 1, paddingTop: onlyMessages ? 0 : stripHeight }}>
+      <PlayerInsetContext value={onlyMessages ? stripHeight : 0}>{children}</PlayerInsetContext>
     </View>
   );
 }

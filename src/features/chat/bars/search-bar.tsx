@@ -24,7 +24,7 @@ export function SearchBar() {
       <View style={styles.row}>
         <View style={styles.status} accessibilityLiveRegion="polite">
           {isSearching && isEmpty ? <ActivityIndicator size="small" color={colors.accent} /> : null}
-          <Text style={styles.statusText}>{noteOf(search)}</Text>
+          <Text style={styles.statusText}>{getStatusText(search)}</Text>
           {isSearching && !isEmpty ? <ActivityIndicator size="small" color={colors.accent} /> : null}
         </View>
         <IconButton
@@ -58,7 +58,7 @@ export function SearchBar() {
 
 const NO_MATCHES = { loading: 'Поиск…', error: 'Нет соединения', success: 'Ничего не найдено' };
 
-function noteOf({ query, matches, active, status }: ChatSearch): string {
+function getStatusText({ query, matches, active, status }: ChatSearch): string {
   if (!query.trim()) return 'Введите текст для поиска';
   if (matches.length === 0) return NO_MATCHES[status];
   return `${active + 1} из ${matches.length}${status === 'loading' ? '+' : ''}`;

@@ -64,39 +64,43 @@ export function usePins(): Pin[] {
     return row ? pinnedText(row) : (fetched[messageId] ?? previewText);
   });
   // The saved preview may be outdated.
-  const unknown = pinned.find(
+  const missingPin = pinned.find(
     ({ messageId }) =>
       fetched[messageId] === undefined && !rows?.some((candidate) => candidate.messageId === messageId),
   );
-  const unknownId = unknown?.messageId;
-  const toldText = unknown?.previewText ?? null;
+  const missingId = missingPin?.messageId;
+  const savedPreview = missingPin?.previewText ?? null;
   const hasRows = rows !== undefined;
   useEffect(() => {
-    if (!unknownId || !hasRows) return;
+    if (!missingId || !hasRows) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
-    loadStandaloneMessageRow(chatId, unknownId, ownId)
+    loadStandaloneMessageRow(chatId, missingId, ownId)
       .then((row) => (row ? pinnedText(row) : null))
       .catch(() => null)
-      .then((text) => setFetched((known) => ({ ...known, [unknownId]: text ?? toldText ?? 'Сообщение' })));
-  }, [chatId, unknownId, toldText, hasRows]);
+      .then((text) =>
+        setFetched((previous) => ({ ...previous, [missingId]: text ?? savedPreview ?? 'Сообщение' })),
+      );
+  }, [chatId, missingId, savedPreview, hasRows]);
 
   // The author may edit a pinned message that is not in the loaded history.
-  const follow = useEffectEvent(async ({ messageIds = [] }: LocalMessagesChange) => {
+  const refreshChangedPins = useEffectEvent(async ({ messageIds = [] }: LocalMessagesChange) => {
     const changed = [...new Set(messageIds)].filter((id) => fetched[id] !== undefined);
     if (changed.length === 0) return;
     const found = await loadReplyOriginals(view.context(), changed).catch(() => []);
-    const now = Object.fromEntries(found.map((row) => [row.messageId, pinnedText(row)]));
-    setFetched((known) => ({ ...known, ...now }));
+    const updated = Object.fromEntries(found.map((row) => [row.messageId, pinnedText(row)]));
+    setFetched((previous) => ({ ...previous, ...updated }));
   });
-  useEffect(() => onLocalMessagesChanged(follow), []);
+  useEffect(() => onLocalMessagesChanged(refreshChangedPins), []);
 
   // Displayed the next time the chat opens, before anything is fetched.
-  const kept = JSON.stringify(pinned.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })));
+  const serializedPins = JSON.stringify(
+    pinned.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })),
+  );
   const hasDetail = useChatState(({ detail }) => detail !== null);
   useEffect(() => {
     if (!hasDetail) return;
-    setLocalConversationPins(chatId, JSON.parse(kept)).catch(() => {}); // they reload with the chat details
-  }, [chatId, kept, hasDetail]);
+    setLocalConversationPins(chatId, JSON.parse(serializedPins)).catch(() => {}); // they reload with the chat details
+  }, [chatId, serializedPins, hasDetail]);
 
   return pinned.map(({ messageId }, index) => ({ messageId, preview: oneLine(texts[index]) }));
 }

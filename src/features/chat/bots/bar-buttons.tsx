@@ -15,22 +15,22 @@ interface BarButtonsProps {
   /** The composer contains text. */
   hidden: boolean;
   /** Hides the on-screen keyboard. */
-  onLeaveInput(): void;
+  onDismissKeyboard(): void;
 }
 
 /** The buttons in front of the text: the bot's mini app, and its command menu. */
-export function BotBarButtons({ controls, hidden, onLeaveInput }: BarButtonsProps) {
+export function BotBarButtons({ controls, hidden, onDismissKeyboard }: BarButtonsProps) {
   const view = useChatView();
   const { commands, menuAppText, isMenuOpen, setMenuOpen } = controls;
   const hasMenu = commands.length > 0;
   if (!hasMenu && !menuAppText) return null;
   const openApp = () => {
     const bot = botOf(view.store.getState().detail);
-    onLeaveInput();
+    onDismissKeyboard();
     if (bot) void openBotApp(view, { botUserId: bot.id, source: 'menu' });
   };
-  const switchMenu = () => {
-    if (!isMenuOpen) onLeaveInput();
+  const toggleMenu = () => {
+    if (!isMenuOpen) onDismissKeyboard();
     setMenuOpen(!isMenuOpen);
   };
   return (
@@ -51,7 +51,7 @@ export function BotBarButtons({ controls, hidden, onLeaveInput }: BarButtonsProp
           label="Меню бота"
           text={menuAppText ? null : 'Меню'}
           disabled={hidden}
-          onPress={switchMenu}
+          onPress={toggleMenu}
         />
       ) : null}
     </SlideAwayButtons>
@@ -93,14 +93,14 @@ function AccentButton({ icon, hasIcon, label, text, disabled, onPress }: AccentB
 }
 
 /** The button after the text, which shows or hides the bot's reply keyboard. */
-export function ReplyKeyboardToggle({ controls, onLeaveInput }: Omit<BarButtonsProps, 'hidden'>) {
+export function ReplyKeyboardToggle({ controls, onDismissKeyboard }: Omit<BarButtonsProps, 'hidden'>) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { keyboard, isKeyboardShown, setKeyboardOpen, setMenuOpen } = controls;
   if (!keyboard) return null;
   const press = () => {
     if (isKeyboardShown) return setKeyboardOpen(false);
-    onLeaveInput();
+    onDismissKeyboard();
     setMenuOpen(false);
     setKeyboardOpen(true);
   };

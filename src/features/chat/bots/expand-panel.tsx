@@ -8,34 +8,34 @@ const CLOSING = { duration: 140, easing: Easing.in(Easing.cubic) };
 
 /** Expands and collapses from its bottom edge. Keeps its last content while closing. */
 export function ExpandPanel({ open, children }: { open: boolean; children: ReactNode }) {
-  const [held, setHeld] = useState(open ? children : null);
-  if (open && held !== children) setHeld(children);
+  const [renderedChildren, setRenderedChildren] = useState(open ? children : null);
+  if (open && renderedChildren !== children) setRenderedChildren(children);
   const progress = useSharedValue(open ? 1 : 0);
   const fullHeight = useSharedValue(0);
-  const letGo = () => setHeld(null);
-  const move = useEffectEvent((isOpening: boolean) => {
+  const clearChildren = () => setRenderedChildren(null);
+  const animate = useEffectEvent((isOpening: boolean) => {
     const done = (finished?: boolean) => {
       'worklet';
-      if (finished && !isOpening) scheduleOnRN(letGo);
+      if (finished && !isOpening) scheduleOnRN(clearChildren);
     };
     progress.set(withTiming(isOpening ? 1 : 0, isOpening ? OPENING : CLOSING, done));
   });
-  useEffect(() => move(open), [open]);
+  useEffect(() => animate(open), [open]);
   const clip = useAnimatedStyle(() => {
-    const share = progress.get();
-    return share < 1
-      ? { height: share * fullHeight.get(), opacity: share, overflow: 'hidden' as const }
+    const fraction = progress.get();
+    return fraction < 1
+      ? { height: fraction * fullHeight.get(), opacity: fraction, overflow: 'hidden' as const }
       : { height: 'auto' as const, opacity: 1, overflow: 'visible' as const };
   });
-  if (!held) return null;
+  if (!renderedChildren) return null;
   return (
-    <Animated.View style={[AT_FOOT, clip]}>
-      <View style={WHOLE} onLayout={({ nativeEvent }) => fullHeight.set(nativeEvent.layout.height)}>
-        {held}
+    <Animated.View style={[ALIGN_BOTTOM, clip]}>
+      <View style={FULL_HEIGHT} onLayout={({ nativeEvent }) => fullHeight.set(nativeEvent.layout.height)}>
+        {renderedChildren}
       </View>
     </Animated.View>
   );
 }
 
-const AT_FOOT = { justifyContent: 'flex-end' } as const;
-const WHOLE = { flexShrink: 0 } as const;
+const ALIGN_BOTTOM = { justifyContent: 'flex-end' } as const;
+const FULL_HEIGHT = { flexShrink: 0 } as const;

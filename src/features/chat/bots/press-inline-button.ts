@@ -39,14 +39,14 @@ export async function handleInlineButtonPress(
     case 'web_app':
       return openBotApp(view, { botUserId: senderId ?? '', source: 'inline', messageId, buttonIndex });
     case 'url':
-      if (!openAppLink(button.url)) askToOpen(button.url);
+      if (!openAppLink(button.url)) confirmOpenUrl(button.url);
       return;
     case 'callback':
-      return tellBot(view, messageId, button.data);
+      return sendCallback(view, messageId, button.data);
   }
 }
 
-function askToOpen(url: string) {
+function confirmOpenUrl(url: string) {
   const address = toWebUrl(url);
   if (!address) return;
   appAlert('Открыть ссылку?', toReadableUrl(address), [
@@ -55,14 +55,14 @@ function askToOpen(url: string) {
   ]);
 }
 
-async function tellBot(view: ChatView, messageId: string, data: string) {
+async function sendCallback(view: ChatView, messageId: string, data: string) {
   hapticTap();
-  const isStillHere = createAccountCheck();
-  const failed: BotCallbackAnswer = { text: 'Бот не отвечает — попробуйте ещё раз' };
+  const isSameAccount = createAccountCheck();
+  const errorResponse: BotCallbackAnswer = { text: 'Бот не отвечает — попробуйте ещё раз' };
   const { text, show_alert } = await pressInlineButton({ chatId: view.chatId, messageId, data }).catch(
-    () => failed,
+    () => errorResponse,
   );
-  if (!text || !isStillHere()) return;
+  if (!text || !isSameAccount()) return;
   if (show_alert) appAlert(nameOfBot(view), text);
   else toast(text);
 }

@@ -62,7 +62,7 @@ function Keyboard({ cached: { key: messageId, keyboard }, onUsed }: KeyboardProp
           // biome-ignore lint/suspicious/noArrayIndexKey: buttons have no ids
           key={index}
           button={button}
-          isLow={keyboard.resize}
+          isCompact={keyboard.resize}
           onPress={() => press(button, index)}
         />
       ))}
@@ -72,11 +72,11 @@ function Keyboard({ cached: { key: messageId, keyboard }, onUsed }: KeyboardProp
 
 interface ButtonProps {
   button: ReplyButton;
-  isLow: boolean;
+  isCompact: boolean;
   onPress(): void;
 }
 
-function Button({ button: { text, webApp, requestContact }, isLow, onPress }: ButtonProps) {
+function Button({ button: { text, webApp, requestContact }, isCompact, onPress }: ButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const icon = webApp === null ? (requestContact ? 'user' : null) : 'grid';
@@ -85,7 +85,7 @@ function Button({ button: { text, webApp, requestContact }, isLow, onPress }: Bu
       {...keepFocusOnPress}
       accessibilityRole="button"
       accessibilityLabel={text}
-      style={({ pressed }) => [styles.button, isLow && styles.low, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.button, isCompact && styles.compact, pressed && styles.pressed]}
       onPress={onPress}
     >
       <Text style={styles.label} numberOfLines={2}>
@@ -113,7 +113,7 @@ const useStyles = makeStyles((colors) => ({
     borderColor: colors.border,
     backgroundColor: colors.surfaceElevated,
   },
-  low: { minHeight: 44 },
+  compact: { minHeight: 44 },
   pressed: { opacity: 0.7 },
   label: { color: colors.text, fontSize: 16, fontWeight: '600', textAlign: 'center' },
   icon: { position: 'absolute', top: 5, right: 6 },

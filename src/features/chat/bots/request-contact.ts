@@ -13,13 +13,16 @@ export function handleBotRequestContact(view: ChatView, kind: 'own' | 'shared') 
   const { user } = useAuthStore.getState();
   if (!user) return;
   const card = ownContactCard(user);
-  appAlert('Передать свой контакт?', whatBotGets(nameOfBot(view), card), [
+  appAlert('Передать свой контакт?', formatContactRequest(nameOfBot(view), card), [
     { text: 'Отмена', style: 'cancel' },
     { text: 'Передать', onPress: () => void handleSendContact(view, card) },
   ]);
 }
 
-function whatBotGets(botName: string, { name, phones: [phone], emails: [email] }: ContactCard): string {
+function formatContactRequest(
+  botName: string,
+  { name, phones: [phone], emails: [email] }: ContactCard,
+): string {
   return [
     `${botName} получит ваши данные:`,
     '',

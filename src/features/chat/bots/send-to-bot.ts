@@ -10,7 +10,7 @@ import { sendOrShowError } from '../sends/send-content';
 /** Does not affect the reply in the composer. */
 export async function sendBotText(view: ChatView, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
-  const message = { text: plainMarkup(text), answered: null };
+  const message = { text: plainMarkup(text), replyTo: null };
   await sendOrShowError(view, 'Не удалось отправить сообщение', message);
 }
 

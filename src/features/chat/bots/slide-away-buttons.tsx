@@ -19,7 +19,7 @@ export function SlideAwayButtons({ hidden, children }: { hidden: boolean; childr
   }));
   return (
     <Animated.View style={[CLIP, clip]} aria-hidden={hidden} pointerEvents={hidden ? 'none' : 'auto'}>
-      <Animated.View style={[ROOM, slide]}>
+      <Animated.View style={[CONTENT, slide]}>
         <View style={BUTTONS} onLayout={({ nativeEvent }) => fullWidth.set(nativeEvent.layout.width)}>
           {children}
         </View>
@@ -30,5 +30,5 @@ export function SlideAwayButtons({ hidden, children }: { hidden: boolean; childr
 
 const CLIP = { marginRight: -GAP, overflow: 'hidden' } as const;
 /** Wider than any buttons need, so that they keep their natural width. */
-const ROOM = { width: 600, flexDirection: 'row' } as const;
+const CONTENT = { width: 600, flexDirection: 'row' } as const;
 const BUTTONS = { flexDirection: 'row', gap: GAP, paddingRight: GAP } as const;

@@ -21,7 +21,7 @@ export function useBotControls(isTyping: boolean) {
   const keyboard = useReplyKeyboard();
   const [override, setOverride] = useState<ReplyKeyboardOverride | null>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
-  const isWanted = keyboard !== null && (override?.key !== keyboard.key || override.open);
+  const isKeyboardOpen = keyboard !== null && (override?.key !== keyboard.key || override.open);
   const setKeyboardOpen = (open: boolean) => {
     if (keyboard) setOverride({ key: keyboard.key, open });
   };
@@ -30,7 +30,7 @@ export function useBotControls(isTyping: boolean) {
     /** Label of the button that opens the bot's mini app. */
     menuAppText: menuButton?.type === 'web_app' ? menuButton.text.trim() || 'Открыть' : null,
     keyboard,
-    isKeyboardShown: isWanted && !isTyping && !isMenuOpen,
+    isKeyboardShown: isKeyboardOpen && !isTyping && !isMenuOpen,
     setKeyboardOpen,
     isMenuOpen,
     setMenuOpen(open: boolean) {
@@ -38,7 +38,7 @@ export function useBotControls(isTyping: boolean) {
       setMenuOpen(open);
     },
     /** Called when the input is focused. */
-    makeRoom() {
+    closePanels() {
       setMenuOpen(false);
       if (!isMouseDevice()) setKeyboardOpen(false);
     },

@@ -18,9 +18,9 @@ export const belowBubbleHeight = (row: MessageRow) =>
 /** Anyone can craft a message with buttons: only those of bots are displayed, members or not. */
 function useBotButtons(row: MessageRow) {
   const buttons = buttonsOf(row);
-  const isKnown = useChatState(({ people }) => people.botIds.has(row.senderId ?? ''));
-  const guest = useBotInfo(row.senderId, buttons !== null && !isKnown && !row.isOwn);
-  return isKnown || guest ? buttons : null;
+  const isMember = useChatState(({ people }) => people.botIds.has(row.senderId ?? ''));
+  const guest = useBotInfo(row.senderId, buttons !== null && !isMember && !row.isOwn);
+  return isMember || guest ? buttons : null;
 }
 
 /** What bots add to a message. */

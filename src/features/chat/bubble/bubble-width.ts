@@ -11,21 +11,20 @@ export const AVATAR_SIZE = 50;
 /** Includes the gap after the avatar. */
 const AVATAR_COLUMN = AVATAR_SIZE + 6;
 /** Width at the row's edge that the selection mark needs. */
-const MARK_ROOM = 28;
+const MARK_WIDTH = 28;
 const SELECTION_SHIFT = 34;
-const MOST_MEDIA_WIDTH = 360;
+const MAX_MEDIA_WIDTH = 360;
 /** Width of the mouse actions beside a bubble, including the padding of the row. */
-const ACTIONS_ROOM = 110;
-const NARROWEST_BESIDE_ACTIONS = 200;
+const ACTIONS_WIDTH = 110;
+const MIN_WIDTH_BESIDE_ACTIONS = 200;
 
 /** Width taken by content beside the messages. */
 export const SideWidthContext = createContext(0);
 
-/** Returns the maximum width of a bubble in a timeline of this width. */
-export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: boolean): number {
-  const side = isMouse ? ACTIONS_ROOM + (hasAvatar ? AVATAR_COLUMN : 0) : 70;
-  const narrowest = isMouse ? NARROWEST_BESIDE_ACTIONS : 120;
-  return Math.max(narrowest, Math.min(0.78 * transcript, 560, transcript - side));
+export function bubbleMaxWidth(timelineWidth: number, hasAvatar: boolean, isMouse: boolean): number {
+  const reservedWidth = isMouse ? ACTIONS_WIDTH + (hasAvatar ? AVATAR_COLUMN : 0) : 70;
+  const minWidth = isMouse ? MIN_WIDTH_BESIDE_ACTIONS : 120;
+  return Math.max(minWidth, Math.min(0.78 * timelineWidth, 560, timelineWidth - reservedWidth));
 }
 
 function useTranscriptWidth(): number {
@@ -40,25 +39,26 @@ export function useBubbleMaxWidth(hasAvatar: boolean): number {
 
 /** Whether the buttons fit beside a bubble; otherwise they would push it out of the timeline. */
 export const useSideActionsFit = (): boolean =>
-  useTranscriptWidth() >= NARROWEST_BESIDE_ACTIONS + ACTIONS_ROOM + AVATAR_COLUMN;
+  useTranscriptWidth() >= MIN_WIDTH_BESIDE_ACTIONS + ACTIONS_WIDTH + AVATAR_COLUMN;
 
 /** Returns the width of a bubble filled by images. */
-export const mediaWidth = (bubbleWidth: number) => Math.min(bubbleWidth, MOST_MEDIA_WIDTH);
+export const mediaWidth = (bubbleWidth: number) => Math.min(bubbleWidth, MAX_MEDIA_WIDTH);
 
 /** Returns the maximum width of a video note while it plays. */
 export function useVideoNoteMaxWidth(hasAvatar: boolean): number {
-  const room = useTranscriptWidth() - 4 * ROW_PADDING - (hasAvatar ? AVATAR_COLUMN : 0);
-  return Math.min(room, MOST_MEDIA_WIDTH);
+  const availableWidth = useTranscriptWidth() - 4 * ROW_PADDING - (hasAvatar ? AVATAR_COLUMN : 0);
+  return Math.min(availableWidth, MAX_MEDIA_WIDTH);
 }
 
 /** Returns the scale at which an avatar fits beside the selection mark, once the row has moved by `shift`. */
 export const avatarScaleBesideMark = (shift: number) =>
-  Math.min(1, (ROW_PADDING + AVATAR_SIZE + shift - MARK_ROOM) / AVATAR_SIZE);
+  Math.min(1, (ROW_PADDING + AVATAR_SIZE + shift - MARK_WIDTH) / AVATAR_SIZE);
 
 /** Returns how far a row can move to make room for its selection mark, even with the widest bubble. */
 export function useSelectionShift(hasAvatar: boolean): number {
-  const transcript = useTranscriptWidth();
-  const taken = 2 * ROW_PADDING + (hasAvatar ? AVATAR_COLUMN : 0);
-  const room = transcript - taken - bubbleMaxWidth(transcript, hasAvatar, isMouseDevice());
-  return Math.max(0, Math.min(SELECTION_SHIFT, room));
+  const timelineWidth = useTranscriptWidth();
+  const usedWidth = 2 * ROW_PADDING + (hasAvatar ? AVATAR_COLUMN : 0);
+  const availableWidth =
+    timelineWidth - usedWidth - bubbleMaxWidth(timelineWidth, hasAvatar, isMouseDevice());
+  return Math.max(0, Math.min(SELECTION_SHIFT, availableWidth));
 }

@@ -10,11 +10,11 @@ import { openDiscussion } from '../actions/discussion';
 import { useChatState, useChatView } from '../chat-view';
 import { BubbleButton } from './bubble-button';
 
-const canStart = (row: MessageRow, detail: ConversationDetail | null) =>
+const canStartComments = (row: MessageRow, detail: ConversationDetail | null) =>
   Boolean(detail?.isChannel && detail.discussionsEnabled && row.messageId && !row.isDeleted);
 
 export function hasCommentsPill(row: MessageRow, detail: ConversationDetail | null): boolean {
-  return row.discussionConversationId !== null || canStart(row, detail);
+  return row.discussionConversationId !== null || canStartComments(row, detail);
 }
 
 export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
@@ -23,13 +23,10 @@ export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boole
   const view = useChatView();
   const count = row.discussionCommentCount ?? 0;
   const unread = row.discussionUnreadCount ?? 0;
-  const mayStart = useChatState(({ detail }) => canStart(row, detail));
+  const mayStart = useChatState(({ detail }) => canStartComments(row, detail));
+  const emptyLabel = mayStart ? 'Прокомментировать' : 'Комментарии';
   const label =
-    count > 0
-      ? `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}`
-      : mayStart
-        ? 'Прокомментировать'
-        : 'Комментарии';
+    count > 0 ? `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}` : emptyLabel;
   return (
     <BubbleButton
       {...hitArea(4)}

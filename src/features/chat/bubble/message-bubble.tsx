@@ -33,8 +33,8 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
   const isBare = content.isBare?.(row) ?? false;
   const shape = content.shape?.(row) ?? {};
   const body = <content.Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
-  const reacted = wholeMessageReactions(row).length > 0;
-  const commented = useHasComments(row);
+  const hasReactions = wholeMessageReactions(row).length > 0;
+  const hasComments = useHasComments(row);
   const meta = shape.hasTimeOverlay ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
   return (
     <View
@@ -65,8 +65,8 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
       {row.sendStatus === 'failed' && row.errorMessage ? (
         <Text style={[styles.sendError, isBare && styles.floatingError]}>{row.errorMessage}</Text>
       ) : null}
-      {reacted ? <ReactionRow row={row}>{meta}</ReactionRow> : meta}
-      {commented ? <CommentsPill row={row} ownSide={ownSide} /> : null}
+      {hasReactions ? <ReactionRow row={row}>{meta}</ReactionRow> : meta}
+      {hasComments ? <CommentsPill row={row} ownSide={ownSide} /> : null}
     </View>
   );
 }
@@ -94,8 +94,8 @@ function useHasComments(row: MessageRow): boolean {
 
 function ForwardedLabel({ senderId, ownSide }: { senderId: string; ownSide: boolean }) {
   const styles = useStyles();
-  const known = useChatState(({ people }) => people.names[senderId]);
-  const name = senderId === ownUserId() ? 'Вас' : known;
+  const senderName = useChatState(({ people }) => people.names[senderId]);
+  const name = senderId === ownUserId() ? 'Вас' : senderName;
   return (
     <Text style={[styles.forwarded, ownSide && styles.ownQuoteText]}>
       {name ? `Переслано от ${name}` : 'Переслано'}
@@ -110,8 +110,8 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
   const people = useChatState((state) => state.people);
-  const answered = useAnswered(view, row.replyToMessageId);
-  const quote = replyQuote(row, answered, detail, people);
+  const original = useOriginalMessage(view, row.replyToMessageId);
+  const quote = replyQuote(row, original, detail, people);
   const open = () => row.replyToMessageId && goToMessage(view, row.replyToMessageId);
   return (
     <BubbleButton
@@ -129,14 +129,14 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   );
 }
 
-function useAnswered(view: ChatView, messageId: string | null): MessageRow | undefined {
-  const lookedUp = useChatState(({ replyOriginals }) => (messageId ? replyOriginals[messageId] : undefined));
+function useOriginalMessage(view: ChatView, messageId: string | null): MessageRow | undefined {
+  const fetched = useChatState(({ replyOriginals }) => (messageId ? replyOriginals[messageId] : undefined));
   const loaded = useMessageStore((state) =>
     messageId
       ? state.byConversation[view.chatId]?.rows.find((row) => row.messageId === messageId)
       : undefined,
   );
-  return loaded ?? lookedUp;
+  return loaded ?? fetched;
 }
 
 const useStyles = makeStyles((colors) => ({

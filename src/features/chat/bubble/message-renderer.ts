@@ -8,7 +8,6 @@ export interface MessageRenderer {
   height(row: MessageRow, width: number): number;
   /** Rendered without a bubble, with the quoted message beside it and the time on a dark pill. */
   isBare?(row: MessageRow): boolean;
-  /** Adjusts the shape of the bubble. */
   shape?(row: MessageRow): BubbleShape;
   /** The body fills the whole row: it is on neither side, and has no time. */
   isWholeRow?: true;

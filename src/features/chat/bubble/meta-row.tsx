@@ -15,7 +15,7 @@ import { useChatState, useChatView } from '../chat-view';
 import { type MessageReceipt, messageReceipt } from '../rows/receipt';
 import { BubbleButton } from './bubble-button';
 
-const NOBODY: Record<string, ReadCursor> = {};
+const NO_CURSORS: Record<string, ReadCursor> = {};
 const OVERLAY_TEXT = 'rgba(255,255,255,0.9)';
 const OVERLAY_TICK = '#8CC8FF';
 const OVERLAY_SECOND_TICK = '#C9A8FF';
@@ -46,7 +46,7 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
         {row.editedAt ? 'изм. ' : ''}
         {formatClockTime(row.createdAt)}
       </Text>
-      {row.isOwn && !showsUploads ? <OnItsWay row={row} color={color} /> : null}
+      {row.isOwn && !showsUploads ? <SendingIndicator row={row} color={color} /> : null}
       {row.isOwn && row.sendStatus === 'delivered' && views === undefined ? (
         <Receipt row={row} color={color} floating={floating} />
       ) : null}
@@ -60,11 +60,11 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
 }
 
 /** The spinner means that the message is saved on this device and being sent. */
-function OnItsWay({ row: { sendStatus, sequence }, color }: { row: MessageRow; color: string }) {
+function SendingIndicator({ row: { sendStatus, sequence }, color }: { row: MessageRow; color: string }) {
   const styles = useStyles();
   // The server has the message; the tick appears once it has a sequence number.
-  const awaitsTick = sendStatus === 'delivered' && sequence === null;
-  if (sendStatus === 'writing' || awaitsTick) return <View style={styles.clockRoom} />;
+  const awaitsSequence = sendStatus === 'delivered' && sequence === null;
+  if (sendStatus === 'writing' || awaitsSequence) return <View style={styles.tickSpace} />;
   if (sendStatus !== 'pending') return null;
   return (
     <ActivityIndicator size="small" color={color} style={styles.spinner} accessibilityLabel="Отправляется" />
@@ -98,7 +98,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
   const mentions = useChatState(({ people }) => people.mentions);
-  const cursors = useMessageStore((state) => state.readCursorsByConversation[view.chatId] ?? NOBODY);
+  const cursors = useMessageStore((state) => state.readCursorsByConversation[view.chatId] ?? NO_CURSORS);
   const receipt = messageReceipt(row, detail, cursors, mentions);
   if (!receipt) return null;
   return (
@@ -183,7 +183,7 @@ const useStyles = makeStyles((colors) => ({
   /** Reserves the height of the tick, so that the chat does not jump when it appears. */
   beforeTick: { minHeight: 15 },
   text: { fontSize: 10 },
-  clockRoom: { width: 15, height: 15 },
+  tickSpace: { width: 15, height: 15 },
   spinner: { width: 15, height: 15, transform: [{ scale: 0.6 }] },
   count: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   // As high as the spinner, even while the icon font of the ticks is loading.

@@ -21,7 +21,7 @@ interface RowFrameProps {
 /** A pressable row as wide as the timeline, with a selection mark. */
 export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   const styles = useStyles();
-  const presses = useRowPressHandlers(row);
+  const pressHandlers = useRowPressHandlers(row);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const author = useChatState(({ detail, people }) => authorLabel(row, detail, people));
   return (
@@ -31,7 +31,7 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
       aria-label={`${author}, ${formatClockTime(row.createdAt)}`}
       accessible={false}
       tabIndex={selecting ? 0 : -1}
-      {...presses}
+      {...pressHandlers}
     >
       <LongPressContext value={useLongPressToSelect(row)}>
         <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>

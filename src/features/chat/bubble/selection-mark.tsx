@@ -70,8 +70,8 @@ export function SelectionShift({ active, withAvatar, children }: SelectionShiftP
 
 /** Shrinks the avatar to make room for the mark where a wide bubble cannot move far enough. */
 export function AvatarBesideMark({ active, children }: { active: boolean; children: ReactNode }) {
-  const least = avatarScaleBesideMark(useSelectionShift(true));
-  const scale = useSlide(active).interpolate({ inputRange: [0, 1], outputRange: [1, least] });
+  const minScale = avatarScaleBesideMark(useSelectionShift(true));
+  const scale = useSlide(active).interpolate({ inputRange: [0, 1], outputRange: [1, minScale] });
   return (
     <Animated.View style={{ transformOrigin: 'right', transform: [{ scale }] }}>{children}</Animated.View>
   );

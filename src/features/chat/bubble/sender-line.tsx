@@ -18,7 +18,7 @@ interface SenderLineProps {
 }
 
 /** Any other colour on the pill would be unreadable over a bright image. */
-const ON_PILL = '#FFFFFF';
+const PILL_TEXT_COLOR = '#FFFFFF';
 
 /** The sender's name in a group, with a chip for their role. */
 export function SenderLine({ senderId, floating = false }: SenderLineProps) {
@@ -26,8 +26,8 @@ export function SenderLine({ senderId, floating = false }: SenderLineProps) {
   const view = useChatView();
   const name = useChatState(({ people }) => people.names[senderId]);
   const tag = useChatState(({ people }) => people.tags[senderId]);
-  const comesLater = useChatState(({ detail }) => !detail?.members?.length);
-  if (!name) return comesLater && !floating ? <Room /> : null;
+  const isLoadingMembers = useChatState(({ detail }) => !detail?.members?.length);
+  if (!name) return isLoadingMembers && !floating ? <NamePlaceholder /> : null;
   return (
     <BubbleButton
       {...hitArea(4)}
@@ -35,16 +35,16 @@ export function SenderLine({ senderId, floating = false }: SenderLineProps) {
       style={[styles.line, floating && styles.floating]}
       onPress={() => void openSenderChat(view, senderId)}
     >
-      <Text style={[styles.name, floating && { color: ON_PILL }]} numberOfLines={1}>
+      <Text style={[styles.name, floating && { color: PILL_TEXT_COLOR }]} numberOfLines={1}>
         {name}
       </Text>
-      {tag ? <MemberTagChip tag={tag} color={floating ? ON_PILL : undefined} /> : null}
+      {tag ? <MemberTagChip tag={tag} color={floating ? PILL_TEXT_COLOR : undefined} /> : null}
     </BubbleButton>
   );
 }
 
 /** Reserves the height of the name, so that the message does not move when the name loads. */
-function Room() {
+function NamePlaceholder() {
   const styles = useStyles();
   return (
     <View style={styles.line} aria-hidden>

@@ -17,7 +17,7 @@ import { selectedTextInMessage } from '../text/selected-text';
 import { useSideActionsFit } from './bubble-width';
 
 /** The stylesheet of the web timeline selects by this attribute. */
-const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;
+const SHOW_ON_HOVER = { dataSet: { sideActions: '' } } as ViewProps;
 
 /**
  * Buttons beside a bubble: to forward and share posts, and to reply and open the menu with a mouse, which can
@@ -28,8 +28,8 @@ export function SideActions({ row }: { row: MessageRow }) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
-  const isDue = useHasRendered(); // the message itself renders first
-  const hasRoom = useSideActionsFit();
+  const hasRendered = useHasRendered(); // the message itself renders first
+  const hasSpace = useSideActionsFit();
   if (selecting || !row.messageId || row.isDeleted) return null;
   // The column of buttons can be taller than the post, so it renders with it to avoid a jump.
   if (!isMouseDevice())
@@ -38,11 +38,11 @@ export function SideActions({ row }: { row: MessageRow }) {
         <PostActions row={row} />
       </View>
     ) : null;
-  if (!isDue || !hasRoom) return null;
+  if (!hasRendered || !hasSpace) return null;
   const openMenu = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // keyboard presses have no coordinates
   return (
-    <View style={styles.line} {...SHOWN_UNDER_MOUSE}>
+    <View style={styles.line} {...SHOW_ON_HOVER}>
       {isPost ? <PostActions row={row} /> : <ReplyAction row={row} />}
       <SideButton icon="more-horizontal" label="Меню сообщения" onPress={openMenu} />
     </View>

@@ -50,13 +50,13 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
 /** Grows from nothing as the message is dragged away from it. */
 function ReplyHint({ drag }: { drag: SharedValue<number> }) {
   const styles = useStyles();
-  const growing = useAnimatedStyle(() => ({
+  const animatedStyle = useAnimatedStyle(() => ({
     opacity: interpolate(drag.value, [0, 0.35, 1], [0, 0.7, 1], 'clamp'),
     transform: [{ scale: interpolate(drag.value, [0, 1], [0.3, 1], 'clamp') }],
   }));
   return (
     <View style={styles.hint}>
-      <Animated.View style={[styles.badge, growing]}>
+      <Animated.View style={[styles.badge, animatedStyle]}>
         <Feather name="corner-up-left" size={20} color="#FFFFFF" />
       </Animated.View>
     </View>

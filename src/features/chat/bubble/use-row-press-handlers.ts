@@ -43,14 +43,15 @@ export function useRowPressHandlers(row: MessageRow) {
   // On touch screens, a long press triggers the same `contextmenu` event as a right click.
   const onRightClick = (handler: Parameters<typeof rightClick>[0]) => rightClick(isMouse ? handler : null);
 
-  const reactsTo = quickEmoji && row.messageId && !row.isDeleted && !row.systemNoticeType ? quickEmoji : null;
+  const quickReaction =
+    quickEmoji && row.messageId && !row.isDeleted && !row.systemNoticeType ? quickEmoji : null;
 
   const onPressIn = ({ nativeEvent }: GestureResponderEvent) => {
     tap.current.x = nativeEvent.pageX;
     tap.current.y = nativeEvent.pageY;
   };
   /** Whether the press was a scroll or a text selection. */
-  const beganElsewhere = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
+  const hasMoved = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     Math.abs(pageX - tap.current.x) > TAP_SLOP || Math.abs(pageY - tap.current.y) > TAP_SLOP;
 
   if (selecting) {
@@ -60,24 +61,24 @@ export function useRowPressHandlers(row: MessageRow) {
 
   const onPress = (event: GestureResponderEvent) => {
     // Pressing a key on the message that was clicked last triggers a press without coordinates.
-    if (!event.nativeEvent || beganElsewhere(event)) return;
+    if (!event.nativeEvent || hasMoved(event)) return;
     const { pageX, pageY } = event.nativeEvent;
-    if (reactsTo && !isOver(tap.current.at, isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {
+    if (quickReaction && !isOver(tap.current.at, isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {
       clearTimeout(tap.current.timer);
       tap.current.at = 0;
-      void toggleReaction(view, row, reactsTo);
+      void toggleReaction(view, row, quickReaction);
       return;
     }
     tap.current.at = Date.now();
     if (isMouse) return; // the menu opens on right click
     const open = () => openMessageMenu(view, row, { pageX, pageY });
-    if (reactsTo) tap.current.timer = setTimeout(open, DOUBLE_TAP_MS);
+    if (quickReaction) tap.current.timer = setTimeout(open, DOUBLE_TAP_MS);
     else open();
   };
   return {
     onPressIn,
     onPress,
     onLongPress,
-    ...onRightClick((place) => openMessageMenu(view, row, place)),
+    ...onRightClick((position) => openMessageMenu(view, row, position)),
   };
 }

@@ -7,21 +7,21 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { openProfile } from '../text/open-link';
 import { BubbleButton } from './bubble-button';
 
-const isAssistants = ({ viaBotKind }: MessageRow) => viaBotKind === 'secretary';
+const isFromAssistant = ({ viaBotKind }: MessageRow) => viaBotKind === 'secretary';
 
-const nameOf = (username: string | undefined) => (username ? `@${username}` : 'бота');
+const formatBotName = (username: string | undefined) => (username ? `@${username}` : 'бота');
 
-export const hasViaLabel = (row: MessageRow) => Boolean(row.viaBotUserId) && !isAssistants(row);
+export const hasViaLabel = (row: MessageRow) => Boolean(row.viaBotUserId) && !isFromAssistant(row);
 
 /** Whether an assistant replied on the user's behalf. Only that user sees it. */
 export const hasAssistantCaption = (row: MessageRow) =>
-  Boolean(row.viaBotUserId) && isAssistants(row) && row.isOwn;
+  Boolean(row.viaBotUserId) && isFromAssistant(row) && row.isOwn;
 
 /** Names the bot whose inline result the message is. */
 export function ViaBotLabel({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const styles = useStyles();
   const bot = useBotInfo(row.viaBotUserId, true);
-  return <Text style={[styles.via, ownSide && styles.ownVia]}>via {nameOf(bot?.username)}</Text>;
+  return <Text style={[styles.via, ownSide && styles.ownVia]}>via {formatBotName(bot?.username)}</Text>;
 }
 
 export function AssistantCaption({ row: { viaBotUserId } }: { row: MessageRow }) {
@@ -35,9 +35,9 @@ export function AssistantCaption({ row: { viaBotUserId } }: { row: MessageRow })
     }
   };
   return (
-    <BubbleButton {...hitArea(6)} accessibilityRole="link" style={styles.captionPlace} onPress={open}>
+    <BubbleButton {...hitArea(6)} accessibilityRole="link" style={styles.captionButton} onPress={open}>
       <Text style={styles.caption}>
-        Ответил бот <Text style={styles.name}>{nameOf(bot?.username)}</Text>
+        Ответил бот <Text style={styles.name}>{formatBotName(bot?.username)}</Text>
       </Text>
     </BubbleButton>
   );
@@ -46,7 +46,7 @@ export function AssistantCaption({ row: { viaBotUserId } }: { row: MessageRow })
 const useStyles = makeStyles((colors) => ({
   via: { marginBottom: 4, color: colors.accent, fontSize: 12, fontWeight: '600', fontStyle: 'italic' },
   ownVia: { color: colors.bubbleOwnQuoteText },
-  captionPlace: { alignSelf: 'flex-end', marginTop: 2, marginRight: 4 },
+  captionButton: { alignSelf: 'flex-end', marginTop: 2, marginRight: 4 },
   caption: { color: colors.textSecondary, fontSize: 12, fontWeight: '500' },
   name: { textDecorationLine: 'underline' },
 }));

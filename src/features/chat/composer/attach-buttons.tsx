@@ -9,13 +9,13 @@ import { useChatState, useChatView } from '../chat-view';
 import { fetchAttachmentSheet, openAttachments, openCamera, openVideoNote } from '../sends/attach-media';
 import type { ComposerDocument } from './composer-document';
 
-const BUTTON = 36;
+const BUTTON_SIZE = 36;
 const GAP = 6;
 /** Width of the camera button, including the gaps on both sides. */
-const CAMERA_ROOM = GAP + BUTTON + 9;
+const CAMERA_WIDTH = GAP + BUTTON_SIZE + 9;
 const SLIDE = { duration: 180 };
 /** Lets the chat load first. */
-const FETCH_AFTER_MS = 1000;
+const PRELOAD_DELAY_MS = 1000;
 /** Holding the camera button this long records a video note. */
 const HOLD_MS = 300;
 
@@ -25,12 +25,12 @@ export function AttachButtons({ message }: { message: ComposerDocument }) {
   const view = useChatView();
   const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
   const hasCamera = useChatState(({ detail, staged }) => !detail?.participant?.isBot && staged.length === 0);
-  const cameraRoom = isBlank ? CAMERA_ROOM : 0;
+  const cameraWidth = isBlank ? CAMERA_WIDTH : 0;
   useEffect(() => {
-    const timer = setTimeout(() => void fetchAttachmentSheet(), FETCH_AFTER_MS);
+    const timer = setTimeout(() => void fetchAttachmentSheet(), PRELOAD_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
-  const slide = useAnimatedStyle(() => ({ width: withTiming(cameraRoom, SLIDE) }));
+  const slide = useAnimatedStyle(() => ({ width: withTiming(cameraWidth, SLIDE) }));
   return (
     <>
       <RoundButton icon="paperclip" label="Прикрепить" onPress={() => openAttachments(view)} />
@@ -81,7 +81,7 @@ function RoundButton({ icon, label, disabled, onPress, onHold }: RoundButtonProp
 }
 
 const useStyles = makeStyles(() => ({
-  button: { width: BUTTON, height: BUTTON, alignItems: 'center', justifyContent: 'center' },
-  camera: { height: BUTTON, marginLeft: -4, overflow: 'hidden' },
-  besidePaperclip: { width: CAMERA_ROOM, paddingLeft: GAP },
+  button: { width: BUTTON_SIZE, height: BUTTON_SIZE, alignItems: 'center', justifyContent: 'center' },
+  camera: { height: BUTTON_SIZE, marginLeft: -4, overflow: 'hidden' },
+  besidePaperclip: { width: CAMERA_WIDTH, paddingLeft: GAP },
 }));

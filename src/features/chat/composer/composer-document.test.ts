@@ -96,10 +96,10 @@ test.each([
   ['[b]Раз[/b] два и ещё', ' и ещё'],
   ['До. [b]Раз[/b] два', 'До. '],
   ['Совсем другое', 'Совсем другое'],
-])('from "%s", only the scheduled text is removed', (written, left) => {
+])('from "%s", only the scheduled text is removed', (written, remaining) => {
   const message = new ComposerDocument(written);
-  message.take('[b]Раз[/b] два');
-  expect(message.markup).toBe(left);
+  message.remove('[b]Раз[/b] два');
+  expect(message.markup).toBe(remaining);
 });
 
 /** Types letter by letter without pauses. */

@@ -21,15 +21,15 @@ export interface Selection {
   end: number;
 }
 
-interface Moment {
+interface Snapshot {
   doc: MarkupDoc;
   selection: Selection;
 }
 
 /** Letters typed or erased within this time of each other are undone in one step. */
-const ONE_STEP_MS = 500;
-type Way = 'written' | 'erased' | null;
-const MOST_STEPS = 200;
+const UNDO_GROUPING_MS = 500;
+type EditKind = 'insert' | 'delete' | null;
+const MAX_UNDO_STEPS = 200;
 
 export type DocumentListener = (change: { selectionMoved: boolean; fromOutside: boolean }) => void;
 
@@ -41,10 +41,10 @@ export class ComposerDocument {
   doc: MarkupDoc;
   selection: Selection;
   private readonly listeners = new Set<DocumentListener>();
-  private undone: Moment[] = [];
-  private done: Moment[] = [];
+  private redoStack: Snapshot[] = [];
+  private undoStack: Snapshot[] = [];
   private lastTypedAt = 0;
-  private lastWay: Way = null;
+  private lastEditKind: EditKind = null;
 
   constructor(markup: string) {
     this.doc = parseMarkup(markup);
@@ -74,28 +74,28 @@ export class ComposerDocument {
   select(selection: Selection) {
     if (selection.start === this.selection.start && selection.end === this.selection.end) return;
     this.selection = selection;
-    this.tell(false, false);
+    this.notify(false, false);
   }
 
   /** Applies a change made by the user: the new text of the input, and its caret position. */
   changeText(text: string, caret?: number) {
     const old = this.doc;
     if (text === old.text) return;
-    const { start: before, end } = normalizeSelection(this.selection);
-    const selected = end - before;
+    const { start, end } = normalizeSelection(this.selection);
+    const selected = end - start;
     // Typing over selected text is a separate undo step.
-    if (selected > 0) this.lastWay = null;
-    this.remember(text.length > old.text.length - selected ? 'written' : 'erased');
+    if (selected > 0) this.lastEditKind = null;
+    this.saveUndoStep(text.length > old.text.length - selected ? 'insert' : 'delete');
 
-    const list = continueList(old.text, text, before) ?? autoChecklist(old.text, text);
-    const links = list ? null : pastedLinkEdit(old, text, before);
-    if (list) this.doc = applyTextEdit(old, list.text, before);
-    else this.doc = links ? links.doc : applyTextEdit(old, text, before);
+    const list = continueList(old.text, text, start) ?? autoChecklist(old.text, text);
+    const links = list ? null : pastedLinkEdit(old, text, start);
+    if (list) this.doc = applyTextEdit(old, list.text, start);
+    else this.doc = links ? links.doc : applyTextEdit(old, text, start);
 
-    const moved = list?.caret ?? links?.caret;
-    const natural = caret ?? findTextChange(old.text, text, before).newEnd;
-    this.selection = caretAt(Math.min(moved ?? natural, this.doc.text.length));
-    this.tell(moved !== undefined, false);
+    const movedCaret = list?.caret ?? links?.caret;
+    const typedCaret = caret ?? findTextChange(old.text, text, start).newEnd;
+    this.selection = caretAt(Math.min(movedCaret ?? typedCaret, this.doc.text.length));
+    this.notify(movedCaret !== undefined, false);
   }
 
   /** Replaces the selection with a fragment. */
@@ -116,11 +116,11 @@ export class ComposerDocument {
   }
 
   /** Replaces the start of a word before the caret with the whole word, even during composition. */
-  complete(begun: string, whole: string) {
+  complete(typed: string, completion: string) {
     const caret = normalizeSelection(this.selection).start;
-    const start = caret - begun.length;
-    const doc = insertDoc(this.doc, start, caret, { text: whole, spans: [] });
-    this.set(doc, caretAt(start + whole.length), true);
+    const start = caret - typed.length;
+    const doc = insertDoc(this.doc, start, caret, { text: completion, spans: [] });
+    this.set(doc, caretAt(start + completion.length), true);
   }
 
   format(action: Exclude<FormatAction, 'link'>) {
@@ -153,19 +153,19 @@ export class ComposerDocument {
 
   /** Links the range, replacing its text if a different one is given. Without a URL, removes its links. */
   link({ start, end }: Selection, text: string, url: string | null) {
-    const same = this.doc.text.slice(start, end) === text;
-    const doc = same || !url ? this.doc : insertDoc(this.doc, start, end, { text, spans: [] });
+    const isSameText = this.doc.text.slice(start, end) === text;
+    const doc = isSameText || !url ? this.doc : insertDoc(this.doc, start, end, { text, spans: [] });
     const linkEnd = url ? start + text.length : end;
     this.set(setLink(doc, start, linkEnd, url), caretAt(linkEnd));
   }
 
   /** Replaces everything, as sending does. The input updates immediately, even during composition. */
   replace(markup: string) {
-    this.done = [];
-    this.undone = [];
+    this.undoStack = [];
+    this.redoStack = [];
     this.doc = markup ? parseMarkup(markup) : EMPTY_DOC;
     this.selection = caretAt(this.doc.text.length);
-    this.tell(true, true);
+    this.notify(true, true);
   }
 
   /** Restores text that could not be sent, in front of what was typed since. */
@@ -173,8 +173,11 @@ export class ComposerDocument {
     if (this.isBlank) return this.replace(markup);
     const { text, spans } = parseMarkup(markup);
     const { start, end } = this.selection;
-    const by = text.length + 1;
-    this.set(insertDoc(this.doc, 0, 0, { text: `${text}\n`, spans }), { start: start + by, end: end + by });
+    const shift = text.length + 1;
+    this.set(insertDoc(this.doc, 0, 0, { text: `${text}\n`, spans }), {
+      start: start + shift,
+      end: end + shift,
+    });
   }
 
   /** Appends plain text on a new line. */
@@ -185,7 +188,7 @@ export class ComposerDocument {
   }
 
   /** Removes text that has been scheduled, and keeps what was typed next to it. */
-  take(markup: string) {
+  remove(markup: string) {
     if (markup === this.markup) return this.replace('');
     const { text } = parseMarkup(markup);
     const start = this.doc.text.indexOf(text);
@@ -193,43 +196,44 @@ export class ComposerDocument {
   }
 
   undo() {
-    this.step(this.done, this.undone);
+    this.moveInHistory(this.undoStack, this.redoStack);
   }
 
   redo() {
-    this.step(this.undone, this.done);
+    this.moveInHistory(this.redoStack, this.undoStack);
   }
 
-  private step(from: Moment[], to: Moment[]) {
-    const moment = from.pop();
-    if (!moment) return;
+  private moveInHistory(from: Snapshot[], to: Snapshot[]) {
+    const snapshot = from.pop();
+    if (!snapshot) return;
     to.push({ doc: this.doc, selection: this.selection });
-    this.lastWay = null;
-    this.doc = moment.doc;
-    this.selection = moment.selection;
-    this.tell(true, true);
+    this.lastEditKind = null;
+    this.doc = snapshot.doc;
+    this.selection = snapshot.selection;
+    this.notify(true, true);
   }
 
   private set(doc: MarkupDoc, selection: Selection, fromOutside = false) {
     if (doc === this.doc) return;
-    this.remember(null);
+    this.saveUndoStep(null);
     this.doc = doc;
     this.selection = selection;
-    this.tell(true, fromOutside);
+    this.notify(true, fromOutside);
   }
 
-  private remember(way: Way) {
+  private saveUndoStep(kind: EditKind) {
     const now = Date.now();
-    const sameStep = way !== null && way === this.lastWay && now - this.lastTypedAt < ONE_STEP_MS;
+    const isSameStep =
+      kind !== null && kind === this.lastEditKind && now - this.lastTypedAt < UNDO_GROUPING_MS;
     this.lastTypedAt = now;
-    this.lastWay = way;
-    this.undone = [];
-    if (sameStep) return;
-    this.done.push({ doc: this.doc, selection: this.selection });
-    if (this.done.length > MOST_STEPS) this.done.shift();
+    this.lastEditKind = kind;
+    this.redoStack = [];
+    if (isSameStep) return;
+    this.undoStack.push({ doc: this.doc, selection: this.selection });
+    if (this.undoStack.length > MAX_UNDO_STEPS) this.undoStack.shift();
   }
 
-  private tell(selectionMoved: boolean, fromOutside: boolean) {
+  private notify(selectionMoved: boolean, fromOutside: boolean) {
     for (const listener of this.listeners) listener({ selectionMoved, fromOutside });
   }
 }

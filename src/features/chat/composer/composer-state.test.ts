@@ -12,8 +12,8 @@ import { restoreComposerState, saveComposerState } from './composer-state';
 const photo = { uri: 'blob:1', name: 'Дача.jpg', mime: 'image/jpeg', kind: 'image' } as StagedAttachment;
 
 test('unsent files are discarded with their chat, and no longer keep the page from closing', () => {
-  const begun = { replyTarget: null, editTarget: null, staged: [photo] };
-  for (const place of ['deleted', 'left/topic']) saveComposerState(place, begun);
+  const unfinished = { replyTarget: null, editTarget: null, staged: [photo] };
+  for (const place of ['deleted', 'left/topic']) saveComposerState(place, unfinished);
   useDraftStore.getState().clearDraft('deleted');
   expect(hasUnsavedWork()).toBe(true);
   notifyInboxApplied(['left'], ['left']);
@@ -26,8 +26,8 @@ test('files and the reply target stay with their topic until it is deleted', () 
   const { setTopics } = useGroupTopicsStore.getState();
   setTopics('chat', [roof!, garden!]);
   const store = createStore(() => ({ replyTarget: null, editTarget: null, staged: [] }));
-  const view = { chatId: 'chat', place: 'chat', store } as unknown as ChatView;
-  view.store.subscribe((state) => saveComposerState(view.place, state));
+  const view = { chatId: 'chat', draftKey: 'chat', store } as unknown as ChatView;
+  view.store.subscribe((state) => saveComposerState(view.draftKey, state));
 
   restoreComposerState(view, 'chat/roof');
   view.store.setState({ replyTarget });

@@ -8,60 +8,60 @@ import { topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ChatView, ChatViewState } from '../chat-view';
 
 type ComposerState = Pick<ChatViewState, 'replyTarget' | 'editTarget' | 'staged'>;
-type ByPlace = Readonly<Record<string, ComposerState>>;
+type ComposerStates = Readonly<Record<string, ComposerState>>;
 
-const NOTHING: ComposerState = { replyTarget: null, editTarget: null, staged: [] };
+const EMPTY_STATE: ComposerState = { replyTarget: null, editTarget: null, staged: [] };
 
 /**
- * Unsent replies, edits and attached files, by the place of their draft, for as long as the app runs.
+ * Unsent replies, edits and attached files, by draft key, for as long as the app runs.
  * Reloading the page loses only the files, because their URLs end with it.
  */
-const useComposerStateStore = createAccountStore<{ byPlace: ByPlace; words: ByPlace }>(
-  () => ({ byPlace: {}, words: {} }),
-  { keep: ['byPlace', 'words'], reload: { name: 'unfinished', fields: ['words'] } },
+const useComposerStateStore = createAccountStore<{ byDraftKey: ComposerStates; words: ComposerStates }>(
+  () => ({ byDraftKey: {}, words: {} }),
+  { keep: ['byDraftKey', 'words'], reload: { name: 'unfinished', fields: ['words'] } },
 );
 
-export function getComposerState(place: string): ComposerState {
-  const { byPlace, words } = useComposerStateStore.getState();
-  return byPlace[place] ?? words[place] ?? NOTHING;
+export function getComposerState(draftKey: string): ComposerState {
+  const { byDraftKey, words } = useComposerStateStore.getState();
+  return byDraftKey[draftKey] ?? words[draftKey] ?? EMPTY_STATE;
 }
 
 export const isSameComposerState = (one: ComposerState, other: ComposerState) =>
   one.replyTarget === other.replyTarget && one.editTarget === other.editTarget && one.staged === other.staged;
 
-export function saveComposerState(place: string, { replyTarget, editTarget, staged }: ComposerState) {
-  const now = { replyTarget, editTarget, staged };
-  if (isSameComposerState(getComposerState(place), now)) return;
-  retainStagedFiles(place, [...staged, ...(editTarget?.staged ?? [])]);
+export function saveComposerState(draftKey: string, { replyTarget, editTarget, staged }: ComposerState) {
+  const state = { replyTarget, editTarget, staged };
+  if (isSameComposerState(getComposerState(draftKey), state)) return;
+  retainStagedFiles(draftKey, [...staged, ...(editTarget?.staged ?? [])]);
   const withoutFiles = { replyTarget, editTarget: editTarget && { ...editTarget, staged: [] }, staged: [] };
-  useComposerStateStore.setState(({ byPlace, words }) => ({
-    byPlace: replaced(byPlace, place, now),
-    words: replaced(words, place, withoutFiles),
+  useComposerStateStore.setState(({ byDraftKey, words }) => ({
+    byDraftKey: withState(byDraftKey, draftKey, state),
+    words: withState(words, draftKey, withoutFiles),
   }));
 }
 
-function replaced(byPlace: ByPlace, place: string, now: ComposerState): ByPlace {
-  const { [place]: _former, ...others } = byPlace;
-  const isOver = !now.replyTarget && !now.editTarget && now.staged.length === 0;
-  return isOver ? others : { ...others, [place]: now };
+function withState(states: ComposerStates, draftKey: string, state: ComposerState): ComposerStates {
+  const { [draftKey]: _previous, ...others } = states;
+  const isEmpty = !state.replyTarget && !state.editTarget && state.staged.length === 0;
+  return isEmpty ? others : { ...others, [draftKey]: state };
 }
 
 /** For deleted chats: their unsent files would make the browser ask before it closes the page. */
-function forget(chatId: string) {
-  const { byPlace, words } = useComposerStateStore.getState();
-  for (const place of Object.keys({ ...words, ...byPlace })) {
-    if (isDraftKeyIn(place, chatId)) saveComposerState(place, NOTHING);
+function clearStatesOfChat(chatId: string) {
+  const { byDraftKey, words } = useComposerStateStore.getState();
+  for (const draftKey of Object.keys({ ...words, ...byDraftKey })) {
+    if (isDraftKeyIn(draftKey, chatId)) saveComposerState(draftKey, EMPTY_STATE);
   }
 }
-onDraftCleared(forget);
-onInboxApplied((_changedIds, removedIds) => removedIds.forEach(forget)); // removed from a group
+onDraftCleared(clearStatesOfChat);
+onInboxApplied((_changedIds, removedIds) => removedIds.forEach(clearStatesOfChat)); // removed from a group
 
-/** Restores the unfinished work of a place in the view: the chat, or the topic being displayed. */
-export function restoreComposerState(view: ChatView, place: string) {
+/** Restores the unsent reply, edit and files of a chat or topic in the view. */
+export function restoreComposerState(view: ChatView, draftKey: string) {
   moveDraftsOfRemovedTopics(view.chatId);
-  view.place = place;
-  const begun = getComposerState(place);
-  if (!isSameComposerState(begun, view.store.getState())) view.store.setState(begun);
+  view.draftKey = draftKey;
+  const saved = getComposerState(draftKey);
+  if (!isSameComposerState(saved, view.store.getState())) view.store.setState(saved);
 }
 
 /** Moves the unfinished work of deleted topics to the general thread, like their drafts. */
@@ -69,16 +69,16 @@ function moveDraftsOfRemovedTopics(chatId: string) {
   const topics =
     useGroupTopicsStore.getState().byChat[chatId] ?? useBotThreadsStore.getState().byChat[chatId];
   if (!topics) return;
-  const { byPlace, words } = useComposerStateStore.getState();
-  for (const place of Object.keys({ ...words, ...byPlace })) {
-    if (!place.startsWith(`${chatId}/`) || topicKeyOf(place.slice(chatId.length + 1), topics)) continue;
-    const begun = getComposerState(place);
-    const there = getComposerState(chatId);
+  const { byDraftKey, words } = useComposerStateStore.getState();
+  for (const draftKey of Object.keys({ ...words, ...byDraftKey })) {
+    if (!draftKey.startsWith(`${chatId}/`) || topicKeyOf(draftKey.slice(chatId.length + 1), topics)) continue;
+    const saved = getComposerState(draftKey);
+    const general = getComposerState(chatId);
     saveComposerState(chatId, {
-      replyTarget: there.replyTarget ?? begun.replyTarget,
-      editTarget: there.editTarget ?? begun.editTarget,
-      staged: addStagedFiles(there.staged, begun.staged),
+      replyTarget: general.replyTarget ?? saved.replyTarget,
+      editTarget: general.editTarget ?? saved.editTarget,
+      staged: addStagedFiles(general.staged, saved.staged),
     });
-    saveComposerState(place, NOTHING);
+    saveComposerState(draftKey, EMPTY_STATE);
   }
 }

@@ -20,28 +20,28 @@ export class EditableText {
   /** Returns the text up to a point, or all of it. Lines typed on a phone are wrapped in block elements. */
   private textUntil(node: Node | null, offset: number): string {
     let text = '';
-    let line: 'new' | 'begun' | 'over' = 'new';
-    const begin = () => {
-      if (line === 'over') text += '\n';
-      line = 'begun';
+    let line: 'new' | 'started' | 'ended' = 'new';
+    const startLine = () => {
+      if (line === 'ended') text += '\n';
+      line = 'started';
     };
     /** Returns true once it has reached the point. */
     const read = (parent: Node): boolean => {
       for (const [index, child] of [...parent.childNodes].entries()) {
         if (parent === node && index === offset) return true;
         if (child instanceof Text) {
-          begin();
+          startLine();
           text += child === node ? child.data.slice(0, offset) : child.data;
           if (child === node) return true;
         } else if (child.nodeName === 'BR') {
-          begin();
+          startLine();
           if (child === node) return true;
-          if (!this.endsLine(child)) text += '\n';
+          if (!this.isTrailingBreak(child)) text += '\n';
         } else if (isBlock(child)) {
           if (line !== 'new') text += '\n';
           line = 'new';
           if (read(child)) return true;
-          line = 'over';
+          line = 'ended';
         } else if (read(child)) return true;
       }
       return parent === node;
@@ -51,24 +51,29 @@ export class EditableText {
   }
 
   /** Whether the browser added a line break at the end of a line. Such breaks are not part of the text. */
-  private endsLine(lineBreak: Node): boolean {
-    let at = lineBreak;
-    while (!at.nextSibling && at.parentNode && at.parentNode !== this.element && !isBlock(at.parentNode)) {
-      at = at.parentNode;
+  private isTrailingBreak(lineBreak: Node): boolean {
+    let node = lineBreak;
+    while (
+      !node.nextSibling &&
+      node.parentNode &&
+      node.parentNode !== this.element &&
+      !isBlock(node.parentNode)
+    ) {
+      node = node.parentNode;
     }
-    return !at.nextSibling || isBlock(at.nextSibling);
+    return !node.nextSibling || isBlock(node.nextSibling);
   }
 
   /** Returns true if anything was re-rendered, which loses the browser's selection. */
-  draw(doc: MarkupDoc): boolean {
-    const wanted = segmentMarkup(doc, true)
+  render(doc: MarkupDoc): boolean {
+    const runs = segmentMarkup(doc, true)
       .filter(({ text }) => text !== '')
-      .map((run) => ({ text: run.text, look: lookOf(run) }));
+      .map((run) => ({ text: run.text, look: getLook(run) }));
     // Without a trailing line break, an empty last line is invisible.
-    const closing = doc.text === '' || doc.text.endsWith('\n');
+    const needsTrailingBreak = doc.text === '' || doc.text.endsWith('\n');
     const { childNodes } = this.element;
-    const fits = (node: Node | undefined, index: number) => {
-      const run = wanted[index];
+    const isUpToDate = (node: Node | undefined, index: number) => {
+      const run = runs[index];
       return (
         run !== undefined &&
         node instanceof HTMLSpanElement &&
@@ -78,20 +83,22 @@ export class EditableText {
         node.firstChild.data === run.text
       );
     };
-    let same = 0;
-    while (same < wanted.length && fits(childNodes[same], same)) same += 1;
-    const rest = [...childNodes].slice(same);
-    const onlyClosing = closing ? rest.length === 1 && rest[0]?.nodeName === 'BR' : rest.length === 0;
-    if (same === wanted.length && onlyClosing) return false;
+    let unchanged = 0;
+    while (unchanged < runs.length && isUpToDate(childNodes[unchanged], unchanged)) unchanged += 1;
+    const outdated = [...childNodes].slice(unchanged);
+    const endsCorrectly = needsTrailingBreak
+      ? outdated.length === 1 && outdated[0]?.nodeName === 'BR'
+      : outdated.length === 0;
+    if (unchanged === runs.length && endsCorrectly) return false;
 
-    for (const node of rest) node.remove();
-    for (const run of wanted.slice(same)) {
+    for (const node of outdated) node.remove();
+    for (const run of runs.slice(unchanged)) {
       const span = document.createElement('span');
       span.dataset.look = run.look;
       span.append(run.text);
       this.element.append(span);
     }
-    if (closing) this.element.append(document.createElement('br'));
+    if (needsTrailingBreak) this.element.append(document.createElement('br'));
     return true;
   }
 
@@ -108,8 +115,8 @@ export class EditableText {
   }
 
   writeSelection({ start, end }: Selection) {
-    const anchor = this.placeOf(start);
-    const focus = this.placeOf(end);
+    const anchor = this.findPosition(start);
+    const focus = this.findPosition(end);
     getSelection()?.setBaseAndExtent(anchor.node, anchor.offset, focus.node, focus.offset);
     this.showCaret();
   }
@@ -129,26 +136,26 @@ export class EditableText {
     else if (caret.top < box.top) this.element.scrollTop -= box.top - caret.top + 4;
   }
 
-  private placeOf(offset: number): { node: Node; offset: number } {
+  private findPosition(offset: number): { node: Node; offset: number } {
     const texts = document.createTreeWalker(this.element, NodeFilter.SHOW_TEXT);
-    let rest = offset;
+    let remaining = offset;
     let last: Node | null = null;
     while (texts.nextNode()) {
       last = texts.currentNode;
       const { length } = last as Text;
       // After a line feed, the caret belongs on the next line, which only the trailing break makes visible.
       const endsInLineFeed =
-        rest === length && (last as Text).data.endsWith('\n') && !last.parentNode?.nextSibling;
-      if (rest <= length && !endsInLineFeed) return { node: last, offset: rest };
-      rest -= length;
+        remaining === length && (last as Text).data.endsWith('\n') && !last.parentNode?.nextSibling;
+      if (remaining <= length && !endsInLineFeed) return { node: last, offset: remaining };
+      remaining -= length;
     }
-    const closing = this.element.lastChild?.nodeName === 'BR';
-    return { node: this.element, offset: this.element.childNodes.length - (closing ? 1 : 0) };
+    const hasTrailingBreak = this.element.lastChild?.nodeName === 'BR';
+    return { node: this.element, offset: this.element.childNodes.length - (hasTrailingBreak ? 1 : 0) };
   }
 }
 
 const isBlock = (node: Node) => node.nodeName === 'DIV';
 
-function lookOf({ styles, url, quote }: ReturnType<typeof segmentMarkup>[number]): string {
+function getLook({ styles, url, quote }: ReturnType<typeof segmentMarkup>[number]): string {
   return [...styles, url && 'link', quote && 'quote'].filter(Boolean).sort().join(' ');
 }

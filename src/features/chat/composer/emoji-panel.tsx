@@ -11,7 +11,7 @@ const EmojiPicker = lazyComponent(() =>
   import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
 );
 /** Preloads the panel's bundle once the chat is displayed, so that it is ready for the first tap. */
-const FETCH_AFTER_MS = 1000;
+const PRELOAD_DELAY_MS = 1000;
 
 export const setPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
   store.setState((state) => (state.emojiPanelOpen === emojiPanelOpen ? state : { emojiPanelOpen }));
@@ -20,13 +20,13 @@ export const setPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
 export function usePanelState() {
   const isOpen = useChatState((state) => state.emojiPanelOpen);
   const isCovered = useChatState((state) => state.sheet !== null);
-  const isInFront = useIsFocused() && !isCovered;
+  const isVisible = useIsFocused() && !isCovered;
   const [isExpanded, setExpanded] = useState(false);
   useEffect(() => {
-    if (!isOpen || !isInFront) setExpanded(false);
-  }, [isOpen, isInFront]);
+    if (!isOpen || !isVisible) setExpanded(false);
+  }, [isOpen, isVisible]);
   useEffect(() => {
-    const timer = setTimeout(() => void EmojiPicker.fetch(), FETCH_AFTER_MS);
+    const timer = setTimeout(() => void EmojiPicker.fetch(), PRELOAD_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
   return { isOpen, isExpanded: isOpen && isExpanded, setExpanded };

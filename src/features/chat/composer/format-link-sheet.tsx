@@ -18,8 +18,8 @@ export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProp
   const styles = useStyles();
   const { colors } = useTheme();
   const [text, setText] = useState(() => message.doc.text.slice(range.start, range.end));
-  const [present] = useState(message.linkUrl);
-  const [url, setUrl] = useState(present ?? '');
+  const [currentUrl] = useState(message.linkUrl);
+  const [url, setUrl] = useState(currentUrl ?? '');
   const [error, setError] = useState(false);
 
   const submit = () => {
@@ -49,7 +49,7 @@ export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProp
       />
       <Text style={styles.label}>Адрес</Text>
       <TextInput
-        style={[styles.field, error && styles.wrong]}
+        style={[styles.field, error && styles.invalid]}
         value={url}
         onChangeText={(address) => {
           setUrl(address);
@@ -70,7 +70,7 @@ export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProp
         style={styles.error}
       />
       <View style={styles.buttons}>
-        {present ? <SheetButton label="Удалить" color={colors.danger} onPress={remove} /> : null}
+        {currentUrl ? <SheetButton label="Удалить" color={colors.danger} onPress={remove} /> : null}
         <View style={styles.gap} />
         <SheetButton label="Отмена" color={colors.textSecondary} onPress={onClose} />
         <SheetButton label="Готово" color={colors.accent} onPress={submit} />
@@ -100,7 +100,7 @@ const useStyles = makeStyles((colors) => ({
     color: colors.text,
     fontSize: 15,
   },
-  wrong: { borderColor: colors.danger },
+  invalid: { borderColor: colors.danger },
   error: { marginTop: 6, fontSize: 13, lineHeight: 18 },
   buttons: { flexDirection: 'row', alignItems: 'center', marginTop: 14 },
   gap: { flex: 1 },

@@ -27,12 +27,12 @@ export function FormatMenu({ message, focused, onFormat, onSystemMenu, children 
   const [open, setOpen] = useState(false);
   const selection = useSyncExternalStore(message.subscribe, () => message.selection);
   const doc = useSyncExternalStore(message.subscribe, () => message.doc);
-  const offered = focused && selection.start !== selection.end;
+  const hasSelection = focused && selection.start !== selection.end;
   const releaseSystemMenu = useEffectEvent(() => onSystemMenu(true));
   useEffect(() => {
-    if (offered) return () => releaseSystemMenu();
-  }, [offered]);
-  if (!offered) {
+    if (hasSelection) return () => releaseSystemMenu();
+  }, [hasSelection]);
+  if (!hasSelection) {
     if (open) setOpen(false);
     return children;
   }
@@ -56,7 +56,7 @@ export function FormatMenu({ message, focused, onFormat, onSystemMenu, children 
                 <Text
                   style={[
                     styles.label,
-                    styles[lookOf(action)],
+                    styles[getLabelStyle(action)],
                     isActive(doc, selection, action) && styles.active,
                   ]}
                 >
@@ -85,14 +85,15 @@ export function FormatMenu({ message, focused, onFormat, onSystemMenu, children 
   );
 }
 
-const LOOKS = ['bold', 'italic', 'underline', 'strike', 'mono'] as const;
+const INLINE_STYLES = ['bold', 'italic', 'underline', 'strike', 'mono'] as const;
 
-const lookOf = (action: FormatAction) => LOOKS.find((look) => look === action) ?? 'plain';
+const getLabelStyle = (action: FormatAction) =>
+  INLINE_STYLES.find((inlineStyle) => inlineStyle === action) ?? 'plain';
 
 function isActive(doc: MarkupDoc, selection: Selection, action: FormatAction): boolean {
   const { start, end } = normalizeSelection(selection);
   if (action === 'link') return linkAt(doc, start, end) !== null;
-  const style = action === 'quote' ? action : LOOKS.find((look) => look === action);
+  const style = action === 'quote' ? action : INLINE_STYLES.find((inlineStyle) => inlineStyle === action);
   return style ? isStyleActive(doc, style, start, end) : false;
 }
 

@@ -60,7 +60,7 @@ import {
 const HOLD_MS = 350;
 
 /** Returns the text of the message being edited, or else the draft. */
-function begunText(view: ChatView): string {
+function getInitialText(view: ChatView): string {
   const { editTarget } = view.store.getState();
   return editTarget?.initialText ?? useDraftStore.getState().draftsByConversation[getDraftKey(view)] ?? '';
 }
@@ -69,14 +69,14 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const styles = useStyles();
   const view = useChatView();
   const input = useRef<RichTextInputHandle>(null);
-  const space = useRef<KeyboardSpaceHandle>(null);
-  const [message] = useState(() => new ComposerDocument(begunText(view)));
+  const keyboardSpace = useRef<KeyboardSpaceHandle>(null);
+  const [message] = useState(() => new ComposerDocument(getInitialText(view)));
   const [focused, setFocused] = useState(false);
   /** The menu that temporarily takes the place of the keyboard. */
   const [keyboardReplacement, setKeyboardReplacement] = useState<ReactElement | null>(null);
   const isKeyboardReplaced = useChatState(({ sheet }) => sheet !== null && sheet === keyboardReplacement);
-  const [linkFor, setLinkFor] = useState<Selection | null>(null);
-  const report = useDraftAndTyping(!isEditing);
+  const [linkRange, setLinkRange] = useState<Selection | null>(null);
+  const reportText = useDraftAndTyping(!isEditing);
   useDraftsOfDeletedTopics(message, !isEditing);
   const voice = useVoiceRecorder();
   const { cancelRecording } = voice;
@@ -92,7 +92,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const { barHeight, measureBar } = useComposerHeight(panel.isOpen ? panelHeight : 0);
 
   const reportChange = useEffectEvent(() => {
-    report(message.markup);
+    reportText(message.markup);
     if (!isEditing) return;
     // Kept in the view, so that the edit survives selection mode, a visit to another chat, or a reload.
     view.store.setState(({ editTarget }) => ({
@@ -100,10 +100,10 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
     }));
   });
   useEffect(() => {
-    let shown = message.doc;
+    let lastDoc = message.doc;
     return message.subscribe(() => {
-      if (message.doc === shown) return; // only the caret moved
-      shown = message.doc;
+      if (message.doc === lastDoc) return; // only the caret moved
+      lastDoc = message.doc;
       reportChange();
     });
   }, [message]);
@@ -114,7 +114,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
       blur: () => input.current?.blur(),
       restoreText: (markup) => message.restore(markup),
       addLine: (text) => message.addLine(text),
-      takeText: (markup) => message.take(markup),
+      removeText: (markup) => message.remove(markup),
       discardRecording: cancelRecording,
     };
     return () => {
@@ -123,10 +123,10 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   }, [view, message, cancelRecording]);
   // In a widened window, the pane renders below the chat's own screen, where it cannot get the focus.
   const isCovered = useHasLeftScreen();
-  const hasBegun = useRef(false);
+  const hasFocused = useRef(false);
   useEffect(() => {
-    if (isCovered || hasBegun.current) return;
-    hasBegun.current = true;
+    if (isCovered || hasFocused.current) return;
+    hasFocused.current = true;
     // With a mouse, users open a chat to write in it. On a phone, the keyboard would cover the chat.
     if (isEditing || isMouseDevice()) input.current?.focus();
   }, [isEditing, isCovered]);
@@ -143,7 +143,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
     suppressClickAfterPress(); // the menu opens under the finger
     setPanelOpen(view, false);
     input.current?.blur();
-    openSendLater(view, { text: message.finishedMarkup, written: message.markup });
+    openSendLater(view, { text: message.finishedMarkup, markup: message.markup });
     if (focused || panel.isOpen) setKeyboardReplacement(view.store.getState().sheet);
   };
 
@@ -151,13 +151,13 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
     setFocused(isFocused);
     // An on-screen keyboard replaces the panel.
     if (isFocused && !isMouseDevice()) setPanelOpen(view, false);
-    if (isFocused) bot.makeRoom();
+    if (isFocused) bot.closePanels();
   };
-  const leaveInput = () => {
+  const dismissKeyboard = () => {
     setPanelOpen(view, false);
     if (!isMouseDevice()) input.current?.blur();
   };
-  const switchPanel = () => {
+  const togglePanel = () => {
     setPanelOpen(view, !panel.isOpen);
     if (panel.isOpen) {
       setFocused(true); // reserves the space for the keyboard from now on
@@ -168,7 +168,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   };
 
   const format = (action: FormatAction) => {
-    if (action === 'link') setLinkFor(message.linkedRange);
+    if (action === 'link') setLinkRange(message.linkedRange);
     else message.format(action);
   };
 
@@ -189,9 +189,9 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
           <StagedFiles />
           <SuggestionPanel message={message} />
           {isEditing ? null : <CommandsMenu controls={bot} hidden={hasText} />}
-          <View style={styles.row} onTouchStart={() => space.current?.recordInputTouch()}>
+          <View style={styles.row} onTouchStart={() => keyboardSpace.current?.recordInputTouch()}>
             {isEditing || isRecording ? null : (
-              <BotBarButtons controls={bot} hidden={hasText} onLeaveInput={leaveInput} />
+              <BotBarButtons controls={bot} hidden={hasText} onDismissKeyboard={dismissKeyboard} />
             )}
             <FormatMenu
               message={message}
@@ -200,7 +200,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
               onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
             >
               {hasPanel && !isRecording ? (
-                <EmojiPanelButton isOpen={panel.isOpen} onPress={switchPanel} />
+                <EmojiPanelButton isOpen={panel.isOpen} onPress={togglePanel} />
               ) : null}
             </FormatMenu>
             <RichTextInput
@@ -214,7 +214,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
               onPasteFiles={(files) => void pasteFiles(view, files)}
             />
             {isEditing || isRecording ? null : (
-              <ReplyKeyboardToggle controls={bot} onLeaveInput={leaveInput} />
+              <ReplyKeyboardToggle controls={bot} onDismissKeyboard={dismissKeyboard} />
             )}
             {mayAttach && !isRecording ? <ScheduledButton /> : null}
             {mayAttach && !isRecording ? <AttachButtons message={message} /> : null}
@@ -232,7 +232,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
         </View>
       </View>
       <KeyboardSpace
-        ref={space}
+        ref={keyboardSpace}
         barHeight={barHeight}
         panelHeight={panelHeight}
         isInputFocused={focused}
@@ -244,12 +244,12 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
       >
         <EmojiPanel message={message} isExpanded={panel.isExpanded} onExpand={panel.setExpanded} />
       </KeyboardSpace>
-      {linkFor ? (
+      {linkRange ? (
         <FormatLinkSheet
           message={message}
-          range={linkFor}
+          range={linkRange}
           onClose={() => {
-            setLinkFor(null);
+            setLinkRange(null);
             requestAnimationFrame(() => input.current?.focus());
           }}
         />
@@ -336,7 +336,7 @@ function RoundButton({ ref, icon, label, disabled, onPress, onHold }: RoundButto
       disabled={disabled}
       accessibilityRole="button"
       accessibilityLabel={label}
-      style={[styles.round, styles.send, disabled && styles.off]}
+      style={[styles.round, styles.send, disabled && styles.disabled]}
       onPress={onPress}
       onLongPress={onHold}
       delayLongPress={HOLD_MS}
@@ -361,5 +361,5 @@ const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: 4, padding: 4, paddingLeft: 8 },
   round: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
   send: { backgroundColor: colors.accent },
-  off: { opacity: 0.4 },
+  disabled: { opacity: 0.4 },
 }));

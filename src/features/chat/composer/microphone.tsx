@@ -66,14 +66,14 @@ export function Microphone({ voice }: { voice: VoiceRecorder }) {
     },
   });
 
-  const place = useAnimatedStyle(() => ({
+  const positionStyle = useAnimatedStyle(() => ({
     transform: [
       { translateX: growth.get() * MIC_RECORDING_SHIFT_X + left.get() },
       { translateY: up.get() },
       { scale: 1 + growth.get() * (RECORDING_SCALE - 1) },
     ],
   }));
-  const button = useAnimatedStyle(() => ({ transform: [{ scale: 1 + level.get() * 0.18 }] }));
+  const buttonStyle = useAnimatedStyle(() => ({ transform: [{ scale: 1 + level.get() * 0.18 }] }));
 
   return (
     <>
@@ -84,14 +84,14 @@ export function Microphone({ voice }: { voice: VoiceRecorder }) {
         {...accessibleButtonProps('Записать голосовое сообщение', voice.startLocked)}
       >
         <GestureDetector gesture={pan}>
-          <Animated.View style={place}>
+          <Animated.View style={positionStyle}>
             {isRecording ? (
               <>
                 <Halo level={level} opacity={[0.15, 0.25]} scale={[1.3, 2.6]} />
                 <Halo level={level} opacity={[0.3, 0.45]} scale={[1.15, 1.9]} />
               </>
             ) : null}
-            <Animated.View style={[styles.button, isRecording && styles.recording, button]}>
+            <Animated.View style={[styles.button, isRecording && styles.recording, buttonStyle]}>
               <Feather name="mic" size={18} color={colors.onAccent} />
             </Animated.View>
           </Animated.View>
@@ -125,11 +125,11 @@ interface HaloProps {
 
 function Halo({ level, opacity, scale }: HaloProps) {
   const styles = useStyles();
-  const look = useAnimatedStyle(() => ({
+  const haloStyle = useAnimatedStyle(() => ({
     opacity: interpolate(level.get(), [0, 1], opacity),
     transform: [{ scale: interpolate(level.get(), [0, 1], scale) }],
   }));
-  return <Animated.View style={[styles.halo, look]} />;
+  return <Animated.View style={[styles.halo, haloStyle]} />;
 }
 
 /** A lock that rises with the finger and fills in as it approaches the locking distance. */

@@ -29,10 +29,10 @@ function CancelHint({ left }: { left: SharedValue<number> }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { textSecondary, danger } = colors;
-  const look = useAnimatedStyle(() => ({
+  const colorStyle = useAnimatedStyle(() => ({
     color: interpolateColor(-left.get() / CANCEL_DISTANCE, [0, 1], [textSecondary, danger]),
   }));
-  return <Animated.Text style={[styles.hint, look]}>‹ Влево — отмена</Animated.Text>;
+  return <Animated.Text style={[styles.hint, colorStyle]}>‹ Влево — отмена</Animated.Text>;
 }
 
 function LockedButtons({ voice, isPaused }: { voice: VoiceRecorder; isPaused: boolean }) {

@@ -15,7 +15,7 @@ import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './r
 import './rich-text-input.css';
 
 /** Preserves text copied from this app: HTML supports neither our quotes nor code indentation. */
-const OWN_TEXT = 'application/x-kestrup-text';
+const MARKUP_MIME_TYPE = 'application/x-kestrup-text';
 
 /** React renders only the element; its content belongs to the browser and to EditableText. */
 export function RichTextInput({
@@ -35,39 +35,39 @@ export function RichTextInput({
 
   const hasFocus = () => document.activeElement === element.current;
 
-  const showHint = () => {
+  const updatePlaceholder = () => {
     if (element.current) element.current.dataset.empty = String(message.doc.text === '');
   };
 
   /** Renders the document, and sets the selection where ours takes precedence over the browser's. */
-  const draw = useEffectEvent((imposeSelection: boolean) => {
+  const render = useEffectEvent((forceSelection: boolean) => {
     const input = editable.current;
     const box = element.current;
     if (!input || !box) return;
-    const redrawn = input.draw(message.doc);
-    showHint();
-    if (hasFocus() && (redrawn || imposeSelection)) input.writeSelection(message.selection);
+    const hasChanged = input.render(message.doc);
+    updatePlaceholder();
+    if (hasFocus() && (hasChanged || forceSelection)) input.writeSelection(message.selection);
   });
 
   useLayoutEffect(() => {
     if (!element.current) return;
     editable.current = new EditableText(element.current);
-    draw(false);
+    render(false);
     return message.subscribe(({ selectionMoved, fromOutside }) => {
       // Leave a word that is being composed alone, unless its text was sent or restored.
       if (composing.current && !fromOutside) return;
       composing.current = false; // browsers do not report the end of a composition whose word was removed
-      draw(selectionMoved || fromOutside);
+      render(selectionMoved || fromOutside);
     });
   }, [message]);
 
-  const readBack = useEffectEvent(() => {
+  const readElement = useEffectEvent(() => {
     const input = editable.current;
     if (!input) return;
     const caret = input.readSelection();
     message.changeText(input.readText(), caret?.end);
-    if (composing.current) showHint();
-    else draw(false);
+    if (composing.current) updatePlaceholder();
+    else render(false);
   });
 
   /** Browsers report caret moves late: callers that need the current selection read it first. */
@@ -81,7 +81,7 @@ export function RichTextInput({
     const { start, end } = normalizeSelection(message.selection);
     const { text } = message.doc;
     message.changeText(`${text.slice(0, start)}\n${text.slice(end)}`, start + 1);
-    draw(true);
+    render(true);
   });
 
   const beforeInput = useEffectEvent((event: InputEvent) => {
@@ -105,11 +105,11 @@ export function RichTextInput({
     if (event.key === 'Enter' && isSendKey(event)) {
       event.preventDefault();
       onSubmit();
-    } else if (command && letterOf(event) === 'z') {
+    } else if (command && getLetter(event) === 'z') {
       event.preventDefault();
       if (event.shiftKey) message.redo();
       else message.undo();
-    } else if (command && letterOf(event) === 'y') {
+    } else if (command && getLetter(event) === 'y') {
       event.preventDefault();
       message.redo();
     } else if (command) {
@@ -128,7 +128,7 @@ export function RichTextInput({
     const part = sliceDoc(message.doc, start, end);
     event.clipboardData.setData('text/plain', part.text);
     event.clipboardData.setData('text/html', docToHtml(part));
-    event.clipboardData.setData(OWN_TEXT, serializeMarkup(part));
+    event.clipboardData.setData(MARKUP_MIME_TYPE, serializeMarkup(part));
     if (event.type === 'cut') message.insertText('');
   });
 
@@ -137,13 +137,13 @@ export function RichTextInput({
     if (!data) return;
     event.preventDefault();
     readSelection();
-    const own = data.getData(OWN_TEXT);
-    if (own) return message.insert(parseMarkup(own));
+    const markup = data.getData(MARKUP_MIME_TYPE);
+    if (markup) return message.insert(parseMarkup(markup));
     const text = data.getData('text/plain').replaceAll('\r\n', '\n');
     // Spreadsheets add an image of the cells to their text, and some systems add the file names to files.
-    const names = [...data.files].map(({ name }) => name);
-    const isOnlyNames = text.split(/[\r\n]+/).every((line) => !line || names.includes(line));
-    if (names.length > 0 && isOnlyNames) return onPasteFiles(getDataTransferFiles(data));
+    const fileNames = [...data.files].map(({ name }) => name);
+    const isOnlyFileNames = text.split(/[\r\n]+/).every((line) => !line || fileNames.includes(line));
+    if (fileNames.length > 0 && isOnlyFileNames) return onPasteFiles(getDataTransferFiles(data));
     const html = data.getData('text/html');
     if (html) {
       const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body, text);
@@ -154,25 +154,25 @@ export function RichTextInput({
     const { start, end } = normalizeSelection(message.selection);
     const before = message.doc.text;
     message.changeText(before.slice(0, start) + text + before.slice(end), start + text.length);
-    draw(true);
+    render(true);
   });
 
   useEffect(() => {
     const box = element.current;
     if (!box) return;
-    const stops = new AbortController();
-    const { signal } = stops;
+    const controller = new AbortController();
+    const { signal } = controller;
     const startComposing = () => {
       composing.current = true;
     };
     const stopComposing = () => {
       composing.current = false;
-      readBack();
+      readElement();
     };
     box.addEventListener('beforeinput', (event) => beforeInput(event), { signal });
     const readInput = (event: Event) => {
       composing.current = (event as InputEvent).isComposing;
-      readBack();
+      readElement();
     };
     box.addEventListener('input', readInput, { signal });
     box.addEventListener('keydown', (event) => keyDown(event), { signal });
@@ -182,7 +182,7 @@ export function RichTextInput({
     box.addEventListener('cut', (event) => copy(event), { signal });
     box.addEventListener('paste', (event) => paste(event), { signal });
     document.addEventListener('selectionchange', () => readSelection(), { signal });
-    return () => stops.abort();
+    return () => controller.abort();
   }, []);
 
   useImperativeHandle(ref, () => ({
@@ -223,7 +223,7 @@ export function RichTextInput({
 }
 
 /** German keyboards swap Z and Y. Layouts without Latin letters only have key positions. */
-const letterOf = ({ key, code }: KeyboardEvent) =>
+const getLetter = ({ key, code }: KeyboardEvent) =>
   (/^[a-z]$/i.test(key) ? key : code.replace('Key', '')).toLowerCase();
 
 /** On a device with a keyboard, Enter sends, or Ctrl+Enter if the user has chosen that. */

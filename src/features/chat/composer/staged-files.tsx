@@ -30,7 +30,7 @@ function Chip({ file }: { file: StagedAttachment }) {
   return (
     <View style={styles.chip}>
       {kind === 'image' ? (
-        <Image source={uri} style={styles.picture} contentFit="cover" accessibilityLabel={name} />
+        <Image source={uri} style={styles.image} contentFit="cover" accessibilityLabel={name} />
       ) : (
         <View style={styles.file}>
           <Feather name={kind === 'audio' ? 'headphones' : 'file'} size={20} color={colors.accent} />
@@ -56,7 +56,7 @@ function Chip({ file }: { file: StagedAttachment }) {
 const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', gap: 8, paddingHorizontal: 10, paddingTop: 10 },
   chip: { width: 96, height: 64, borderRadius: 12, backgroundColor: colors.fillSubtle },
-  picture: { width: '100%', height: '100%', borderRadius: 12 },
+  image: { width: '100%', height: '100%', borderRadius: 12 },
   file: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 4, paddingHorizontal: 6 },
   name: { color: colors.text, fontSize: 12, textAlign: 'center' },
   remove: {

@@ -4,7 +4,7 @@ import { createSystemFormatMenu, type TextFormatMenuModule } from './system-form
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function phone(attach: () => Promise<boolean>) {
+function createMenu(attach: () => Promise<boolean>) {
   type Listener = Parameters<TextFormatMenuModule['addListener']>[1];
   const listeners = new Set<Listener>();
   const module = {
@@ -22,7 +22,7 @@ function phone(attach: () => Promise<boolean>) {
 }
 
 test('formats chosen in the menu of a field are reported until it unmounts', () => {
-  const { module, choose, menu } = phone(async () => true);
+  const { module, choose, menu } = createMenu(async () => true);
   const onFormat = vi.fn();
   const stop = menu.attach(7, onFormat);
   choose(7, 'bold');
@@ -40,11 +40,14 @@ test.each([
   ['is ready', async () => true, 60_000, 1],
   ['refuses', () => Promise.reject(new Error('no')), 60_000, 1],
   ['is removed before it is ready', async () => false, 700, 3],
-])('attaching to a field that %s takes a limited number of attempts', async (_, attach, livesMs, times) => {
-  const { module, menu } = phone(attach);
-  const stop = menu.attach(7, () => {});
-  await vi.advanceTimersByTimeAsync(livesMs);
-  stop();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(module.attach).toHaveBeenCalledTimes(times);
-});
+])(
+  'attaching to a field that %s takes a limited number of attempts',
+  async (_, attach, lifetimeMs, times) => {
+    const { module, menu } = createMenu(attach);
+    const stop = menu.attach(7, () => {});
+    await vi.advanceTimersByTimeAsync(lifetimeMs);
+    stop();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(module.attach).toHaveBeenCalledTimes(times);
+  },
+);

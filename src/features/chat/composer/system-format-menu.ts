@@ -14,11 +14,11 @@ export interface TextFormatMenuModule {
 }
 
 const RETRY_MS = 300;
-const MOST_RETRIES = 10;
+const MAX_RETRIES = 10;
 
 /** Never throws: the composer's own menu offers the same formats. */
 export function createSystemFormatMenu(module: TextFormatMenuModule) {
-  const ask = async (operation: 'attach' | 'detach' | 'dismiss' | 'release', viewTag: number) => {
+  const callModule = async (operation: 'attach' | 'detach' | 'dismiss' | 'release', viewTag: number) => {
     try {
       return await module[operation]?.(viewTag);
     } catch {
@@ -35,23 +35,23 @@ export function createSystemFormatMenu(module: TextFormatMenuModule) {
       let timer: ReturnType<typeof setTimeout> | undefined;
       let isStopped = false;
       const attempt = async (retries: number) => {
-        const isAttached = await ask('attach', viewTag);
+        const isAttached = await callModule('attach', viewTag);
         if (isAttached !== false || isStopped || retries === 0) return;
         timer = setTimeout(() => void attempt(retries - 1), RETRY_MS);
       };
-      void attempt(MOST_RETRIES);
+      void attempt(MAX_RETRIES);
       return () => {
         isStopped = true;
         clearTimeout(timer);
         subscription.remove();
-        void ask('detach', viewTag);
+        void callModule('detach', viewTag);
       };
     },
     /** Attaches again, for a field that the system has recreated. */
-    ensure: (viewTag: number) => void ask('attach', viewTag),
+    ensure: (viewTag: number) => void callModule('attach', viewTag),
     /** Closes the system's menu, to make room for the composer's. */
-    dismiss: (viewTag: number) => void ask('dismiss', viewTag),
+    dismiss: (viewTag: number) => void callModule('dismiss', viewTag),
     /** Lets the system show its menu again. */
-    release: (viewTag: number) => void ask('release', viewTag),
+    release: (viewTag: number) => void callModule('release', viewTag),
   };
 }

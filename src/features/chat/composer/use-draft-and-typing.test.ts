@@ -5,10 +5,10 @@ import { useDraftStore } from '@/store/draft-store';
 import { type ChatView, ChatViewContext } from '../chat-view';
 import { useDraftAndTyping } from './use-draft-and-typing';
 
-const told = vi.hoisted(() => [] as string[]);
+const notifications = vi.hoisted(() => [] as string[]);
 vi.mock('@/session/realtime', () => ({
-  notifyTypingStart: (chatId: string) => told.push(`${chatId} types`),
-  notifyTypingStop: (chatId: string) => told.push(`${chatId} stops`),
+  notifyTypingStart: (chatId: string) => notifications.push(`${chatId} types`),
+  notifyTypingStop: (chatId: string) => notifications.push(`${chatId} stops`),
 }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
@@ -20,7 +20,7 @@ function Composer() {
 }
 
 beforeEach(() => {
-  told.length = 0;
+  notifications.length = 0;
 });
 
 test.each([
@@ -34,6 +34,6 @@ test.each([
   const field = root.container.queryAll((element) => element.type === 'Field')[0]!;
   await act(async () => field.props.onChange(text));
   await act(async () => root.unmount());
-  expect(told).toEqual(notices);
+  expect(notifications).toEqual(notices);
   expect(useDraftStore.getState().draftsByConversation.chat).toBe(draft);
 });

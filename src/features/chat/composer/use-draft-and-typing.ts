@@ -8,28 +8,28 @@ import { getDraftKey } from '../threads/choose-topic';
 import type { ComposerDocument } from './composer-document';
 
 /** Updates the composer when the draft of a deleted topic moves to the open general thread. */
-export function useDraftsOfDeletedTopics(message: ComposerDocument, keepsDraft: boolean) {
+export function useDraftsOfDeletedTopics(message: ComposerDocument, savesDraft: boolean) {
   const view = useChatView();
   useEffect(() => {
-    if (!keepsDraft) return;
+    if (!savesDraft) return;
     return useDraftStore.subscribe(({ draftsByConversation: now }, { draftsByConversation: before }) => {
-      const place = getDraftKey(view);
-      const draft = now[place];
-      if (draft && draft !== before[place] && draft !== message.markup) message.replace(draft);
+      const draftKey = getDraftKey(view);
+      const draft = now[draftKey];
+      if (draft && draft !== before[draftKey] && draft !== message.markup) message.replace(draft);
     });
-  }, [view, message, keepsDraft]);
+  }, [view, message, savesDraft]);
 }
 
 /** Saves the draft, and notifies the others that the user is typing. */
-export function useDraftAndTyping(keepsDraft: boolean) {
+export function useDraftAndTyping(savesDraft: boolean) {
   const view = useChatView();
   const { chatId } = view;
   const wasBlank = useRef(true);
 
-  const report = (markup: string) => {
+  const reportText = (markup: string) => {
     noteHiddenChatsActivity(); // typing on a phone's keyboard is not input to the app's window
     const isBlank = markup.trim() === '';
-    if (keepsDraft) useDraftStore.getState().setDraft(getDraftKey(view), isBlank ? '' : markup);
+    if (savesDraft) useDraftStore.getState().setDraft(getDraftKey(view), isBlank ? '' : markup);
     if (view.store.getState().detail?.type === 'system') return; // no one else writes there
     if (!isBlank) {
       useMessageStore.getState().prepareToSend(chatId);
@@ -43,5 +43,5 @@ export function useDraftAndTyping(keepsDraft: boolean) {
     if (!wasBlank.current) notifyTypingStop(chatId);
   });
   useEffect(() => () => stop(), []);
-  return report;
+  return reportText;
 }

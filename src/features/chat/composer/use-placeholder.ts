@@ -9,9 +9,9 @@ import { useTopics } from '../threads/use-topics';
 export function usePlaceholder(): string {
   const view = useChatView();
   const { isOn } = useTopics();
-  const answeredId = useChatState(({ replyTarget }) => replyTarget?.messageId);
+  const replyToId = useChatState(({ replyTarget }) => replyTarget?.messageId);
   const title = useGroupTopicsStore(({ byChat }) => {
-    const topicId = threadOfNewMessage(view, answeredId);
+    const topicId = threadOfNewMessage(view, replyToId);
     return byChat[view.chatId]?.find(({ id }) => id === topicId)?.title;
   });
   if (useMayAnnounce()) return 'Уведомление всем участникам';

@@ -26,18 +26,18 @@ export function useVoiceRecorder(): VoiceRecorder {
   const left = useSharedValue(0);
   const up = useSharedValue(0);
   useEffect(() => {
-    const stop = recording.store.subscribe(({ isRecording }) => {
+    const unsubscribeRecording = recording.store.subscribe(({ isRecording }) => {
       if (view.store.getState().isRecording === isRecording) return;
       view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
     });
     // Releasing the microphone to answer the question must not send the recording.
-    const stopAsking = view.store.subscribe(({ discardRequest }) => {
+    const unsubscribeView = view.store.subscribe(({ discardRequest }) => {
       if (discardRequest) recording.finishHold({ cancelled: false, locked: true });
     });
     return () => {
       recording.stageRecording();
-      stop();
-      stopAsking();
+      unsubscribeRecording();
+      unsubscribeView();
     };
   }, [recording, view]);
   return { ...recording, slide: { left, up } };

@@ -1,7 +1,7 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { plainTextOf } from '../rows/row-text';
 
-const MOST_EMOJI = 6;
+const MAX_EMOJI = 6;
 const EMOJI = /[\p{Extended_Pictographic}\p{Regional_Indicator}]/gu;
 const ONLY_EMOJI =
   /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|[\u200D\uFE0F\u20E3\u{1F3FB}-\u{1F3FF}\s])+$/u;
@@ -12,5 +12,5 @@ export function emojiOnlyText(row: MessageRow): string | null {
   const text = plainTextOf(row).trim();
   if (!ONLY_EMOJI.test(text)) return null;
   const count = text.match(EMOJI)?.length ?? 0;
-  return count > 0 && count <= MOST_EMOJI ? text : null;
+  return count > 0 && count <= MAX_EMOJI ? text : null;
 }

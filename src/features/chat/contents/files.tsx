@@ -169,15 +169,15 @@ function transferIdOf({ pendingAttachments, attachmentTransferIds }: MessageRow,
 function UnsentFile({
   row,
   attachment,
-  ...box
+  ...size
 }: Omit<FileProps, 'file'> & { attachment: OutgoingAttachment }) {
   const view = useChatView();
   return (
     <PendingAttachmentPreview
-      {...box}
+      {...size}
       attachment={attachment}
       transferId={transferIdOf(row, attachment)}
-      hideProgress={box.tileWidth !== undefined}
+      hideProgress={size.tileWidth !== undefined}
       onRetry={() => void retryMessage(view, row)}
       onCancel={() => void removeUnsentFiles(view, row, [attachment])}
     />
@@ -186,34 +186,36 @@ function UnsentFile({
 
 type SentFileProps = Omit<FileProps, 'file'> & { attachment: MessageAttachment };
 
-export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }: SentFileProps) {
+export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...size }: SentFileProps) {
   const view = useChatView();
   const selectionMode = useChatState((state) => state.selectedIds !== null);
   const videoNoteMaxWidth = useVideoNoteMaxWidth(hasAvatar);
   const startSelecting = useLongPressToSelect(row);
   const sender = useChatState(({ detail, people }) => authorLabel(row, detail, people));
   const avatar = useChatState(({ people }) => (row.isOwn ? null : people.avatars[row.senderId ?? '']));
-  const press = {
+  const pressProps = {
     selectionMode,
     onToggleSelect: () => toggleSelected(view, row),
     onLongPress: selectionMode ? undefined : startSelecting,
   };
-  const isPicked = useChatState((state) => isImageSelected(state, row, attachment.attachmentId));
+  const isSelected = useChatState((state) => isImageSelected(state, row, attachment.attachmentId));
   if (isImageAttachment(attachment)) {
-    const isTile = box.tileWidth !== undefined;
-    const picks = isTile && selectionMode && canSelectImages(row);
+    const isTile = size.tileWidth !== undefined;
+    const isSelectable = isTile && selectionMode && canSelectImages(row);
     return (
       <AttachmentImage
-        {...press}
-        {...box}
+        {...pressProps}
+        {...size}
         attachment={attachment}
         gallery={() => galleryAround(view, row)}
         reactions={
           isTile ? groupReactions(reactionsToFile(row, attachment.attachmentId), ownUserId()) : undefined
         }
-        selectionTick={picks ? isPicked : undefined}
+        selectionTick={isSelectable ? isSelected : undefined}
         onToggleSelect={
-          picks ? () => toggleImageSelected(view, row, attachment.attachmentId) : press.onToggleSelect
+          isSelectable
+            ? () => toggleImageSelected(view, row, attachment.attachmentId)
+            : pressProps.onToggleSelect
         }
       />
     );
@@ -221,7 +223,7 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
   if (isAudioAttachment(attachment)) {
     return (
       <AttachmentAudio
-        {...press}
+        {...pressProps}
         attachment={attachment}
         own={ownSide}
         senderName={sender}
@@ -231,15 +233,15 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
     );
   }
   if (isVideoNoteAttachment(attachment)) {
-    return <AttachmentVideoNote {...press} attachment={attachment} expandedWidth={videoNoteMaxWidth} />;
+    return <AttachmentVideoNote {...pressProps} attachment={attachment} expandedWidth={videoNoteMaxWidth} />;
   }
   if (isVideoAttachment(attachment)) {
     const actions = row.messageId ? () => viewerActions(view, row, attachment) : undefined;
-    return <AttachmentVideo {...press} {...box} attachment={attachment} actions={actions} />;
+    return <AttachmentVideo {...pressProps} {...size} attachment={attachment} actions={actions} />;
   }
   return (
     <AttachmentFile
-      {...press}
+      {...pressProps}
       attachment={attachment}
       own={ownSide}
       last={last}

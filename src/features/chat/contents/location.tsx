@@ -10,8 +10,8 @@ const CHARACTER_WIDTH = 8;
 
 export const locationRenderer: MessageRenderer = {
   Body: LocationBody,
-  height({ location }, room) {
-    const { width, height } = locationMapSize(room);
+  height({ location }, maxWidth) {
+    const { width, height } = locationMapSize(maxWidth);
     const isLong = (location?.address?.length ?? 0) * CHARACTER_WIDTH > width;
     // Coordinates use smaller text than a second line of the address.
     return height + 26 + (isLong ? 20 : location?.address ? 0 : 16);

@@ -24,14 +24,14 @@ test.each<[string, MessageRow, string]>([
   ['a video', message(['video']), 'top sides wide'],
   ['two videos', message(['video', 'video']), 'top sides'],
   ['a document', message(['file']), ''],
-])('%s', (_, row, looks) => {
+])('%s', (_, row, expected) => {
   const { isAtTop, isAtSides, isWide, hasTimeOverlay } = mediaLayout(row);
   const all = { top: isAtTop, sides: isAtSides, wide: isWide, time: hasTimeOverlay };
   expect(
     Object.entries(all)
-      .flatMap(([name, holds]) => (holds ? name : []))
+      .flatMap(([name, isSet]) => (isSet ? name : []))
       .join(' '),
-  ).toBe(looks);
+  ).toBe(expected);
 });
 
 test('at most ten images are displayed together', () => {

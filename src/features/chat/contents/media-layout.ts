@@ -21,7 +21,7 @@ const FILE_GAP = 4;
 const SONG_HEIGHT = 56;
 const VOICE_HEIGHT = 40;
 /** Height reserved for the time, but not needed if the time is on an image or beside a final document. */
-const TIME_ON_PICTURE = 22;
+const TIME_ON_IMAGE = 22;
 const TIME_BESIDE_DOCUMENT = 21;
 
 export interface MediaLayout {
@@ -82,14 +82,19 @@ export const mosaicWidth = (mediaWidth: number) =>
 export function filesHeight(layout: MediaLayout, mediaWidth: number): number {
   const { images, others } = layout;
   const width = imageWidth(mediaWidth);
-  const [picture, second] = images;
-  const pictures = second
-    ? mosaicHeight(buildMosaic(images.length, mosaicWidth(mediaWidth)))
-    : picture
-      ? getImageHeight(width, picture)
-      : 0;
-  const all = others.reduce((sum, file) => sum + FILE_GAP + fileHeight(file, width), pictures);
-  return all - (layout.hasTimeOverlay ? TIME_ON_PICTURE : hasTimeBeside(layout) ? TIME_BESIDE_DOCUMENT : 0);
+  const total = others.reduce(
+    (sum, file) => sum + FILE_GAP + fileHeight(file, width),
+    imagesHeight(images, mediaWidth),
+  );
+  if (layout.hasTimeOverlay) return total - TIME_ON_IMAGE;
+  return hasTimeBeside(layout) ? total - TIME_BESIDE_DOCUMENT : total;
+}
+
+function imagesHeight(images: AnyFile[], mediaWidth: number): number {
+  const [first] = images;
+  if (!first) return 0;
+  if (images.length === 1) return getImageHeight(imageWidth(mediaWidth), first);
+  return mosaicHeight(buildMosaic(images.length, mosaicWidth(mediaWidth)));
 }
 
 function hasTimeBeside({ others, hasText }: MediaLayout): boolean {

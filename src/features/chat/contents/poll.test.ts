@@ -11,15 +11,15 @@ import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from
 import { pollRenderer } from './poll';
 
 /** The latest props of the card and the sheet. */
-const { given, take } = vi.hoisted(() => {
-  const given = {} as { voterInfo: VoterInfo; onOpenVoters(): void };
-  return { given, take: (props: object) => void Object.assign(given, props) };
+const { latestProps, captureProps } = vi.hoisted(() => {
+  const latestProps = {} as { voterInfo: VoterInfo; onOpenVoters(): void };
+  return { latestProps, captureProps: (props: object) => void Object.assign(latestProps, props) };
 });
 vi.mock('react-native', () => ({ View: 'View' }));
-vi.mock('@/features/cards/poll-card', () => ({ PollCard: take }));
-vi.mock('@/ui/lazy-component', () => ({ lazyComponent: () => take }));
+vi.mock('@/features/cards/poll-card', () => ({ PollCard: captureProps }));
+vi.mock('@/ui/lazy-component', () => ({ lazyComponent: () => captureProps }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-const answerOf = (userId: string) => Response.json({ user: { id: userId, displayName: 'Борис' } });
+const respondWithUser = (userId: string) => Response.json({ user: { id: userId, displayName: 'Борис' } });
 
 /** Opens the voter list of a poll, in a chat that knows no names. */
 async function openVoters(userIds: string[]) {
@@ -31,23 +31,23 @@ async function openVoters(userIds: string[]) {
   const show = (node: ReactNode) =>
     act(async () => root.render(createElement(ChatViewContext, { value }, node)));
   await show(createElement(pollRenderer.Body, { row, ownSide: false } as ContentProps));
-  given.onOpenVoters();
+  latestProps.onOpenVoters();
   await show(store.getState().sheet);
   return { close: () => show(null) };
 }
 
 test('voters unknown to the chat are displayed with their names', async () => {
-  vi.stubGlobal('fetch', async () => answerOf('boris'));
+  vi.stubGlobal('fetch', async () => respondWithUser('boris'));
   const anna = { id: 'anna', displayName: 'Анна', displayAlias: 'Аня' } as Contact;
   useContactsStore.setState({ contactsById: { anna } });
   await openVoters(['anna', 'boris']);
-  expect(given.voterInfo('anna').name).toBe('Аня');
-  await vi.waitFor(() => expect(given.voterInfo('boris').name).toBe('Борис'));
+  expect(latestProps.voterInfo('anna').name).toBe('Аня');
+  await vi.waitFor(() => expect(latestProps.voterInfo('boris').name).toBe('Борис'));
 });
 
 test('closing a long list of voters stops requesting them', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
-  const fetch = vi.fn(() => promise.then(() => answerOf('somebody')));
+  const fetch = vi.fn(() => promise.then(() => respondWithUser('somebody')));
   vi.stubGlobal('fetch', fetch);
   const voters = await openVoters(Array.from({ length: 100 }, (_, number) => `voter-${number}`));
   await vi.waitFor(() => expect(fetch).toHaveBeenCalled());

@@ -50,11 +50,11 @@ function PollBody({ row, ownSide }: ContentProps) {
 }
 
 /** Also shows votes that arrive while it is open. */
-function Voters({ row: opened, onClose }: { row: MessageRow; onClose(): void }) {
+function Voters({ row: initialRow, onClose }: { row: MessageRow; onClose(): void }) {
   const { chatId } = useChatView();
   const row = useMessageStore(
     ({ byConversation }) =>
-      byConversation[chatId]?.rows.find(({ messageId }) => messageId === opened.messageId) ?? opened,
+      byConversation[chatId]?.rows.find(({ messageId }) => messageId === initialRow.messageId) ?? initialRow,
   );
   const voterInfo = useVoterInfo();
   useLoadMissingNames(row.reactions.map(({ userId }) => userId));

@@ -15,13 +15,13 @@ import { useTextContext } from './use-text-context';
 const LINE_HEIGHT = 21;
 const CHARACTER_WIDTH = 8;
 
-const WAITS_FOR_KEY =
+const MISSING_KEY_TEXT =
   '🔒 Ждём ключ шифрования\nКлюч к этому сообщению пока есть только у собеседника и на других ваших устройствах. Он придёт сам, когда кто-то из них будет в сети, пока этот чат открыт у вас. Затем сообщения расшифруются автоматически.';
 
 /** Returns markup. */
-function shownText(row: MessageRow): string {
+function getDisplayedText(row: MessageRow): string {
   if (row.decodeStatus === 'failed') return '⚠️ Не удалось расшифровать сообщение';
-  if (row.decodeStatus === 'missing_session') return WAITS_FOR_KEY;
+  if (row.decodeStatus === 'missing_session') return MISSING_KEY_TEXT;
   return stripQuoteRange(row.renderText ?? '') || '…';
 }
 
@@ -29,17 +29,17 @@ export function TextLines({ row, ownSide }: ContentProps) {
   const view = useChatView();
   const { colors } = useTheme();
   const hasBots = useHasBots();
-  const canTick = row.isOwn && row.messageId !== null && kindAllows(row).edit;
+  const canToggleChecks = row.isOwn && row.messageId !== null && kindAllows(row).edit;
   const context: TextContext = {
     ...useTextContext(),
     onCommandPress: hasBots ? (command) => sendTappedCommand(view, row, command) : undefined,
-    onToggleCheck: canTick ? (box) => void toggleChecklistBox(view, row, box) : undefined,
+    onToggleCheck: canToggleChecks ? (box) => void toggleChecklistBox(view, row, box) : undefined,
   };
   const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;
   return (
     <View {...getMessageTextProps(row)}>
       <MessageText
-        text={shownText(row)}
+        text={getDisplayedText(row)}
         style={{ color, fontSize: 16, lineHeight: LINE_HEIGHT }}
         context={context}
       />
@@ -51,6 +51,7 @@ export function TextLines({ row, ownSide }: ContentProps) {
 export function textLinesHeight(row: MessageRow, width: number): number {
   const perLine = Math.max(10, Math.floor(width / CHARACTER_WIDTH));
   let lines = 0;
-  for (const line of shownText(row).split('\n')) lines += Math.max(1, Math.ceil(line.length / perLine));
+  for (const line of getDisplayedText(row).split('\n'))
+    lines += Math.max(1, Math.ceil(line.length / perLine));
   return lines * LINE_HEIGHT;
 }

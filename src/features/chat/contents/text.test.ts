@@ -22,19 +22,19 @@ const showMessage = (renderText: string) => {
   const row = { renderText } as unknown as MessageRow;
   show(createElement(textRenderer.Body, { row, ownSide: true }));
 };
-const expectSeen = () =>
+const expectVisible = () =>
   expect(getComputedStyle(document.querySelector('[dir=auto]')!).color).not.toBe('rgb(0, 0, 0)');
 
 test('a heart without a colour of its own is visible in a dark chat', () => {
   showMessage('♥');
-  expectSeen();
+  expectVisible();
 });
 
 test('the text shown until an emoji image loads, or if it fails to load, is visible in a dark chat', async () => {
   showMessage('♣️');
-  expectSeen();
+  expectVisible();
   await act(() => import('@/features/emoji/large/emoji-message'));
   expect(document.querySelector('[dir=auto]')).toBeNull();
   act(() => void document.querySelector('img')!.dispatchEvent(new Event('error')));
-  expectSeen();
+  expectVisible();
 });

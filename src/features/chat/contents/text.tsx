@@ -11,7 +11,7 @@ import { emojiOnlyText } from './emoji-only';
 import { TextLines, textLinesHeight } from './text-lines';
 
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
-const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
+const TEXT_EMOJI_DESKTOP = { fontSize: 96, lineHeight: 112 };
 
 // Lazy, because it lists hundreds of images. Offline, the fallback may stay for a long time.
 const EmojiMessage = lazyComponent(
@@ -28,7 +28,7 @@ export const textRenderer: MessageRenderer = {
   isBare: (row) => emojiOnlyText(row) !== null,
 };
 
-const largeText = () => (isMouseDevice() ? TEXT_EMOJI_BY_MOUSE : TEXT_EMOJI);
+const largeText = () => (isMouseDevice() ? TEXT_EMOJI_DESKTOP : TEXT_EMOJI);
 
 function emojiHeight(text: string): number {
   const emojis = splitNotoEmojiOnlyText(text);
@@ -39,7 +39,7 @@ function TextBody({ row, ownSide }: ContentProps) {
   const styles = useStyles();
   const emoji = emojiOnlyText(row);
   if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
-  if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.sign, largeText()]}>{emoji}</Text>;
+  if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.textEmoji, largeText()]}>{emoji}</Text>;
   return (
     <View style={[styles.emoji, { minHeight: emojiHeight(emoji) }]}>
       <EmojiMessage text={emoji} messageKey={stableKey(row)} desktop={isMouseDevice()} />
@@ -49,5 +49,5 @@ function TextBody({ row, ownSide }: ContentProps) {
 
 const useStyles = makeStyles((colors) => ({
   emoji: { flexShrink: 1 },
-  sign: { flexShrink: 1, color: colors.text }, // some hearts have no colour of their own
+  textEmoji: { flexShrink: 1, color: colors.text }, // some hearts have no colour of their own
 }));

@@ -41,7 +41,7 @@ export function ChatTitle() {
 }
 
 /** Below this width, as in a zoomed browser on a phone, the name needs the space of the avatar. */
-const ROOM_FOR_AVATAR = 230;
+const MIN_WIDTH_WITH_AVATAR = 230;
 
 interface TitleRowProps {
   avatar?: ReactNode;
@@ -56,7 +56,7 @@ function TitleRow({ avatar, title, subtitle, onPress }: TitleRowProps) {
   const { width } = useWindowDimensions();
   const row = (
     <View style={styles.row}>
-      {width < ROOM_FOR_AVATAR ? null : avatar}
+      {width < MIN_WIDTH_WITH_AVATAR ? null : avatar}
       <View style={styles.texts}>
         <Text style={styles.title} numberOfLines={1} accessibilityRole="header">
           {title}
@@ -95,7 +95,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
   const typing = useOthersTyping(detail.id).length > 0;
 
   let subtitle = (
-    <Text style={[styles.subtitle, presence.isOnline && styles.lively]}>
+    <Text style={[styles.subtitle, presence.isOnline && styles.active]}>
       {formatPresenceText(presence, true)}
     </Text>
   );
@@ -222,7 +222,7 @@ function TypingLine({ text }: { text: string }) {
   return (
     <View style={styles.members}>
       <TypingDots />
-      <Text style={[styles.subtitle, styles.lively]} numberOfLines={1}>
+      <Text style={[styles.subtitle, styles.active]} numberOfLines={1}>
         {text}
       </Text>
     </View>
@@ -247,7 +247,7 @@ const useStyles = makeStyles((colors) => ({
   texts: { flex: 1, gap: 1 },
   title: { color: colors.text, fontSize: 17, fontWeight: '600' },
   subtitle: { flexShrink: 1, color: colors.textSecondary, fontSize: 12 },
-  lively: { color: colors.accent },
+  active: { color: colors.accent },
   topicIcon: { width: 50, alignItems: 'center' },
   members: { flexDirection: 'row', alignItems: 'center', gap: 5 },
 }));

@@ -10,7 +10,6 @@ export function formatMemberSubtitle({ isChannel, members, memberCount }: Conver
   return formatMemberCount(members?.length ?? memberCount ?? 0);
 }
 
-/** Describes a bot, with its number of users. */
 export function formatBotSubtitle(userCount: number | undefined): string {
   return userCount === undefined ? 'бот' : `бот · ${formatBotUsers(userCount)}`;
 }
@@ -18,15 +17,16 @@ export function formatBotSubtitle(userCount: number | undefined): string {
 export const formatBotUsers = (count: number) =>
   `${count} ${pluralWord(count, 'пользователь', 'пользователя', 'пользователей')}`;
 
-const written = (rows: MessageRow[]) => rows.filter((row) => !row.isDeleted && !row.systemNoticeType).length;
+const countMessages = (rows: MessageRow[]) =>
+  rows.filter((row) => !row.isDeleted && !row.systemNoticeType).length;
 
 export function formatMessageCount(rows: MessageRow[]): string {
-  const count = written(rows);
+  const count = countMessages(rows);
   return `${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}`;
 }
 
 export function commentsTitle(rows: MessageRow[]): string {
-  const count = written(rows);
+  const count = countMessages(rows);
   if (count === 0) return 'Комментарии';
   return `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}`;
 }

@@ -10,22 +10,22 @@ import { type ChatView, useChatState, useChatView } from '../chat-view';
 const ChatMenu = lazyComponent(() => import('../menus/chat-menu').then((file) => file.ChatMenu));
 
 /** Notices can only be muted. Saved messages have no menu: they can be neither left nor muted. */
-function menuOf(detail: ConversationDetail | null): 'actions' | 'notifications' | null {
+function getMenuKind(detail: ConversationDetail | null): 'actions' | 'notifications' | null {
   if (!detail || detail.isSaved) return null;
   if (detail.type === 'system') return 'notifications';
   return detail.type === 'group' || detail.participant ? 'actions' : null;
 }
 
 export function openChatMenu({ store }: ChatView) {
-  const menu = menuOf(store.getState().detail);
+  const menu = getMenuKind(store.getState().detail);
   Keyboard.dismiss();
-  if (menu) store.setState({ sheet: <ChatMenu startAt={menu} /> });
+  if (menu) store.setState({ sheet: <ChatMenu initialPage={menu} /> });
 }
 
 export function MenuButton() {
   const { colors } = useTheme();
   const view = useChatView();
-  const menu = useChatState(({ detail }) => menuOf(detail));
+  const menu = useChatState(({ detail }) => getMenuKind(detail));
   const muted = useChatState(({ detail }) => detail?.muted ?? false);
   useEffect(() => void ChatMenu.fetch(), []);
   if (!menu) return null;

@@ -18,7 +18,7 @@ export function SelectionHeader() {
   const rows = useSelectedRows();
   const selectedImages = useChatState((state) => state.selectedImages);
   const count = rows.reduce((sum, { messageId }) => sum + (selectedImages?.[messageId!]?.length ?? 1), 0);
-  const none = rows.length === 0;
+  const isEmpty = rows.length === 0;
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <IconButton
@@ -35,7 +35,7 @@ export function SelectionHeader() {
         icon="copy"
         size={21}
         hitSlop={8}
-        disabled={none}
+        disabled={isEmpty}
         label="Копировать"
         onPress={() => void copySelection(view, rows)}
       />
@@ -44,7 +44,7 @@ export function SelectionHeader() {
         size={21}
         color={colors.danger}
         hitSlop={8}
-        disabled={none}
+        disabled={isEmpty}
         label="Удалить"
         onPress={() => confirmDeleteSelection(view, rows)}
       />

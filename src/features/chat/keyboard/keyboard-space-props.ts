@@ -2,8 +2,8 @@ import type { ReactNode, Ref } from 'react';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-measures';
 
 /** Share of the window height, until a keyboard has reported its own height. */
-const PANEL_SHARE = 0.4;
-const LEAST_BAR_HEIGHT = 64;
+const PANEL_HEIGHT_RATIO = 0.4;
+const MIN_BAR_HEIGHT = 64;
 
 export interface KeyboardSpaceHandle {
   /** A keyboard that opens now belongs to the input. */
@@ -31,7 +31,7 @@ export interface KeyboardSpaceProps {
   children: ReactNode;
 }
 
-export const defaultPanelHeight = (windowHeight: number) => Math.round(PANEL_SHARE * windowHeight);
+export const defaultPanelHeight = (windowHeight: number) => Math.round(PANEL_HEIGHT_RATIO * windowHeight);
 
 export const expandedPanelHeight = (windowHeight: number, topInset: number, barHeight: number) =>
-  windowHeight - topInset - CHAT_CHROME_HEADER_HEIGHT - Math.max(LEAST_BAR_HEIGHT, barHeight);
+  windowHeight - topInset - CHAT_CHROME_HEADER_HEIGHT - Math.max(MIN_BAR_HEIGHT, barHeight);

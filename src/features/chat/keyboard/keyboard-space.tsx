@@ -19,11 +19,11 @@ const GROW_MS = 260;
 const TOUCH_MS = 700;
 /** Right after a return to the app, the system's reports about the keyboard are unreliable. */
 const RETURN_MS = 700;
-const LOOKS_AFTER_RETURN_MS = [0, 150, 400, 800, 1500];
+const CHECK_DELAYS_AFTER_RETURN_MS = [0, 150, 400, 800, 1500];
 /** Holds the space of the panel until the keyboard fills it. */
-const KEYBOARD_STANDS_MS = 350;
+const KEYBOARD_SETTLE_MS = 350;
 /** With a hardware keyboard, none appears on screen. */
-const NO_KEYBOARD_MS = 1000;
+const KEYBOARD_TIMEOUT_MS = 1000;
 
 /** The panel is as high as the highest keyboard since the app started. */
 let highestKeyboard = 0;
@@ -45,10 +45,10 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const { height: keyboardOffset } = useReanimatedKeyboardAnimation();
-  const isHeld =
+  const isReserved =
     useSwitchToKeyboard(isPanelOpen, isKeyboardReplaced, isInputFocused) || isPanelOpen || isKeyboardReplaced;
-  const { isStale, trustAgain } = useReturns(props, keyboardOffset);
-  useKeyboardGone(isInputFocused, props.onKeyboardHidden);
+  const { isStale, clearStale } = useStaleKeyboardHeight(props, keyboardOffset);
+  useKeyboardDismissed(isInputFocused, props.onKeyboardHidden);
 
   // The focus event arrives only after the keyboard has started to move.
   const touchedAt = useSharedValue(0);
@@ -67,7 +67,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   useImperativeHandle(ref, () => ({
     recordInputTouch() {
       touchedAt.set(Date.now());
-      trustAgain();
+      clearStale();
     },
   }));
 
@@ -77,14 +77,19 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   }, [growth, isPanelOpen, isExpanded]);
 
   const expanded = expandedPanelHeight(window.height, top, barHeight);
-  const space = useAnimatedStyle(() => {
+  const heightStyle = useAnimatedStyle(() => {
     const keyboard = -keyboardOffset.get();
-    const follows = (isInputFocused || opensForInput.get()) && !isStale;
-    const held = isHeld ? Math.max(keyboard, panelHeight) : follows ? keyboard : 0;
-    return { height: Math.max(bottom, held + growth.get() * Math.max(0, expanded - held)) };
+    const followsKeyboard = (isInputFocused || opensForInput.get()) && !isStale;
+    const coveredHeight = followsKeyboard ? keyboard : 0;
+    const reservedHeight = isReserved ? Math.max(keyboard, panelHeight) : coveredHeight;
+    return {
+      height: Math.max(bottom, reservedHeight + growth.get() * Math.max(0, expanded - reservedHeight)),
+    };
   });
   return (
-    <Animated.View style={[isHeld && styles.held, space]}>{isPanelOpen ? children : null}</Animated.View>
+    <Animated.View style={[isReserved && styles.reserved, heightStyle]}>
+      {isPanelOpen ? children : null}
+    </Animated.View>
   );
 }
 
@@ -95,27 +100,30 @@ function useSwitchToKeyboard(
   isInputFocused: boolean,
 ): boolean {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
-  const [was, setWas] = useState({ isPanelOpen, isKeyboardReplaced });
+  const [previous, setPrevious] = useState({ isPanelOpen, isKeyboardReplaced });
   const [isSwitching, setSwitching] = useState(false);
-  if (was.isPanelOpen !== isPanelOpen || was.isKeyboardReplaced !== isKeyboardReplaced) {
-    setWas({ isPanelOpen, isKeyboardReplaced });
-    setSwitching(!isPanelOpen && !isKeyboardReplaced && (isInputFocused || was.isKeyboardReplaced));
+  if (previous.isPanelOpen !== isPanelOpen || previous.isKeyboardReplaced !== isKeyboardReplaced) {
+    setPrevious({ isPanelOpen, isKeyboardReplaced });
+    setSwitching(!isPanelOpen && !isKeyboardReplaced && (isInputFocused || previous.isKeyboardReplaced));
   }
   useEffect(() => {
     if (!isSwitching) return;
-    const timer = setTimeout(() => setSwitching(false), hasKeyboard ? KEYBOARD_STANDS_MS : NO_KEYBOARD_MS);
+    const timer = setTimeout(
+      () => setSwitching(false),
+      hasKeyboard ? KEYBOARD_SETTLE_MS : KEYBOARD_TIMEOUT_MS,
+    );
     return () => clearTimeout(timer);
   }, [isSwitching, hasKeyboard]);
   return isSwitching;
 }
 
 /** The back button closes the keyboard but leaves the focus in the input. */
-function useKeyboardGone(isInputFocused: boolean, onKeyboardHidden: () => void) {
+function useKeyboardDismissed(isInputFocused: boolean, onKeyboardHidden: () => void) {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   const hadKeyboard = useRef(false);
-  const tell = useEffectEvent(onKeyboardHidden);
+  const notify = useEffectEvent(onKeyboardHidden);
   useEffect(() => {
-    if (isInputFocused && hadKeyboard.current && !hasKeyboard && getAppState() === 'active') tell();
+    if (isInputFocused && hadKeyboard.current && !hasKeyboard && getAppState() === 'active') notify();
     hadKeyboard.current = isInputFocused && hasKeyboard;
   }, [isInputFocused, hasKeyboard]);
 }
@@ -123,27 +131,30 @@ function useKeyboardGone(isInputFocused: boolean, onKeyboardHidden: () => void) 
 type KeyboardOffset = ReturnType<typeof useReanimatedKeyboardAnimation>['height'];
 
 /** While the app is in the background, the system may close the keyboard without reporting it. */
-function useReturns({ isPanelOpen, isInputFocused, onReturn }: KeyboardSpaceProps, offset: KeyboardOffset) {
+function useStaleKeyboardHeight(
+  { isPanelOpen, isInputFocused, onReturn }: KeyboardSpaceProps,
+  offset: KeyboardOffset,
+) {
   const [isStale, setStale] = useState(false);
   const returnedAt = useRef(0);
-  const trustAgain = () => {
+  const clearStale = () => {
     if (isOver(returnedAt.current, RETURN_MS)) setStale(false);
   };
-  const trustFocus = useEffectEvent(trustAgain);
+  const clearStaleOnFocus = useEffectEvent(clearStale);
   useEffect(() => {
-    if (isInputFocused) trustFocus();
+    if (isInputFocused) clearStaleOnFocus();
   }, [isInputFocused]);
 
-  const noteReturn = useEffectEvent(onReturn);
+  const notifyReturn = useEffectEvent(onReturn);
   useEffect(() => {
-    let looks: ReturnType<typeof setTimeout>[] = [];
-    let isOver = false;
-    const stopLooking = () => {
-      for (const look of looks) clearTimeout(look);
+    let timers: ReturnType<typeof setTimeout>[] = [];
+    let isCancelled = false;
+    const clearTimers = () => {
+      for (const timer of timers) clearTimeout(timer);
     };
-    const look = async (afterReturn: boolean) => {
+    const checkHeight = async (afterReturn: boolean) => {
       const height = await getImeHeight();
-      if (isOver || height === null || getAppState() !== 'active') return;
+      if (isCancelled || height === null || getAppState() !== 'active') return;
       if (height === 0 && offset.get() === 0) return;
       offset.set(-height);
       if (height > 0) setStale(false);
@@ -151,24 +162,24 @@ function useReturns({ isPanelOpen, isInputFocused, onReturn }: KeyboardSpaceProp
     };
     const stops = [
       onAppStateChange((state) => {
-        stopLooking();
+        clearTimers();
         if (state !== 'active') return;
         returnedAt.current = Date.now();
-        noteReturn();
-        looks = LOOKS_AFTER_RETURN_MS.map((delay) => setTimeout(() => void look(true), delay));
+        notifyReturn();
+        timers = CHECK_DELAYS_AFTER_RETURN_MS.map((delay) => setTimeout(() => void checkHeight(true), delay));
       }),
       listen('keyboardDidShow', () => setStale(false)),
       listen('keyboardDidHide', () => {
-        if (!isPanelOpen && getAppState() === 'active') void look(false);
+        if (!isPanelOpen && getAppState() === 'active') void checkHeight(false);
       }),
     ];
     return () => {
-      isOver = true;
-      stopLooking();
+      isCancelled = true;
+      clearTimers();
       for (const stop of stops) stop();
     };
   }, [isPanelOpen, offset]);
-  return { isStale, trustAgain };
+  return { isStale, clearStale };
 }
 
 function listen(event: 'keyboardDidShow' | 'keyboardDidHide', listener: () => void) {
@@ -177,5 +188,5 @@ function listen(event: 'keyboardDidShow' | 'keyboardDidHide', listener: () => vo
 }
 
 const useStyles = makeStyles((colors) => ({
-  held: { backgroundColor: colors.background },
+  reserved: { backgroundColor: colors.background },
 }));

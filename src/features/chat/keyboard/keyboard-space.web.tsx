@@ -10,12 +10,12 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   if (!isPanelOpen) return <View style={{ height: bottom }} />;
-  const grown = Math.max(panelHeight, expandedPanelHeight(height, top, barHeight));
+  const expandedHeight = Math.max(panelHeight, expandedPanelHeight(height, top, barHeight));
   return (
-    <View key="panel" style={[GROWING, { height: isExpanded ? grown : panelHeight }]}>
+    <View key="panel" style={[HEIGHT_TRANSITION, { height: isExpanded ? expandedHeight : panelHeight }]}>
       {children}
     </View>
   );
 }
 
-const GROWING = { transitionProperty: 'height', transitionDuration: '260ms' } as ViewStyle;
+const HEIGHT_TRANSITION = { transitionProperty: 'height', transitionDuration: '260ms' } as ViewStyle;

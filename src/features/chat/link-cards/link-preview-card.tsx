@@ -36,7 +36,7 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
       onPress={() => onOpen(url)}
     >
       {imageUrl ? (
-        <View style={styles.picture} aria-hidden>
+        <View style={styles.image} aria-hidden>
           <Image
             source={imageUrl}
             style={StyleSheet.absoluteFill}
@@ -46,7 +46,7 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
             accessible={false}
           />
           {videoProvider ? (
-            <View style={styles.veil}>
+            <View style={styles.overlay}>
               <Feather name="play" size={20} color="#FFFFFF" />
             </View>
           ) : null}
@@ -74,30 +74,30 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
 }
 
 function useLinkPreview(url: string): LinkPreview | undefined {
-  const [found, setFound] = useState<{ url: string; preview: LinkPreview }>();
-  const shown = cachedLinkPreview(url);
-  const isKnown = shown !== undefined;
+  const [loaded, setLoaded] = useState<{ url: string; preview: LinkPreview }>();
+  const cached = cachedLinkPreview(url);
+  const isCached = cached !== undefined;
   useEffect(() => {
-    if (isKnown) return;
-    let isOver = false;
-    let waiting: ReturnType<typeof setTimeout> | undefined;
-    const show = (preview: LinkPreview) => isOver || setFound({ url, preview });
+    if (isCached) return;
+    let isCancelled = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const show = (preview: LinkPreview) => isCancelled || setLoaded({ url, preview });
     void getStoredLinkPreview(url).then((stored) => {
       if (stored) show(stored);
-      else if (!isOver)
-        waiting = setTimeout(() => getLinkPreview(url).then(show, () => {}), REQUEST_DELAY_MS);
+      else if (!isCancelled)
+        timer = setTimeout(() => getLinkPreview(url).then(show, () => {}), REQUEST_DELAY_MS);
     });
     return () => {
-      isOver = true;
-      clearTimeout(waiting);
+      isCancelled = true;
+      clearTimeout(timer);
     };
-  }, [url, isKnown]);
-  return shown ?? (found?.url === url ? found.preview : undefined);
+  }, [url, isCached]);
+  return cached ?? (loaded?.url === url ? loaded.preview : undefined);
 }
 
 const useStyles = makeStyles((colors) => ({
-  picture: { width: '100%', aspectRatio: 1.9, backgroundColor: colors.surfaceElevated },
-  veil: {
+  image: { width: '100%', aspectRatio: 1.9, backgroundColor: colors.surfaceElevated },
+  overlay: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',

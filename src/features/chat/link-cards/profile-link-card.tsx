@@ -30,21 +30,23 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
   const { colors } = useTheme();
   const frame = [...useCardFrame(own), styles.card];
   const name = props.username.toLowerCase();
-  const found = useLinkedProfile(name);
-  const appLabel = useAppLabel(found && 'profile' in found ? found.profile : null);
-  if (found === null) return null;
-  if (!found) {
+  const linked = useLinkedProfile(name);
+  const appLabel = useAppLabel(linked && 'profile' in linked ? linked.profile : null);
+  if (linked === null) return null;
+  if (!linked) {
     return (
-      <View style={[frame, styles.waiting]}>
+      <View style={[frame, styles.loading]}>
         <ActivityIndicator size="small" color={own ? colors.bubbleOwnAccent : colors.accent} />
       </View>
     );
   }
 
-  const isChannel = 'channel' in found;
-  const open = () => (isChannel ? onOpenChannel(name, found.channel) : onPress(found.profile));
-  const act = () => (isChannel ? open() : onWrite(found.profile));
-  const { avatar, line, isText } = isChannel ? channelTexts(found, name) : personTexts(found.profile, name);
+  const isChannel = 'channel' in linked;
+  const open = () => (isChannel ? onOpenChannel(name, linked.channel) : onPress(linked.profile));
+  const pressButton = () => (isChannel ? open() : onWrite(linked.profile));
+  const { avatar, line, isDescription } = isChannel
+    ? channelTexts(linked, name)
+    : personTexts(linked.profile, name);
   return (
     <View style={frame} pointerEvents={disabled ? 'none' : 'auto'}>
       <Pressable
@@ -58,7 +60,7 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
           <Text numberOfLines={1} style={[styles.name, own && styles.ownText]}>
             {avatar.name}
           </Text>
-          <Text numberOfLines={isText ? 2 : 1} style={[styles.line, own && styles.ownMeta]}>
+          <Text numberOfLines={isDescription ? 2 : 1} style={[styles.line, own && styles.ownMeta]}>
             {line}
           </Text>
         </View>
@@ -67,7 +69,7 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
       <Pressable
         accessibilityRole="button"
         style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-        onPress={act}
+        onPress={pressButton}
       >
         <Text style={[styles.label, own && styles.ownText]}>
           {isChannel ? 'ПЕРЕЙТИ' : appLabel || writeLabel}
@@ -87,7 +89,7 @@ interface CardTexts {
   avatar: AvatarProps;
   line: string;
   /** The line is a description, not a username. */
-  isText?: boolean;
+  isDescription?: boolean;
 }
 
 function personTexts(profile: PublicProfile, name: string): CardTexts {
@@ -113,30 +115,30 @@ function channelTexts(
       channelBadge: true,
     },
     line: description || `@${channel.channelUsername || name}`,
-    isText: Boolean(description),
+    isDescription: Boolean(description),
   };
 }
 
 /** Returns undefined until the profile has loaded, and null if there is none. */
 function useLinkedProfile(name: string): LinkedProfile | null | undefined {
-  const [answer, setAnswer] = useState<{ name: string; found: LinkedProfile | null }>();
+  const [result, setResult] = useState<{ name: string; found: LinkedProfile | null }>();
   useEffect(() => {
-    let isOver = false;
-    const waiting = setTimeout(async () => {
+    let isCancelled = false;
+    const timer = setTimeout(async () => {
       const found = await findLinkedProfile(name);
-      if (!isOver) setAnswer({ name, found });
+      if (!isCancelled) setResult({ name, found });
     }, REQUEST_DELAY_MS);
     return () => {
-      isOver = true;
-      clearTimeout(waiting);
+      isCancelled = true;
+      clearTimeout(timer);
     };
   }, [name]);
-  return answer?.name === name ? answer.found : cachedLinkedProfile(name);
+  return result?.name === name ? result.found : cachedLinkedProfile(name);
 }
 
 const useStyles = makeStyles((colors) => ({
   card: { minWidth: 220 },
-  waiting: { alignItems: 'center', paddingVertical: 12 },
+  loading: { alignItems: 'center', paddingVertical: 12 },
   head: { flexDirection: 'row', alignItems: 'center', gap: 10, paddingHorizontal: 10, paddingVertical: 8 },
   pressed: { opacity: 0.85 },
   texts: { flex: 1, gap: 2 },

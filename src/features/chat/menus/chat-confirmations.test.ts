@@ -20,7 +20,7 @@ function show(chatId: string) {
 test.each([
   ['chat', null, 1],
   ['other', 'other', 0],
-])('archiving closes the chat only if it is still in view: %s', async (seen, inPane, closed) => {
+])('archiving closes the chat only if it is still in view: %s', async (chatInView, inPane, closed) => {
   let archived = () => {};
   const archiveConversation = () => new Promise<void>((resolve) => (archived = resolve));
   useConversationListStore.setState({ archiveConversation });
@@ -30,7 +30,7 @@ test.each([
     const { queue, shift } = useAppAlertStore.getState();
     queue[0]?.buttons.at(-1)?.onPress?.();
     shift();
-    show(seen);
+    show(chatInView);
     archived();
     await new Promise((resolve) => setImmediate(resolve));
     if (embedded) expect(useWidePaneStore.getState().chatId).toBe(inPane);

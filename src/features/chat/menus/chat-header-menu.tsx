@@ -27,7 +27,7 @@ interface ChatHeaderMenuProps {
 export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
   const { detail, topOffset, onNotifications, onAutoDelete, onAssistant, onClose } = props;
   const view = useChatView();
-  const ofPerson = usePersonItems(view, detail);
+  const personItems = usePersonItems(view, detail);
   const assistantLabel = useChatAssistantLabel({
     conversationId: detail.id,
     spaceId: detail.spaceId ?? null,
@@ -60,7 +60,7 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
       keepsOpen: true,
       onPress: onAssistant,
     },
-    ...(ofPerson ?? groupItems(view, detail)),
+    ...(personItems ?? groupItems(view, detail)),
   ];
   return <ActionMenu items={items} onClose={onClose} topOffset={topOffset} rightOffset={12} />;
 }

@@ -11,47 +11,47 @@ import { useChatState, useChatView } from '../chat-view';
 import { ChatHeaderMenu } from './chat-header-menu';
 import { applyMute, applyNotificationSchedule } from './mute';
 
-type Part = 'actions' | 'notifications' | 'auto-delete' | 'assistant';
+type MenuPage = 'actions' | 'notifications' | 'auto-delete' | 'assistant';
 
 /** The menu of the open chat, with its submenus. Displayed over the chat as its sheet. */
-export function ChatMenu({ startAt }: { startAt: Part }) {
+export function ChatMenu({ initialPage }: { initialPage: MenuPage }) {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
   const top = useSafeAreaInsets().top;
-  const [part, setPart] = useState(startAt);
+  const [page, setPage] = useState(initialPage);
   if (!detail) return null;
 
   const topOffset = top + CHAT_CHROME_HEADER_HEIGHT;
   const close = () => view.store.setState({ sheet: null });
   return (
     <View style={styles.layer}>
-      {part === 'actions' ? (
+      {page === 'actions' ? (
         <ChatHeaderMenu
           detail={detail}
           topOffset={topOffset}
-          onNotifications={() => setPart('notifications')}
-          onAutoDelete={() => setPart('auto-delete')}
-          onAssistant={() => setPart('assistant')}
+          onNotifications={() => setPage('notifications')}
+          onAutoDelete={() => setPage('auto-delete')}
+          onAssistant={() => setPage('assistant')}
           onClose={close}
         />
       ) : null}
-      {part === 'notifications' ? (
+      {page === 'notifications' ? (
         <NotificationSettingsMenu
           muted={detail.muted ?? false}
           mutedUntil={detail.mutedUntil ?? null}
           schedule={isScheduleEnabled(detail) ? detail : null}
-          scopeLabel={scopeOf(detail)}
+          scopeLabel={getScopeLabel(detail)}
           onClose={close}
           onChangeMute={(muted, until) => void applyMute(view, muted, until)}
           onChangeSchedule={(schedule) => void applyNotificationSchedule(view, schedule)}
         />
       ) : null}
-      {part === 'auto-delete' ? (
+      {page === 'auto-delete' ? (
         <AutoDeleteMenu
           conversationId={view.chatId}
           current={detail.autoDeleteSeconds ?? null}
           topOffset={topOffset}
-          onBack={() => setPart('actions')}
+          onBack={() => setPage('actions')}
           onClose={close}
           onChanged={(autoDeleteSeconds) =>
             view.store.setState((state) => ({
@@ -60,7 +60,7 @@ export function ChatMenu({ startAt }: { startAt: Part }) {
           }
         />
       ) : null}
-      {part === 'assistant' ? (
+      {page === 'assistant' ? (
         <ChatAssistantMenu
           chat={{ conversationId: view.chatId, spaceId: detail.spaceId ?? null }}
           onClose={close}
@@ -70,7 +70,7 @@ export function ChatMenu({ startAt }: { startAt: Part }) {
   );
 }
 
-function scopeOf({ type, isChannel }: ConversationDetail): string | undefined {
+function getScopeLabel({ type, isChannel }: ConversationDetail): string | undefined {
   if (type !== 'group') return undefined;
   return isChannel ? 'канала' : 'группы';
 }

@@ -6,9 +6,9 @@ import type { ChatView } from '../chat-view';
 /** `until` is null for a permanent mute. */
 export async function applyMute(view: ChatView, muted: boolean, until: string | null): Promise<void> {
   const { setMuted } = useConversationListStore.getState();
-  const saved = setMuted(view.chatId, muted, until);
-  const told = muted ? 'Уведомления выключены' : 'Уведомления включены';
-  await showWhileSaved(view, { muted, mutedUntil: muted ? until : null }, saved, told);
+  const request = setMuted(view.chatId, muted, until);
+  const successText = muted ? 'Уведомления выключены' : 'Уведомления включены';
+  await updateOptimistically(view, { muted, mutedUntil: muted ? until : null }, request, successText);
 }
 
 export async function applyNotificationSchedule(
@@ -16,30 +16,35 @@ export async function applyNotificationSchedule(
   { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }: NotificationSchedule,
 ): Promise<void> {
   const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
-  const saved = useConversationListStore.getState().setNotificationSchedule(view.chatId, schedule);
-  await showWhileSaved(view, schedule, saved, dndDays ? 'Расписание сохранено' : 'Расписание выключено');
+  const request = useConversationListStore.getState().setNotificationSchedule(view.chatId, schedule);
+  await updateOptimistically(
+    view,
+    schedule,
+    request,
+    dndDays ? 'Расписание сохранено' : 'Расписание выключено',
+  );
 }
 
 /** Displays new settings immediately, and reverts them if the server refuses. */
-async function showWhileSaved(
+async function updateOptimistically(
   view: ChatView,
   settings: Partial<ConversationDetail>,
-  saved: Promise<void>,
-  told: string,
+  request: Promise<void>,
+  successText: string,
 ) {
   const before = view.store.getState().detail;
-  const shown = before && { ...before, ...settings };
-  view.store.setState({ detail: shown, errorLine: null });
+  const optimistic = before && { ...before, ...settings };
+  view.store.setState({ detail: optimistic, errorLine: null });
   try {
-    await saved;
-    toast(told);
+    await request;
+    toast(successText);
   } catch {
     const names = Object.keys(settings) as (keyof ConversationDetail)[];
-    const old = Object.fromEntries(names.map((name) => [name, before?.[name]]));
+    const previous = Object.fromEntries(names.map((name) => [name, before?.[name]]));
     view.store.setState(({ detail }) => {
-      const isNewest = names.every((name) => detail?.[name] === shown?.[name]);
+      const isNewest = names.every((name) => detail?.[name] === optimistic?.[name]);
       return {
-        detail: detail && isNewest ? { ...detail, ...old } : detail,
+        detail: detail && isNewest ? { ...detail, ...previous } : detail,
         errorLine: 'Не удалось изменить уведомления — проверьте соединение',
       };
     });

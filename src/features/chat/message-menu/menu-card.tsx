@@ -34,10 +34,10 @@ export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
       useNativeDriver: false, // the width is animated
     }).start();
   };
-  const between = (from: number, to: number) =>
+  const interpolate = (from: number, to: number) =>
     progress.interpolate({ inputRange: [0, 1], outputRange: [from, to] });
 
-  const look = { style: styles.item, labelStyle: styles.label };
+  const itemStyles = { style: styles.item, labelStyle: styles.label };
   return (
     <Animated.View
       ref={menu}
@@ -48,8 +48,8 @@ export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
         {
           top: card.top,
           maxHeight: card.maxHeight,
-          left: between(card.left, wideCard.left),
-          width: between(card.width, wideCard.width),
+          left: interpolate(card.left, wideCard.left),
+          width: interpolate(card.width, wideCard.width),
         },
       ]}
     >
@@ -60,12 +60,12 @@ export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
             <ActionMenuRow
               key={item.label}
               {...item}
-              {...look}
+              {...itemStyles}
               icon={showsReaders ? 'eye-off' : 'eye'}
               onPress={toggleReaders}
             />
           ) : (
-            <ActionMenuRow key={item.label} {...item} {...look} />
+            <ActionMenuRow key={item.label} {...item} {...itemStyles} />
           ),
         )}
       </ScrollView>

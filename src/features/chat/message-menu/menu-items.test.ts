@@ -20,13 +20,13 @@ test.each([
   });
   const detail = { type: 'group', topicsEnabled: true, myRole: 'MEMBER' } as ConversationDetail;
   const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
-  const refused = {
+  const rejected = {
     messageId: null,
     sendStatus: 'failed',
     renderText: 'Берём шифер',
     systemNoticeType: null,
     attachments: [],
   } as unknown as MessageRow;
-  const items = menuItems(view, refused, { selectedText: null, hasReaders: false });
+  const items = menuItems(view, rejected, { selectedText: null, hasReaders: false });
   expect(items.map(({ label }) => label)).toEqual(labels);
 });

@@ -116,10 +116,14 @@ const copyItem = (view: ChatView, text: string, label = 'Копировать'):
 
 /** Returns one item for each place that accepts some of the message's files. */
 const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
-  SAVE_DESTINATIONS.flatMap((place) => {
-    const files = attachments.filter(place.takes);
+  SAVE_DESTINATIONS.flatMap((destination) => {
+    const files = attachments.filter(destination.accepts);
     return files.length > 0
-      ? { icon: 'download', label: place.label, onPress: () => void saveFiles(view, place, files) }
+      ? {
+          icon: 'download',
+          label: destination.label,
+          onPress: () => void saveFiles(view, destination, files),
+        }
       : [];
   });
 

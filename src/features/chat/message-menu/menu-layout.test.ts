@@ -25,11 +25,11 @@ test.each([
 test.each([
   ['on a small phone', 560, 5.5],
   ['in a window with large text', 314, 2.5],
-])('a menu that scrolls ends in the middle of an item %s', (_name, window, seen) => {
+])('a menu that scrolls ends in the middle of an item %s', (_name, window, visibleItems) => {
   const space = { width: 390, top: 69, bottom: window - 72, spare: 64 };
   const content = { items: 7, extraHeight: 0, canReact: true, hasReaders: false };
   const { card, pill } = layoutMenu({ x: 100, y: 200 }, content, space);
-  expect((card.maxHeight - 16) / 48).toBe(seen);
+  expect((card.maxHeight - 16) / 48).toBe(visibleItems);
   expect(card.top + card.maxHeight).toBeLessThanOrEqual(window - 8);
   expect(pill.top).toBeGreaterThanOrEqual(space.top);
 });

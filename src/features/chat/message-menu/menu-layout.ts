@@ -5,15 +5,15 @@ import {
   reactionGridHeight,
 } from '@/features/emoji/reactions/picker-measures';
 
-const SIDE = 12;
+const SIDE_MARGIN = 12;
 const GAP = 8;
-const PILL_ROOM = 64;
+const PILL_SPACE = 64;
 const CARD_WIDTH = 240;
 /** Width of the items if a list of readers can open beside them. */
 const NARROW_ITEMS_WIDTH = 196;
 const READERS_WIDTH = 184;
 const ITEM_HEIGHT = 48;
-const FEWEST_ITEMS = 4;
+const MIN_ITEMS = 4;
 const CARD_PADDING = 16;
 /** From this width on, the reactions are aligned with the press. */
 const WIDE = 700;
@@ -51,35 +51,37 @@ export function layoutMenu(
   space: MenuSpace,
 ): MenuLayout {
   const { width, top } = space;
-  const slots = canReact ? Math.max(items, FEWEST_ITEMS) : items;
+  const slots = canReact ? Math.max(items, MIN_ITEMS) : items;
   const heightOf = (count: number) => count * ITEM_HEIGHT + CARD_PADDING + extraHeight;
-  const wanted = heightOf(slots);
+  const fullHeight = heightOf(slots);
   // In a low window, the items take priority over the composer, and over the header during a search.
-  const pillRoom = canReact ? PILL_ROOM : 0;
-  const searchRoom = canReact ? REACTION_SEARCH_BLOCK_HEIGHT : 0;
-  const isLow = heightOf(FEWEST_ITEMS) > space.bottom - top - pillRoom - searchRoom;
-  const highest = top + pillRoom + (isLow ? 0 : searchRoom);
-  const bottom = isLow ? space.bottom + space.spare : space.bottom;
-  const room = Math.max(0, bottom - highest);
+  const pillSpace = canReact ? PILL_SPACE : 0;
+  const searchSpace = canReact ? REACTION_SEARCH_BLOCK_HEIGHT : 0;
+  const isCramped = heightOf(MIN_ITEMS) > space.bottom - top - pillSpace - searchSpace;
+  const minTop = top + pillSpace + (isCramped ? 0 : searchSpace);
+  const bottom = isCramped ? space.bottom + space.spare : space.bottom;
+  const available = Math.max(0, bottom - minTop);
   // A list that ended between two items would look complete.
-  const beyondHalfItem = (room - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
-  const height = wanted <= room ? wanted : room - Math.max(0, beyondHalfItem);
-  const y = press.y ?? (highest + bottom) / 2;
-  const isBelow = bottom - y >= height || bottom - y >= y - highest;
-  const cardTop = clamp(isBelow ? y + GAP : y - GAP - height, highest, Math.max(highest, bottom - height));
+  const excess = (available - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
+  const height = fullHeight <= available ? fullHeight : available - Math.max(0, excess);
+  const y = press.y ?? (minTop + bottom) / 2;
+  const isBelow = bottom - y >= height || bottom - y >= y - minTop;
+  const cardTop = clamp(isBelow ? y + GAP : y - GAP - height, minTop, Math.max(minTop, bottom - height));
 
-  const pillWidth = Math.min(width - 2 * SIDE, REACTION_ROW_WIDTH);
+  const pillWidth = Math.min(width - 2 * SIDE_MARGIN, REACTION_ROW_WIDTH);
   const pillLeft =
-    width >= WIDE && press.x !== null ? clamp(press.x - pillWidth / 2, SIDE, width - SIDE - pillWidth) : SIDE;
+    width >= WIDE && press.x !== null
+      ? clamp(press.x - pillWidth / 2, SIDE_MARGIN, width - SIDE_MARGIN - pillWidth)
+      : SIDE_MARGIN;
   const centred = (cardWidth: number) => ({
-    left: clamp(pillLeft + (pillWidth - cardWidth) / 2, 4, Math.max(4, width - SIDE - cardWidth)),
+    left: clamp(pillLeft + (pillWidth - cardWidth) / 2, 4, Math.max(4, width - SIDE_MARGIN - cardWidth)),
     width: cardWidth,
   });
-  const itemsWidth = Math.min(hasReaders ? NARROW_ITEMS_WIDTH : CARD_WIDTH, width - 2 * SIDE);
-  const pillTop = cardTop - PILL_ROOM;
+  const itemsWidth = Math.min(hasReaders ? NARROW_ITEMS_WIDTH : CARD_WIDTH, width - 2 * SIDE_MARGIN);
+  const pillTop = cardTop - PILL_SPACE;
   return {
     card: { ...centred(itemsWidth), top: cardTop, maxHeight: height },
-    wideCard: centred(Math.min(NARROW_ITEMS_WIDTH + READERS_WIDTH, width - 2 * SIDE)),
+    wideCard: centred(Math.min(NARROW_ITEMS_WIDTH + READERS_WIDTH, width - 2 * SIDE_MARGIN)),
     pill: { left: pillLeft, top: pillTop, width: pillWidth },
     gridHeight: reactionGridHeight(bottom - pillTop - REACTION_ROW_HEIGHT),
   };

@@ -18,7 +18,7 @@ import { READ_TIME_HEIGHT, useReadTime } from './read-time';
 import { useReaders } from './readers';
 
 /** Reserved for the composer, as long as the items do not need it. */
-const BOTTOM_ROOM = 72;
+const BOTTOM_SPACE = 72;
 const EDGE = 8;
 
 interface Frame {
@@ -36,8 +36,8 @@ export function MessageMenuLayer() {
 function OpenMenu({ target }: { target: MessageMenuTarget }) {
   const view = useChatView();
   const [frame, setFrame] = useState<Frame | null>(null);
-  const growth = usePickerExpansion();
-  const leave = () => (growth.isOpen ? growth.toggle() : closeMessageMenu(view));
+  const expansion = usePickerExpansion();
+  const closeOrCollapse = () => (expansion.isOpen ? expansion.toggle() : closeMessageMenu(view));
   return (
     <View
       style={styles.layer}
@@ -47,8 +47,8 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
           layer.measureInWindow((x, y, width, height) => setFrame({ x, y, width, height }));
       }}
     >
-      <Layer onLeave={leave} backdropLabel="Закрыть меню" backdropOpacity={0.22}>
-        {frame ? <PlacedMenu target={target} frame={frame} growth={growth} /> : null}
+      <Layer onLeave={closeOrCollapse} backdropLabel="Закрыть меню" backdropOpacity={0.22}>
+        {frame ? <PlacedMenu target={target} frame={frame} expansion={expansion} /> : null}
       </Layer>
     </View>
   );
@@ -57,10 +57,10 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
 interface PlacedMenuProps {
   target: MessageMenuTarget;
   frame: Frame;
-  growth: PickerExpansion;
+  expansion: PickerExpansion;
 }
 
-function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
+function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
   const view = useChatView();
   const insets = useSafeAreaInsets();
   const keyboardTop = useKeyboardTop();
@@ -81,11 +81,11 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
       },
       { width: frame.width, top: insets.top + CHAT_CHROME_HEADER_HEIGHT, bottom, spare },
     );
-  const free = layoutAbove(frame.height - insets.bottom - BOTTOM_ROOM, BOTTOM_ROOM - EDGE);
-  const layout = keyboardTop === null ? free : layoutAbove(keyboardTop - frame.y, 0);
+  const fullLayout = layoutAbove(frame.height - insets.bottom - BOTTOM_SPACE, BOTTOM_SPACE - EDGE);
+  const layout = keyboardTop === null ? fullLayout : layoutAbove(keyboardTop - frame.y, 0);
 
   // The open picker needs the keyboard.
-  const isCramped = !growth.isOpen && layout.card.maxHeight < free.card.maxHeight;
+  const isCramped = !expansion.isOpen && layout.card.maxHeight < fullLayout.card.maxHeight;
   useEffect(() => {
     if (isCramped) Keyboard.dismiss();
   }, [isCramped]);
@@ -94,7 +94,7 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
     closeMessageMenu(view);
     void toggleReaction(view, row, emoji);
   };
-  const { isOpen, progress } = growth;
+  const { isOpen, progress } = expansion;
   const fade = useAnimatedStyle(() => ({ opacity: 1 - progress.get() }));
   return (
     <>
@@ -102,7 +102,7 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
         <ExpandableReactions
           place={layout.pill}
           gridHeight={layout.gridHeight}
-          growth={growth}
+          growth={expansion}
           ownEmoji={ownReaction(row)}
           onReact={react}
         />

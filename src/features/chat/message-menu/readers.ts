@@ -27,10 +27,10 @@ export function readersOf(
     return [];
   const reactions = new Map(wholeMessageReactions(row).map(({ userId, emoji }) => [userId, emoji]));
   const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
-  const late = findMembersJoinedAfter(detail, row);
+  const joinedLater = findMembersJoinedAfter(detail, row);
   const members = (detail.members ?? [])
     .map(({ userId }) => userId)
-    .filter((id) => id !== row.senderId && !late.has(id));
+    .filter((id) => id !== row.senderId && !joinedLater.has(id));
   // People who have left the group may have reacted.
   return [...new Set([...members, ...reactions.keys()])]
     .filter((userId) => hasRead(cursors[userId], sequence) || reactions.has(userId))
@@ -43,21 +43,21 @@ export function readersOf(
     .sort((a, b) => compareTexts(b.readAt ?? '', a.readAt ?? ''))
     .map((reader) => {
       const cursor = cursors[reader.userId];
-      const isTimeOfIt = cursor && isLastRead(row, reader.userId, cursor, timeline);
-      return isTimeOfIt ? reader : { ...reader, readAt: null };
+      const isExactTime = cursor && isLastRead(row, reader.userId, cursor, timeline);
+      return isExactTime ? reader : { ...reader, readAt: null };
     });
 }
 
 const compareTexts = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 
-const NOBODY: Record<string, ReadCursor> = {};
-const NOTHING = { rows: [], hasMoreNewer: false };
+const NO_CURSORS: Record<string, ReadCursor> = {};
+const EMPTY_TIMELINE = { rows: [], hasMoreNewer: false };
 
 export function useReaders(row: MessageRow): Reader[] {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);
   const mentions = useChatState(({ people }) => people.mentions);
-  const cursors = useMessageStore((state) => state.readCursorsByConversation[chatId] ?? NOBODY);
-  const timeline = useMessageStore((state) => state.byConversation[chatId] ?? NOTHING);
+  const cursors = useMessageStore((state) => state.readCursorsByConversation[chatId] ?? NO_CURSORS);
+  const timeline = useMessageStore((state) => state.byConversation[chatId] ?? EMPTY_TIMELINE);
   return readersOf(row, detail, cursors, mentions, timeline);
 }

@@ -14,16 +14,16 @@ type Chat = Pick<ConversationDetail, 'type' | 'spaceId' | 'myRole'>;
 /** Returns a bot's commands for this kind of chat. Commands without scopes are for all chats. */
 function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
   const hasAdminRole = chat.myRole === 'OWNER' || chat.myRole === 'ADMIN';
-  const places = chat.type === 'direct' ? ['private'] : hasAdminRole ? ['group', 'group_admins'] : ['group'];
+  const groupScopes = hasAdminRole ? ['group', 'group_admins'] : ['group'];
+  const allowedScopes = chat.type === 'direct' ? ['private'] : groupScopes;
   return commands.filter(
     ({ scopes }) =>
       !scopes?.length ||
       ((!nonGlobalSpaceId(chat) || scopes.includes('space')) &&
-        scopes.some((scope) => places.includes(scope))),
+        scopes.some((scope) => allowedScopes.includes(scope))),
   );
 }
 
-/** Returns the commands of all bots in the chat. */
 export function offeredCommands(bots: readonly BotInfo[], chat: Chat): OfferedCommand[] {
   return bots.flatMap((bot) => {
     const botUsername = (bots.length > 1 && bot.username) || null;

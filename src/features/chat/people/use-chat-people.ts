@@ -83,7 +83,7 @@ export function useChatPeople() {
 function useLoadNonMemberNames() {
   const view = useChatView();
   // Before the members have loaded, everyone in a group would seem to be a stranger.
-  const knowsMembers = useChatState(
+  const hasMembers = useChatState(
     ({ detail }) =>
       detail?.type === 'group' && (detail.isDiscussionThread || Boolean(detail.members?.length)),
   );
@@ -92,24 +92,24 @@ function useLoadNonMemberNames() {
   const parentRow = parent && !parent.chat?.isChannel ? [parent.row] : []; // channel posts do not name their author
   const authors = [...parentRow, ...(rows ?? [])].flatMap((row) => [
     row.forwardedFromSenderId,
-    knowsMembers && !row.isOwn ? row.senderId : null,
+    hasMembers && !row.isOwn ? row.senderId : null,
   ]);
   useLoadMissingNames(authors);
 }
 
-const PROFILES_AT_ONCE = 6;
+const MAX_CONCURRENT_REQUESTS = 6;
 
 /** Requests the names that the chat does not include, once each. */
 export function useLoadMissingNames(userIds: (string | null)[]) {
   const view = useChatView();
-  const asked = useRef(new Set<string>());
+  const requestedIds = useRef(new Set<string>());
   useEffect(() => {
     const { names } = view.store.getState().people;
     const ownId = ownUserId();
-    let isOver = false;
-    void forEachConcurrent([...new Set(userIds)], PROFILES_AT_ONCE, async (id) => {
-      if (isOver || !id || id === ownId || names[id] || asked.current.has(id)) return;
-      asked.current.add(id);
+    let isCancelled = false;
+    void forEachConcurrent([...new Set(userIds)], MAX_CONCURRENT_REQUESTS, async (id) => {
+      if (isCancelled || !id || id === ownId || names[id] || requestedIds.current.has(id)) return;
+      requestedIds.current.add(id);
       const contact = useContactsStore.getState().contactsById[id];
       await getPublicProfile(id).then(
         (profile) =>
@@ -122,12 +122,12 @@ export function useLoadMissingNames(userIds: (string | null)[]) {
           })),
         (reason) => {
           // Displayed without a name. The next call retries, unless the person no longer exists.
-          if (isRetriableRequestFailure(reason)) asked.current.delete(id);
+          if (isRetriableRequestFailure(reason)) requestedIds.current.delete(id);
         },
       );
     });
     return () => {
-      isOver = true; // a thousand voters would delay other requests
+      isCancelled = true; // a thousand voters would delay other requests
     };
   }, [view, userIds]);
 }

@@ -22,12 +22,12 @@ export function isLastRead(
   cursor: ReadCursor,
   { rows, hasMoreNewer }: Pick<ConversationTimeline, 'rows' | 'hasMoreNewer'>,
 ): boolean {
-  const isWhole = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
+  const isComplete = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
   const newest = rows.find(
     ({ senderId, sequence }) =>
       senderId !== null && senderId !== readerId && sequence !== null && hasRead(cursor, sequence),
   );
-  return isWhole && newest?.key === key;
+  return isComplete && newest?.key === key;
 }
 
 /** Returns members who joined after the message and cannot see it, though their cursor may be past it. */
@@ -52,9 +52,9 @@ export function messageReceipt(
     const peerId = detail.participant?.id;
     return peerId ? { kind: 'direct', read: hasRead(cursors[peerId], sequence) } : null;
   }
-  const late = findMembersJoinedAfter(detail, row);
+  const joinedLater = findMembersJoinedAfter(detail, row);
   const readers = new Set(
-    Object.keys(cursors).filter((id) => !late.has(id) && hasRead(cursors[id], sequence)),
+    Object.keys(cursors).filter((id) => !joinedLater.has(id) && hasRead(cursors[id], sequence)),
   );
   readers.delete(row.senderId ?? '');
   const mentioned = mentionedUserIds(row.renderText ?? '', mentions);

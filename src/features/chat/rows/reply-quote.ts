@@ -24,7 +24,7 @@ export function authorLabel(row: MessageRow, detail: ConversationDetail | null, 
 /** Returns the quote above a reply. Its height is the same while the original is missing. */
 export function replyQuote(
   row: MessageRow,
-  answered: MessageRow | undefined,
+  original: MessageRow | undefined,
   detail: ConversationDetail | null,
   people: ChatPeople,
 ): ReplyQuote {
@@ -32,10 +32,10 @@ export function replyQuote(
     const { authorId, snippet } = row.feedQuote;
     return { label: authorId === ownUserId() ? 'Ваша запись в ленте' : 'Запись в ленте', text: snippet };
   }
-  if (!answered) return UNKNOWN;
-  const text = quotedTextOf(answered);
+  if (!original) return UNKNOWN;
+  const text = quotedTextOf(original);
   // The reply stores only the position of the quoted text, which an edit may have replaced.
-  const isChanged = answered.isDeleted || (answered.editedAt ?? '') > row.createdAt;
+  const isChanged = original.isDeleted || (original.editedAt ?? '') > row.createdAt;
   const fragment = isChanged ? null : quotedFragment(row.renderText ?? '', text);
-  return { label: authorLabel(answered, detail, people), text: previewOf(fragment ?? text.trim()) };
+  return { label: authorLabel(original, detail, people), text: previewOf(fragment ?? text.trim()) };
 }

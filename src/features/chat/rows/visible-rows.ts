@@ -3,7 +3,7 @@ import type { MessageRow } from '@/model/types/timeline';
 
 const MEMBERSHIP_NOTICES = new Set(['ADDED_TO_GROUP', 'REMOVED_FROM_GROUP']);
 
-const shownOf = new WeakMap<MessageRow[], { isChannel: boolean; shown: MessageRow[] }>();
+const visibleRowsCache = new WeakMap<MessageRow[], { isChannel: boolean; visible: MessageRow[] }>();
 
 /**
  * Returns the rows that a chat displays, without deleted messages and notices that would only be clutter. The
@@ -11,15 +11,15 @@ const shownOf = new WeakMap<MessageRow[], { isChannel: boolean; shown: MessageRo
  */
 export function filterVisibleRows(rows: MessageRow[], detail: ConversationDetail | null): MessageRow[] {
   const isChannel = Boolean(detail?.isChannel);
-  const known = shownOf.get(rows);
-  if (known?.isChannel === isChannel) return known.shown;
-  const hidden = (row: MessageRow) =>
+  const cached = visibleRowsCache.get(rows);
+  if (cached?.isChannel === isChannel) return cached.visible;
+  const isHidden = (row: MessageRow) =>
     row.isDeleted ||
     row.systemNoticeType === 'CONTACT_JOINED' ||
     (isChannel && MEMBERSHIP_NOTICES.has(row.systemNoticeType ?? ''));
-  const shown = rows.some(hidden) ? rows.filter((row) => !hidden(row)) : rows;
-  shownOf.set(rows, { isChannel, shown });
-  return shown;
+  const visible = rows.some(isHidden) ? rows.filter((row) => !isHidden(row)) : rows;
+  visibleRowsCache.set(rows, { isChannel, visible });
+  return visible;
 }
 
 /** Rows are newest first, so this is the first one that has reached the server. */

@@ -5,8 +5,8 @@ import { daysBetween, startOfDay } from './schedule-texts';
 
 export const SELECTABLE_DAYS = 365;
 const MINUTE_MS = 60_000;
-const MOST_INTERVAL = 365;
-const MOST_COUNT = 1000;
+const MAX_INTERVAL = 365;
+const MAX_COUNT = 1000;
 
 /** A fixed time, or a delay in ms from confirmation, because the sheet may stay open for a long time. */
 export type ScheduleTime = Date | number;
@@ -24,7 +24,7 @@ export interface ScheduleChoice {
 export const resolveScheduleTime = (time: ScheduleTime, now: Date): Date =>
   typeof time === 'number' ? new Date(now.getTime() + time) : time;
 
-const isAhead = (moment: Date, now: Date) => moment.getTime() - now.getTime() >= MINUTE_MS;
+const isInFuture = (moment: Date, now: Date) => moment.getTime() - now.getTime() >= MINUTE_MS;
 
 export function addDays(day: Date, days: number, hour = 0, minute = 0): Date {
   const moment = startOfDay(day);
@@ -44,9 +44,9 @@ export function presetsAt(now: Date): { label: string; time: ScheduleTime }[] {
   ].filter(({ time }) => resolveScheduleTime(time, now).getTime() - now.getTime() > MINUTE_MS);
 }
 
-function typedNumber(text: string, most: number): number | undefined {
+function parseNumber(text: string, max: number): number | undefined {
   const digits = text.replace(/\D/g, '').slice(0, 4);
-  return digits ? Math.min(Number(digits), most) : undefined;
+  return digits ? Math.min(Number(digits), max) : undefined;
 }
 
 /** Returns undefined if this cannot be scheduled. A null `repeat` posts once. */
@@ -55,10 +55,10 @@ export function validateSchedule(
   now: Date,
 ): { moment: Date; repeat: ScheduleRepeat | null } | undefined {
   const moment = resolveScheduleTime(time, now);
-  if (!isAhead(moment, now) || daysBetween(now, moment) >= SELECTABLE_DAYS) return undefined;
+  if (!isInFuture(moment, now) || daysBetween(now, moment) >= SELECTABLE_DAYS) return undefined;
   if (!isRepeating) return { moment, repeat: null };
-  const interval = typedNumber(every, MOST_INTERVAL);
-  const total = typedNumber(count, MOST_COUNT);
+  const interval = parseNumber(every, MAX_INTERVAL);
+  const total = parseNumber(count, MAX_COUNT);
   if (interval === undefined) return undefined;
   return { moment, repeat: { every: interval, unit, ...(total === undefined ? null : { count: total }) } };
 }

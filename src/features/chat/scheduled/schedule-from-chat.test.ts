@@ -23,34 +23,34 @@ vi.mock('./send-later', () => ({
 const { show } = openPage();
 
 /** Schedules a text written in the topic "roof". `meanwhile` runs before the server responds. */
-async function plan(meanwhile: () => void) {
+async function schedule(meanwhile: () => void) {
   const topics = [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[];
   useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: { chat: 'roof' } });
   useDraftStore.setState({ draftsByConversation: { 'chat/roof': 'Да', 'chat/garden': 'Давно пора' } });
   const detail = { type: 'group', topicsEnabled: true } as ConversationDetail;
-  const takeText = vi.fn();
+  const removeText = vi.fn();
   const view = {
     chatId: 'chat',
     context: () => ({}),
     store: createStore(() => ({ detail, replyTarget: null, editTarget: null, sheet: null })),
-    composer: { takeText },
+    composer: { removeText },
   } as unknown as ChatView;
   sheet.onScheduled = null;
-  openSendLater(view, { text: 'Да', written: 'Да' });
+  openSendLater(view, { text: 'Да', markup: 'Да' });
   await act(async () => show(createElement(ChatViewContext, { value: view }, view.store.getState().sheet)));
   await vi.waitFor(() => expect(sheet.onScheduled).not.toBeNull());
   meanwhile();
   sheet.onScheduled!();
-  return takeText;
+  return removeText;
 }
 
 test('a scheduled text is removed from the topic in which it was written, and from no other', async () => {
-  const takeText = await plan(() => useGroupTopicsStore.getState().select('chat', 'garden'));
-  expect(takeText).not.toHaveBeenCalled();
+  const removeText = await schedule(() => useGroupTopicsStore.getState().select('chat', 'garden'));
+  expect(removeText).not.toHaveBeenCalled();
   expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/garden': 'Давно пора' });
 });
 
 test('a scheduled text is removed from the general thread if its topic was deleted meanwhile', async () => {
-  const takeText = await plan(() => useGroupTopicsStore.getState().remove('chat', 'roof'));
-  expect(takeText).toHaveBeenCalledExactlyOnceWith('Да');
+  const removeText = await schedule(() => useGroupTopicsStore.getState().remove('chat', 'roof'));
+  expect(removeText).toHaveBeenCalledExactlyOnceWith('Да');
 });

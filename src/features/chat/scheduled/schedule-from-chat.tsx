@@ -11,25 +11,24 @@ interface ComposedText {
   /** As it is sent. */
   text: string;
   /** As the composer holds it. */
-  written: string;
+  markup: string;
 }
 
 interface Composed extends ComposedText {
   replyTarget: ReplyTarget | null;
   threadId: string | undefined;
-  /** The place of its draft. */
-  writtenIn: string;
+  draftKey: string;
 }
 
 /** Captures the current topic for the text: the user may open another one before the server responds. */
 export function openSendLater(view: ChatView, text: ComposedText) {
   const { replyTarget } = view.store.getState();
   const threadId = threadOfNewMessage(view, replyTarget?.messageId) ?? undefined;
-  const composed = { ...text, replyTarget, threadId, writtenIn: getDraftKey(view) };
+  const composed = { ...text, replyTarget, threadId, draftKey: getDraftKey(view) };
   view.store.setState({ errorLine: null, sheet: <SendLaterInChat {...composed} /> });
 }
 
-function SendLaterInChat({ text, written, replyTarget, threadId, writtenIn }: Composed) {
+function SendLaterInChat({ text, markup, replyTarget, threadId, draftKey }: Composed) {
   const view = useChatView();
   const composerHeight = useChatState((state) => state.composerHeight);
   return (
@@ -37,10 +36,10 @@ function SendLaterInChat({ text, written, replyTarget, threadId, writtenIn }: Co
       <SendLater
         chat={view.context()}
         text={appendQuoteRange(text, replyTarget?.quote)}
-        place={{ replyToMessageId: replyTarget?.messageId, threadId }}
+        target={{ replyToMessageId: replyTarget?.messageId, threadId }}
         composerHeight={composerHeight}
         onScheduled={() => {
-          takeFromComposer(view, written, writtenIn);
+          removeFromComposer(view, markup, draftKey);
           view.store.setState((now) => (now.replyTarget === replyTarget ? { replyTarget: null } : now));
         }}
         onFailed={(errorLine) => view.store.setState({ errorLine })}
@@ -54,13 +53,13 @@ function SendLaterInChat({ text, written, replyTarget, threadId, writtenIn }: Co
 }
 
 /** Removes the scheduled text, but not what was typed since. Another topic may be open by now. */
-function takeFromComposer(view: ChatView, written: string, writtenIn: string) {
+function removeFromComposer(view: ChatView, markup: string, draftKey: string) {
   const { draftsByConversation, setDraft } = useDraftStore.getState();
   // If its topic was deleted, the text has moved to the general thread.
-  const place = writtenIn in draftsByConversation ? writtenIn : view.chatId;
-  const isInComposer = view.composer && !view.store.getState().editTarget && getDraftKey(view) === place;
-  if (isInComposer) return view.composer?.takeText(written);
-  if (draftsByConversation[place] === written) setDraft(place, '');
+  const currentKey = draftKey in draftsByConversation ? draftKey : view.chatId;
+  const isInComposer = view.composer && !view.store.getState().editTarget && getDraftKey(view) === currentKey;
+  if (isInComposer) return view.composer?.removeText(markup);
+  if (draftsByConversation[currentKey] === markup) setDraft(currentKey, '');
 }
 
 const styles = StyleSheet.create({ layer: { ...StyleSheet.absoluteFill, zIndex: 30 } });

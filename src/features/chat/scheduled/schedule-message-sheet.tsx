@@ -62,12 +62,12 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
     unit: initialRepeat?.unit ?? 'DAY',
     count: String(initialRepeat?.count ?? ''),
   }));
-  const change = (part: Partial<ScheduleChoice>) => setChoice((former) => ({ ...former, ...part }));
+  const change = (part: Partial<ScheduleChoice>) => setChoice((previous) => ({ ...previous, ...part }));
   const { time, isRepeating } = choice;
   const moment = resolveScheduleTime(time, now);
   const isPossible = validateSchedule(choice, now) !== undefined;
   /** Otherwise the next minute would turn the wheels under the finger. */
-  const stopClock = () => {
+  const freezeTime = () => {
     if (typeof time === 'number') change({ time: moment });
   };
   const confirm = () => {
@@ -100,7 +100,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
       <MomentWheels
         now={now}
         moment={moment}
-        onTouch={stopClock}
+        onTouch={freezeTime}
         onChange={(next) => change({ time: next })}
       />
       <View style={styles.modes}>
@@ -144,9 +144,9 @@ function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
   const today = startOfDay(now).getTime();
   const day = Math.max(0, daysBetween(now, moment));
   const [hour, minute] = [moment.getHours(), moment.getMinutes()];
-  const hands = { onTouchStart: onTouch, onWheel: onTouch };
+  const touchHandlers = { onTouchStart: onTouch, onWheel: onTouch };
   return (
-    <View style={styles.wheels} {...hands}>
+    <View style={styles.wheels} {...touchHandlers}>
       <WheelPicker
         accessibilityLabel="День"
         options={daysFrom(today)}

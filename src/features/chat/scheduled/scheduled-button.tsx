@@ -15,12 +15,12 @@ export function ScheduledButton() {
   const router = useRouter();
   const view = useChatView();
   const { chatId, store } = view;
-  const hasSome = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
+  const hasScheduled = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
   const hasText = useDraftStore(({ draftsByConversation, editsForLater: { [chatId]: edit } }) => {
-    const place = scheduledDraftKeyFor(chatId, threadOfNewMessage(view));
-    return edit?.text !== edit?.before || Boolean(draftsByConversation[place]?.trim());
+    const draftKey = scheduledDraftKeyFor(chatId, threadOfNewMessage(view));
+    return edit?.text !== edit?.before || Boolean(draftsByConversation[draftKey]?.trim());
   });
-  if (!hasSome && !hasText) return null;
+  if (!hasScheduled && !hasText) return null;
   const open = () => {
     const discussions = store.getState().detail?.discussionsEnabled ? '1' : '0';
     const threadId = threadOfNewMessage(view) ?? undefined;

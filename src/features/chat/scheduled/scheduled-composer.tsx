@@ -25,18 +25,18 @@ interface ScheduledComposerProps {
   /** The text of the message being edited; null while a new one is written. */
   edited: string | null;
   onEdit(text: string): void;
-  onLeaveEdit(): void;
+  onCancelEdit(): void;
   onSaveEdit(): Promise<unknown>;
   onFailed(error: string): void;
 }
 
 /** Writes new scheduled messages and edits existing ones. Never sends anything immediately. */
 export function ScheduledComposer(props: ScheduledComposerProps) {
-  const { chat, threadId, newText, onWrite, edited, onEdit, onLeaveEdit, onSaveEdit, onFailed } = props;
+  const { chat, threadId, newText, onWrite, edited, onEdit, onCancelEdit, onSaveEdit, onFailed } = props;
   const styles = useStyles();
   const { colors, scheme } = useTheme();
   const [isBusy, setBusy] = useState(false);
-  const [asksWhen, setAsksWhen] = useState(false);
+  const [isChoosingTime, setChoosingTime] = useState(false);
   const [isPanelOpen, setPanelOpen] = useState(false);
   const [isFocused, setFocused] = useState(false);
   const [barHeight, setBarHeight] = useState(0);
@@ -44,20 +44,20 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
   const { bottom } = useSafeAreaInsets();
   const isEditing = edited !== null;
   const text = edited ?? newText;
-  const write = isEditing ? onEdit : onWrite;
+  const setText = isEditing ? onEdit : onWrite;
   const field = useAutoGrowInput(text, 1, 5);
-  const isOff = isBusy || text.trim() === '';
+  const isDisabled = isBusy || text.trim() === '';
   useImperativeHandle(props.ref, () => field.ref.current!);
 
-  const switchPanel = () => {
+  const togglePanel = () => {
     setPanelOpen(!isPanelOpen);
     if (isPanelOpen) field.ref.current?.focus();
     else Keyboard.dismiss();
   };
-  const finish = async () => {
+  const submit = async () => {
     if (!isEditing) {
       Keyboard.dismiss();
-      return setAsksWhen(true);
+      return setChoosingTime(true);
     }
     setBusy(true);
     await onSaveEdit();
@@ -70,7 +70,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
         <View style={styles.bar}>
           <Pressable
             style={styles.round}
-            onPress={switchPanel}
+            onPress={togglePanel}
             accessibilityRole="button"
             accessibilityLabel={isPanelOpen ? 'Клавиатура' : 'Эмодзи'}
             aria-expanded={isPanelOpen}
@@ -86,7 +86,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
             onContentSizeChange={field.onContentSizeChange}
             style={[styles.field, field.style]}
             value={text}
-            onChangeText={write}
+            onChangeText={setText}
             onFocus={() => {
               setFocused(true);
               setPanelOpen(false);
@@ -103,7 +103,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
               icon="x"
               color={colors.textSecondary}
               backgroundSize={36}
-              onPress={onLeaveEdit}
+              onPress={onCancelEdit}
               label="Отменить изменение"
             />
           ) : null}
@@ -113,8 +113,8 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
             color={colors.onAccent}
             backgroundSize={36}
             backgroundColor={colors.accent}
-            disabled={isOff}
-            onPress={() => void finish()}
+            disabled={isDisabled}
+            onPress={() => void submit()}
             label={isEditing ? 'Сохранить' : 'Отложить сообщение'}
           />
         </View>
@@ -128,18 +128,18 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
         onKeyboardHidden={() => field.ref.current?.blur()}
         onReturn={() => {}}
       >
-        <EmojiPicker onSelect={(emoji) => write(text + emoji)} />
+        <EmojiPicker onSelect={(emoji) => setText(text + emoji)} />
       </KeyboardSpace>
-      {asksWhen ? (
+      {isChoosingTime ? (
         <SendLater
           chat={chat}
           text={newText}
-          place={{ threadId }}
+          target={{ threadId }}
           title="Отложить сообщение"
           composerHeight={barHeight + (isPanelOpen ? panelHeight : bottom)}
           onScheduled={() => onWrite((now) => (now === newText ? '' : now))}
           onFailed={onFailed}
-          onClose={() => setAsksWhen(false)}
+          onClose={() => setChoosingTime(false)}
         />
       ) : null}
     </>

@@ -41,13 +41,13 @@ async function run(action: Promise<ScheduleResult>): Promise<boolean> {
 export function ScheduledMessagesScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { chatId, discussions, ...from } = useLocalSearchParams<{
+  const { chatId, discussions, ...params } = useLocalSearchParams<{
     chatId: string;
     discussions?: string;
     /** The thread the user came from; new messages go there. */
     threadId?: string;
   }>();
-  const threadId = useThreadLeft(chatId, from.threadId);
+  const threadId = useExistingThread(chatId, params.threadId);
   const chat = useChat(chatId);
   const timezone = useTimezone();
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
@@ -60,19 +60,19 @@ export function ScheduledMessagesScreen() {
     'Нет соединения, попробуйте позже',
   );
   // Each is a snapshot from when it was opened.
-  const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
-  const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
+  const [menuMessage, setMenuMessage] = useState<ScheduledMessage | null>(null);
+  const [messageToReschedule, setMessageToReschedule] = useState<ScheduledMessage | null>(null);
   const edit = useDraftStore((state) => state.editsForLater[chatId]);
   const setEdit = (next: ScheduledMessageEdit | null) =>
     useDraftStore.getState().setScheduledEdit(chatId, next && { ...next, threadId });
-  const place = scheduledDraftKeyFor(chatId, threadId);
-  const newText = useDraftStore((state) => state.draftsByConversation[place] ?? '');
+  const draftKey = scheduledDraftKeyFor(chatId, threadId);
+  const newText = useDraftStore((state) => state.draftsByConversation[draftKey] ?? '');
   const setNewText = (change: SetStateAction<string>) => {
     const { draftsByConversation, setDraft } = useDraftStore.getState();
-    setDraft(place, typeof change === 'string' ? change : change(draftsByConversation[place] ?? ''));
+    setDraft(draftKey, typeof change === 'string' ? change : change(draftsByConversation[draftKey] ?? ''));
   };
   const field = useRef<TextInputInstance>(null);
-  useLeavingWhenEmptied(rows, Boolean(edit?.text.trim() || newText.trim()));
+  useCloseWhenEmptied(rows, Boolean(edit?.text.trim() || newText.trim()));
 
   const saveEdit = async () => {
     if (!edit || !(await run(actions().editText(chat, edit.id, edit.text)))) return;
@@ -92,7 +92,7 @@ export function ScheduledMessagesScreen() {
           field.current?.focus();
         },
       },
-      { icon: 'clock', label: 'Изменить время', onPress: () => setTimeOf(message) },
+      { icon: 'clock', label: 'Изменить время', onPress: () => setMessageToReschedule(message) },
       discussions === '1' && {
         icon: 'message-circle',
         label: enableDiscussion ? 'Выключить комментарии' : 'Включить комментарии',
@@ -117,7 +117,7 @@ export function ScheduledMessagesScreen() {
       {rows || loadError.failure ? (
         <>
           {rows ? (
-            <ScheduledList key={timezone} rows={rows} onOpenMenu={setMenuOf} />
+            <ScheduledList key={timezone} rows={rows} onOpenMenu={setMenuMessage} />
           ) : (
             <View style={styles.centre}>
               <LoadError {...loadError} style={styles.missing} />
@@ -131,7 +131,7 @@ export function ScheduledMessagesScreen() {
             onWrite={setNewText}
             edited={edit?.text ?? null}
             onEdit={(text) => edit && setEdit({ ...edit, text })}
-            onLeaveEdit={() => setEdit(null)}
+            onCancelEdit={() => setEdit(null)}
             onSaveEdit={saveEdit}
             onFailed={toast}
           />
@@ -141,16 +141,18 @@ export function ScheduledMessagesScreen() {
           <ActivityIndicator color={colors.accent} />
         </View>
       )}
-      {menuOf ? <ActionMenu items={menuItems(menuOf)} onClose={() => setMenuOf(null)} /> : null}
-      {timeOf ? (
+      {menuMessage ? (
+        <ActionMenu items={menuItems(menuMessage)} onClose={() => setMenuMessage(null)} />
+      ) : null}
+      {messageToReschedule ? (
         <ScheduleMessageSheet
           title="Изменить время"
-          initialDate={timeOf.scheduledAt ? new Date(timeOf.scheduledAt) : null}
-          initialRepeat={repeatOf(timeOf)}
-          onCancel={() => setTimeOf(null)}
+          initialDate={messageToReschedule.scheduledAt ? new Date(messageToReschedule.scheduledAt) : null}
+          initialRepeat={getRepeat(messageToReschedule)}
+          onCancel={() => setMessageToReschedule(null)}
           onConfirm={(moment, repeat) => {
-            setTimeOf(null);
-            void run(actions().reschedule(chat, timeOf.id, moment, repeat));
+            setMessageToReschedule(null);
+            void run(actions().reschedule(chat, messageToReschedule.id, moment, repeat));
           }}
         />
       ) : null}
@@ -188,11 +190,11 @@ function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
 }
 
 /** Returns the thread, or the general one if its topic was deleted meanwhile. */
-function useThreadLeft(chatId: string, threadId: string | undefined): string | undefined {
+function useExistingThread(chatId: string, threadId: string | undefined): string | undefined {
   const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
   const botThreads = useBotThreadsStore(({ byChat }) => byChat[chatId]);
-  const known = topics ?? botThreads;
-  return known ? (topicKeyOf(threadId, known) ?? undefined) : threadId;
+  const threads = topics ?? botThreads;
+  return threads ? (topicKeyOf(threadId, threads) ?? undefined) : threadId;
 }
 
 /** Archived chats are not in the list. */
@@ -211,23 +213,23 @@ function useChat(chatId: string): ConversationContext {
 }
 
 /** Leaves the screen once the last message is gone, unless the user is writing or the list was empty. */
-function useLeavingWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWriting: boolean) {
-  const hadSome = useRef(false);
+function useCloseWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWriting: boolean) {
+  const hadMessages = useRef(false);
   const goBack = useGoBack();
   const leave = useEffectEvent(() => {
-    hadSome.current = false;
+    hadMessages.current = false;
     if (!isWriting) goBack();
   });
-  const hasSome = Boolean(rows?.length);
+  const hasMessages = Boolean(rows?.length);
   useEffect(() => {
-    if (hasSome) hadSome.current = true;
-    if (hasSome || !hadSome.current) return;
+    if (hasMessages) hadMessages.current = true;
+    if (hasMessages || !hadMessages.current) return;
     const timer = setTimeout(() => leave(), LEAVE_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [hasSome]);
+  }, [hasMessages]);
 }
 
-function repeatOf({ repeatEvery, repeatUnit, repeatCount }: ScheduledMessage) {
+function getRepeat({ repeatEvery, repeatUnit, repeatCount }: ScheduledMessage) {
   if (!repeatEvery || !repeatUnit) return null;
   return { every: repeatEvery, unit: repeatUnit, count: repeatCount ?? undefined };
 }

@@ -14,7 +14,7 @@ interface SendLaterProps {
   chat: ConversationContext;
   text: string;
   /** The thread and reply target of the message. */
-  place?: Pick<ScheduleRequest, 'replyToMessageId' | 'threadId'>;
+  target?: Pick<ScheduleRequest, 'replyToMessageId' | 'threadId'>;
   title?: string;
   /** The menu opens above the composer, which is not dimmed. */
   composerHeight: number;
@@ -26,7 +26,7 @@ interface SendLaterProps {
 
 /** Asks when to send the text, and schedules it on the server. */
 export function SendLater(props: SendLaterProps) {
-  const { chat, text, place, title, composerHeight, onScheduled, onFailed, onClose } = props;
+  const { chat, text, target, title, composerHeight, onScheduled, onFailed, onClose } = props;
   const [step, setStep] = useState<'menu' | 'waiting' | 'time' | 'scheduling'>('menu');
   const isWaiting = step === 'waiting';
   const [error, setError] = useState<string | null>(null);
@@ -38,7 +38,7 @@ export function SendLater(props: SendLaterProps) {
   };
 
   const schedule = async (time: Time) => {
-    const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...place, ...time });
+    const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...target, ...time });
     if (result.error) {
       if (time.trigger === 'WHEN_ONLINE') close();
       if (isClosed.current) onFailed(result.error);
@@ -47,7 +47,7 @@ export function SendLater(props: SendLaterProps) {
     }
     close();
     onScheduled();
-    toast(confirmation(time));
+    toast(formatConfirmation(time));
   };
 
   if (step !== 'menu' && !isWaiting) {
@@ -96,5 +96,5 @@ export function SendLater(props: SendLaterProps) {
   );
 }
 
-const confirmation = ({ scheduledAt }: Time): string =>
+const formatConfirmation = ({ scheduledAt }: Time): string =>
   scheduledAt ? formatScheduleConfirmation(scheduledAt) : 'Сообщение уйдёт, когда собеседник будет в сети';

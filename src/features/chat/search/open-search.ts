@@ -26,5 +26,5 @@ export function changeSearch(view: ChatView, change: (search: ChatSearch) => Par
 }
 
 /** Scrolls the timeline to the match as soon as there is one. */
-export const showMatch = (view: ChatView, place: (search: ChatSearch) => number) =>
-  changeSearch(view, (search) => ({ active: place(search), asList: false, jumps: search.jumps + 1 }));
+export const showMatch = (view: ChatView, getIndex: (search: ChatSearch) => number) =>
+  changeSearch(view, (search) => ({ active: getIndex(search), asList: false, jumps: search.jumps + 1 }));

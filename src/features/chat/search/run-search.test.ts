@@ -6,8 +6,8 @@ import type { ChatView } from '../chat-view';
 import { changeSearch, openChatSearch } from './open-search';
 import { runSearch } from './run-search';
 
-type SearchReport = (found: HistorySearchMatch[], more: boolean) => void;
-const searchConversationHistory = vi.fn(async (..._asked: unknown[]) => true);
+type SearchReport = (found: HistorySearchMatch[], hasMore: boolean) => void;
+const searchConversationHistory = vi.fn(async (..._request: unknown[]) => true);
 const matches = (...ids: string[]) => ids.map((messageId) => ({ messageId }) as HistorySearchMatch);
 let view: ChatView;
 
@@ -21,8 +21,8 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 const search = () => view.store.getState().search!;
-const report = (found: HistorySearchMatch[], more: boolean, run = 0) =>
-  (searchConversationHistory.mock.calls[run]![2] as SearchReport)(found, more);
+const report = (found: HistorySearchMatch[], hasMore: boolean, run = 0) =>
+  (searchConversationHistory.mock.calls[run]![2] as SearchReport)(found, hasMore);
 
 test('typing without a pause starts a single search, and blank text starts none', () => {
   let stop = runSearch(view, '  ');
@@ -68,8 +68,8 @@ test('an offline search fails instead of finding nothing, and restarts once back
 });
 
 test('a search interrupted by a lost connection continues when reconnected, and keeps the displayed match', async () => {
-  searchConversationHistory.mockImplementationOnce(async (...asked) => {
-    (asked[2] as SearchReport)(matches('9', '7'), false);
+  searchConversationHistory.mockImplementationOnce(async (...request) => {
+    (request[2] as SearchReport)(matches('9', '7'), false);
     return false;
   });
   const stop = runSearch(view, 'дача');

@@ -3,7 +3,7 @@ import { type HistorySearchMatch, useMessageStore } from '@/store/message-store'
 import type { ChatView } from '../chat-view';
 import { changeSearch } from './open-search';
 
-const TYPING_PAUSE_MS = 300;
+const DEBOUNCE_MS = 300;
 
 /** Searches for a text, debounced. Returns a function that cancels the search. */
 export function runSearch(view: ChatView, query: string): () => void {
@@ -12,20 +12,20 @@ export function runSearch(view: ChatView, query: string): () => void {
     changeSearch(view, () => ({ matches: [], active: 0, status: 'success' }));
     return () => {};
   }
-  const begin = () => changeSearch(view, () => ({ status: 'loading' }));
-  begin();
+  const setLoading = () => changeSearch(view, () => ({ status: 'loading' }));
+  setLoading();
   const token = { cancelled: false };
   let isFirst = true;
-  const take = (matches: HistorySearchMatch[], mayHaveMore: boolean) => {
+  const handleMatches = (matches: HistorySearchMatch[], mayHaveMore: boolean) => {
     if (token.cancelled) return;
     const status = mayHaveMore ? 'loading' : 'success';
-    const begins = isFirst && matches.length > 0;
-    if (begins) isFirst = false;
+    const isFirstResult = isFirst && matches.length > 0;
+    if (isFirstResult) isFirst = false;
     changeSearch(view, (search) => {
-      if (begins) return { matches, status, active: 0, jumps: search.jumps + 1 };
+      if (isFirstResult) return { matches, status, active: 0, jumps: search.jumps + 1 };
       // Newer matches may turn up later: keep displaying the same one.
-      const shown = search.matches[search.active]?.messageId;
-      const active = matches.findIndex(({ messageId }) => messageId === shown);
+      const activeId = search.matches[search.active]?.messageId;
+      const active = matches.findIndex(({ messageId }) => messageId === activeId);
       // After a reconnect, the search first finds the earlier matches again.
       const isBehind = active < 0 || matches.length < search.matches.length;
       if (!isFirst && mayHaveMore && isBehind) return {};
@@ -34,14 +34,16 @@ export function runSearch(view: ChatView, query: string): () => void {
   };
   const search = async () => {
     const { searchConversationHistory } = useMessageStore.getState();
-    const isWhole = await searchConversationHistory(view.context(), text, take, token).catch(() => false);
+    const isComplete = await searchConversationHistory(view.context(), text, handleMatches, token).catch(
+      () => false,
+    );
     // Keep the matches found so far.
-    if (!isWhole && !token.cancelled) changeSearch(view, () => ({ status: 'error' }));
+    if (!isComplete && !token.cancelled) changeSearch(view, () => ({ status: 'error' }));
   };
-  const timer = setTimeout(search, TYPING_PAUSE_MS);
+  const timer = setTimeout(search, DEBOUNCE_MS);
   const stop = onBackOnline(() => {
     if (view.store.getState().search?.status !== 'error') return;
-    begin();
+    setLoading();
     void search();
   });
   return () => {

@@ -29,7 +29,7 @@ export function SearchResults() {
       style={styles.list}
       data={matches}
       keyExtractor={({ messageId }) => messageId}
-      renderItem={({ item, index }) => <Result match={item} place={index} />}
+      renderItem={({ item, index }) => <Result match={item} index={index} />}
       {...SEARCHABLE_LIST_PROPS}
       ListEmptyComponent={<NoResults />}
     />
@@ -43,7 +43,7 @@ function NoResults() {
   return <ListNotice status={status}>Ничего не найдено</ListNotice>;
 }
 
-function Result({ match, place }: { match: HistorySearchMatch; place: number }) {
+function Result({ match, index }: { match: HistorySearchMatch; index: number }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const view = useChatView();
@@ -53,7 +53,7 @@ function Result({ match, place }: { match: HistorySearchMatch; place: number }) 
     <Pressable
       accessibilityRole="button"
       style={({ pressed }) => [styles.result, pressed && styles.pressed]}
-      onPress={() => showMatch(view, () => place)}
+      onPress={() => showMatch(view, () => index)}
     >
       <View style={styles.icon}>
         <Feather

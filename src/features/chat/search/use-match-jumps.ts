@@ -10,17 +10,17 @@ export function useMatchJumps(jump: (messageId: string) => Promise<boolean>) {
   const { store } = useChatView();
   const jumps = useChatState(({ search }) => search?.jumps ?? 0);
   const isJumping = useRef(false);
-  const goThere = useEffectEvent(async () => {
+  const jumpToMatch = useEffectEvent(async () => {
     if (isJumping.current) return;
     isJumping.current = true;
     // If the user moves on while older history is loading, end at the match requested last.
-    for (let at: string | undefined; at !== shownMatchId(store.getState()); ) {
-      at = shownMatchId(store.getState());
-      if (at) await jump(at);
+    for (let jumpedTo: string | undefined; jumpedTo !== shownMatchId(store.getState()); ) {
+      jumpedTo = shownMatchId(store.getState());
+      if (jumpedTo) await jump(jumpedTo);
     }
     isJumping.current = false;
   });
   useEffect(() => {
-    if (jumps > 0) void goThere();
+    if (jumps > 0) void jumpToMatch();
   }, [jumps]);
 }

@@ -20,13 +20,13 @@ export function useMayAnnounce(): boolean {
 
 export const isSpaceNotices = (view: ChatView) => announcingSpaceId(view.store.getState().detail) !== null;
 
-const ONLY_LEADERS = 'Отправлять уведомления могут только владелец и администраторы пространства';
+const ONLY_ADMINS_ERROR = 'Отправлять уведомления могут только владелец и администраторы пространства';
 
 /** Returns an error message, or null. */
 export async function announce(view: ChatView, text: string): Promise<string | null> {
   const spaceId = announcingSpaceId(view.store.getState().detail);
   const space = useSpacesStore.getState().spaces.find(({ id }) => id === spaceId);
-  if (!space || !mayAnnounceIn(space)) return ONLY_LEADERS;
+  if (!space || !mayAnnounceIn(space)) return ONLY_ADMINS_ERROR;
   if (!text) return 'Введите текст уведомления после /noty';
   try {
     await postSpaceAnnouncement(space.id, text);
@@ -34,7 +34,7 @@ export async function announce(view: ChatView, text: string): Promise<string | n
   } catch (error) {
     if (error instanceof ApiError && error.status === 403) {
       void useSpacesStore.getState().refresh(); // the user is no longer an admin
-      return ONLY_LEADERS;
+      return ONLY_ADMINS_ERROR;
     }
     return 'Не удалось отправить уведомление — попробуйте ещё раз';
   }

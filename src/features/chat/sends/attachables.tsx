@@ -20,7 +20,7 @@ const ContactPickerSheet = lazyComponent(
 
 /** A kind of message that is created in its own sheet, behind the paperclip. */
 interface Attachable extends Pick<SheetTab, 'icon' | 'label'> {
-  sheet(exits: SheetControls): ReactElement;
+  sheet(controls: SheetControls): ReactElement;
   isOffered?(state: ChatViewState): boolean;
 }
 
@@ -31,8 +31,8 @@ const ATTACHABLES: Record<TaggedName, Attachable | null> = {
     label: 'Геопозиция',
     sheet: ({ close, closeAnd }) => (
       <LocationPickerSheet
-        onSend={closeAnd((view, place) =>
-          sendContent(view, 'Не удалось отправить геопозицию', encodeLocationMessage(place)),
+        onSend={closeAnd((view, location) =>
+          sendContent(view, 'Не удалось отправить геопозицию', encodeLocationMessage(location)),
         )}
         onClose={close}
       />

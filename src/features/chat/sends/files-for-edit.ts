@@ -5,10 +5,16 @@ import { withUnsavedWarning } from '@/store/unsaved-work';
 
 /** Prepares files that are added to a sent message. They have already left the composer. */
 export const filesForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
-  withUnsavedWarning(Promise.all(staged.map(ready)));
+  withUnsavedWarning(Promise.all(staged.map(toOutgoingAttachment)));
 
-async function ready({ uri, mime, width, height, ...file }: StagedAttachment): Promise<OutgoingAttachment> {
+async function toOutgoingAttachment({
+  uri,
+  mime,
+  width,
+  height,
+  ...file
+}: StagedAttachment): Promise<OutgoingAttachment> {
   const source = { uri, mime, width: width ?? null, height: height ?? null };
-  const { uri: localUri, ...look } = file.kind === 'image' ? await compressImageForSend(source) : source;
-  return { ...file, ...look, localUri, compress: file.kind === 'video' };
+  const { uri: localUri, ...image } = file.kind === 'image' ? await compressImageForSend(source) : source;
+  return { ...file, ...image, localUri, compress: file.kind === 'video' };
 }

@@ -5,20 +5,20 @@ export interface SheetControls {
   close(): void;
   /** Wraps the handler of the user's choice, so that it also closes the sheet. */
   closeAnd<Chosen extends unknown[]>(
-    act: (view: ChatView, ...chosen: Chosen) => unknown,
+    handler: (view: ChatView, ...chosen: Chosen) => unknown,
   ): (...chosen: Chosen) => void;
 }
 
 /** Opens a sheet over the chat, in place of any other. */
-export function openSheet(view: ChatView, draw: (exits: SheetControls) => ReactElement) {
+export function openSheet(view: ChatView, render: (controls: SheetControls) => ReactElement) {
   const close = () => view.store.setState({ sheet: null });
-  const sheet = draw({
+  const sheet = render({
     close,
     closeAnd:
-      (act) =>
+      (handler) =>
       (...chosen) => {
         close();
-        void act(view, ...chosen);
+        void handler(view, ...chosen);
       },
   });
   view.store.setState({ sheet });

@@ -18,7 +18,7 @@ export function claimReply(view: ChatView): ReplyTarget | null {
 export async function sendAndScrollToNewest(
   view: ChatView,
   message: NewMessage,
-  threadId = threadOfNewMessage(view, message.answered?.messageId),
+  threadId = threadOfNewMessage(view, message.replyTo?.messageId),
 ) {
   await sendInThread(view, message, threadId);
   view.timeline?.scrollToNewest();
@@ -31,7 +31,7 @@ export async function sendOrShowError(
   message: NewMessage,
   files?: Files,
 ): Promise<boolean> {
-  const threadId = threadOfNewMessage(view, message.answered?.messageId);
+  const threadId = threadOfNewMessage(view, message.replyTo?.messageId);
   try {
     await sendAndScrollToNewest(view, { ...message, attachments: await files }, threadId);
     return true;
@@ -44,5 +44,5 @@ export async function sendOrShowError(
 
 /** Sends content that is chosen, drawn or recorded instead of written, encoded in `text`. */
 export async function sendContent(view: ChatView, failure: string, text: string, files?: Files) {
-  await sendOrShowError(view, failure, { text, answered: claimReply(view) }, files);
+  await sendOrShowError(view, failure, { text, replyTo: claimReply(view) }, files);
 }

@@ -29,7 +29,7 @@ import { getSendErrorMessage, returnToComposer } from './send-message';
 import { stageFiles } from './staging';
 
 /** Returns a message to the composer, because the device could not store it. */
-function comeBack(view: ChatView, error: unknown, text: string, files: StagedAttachment[] = []) {
+function restoreFailedMessage(view: ChatView, error: unknown, text: string, files: StagedAttachment[] = []) {
   view.store.setState({ errorLine: getSendErrorMessage(error) });
   returnToComposer(view, text, files);
 }
@@ -47,15 +47,15 @@ export async function handleSendPickedAttachments(
     if (caption) addCaption(view, caption);
     return stageFiles(view, files);
   }
-  const answered = claimReply(view);
-  const threadId = threadOfNewMessage(view, answered?.messageId);
+  const replyTo = claimReply(view);
+  const threadId = threadOfNewMessage(view, replyTo?.messageId);
   for (let start = 0; start < files.length; start += MAX_STAGED_FILES) {
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MAX_STAGED_FILES));
     try {
-      await sendAndScrollToNewest(view, { text, answered, attachments }, threadId);
+      await sendAndScrollToNewest(view, { text, replyTo, attachments }, threadId);
     } catch (error) {
-      return comeBack(view, error, text, files.slice(start));
+      return restoreFailedMessage(view, error, text, files.slice(start));
     }
   }
 }
@@ -72,39 +72,39 @@ function addCaption({ composer, store }: ChatView, caption: string) {
 }
 
 /** Sends an image from the chat that the user has drawn on. */
-export function handleSendEditedImage(view: ChatView, picture: ImageFile, caption: string): Promise<void> {
+export function handleSendEditedImage(view: ChatView, image: ImageFile, caption: string): Promise<void> {
   const name = `image-${Date.now()}.png`;
-  return handleSendPickedAttachments(view, [{ ...picture, mime: 'image/png', name, kind: 'image' }], caption);
+  return handleSendPickedAttachments(view, [{ ...image, mime: 'image/png', name, kind: 'image' }], caption);
 }
 
 /** Sends a reply written in a viewer, without affecting the reply in the composer. */
 export async function sendTextReply(
   view: ChatView,
-  answered: ReplyTarget | null,
+  replyTo: ReplyTarget | null,
   text: string,
 ): Promise<void> {
   view.store.setState({ errorLine: null });
   try {
-    await sendAndScrollToNewest(view, { text: plainMarkup(text), answered });
+    await sendAndScrollToNewest(view, { text: plainMarkup(text), replyTo });
   } catch (error) {
-    comeBack(view, error, plainMarkup(text));
+    restoreFailedMessage(view, error, plainMarkup(text));
   }
 }
 
-function stageRecording(view: ChatView, recorded: OutgoingAttachment) {
-  view.store.setState(({ staged }) => ({ staged: [...staged, restageAttachment(recorded)] }));
+function stageRecording(view: ChatView, recording: OutgoingAttachment) {
+  view.store.setState(({ staged }) => ({ staged: [...staged, restageAttachment(recording)] }));
 }
 
 /** A recording cannot be repeated: if the device could not store it, it waits in the composer. */
 async function sendRecording(
   view: ChatView,
   failure: string,
-  recorded: OutgoingAttachment | Promise<OutgoingAttachment>,
-  answered = claimReply(view),
+  recording: OutgoingAttachment | Promise<OutgoingAttachment>,
+  replyTo = claimReply(view),
 ): Promise<void> {
-  const files = Promise.all([recorded]);
-  const isSent = await sendOrShowError(view, failure, { text: '', answered }, files);
-  if (!isSent) stageRecording(view, await recorded);
+  const files = Promise.all([recording]);
+  const isSent = await sendOrShowError(view, failure, { text: '', replyTo }, files);
+  if (!isSent) stageRecording(view, await recording);
 }
 
 const VOICE_FAILURE = 'Не удалось отправить голосовое сообщение';
@@ -115,11 +115,11 @@ export const handleSendVoice = (view: ChatView, voice: VoiceMessage): Promise<vo
 /** Sends a reply recorded in a viewer. */
 export function sendVoiceReply(
   view: ChatView,
-  answered: ReplyTarget | null,
+  replyTo: ReplyTarget | null,
   voice: VoiceMessage,
 ): Promise<void> {
   view.store.setState({ errorLine: null });
-  return sendRecording(view, VOICE_FAILURE, createVoiceAttachment(voice), answered);
+  return sendRecording(view, VOICE_FAILURE, createVoiceAttachment(voice), replyTo);
 }
 
 export const handleSendVideoNote = (
@@ -146,7 +146,7 @@ export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {
     return sendContent(view, failure, encodeGifLinkMessage({ id, url, width, height, title }));
   }
   const type = gifUrl ? 'gif' : 'webp';
-  const picture: OutgoingAttachment = {
+  const image: OutgoingAttachment = {
     localUri: gifMediaUrl(url), // fetched before it is encrypted
     name: `gif-${id}.${type}`,
     mime: `image/${type}`,
@@ -154,7 +154,7 @@ export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {
     width,
     height,
   };
-  return sendContent(view, failure, '', [picture]);
+  return sendContent(view, failure, '', [image]);
 }
 
 export function handleSendSticker(view: ChatView, sticker: StickerLink): Promise<void> {
@@ -165,6 +165,6 @@ export function handleSendSticker(view: ChatView, sticker: StickerLink): Promise
 export const handleSendContact = (view: ChatView, card: ContactCard): Promise<void> =>
   sendContent(view, 'Не удалось отправить контакт', encodeContactMessage(card));
 
-/** `pictures` are in the order of the options that have one. */
-export const handleSendPoll = (view: ChatView, poll: Poll, pictures: StagedAttachment[]): Promise<void> =>
-  sendContent(view, 'Не удалось отправить опрос', encodePollMessage(poll), prepareForSend(pictures));
+/** `images` are in the order of the options that have one. */
+export const handleSendPoll = (view: ChatView, poll: Poll, images: StagedAttachment[]): Promise<void> =>
+  sendContent(view, 'Не удалось отправить опрос', encodePollMessage(poll), prepareForSend(images));

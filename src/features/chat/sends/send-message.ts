@@ -30,7 +30,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     // A message that the server rejects keeps its text and files in its own failed row.
     const message = {
       text: appendQuoteRange(text, replyTarget?.quote),
-      answered: replyTarget,
+      replyTo: replyTarget,
       // Without an await, the message appears at the same moment as the composer clears.
       attachments: staged.length > 0 ? await prepareForSend(staged) : [],
     };
@@ -54,7 +54,7 @@ async function openAtEnd(view: ChatView) {
 
 export interface NewMessage {
   text: string;
-  answered: ReplyTarget | null;
+  replyTo: ReplyTarget | null;
   attachments?: OutgoingAttachment[];
   /** The bot whose inline result it is. */
   viaBotUserId?: string;
@@ -66,15 +66,15 @@ export interface NewMessage {
  */
 export async function sendInThread(view: ChatView, message: NewMessage, threadId: string | null) {
   if (!view.timeline) void openAtEnd(view);
-  const { text, answered, attachments, viaBotUserId } = message;
-  const replyToMessageId = answered?.messageId ?? null;
-  const place = threadId ? { threadId } : createBotThreadForMessage(view, { text, replyToMessageId });
-  const options = { ...place, viaBotUserId };
+  const { text, replyTo, attachments, viaBotUserId } = message;
+  const replyToMessageId = replyTo?.messageId ?? null;
+  const threadOptions = threadId ? { threadId } : createBotThreadForMessage(view, { text, replyToMessageId });
+  const options = { ...threadOptions, viaBotUserId };
   const { sendMessage } = useMessageStore.getState();
   try {
     await sendMessage(view.context(), text, replyToMessageId, null, attachments, options);
   } catch (error) {
-    view.store.setState(({ replyTarget }) => ({ replyTarget: replyTarget ?? answered }));
+    view.store.setState(({ replyTarget }) => ({ replyTarget: replyTarget ?? replyTo }));
     throw error;
   }
 }
@@ -84,17 +84,17 @@ export function returnToComposer(view: ChatView, text: string, files: StagedAtta
   if (files.length > 0) view.store.setState(({ staged }) => ({ staged: addStagedFiles(files, staged) }));
   if (view.composer && !view.store.getState().editTarget) return view.composer.restoreText(text);
   const { draftsByConversation, setDraft } = useDraftStore.getState();
-  const place = getDraftKey(view);
-  setDraft(place, [text, draftsByConversation[place]].filter(Boolean).join('\n'));
+  const draftKey = getDraftKey(view);
+  setDraft(draftKey, [text, draftsByConversation[draftKey]].filter(Boolean).join('\n'));
 }
 
 /** The message shows its new text immediately; if the server rejects it, the edit stays open. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
   if (!text && target.existingAttachments.length + target.staged.length === 0) return;
   const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
-  const shown = rows?.find(({ messageId }) => messageId === target.messageId);
+  const current = rows?.find(({ messageId }) => messageId === target.messageId);
   // Nothing has changed.
-  if (shown && target.staged.length === 0 && stripQuoteRange(shown.renderText ?? '') === text) return;
+  if (current && target.staged.length === 0 && stripQuoteRange(current.renderText ?? '') === text) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, text, target.existingAttachments] as const;
   const result =
@@ -103,7 +103,7 @@ async function saveEdit(view: ChatView, target: EditTarget, text: string): Promi
       : await editMessage(...edit);
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });
-  const isFree = view.composer && !view.store.getState().editTarget;
-  if (isFree) view.store.setState({ editTarget: { ...target, initialText: text } });
+  const isComposerFree = view.composer && !view.store.getState().editTarget;
+  if (isComposerFree) view.store.setState({ editTarget: { ...target, initialText: text } });
   else returnToComposer(view, text, target.staged);
 }

@@ -6,8 +6,8 @@ export const SYSTEM_STREAM_SLASH_COMMANDS = [
 /** Returns the commands whose name starts with the text. */
 export function matchSlashCommands(text: string) {
   if (!text.startsWith('/')) return [];
-  const begun = text.slice(1).toLowerCase();
-  return SYSTEM_STREAM_SLASH_COMMANDS.filter(({ name }) => name.startsWith(begun));
+  const prefix = text.slice(1).toLowerCase();
+  return SYSTEM_STREAM_SLASH_COMMANDS.filter(({ name }) => name.startsWith(prefix));
 }
 
 /** Returns the announcement without its command; empty if nothing follows the command. */

@@ -12,21 +12,23 @@ export const getStagedFiles = ({ editTarget, staged }: ChatViewState): StagedAtt
 export const hasFiles = (state: ChatViewState): boolean =>
   getStagedFiles(state).length + (state.editTarget?.existingAttachments.length ?? 0) > 0;
 
-function change(view: ChatView, by: (staged: StagedAttachment[]) => StagedAttachment[]) {
+function updateStagedFiles(view: ChatView, update: (staged: StagedAttachment[]) => StagedAttachment[]) {
   view.store.setState(({ editTarget, staged }) =>
-    editTarget ? { editTarget: { ...editTarget, staged: by(editTarget.staged) } } : { staged: by(staged) },
+    editTarget
+      ? { editTarget: { ...editTarget, staged: update(editTarget.staged) } }
+      : { staged: update(staged) },
   );
 }
 
 export function stageFiles(view: ChatView, files: StagedAttachment[]) {
   if (files.length === 0) return;
   const { editTarget } = view.store.getState();
-  change(view, (staged) => addStagedFiles(staged, files, editTarget?.existingAttachments));
+  updateStagedFiles(view, (staged) => addStagedFiles(staged, files, editTarget?.existingAttachments));
   prepareInAdvance(getStagedFiles(view.store.getState()));
 }
 
 export const unstageFile = (view: ChatView, file: StagedAttachment) =>
-  change(view, (staged) => staged.filter((other) => other !== file));
+  updateStagedFiles(view, (staged) => staged.filter((other) => other !== file));
 
 /**
  * The notices of a space accept only text, and so do edits in decoy chats, whose sent messages have no files.

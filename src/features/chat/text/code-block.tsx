@@ -42,11 +42,11 @@ interface CodeBlockViewProps {
 }
 
 /** Returns the start of every fifth coloured word: these are cheaper to render than tappable text. */
-function placesOfColours({ code, language }: CodeBlock): number[] {
-  let place = 0;
+function getHighlightOffsets({ code, language }: CodeBlock): number[] {
+  let offset = 0;
   return highlightCode(code, language).flatMap(({ text }, index) => {
-    const start = place;
-    place += text.length;
+    const start = offset;
+    offset += text.length;
     return index % 5 === 0 ? start : [];
   });
 }
@@ -55,7 +55,7 @@ export function CodeBlockView({ block, color, ignoresTaps }: CodeBlockViewProps)
   const styles = useStyles();
   const { colors } = useTheme();
   const labelColor = color ?? colors.textSecondary;
-  const pieces = useTextPieces({ text: block.code, spans: [] }, placesOfColours(block));
+  const pieces = useTextPieces({ text: block.code, spans: [] }, getHighlightOffsets(block));
   const copy = async () => {
     try {
       await setClipboard(block.code);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { highlightCode } from './highlight-code';
 
-const shown = (code: string, language: string | null) =>
+const highlight = (code: string, language: string | null) =>
   highlightCode(code, language)
     .map(({ kind, text }) => (kind === 'plain' ? text : `<${kind} ${text}>`))
     .join('');
@@ -18,7 +18,7 @@ test.each([
   ['<!-- <a> --><!-- <b>', 'html', '<comment <!-- <a> -->><!-- <keyword <b>>'],
   ['let x', 'unknown', 'let x'],
 ])('%j in %s', (code, language, expected) => {
-  expect(shown(code, language)).toBe(expected);
+  expect(highlight(code, language)).toBe(expected);
 });
 
 test('highlighting keeps all of the code', () => {

@@ -33,7 +33,7 @@ const SQL_WORDS = words(
   'add all alter and as asc by case create delete desc distinct drop else end exists false from group having in index inner insert into is join key left like limit not null on or order outer primary references right select set table then true union update values view when where with',
 );
 
-const SCANNED: Record<string, ScanGrammar> = {
+const GRAMMARS: Record<string, ScanGrammar> = {
   c: { line: ['//'], block: SLASHES, quotes: '"\'`', words: C_WORDS },
   python: { line: ['#'], block: null, quotes: '"\'', words: PYTHON_WORDS },
   shell: { line: ['#'], block: null, quotes: '"\'', words: SHELL_WORDS },
@@ -63,7 +63,7 @@ export function highlightCode(code: string, language: string | null): HighlightT
   if (!grammar) return [{ kind: 'plain', text: code }];
   if (grammar === 'markdown') return markdown(code);
   if (grammar === 'markup') return markup(code);
-  const tokens = scan(code, SCANNED[grammar]!);
+  const tokens = scan(code, GRAMMARS[grammar]!);
   return grammar === 'json' ? markKeys(tokens) : tokens;
 }
 
@@ -97,7 +97,7 @@ function scan(
     return found < 0 ? code.length : found + text.length;
   };
   let position = 0;
-  const take = (kind: HighlightKind, end: number) => {
+  const addUntil = (kind: HighlightKind, end: number) => {
     add(kind, code.slice(position, end));
     position = end;
   };
@@ -105,20 +105,20 @@ function scan(
     const character = code[position]!;
     if (line.some((opener) => code.startsWith(opener, position))) {
       const lineFeed = code.indexOf('\n', position);
-      take('comment', lineFeed < 0 ? code.length : lineFeed);
+      addUntil('comment', lineFeed < 0 ? code.length : lineFeed);
     } else if (block && code.startsWith(block[0], position)) {
-      take('comment', endAfter(block[1], position + block[0].length));
+      addUntil('comment', endAfter(block[1], position + block[0].length));
     } else if (quotes.includes(character)) {
-      take('string', endOfString(code, position));
+      addUntil('string', endOfString(code, position));
     } else {
-      const glued = position > 0 && /[\w$]/.test(code[position - 1]!);
-      const number = glued ? undefined : matchAt(NUMBER, position);
+      const isInsideWord = position > 0 && /[\w$]/.test(code[position - 1]!);
+      const number = isInsideWord ? undefined : matchAt(NUMBER, position);
       const word = number ? undefined : matchAt(WORD, position);
-      if (number) take('number', position + number.length);
+      if (number) addUntil('number', position + number.length);
       else if (word) {
         const isKeyword = keywords.has(caseless ? word.toLowerCase() : word);
-        take(isKeyword ? 'keyword' : 'plain', position + word.length);
-      } else take(PUNCTUATION.has(character) ? 'punct' : 'plain', position + 1);
+        addUntil(isKeyword ? 'keyword' : 'plain', position + word.length);
+      } else addUntil(PUNCTUATION.has(character) ? 'punct' : 'plain', position + 1);
     }
   }
   return tokens;

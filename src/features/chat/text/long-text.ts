@@ -23,14 +23,14 @@ export interface LongTextPiece {
 }
 
 /** Returns where anything with its own view starts: styled runs, checkboxes, and everything tappable. */
-function placesOfViews({ text, spans }: MarkupDoc): number[] {
-  const places = [...spans.map(({ start }) => start), ...checklistBoxes(text)];
-  let place = 0;
+function getViewOffsets({ text, spans }: MarkupDoc): number[] {
+  const offsets = [...spans.map(({ start }) => start), ...checklistBoxes(text)];
+  let offset = 0;
   for (const token of splitTextTokens(text)) {
-    if (token.kind !== 'text') places.push(place);
-    place += token.text.length;
+    if (token.kind !== 'text') offsets.push(offset);
+    offset += token.text.length;
   }
-  return places.sort((a, b) => a - b);
+  return offsets.sort((a, b) => a - b);
 }
 
 /** Returns where a piece ends, at `end` at the latest. Lines, words and links stay whole if possible. */
@@ -40,27 +40,27 @@ function pieceEnd({ text, spans }: MarkupDoc, position: number, end: number): nu
   const half = text.slice(middle, end + 2);
   const last = (mark: string) => Math.max(0, half.lastIndexOf(mark, end - middle));
   const cut = middle + (last('\n') || last(' ') || graphemeStart(half, end - middle) || end - middle);
-  const tapped = spans.find(
+  const crossedSpan = spans.find(
     (span) => (span.type === 'link' || span.type === 'mono') && span.start < cut && span.end > cut,
   );
-  return tapped && tapped.start > middle ? tapped.start : cut;
+  return crossedSpan && crossedSpan.start > middle ? crossedSpan.start : cut;
 }
 
 /** The white space between two pieces belongs to neither. */
-export function splitLongText(doc: MarkupDoc, views = placesOfViews(doc)): LongTextPiece[] {
+export function splitLongText(doc: MarkupDoc, views = getViewOffsets(doc)): LongTextPiece[] {
   const { text } = doc;
   const cost = text.length + views.length * VIEW_COST;
   if (cost <= TEXT_CHUNK_LENGTH) return [{ doc, cost }];
   const slice = createSlicer(doc);
   const pieces: LongTextPiece[] = [];
-  let drawn = 0;
+  let viewIndex = 0;
   for (let position = 0; position < text.length; ) {
-    let reach = position + TEXT_CHUNK_LENGTH;
-    for (let view = drawn; view < views.length && views[view]! < reach; view += 1) reach -= VIEW_COST;
-    const end = Math.max(position + 1, pieceEnd(doc, position, reach));
-    const before = drawn;
-    while (drawn < views.length && views[drawn]! < end) drawn += 1;
-    pieces.push({ doc: slice(position, end), cost: end - position + (drawn - before) * VIEW_COST });
+    let maxEnd = position + TEXT_CHUNK_LENGTH;
+    for (let view = viewIndex; view < views.length && views[view]! < maxEnd; view += 1) maxEnd -= VIEW_COST;
+    const end = Math.max(position + 1, pieceEnd(doc, position, maxEnd));
+    const before = viewIndex;
+    while (viewIndex < views.length && views[viewIndex]! < end) viewIndex += 1;
+    pieces.push({ doc: slice(position, end), cost: end - position + (viewIndex - before) * VIEW_COST });
     position = text[end] === '\n' || text[end] === ' ' ? end + 1 : end;
   }
   return pieces;

@@ -51,17 +51,23 @@ interface MessageTextProps {
 export function MessageText({ text, style, context }: MessageTextProps) {
   const styles = useStyles();
   const frames = splitTextBlocks(text);
-  const drawn = useProgressiveRender(frames.length);
-  const look = { styles, context };
-  const [only, other] = frames[0]!;
-  if (frames.length === 1 && only && !other && !only.isQuote && !('code' in only.content)) {
-    return <Block block={only} style={style} look={look} />;
+  const renderedCount = useProgressiveRender(frames.length);
+  const options = { styles, context };
+  const [firstBlock, secondBlock] = frames[0]!;
+  if (
+    frames.length === 1 &&
+    firstBlock &&
+    !secondBlock &&
+    !firstBlock.isQuote &&
+    !('code' in firstBlock.content)
+  ) {
+    return <Block block={firstBlock} style={style} options={options} />;
   }
   return (
     <View>
-      {frames.slice(0, drawn).map((blocks, index) => (
+      {frames.slice(0, renderedCount).map((blocks, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no ids
-        <Blocks key={index} blocks={blocks} style={style} look={look} />
+        <Blocks key={index} blocks={blocks} style={style} options={options} />
       ))}
     </View>
   );
@@ -69,18 +75,18 @@ export function MessageText({ text, style, context }: MessageTextProps) {
 
 interface BlocksProps extends Pick<MessageTextProps, 'style'> {
   blocks: TextBlock[];
-  look: Look;
+  options: RenderOptions;
 }
 
 /** Rendered blocks stay as they are while more are added below. */
-const Blocks = memo(function Blocks({ blocks, style, look }: BlocksProps) {
-  const { styles } = look;
+const Blocks = memo(function Blocks({ blocks, style, options }: BlocksProps) {
+  const { styles } = options;
   return (
     <View>
       {blocks.map((block, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no ids
-        <View key={index} style={[block.isApart && styles.apart, block.isQuote && styles.quote]}>
-          <Block block={block} style={style} look={look} />
+        <View key={index} style={[block.hasGapAbove && styles.apart, block.isQuote && styles.quote]}>
+          <Block block={block} style={style} options={options} />
         </View>
       ))}
     </View>
@@ -90,12 +96,12 @@ const Blocks = memo(function Blocks({ blocks, style, look }: BlocksProps) {
 function Block({
   block: { content, isPlain, firstBox },
   style,
-  look,
+  options,
 }: Omit<BlocksProps, 'blocks'> & { block: TextBlock }) {
   if ('code' in content) {
-    return <CodeBlockView block={content} color={style.color} ignoresTaps={look.context.ignoresTaps} />;
+    return <CodeBlockView block={content} color={style.color} ignoresTaps={options.context.ignoresTaps} />;
   }
-  return <FitText style={style}>{isPlain ? content.text : drawLines(content, firstBox, look)}</FitText>;
+  return <FitText style={style}>{isPlain ? content.text : renderLines(content, firstBox, options)}</FitText>;
 }
 
 interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
@@ -106,33 +112,33 @@ interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
 
 /** A piece of text in lines of equal height: quotes and code are inline instead of separate blocks. */
 export function TextPiece({ doc, isPlain, style, context }: TextPieceProps) {
-  const inBubble = useStyles();
-  const onPage = usePageStyles();
-  const styles = context.isOutsideChat ? { ...inBubble, ...onPage } : inBubble;
-  return <FitText style={style}>{isPlain ? doc.text : drawLines(doc, 0, { styles, context })}</FitText>;
+  const bubbleStyles = useStyles();
+  const pageStyles = usePageStyles();
+  const styles = context.isOutsideChat ? { ...bubbleStyles, ...pageStyles } : bubbleStyles;
+  return <FitText style={style}>{isPlain ? doc.text : renderLines(doc, 0, { styles, context })}</FitText>;
 }
 
 /** Shared by all runs of a text. Otherwise each of thousands would subscribe to the colour scheme. */
-interface Look {
+interface RenderOptions {
   styles: Record<keyof ReturnType<typeof useStyles>, TextStyle>;
   context: TextContext;
 }
 
 /** `firstBox` is the number of checkboxes in the message before this piece. */
-function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
-  const { styles, context } = look;
+function renderLines(doc: MarkupDoc, firstBox: number, options: RenderOptions): ReactNode {
+  const { styles, context } = options;
   const boxSize = context.isOutsideChat ? 17 : 23; // a larger one would make its line taller than the others
   const boxes = checklistBoxes(doc.text);
   const segments = segmentMarkup(doc, true);
-  if (boxes.length === 0) return drawRuns(segments, 0, doc.text.length, look);
+  if (boxes.length === 0) return renderRuns(segments, 0, doc.text.length, options);
 
   const pieces: ReactNode[] = [];
   let end = 0;
   boxes.forEach((box, index) => {
-    pieces.push(...drawRuns(segments, end, box, look));
+    pieces.push(...renderRuns(segments, end, box, options));
     const lineFeed = doc.text.indexOf('\n', box);
     end = lineFeed < 0 ? doc.text.length : lineFeed;
-    const done = doc.text[box] === CHECK_DONE;
+    const isChecked = doc.text[box] === CHECK_DONE;
     const toggle =
       !context.ignoresTaps && context.onToggleCheck && (() => context.onToggleCheck?.(firstBox + index));
     pieces.push(
@@ -141,58 +147,63 @@ function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
         style={styles.checkLine}
         onPress={toggle || undefined}
         accessibilityRole={toggle ? 'checkbox' : undefined}
-        aria-checked={toggle ? done : undefined}
+        aria-checked={toggle ? isChecked : undefined}
       >
         <Ionicons
-          name={done ? 'checkbox' : 'square-outline'}
+          name={isChecked ? 'checkbox' : 'square-outline'}
           size={boxSize}
-          style={done ? styles.done : styles.open}
+          style={isChecked ? styles.done : styles.open}
         />
-        {drawRuns(segments, box + 1, end, look)}
+        {renderRuns(segments, box + 1, end, options)}
       </Text>,
     );
   });
-  return [...pieces, ...drawRuns(segments, end, doc.text.length, look)];
+  return [...pieces, ...renderRuns(segments, end, doc.text.length, options)];
 }
 
 /** Renders the styled runs between two positions of a document. */
-function drawRuns(segments: MarkupSegment[], from: number, to: number, look: Look): ReactNode[] {
+function renderRuns(
+  segments: MarkupSegment[],
+  from: number,
+  to: number,
+  options: RenderOptions,
+): ReactNode[] {
   return segments.flatMap((segment) => {
     const start = Math.max(from, segment.start);
     const end = Math.min(to, segment.end);
     if (start >= end) return [];
-    return drawRun(segment, segment.text.slice(start - segment.start, end - segment.start), start, look);
+    return renderRun(segment, segment.text.slice(start - segment.start, end - segment.start), start, options);
   });
 }
 
-function drawRun(segment: MarkupSegment, text: string, place: number, look: Look): ReactNode {
-  const { styles, context } = look;
-  const { styles: names, url, quote } = segment;
+function renderRun(segment: MarkupSegment, text: string, offset: number, options: RenderOptions): ReactNode {
+  const { styles, context } = options;
+  const { styles: styleNames, url, quote } = segment;
   const style = [
     quote && styles.quoted,
-    names.has('bold') && styles.bold,
-    names.has('italic') && styles.italic,
-    names.has('underline') && (names.has('strike') ? styles.underlineStrike : styles.underline),
-    names.has('strike') && !names.has('underline') && styles.strike,
-    names.has('mono') && styles.mono,
+    styleNames.has('bold') && styles.bold,
+    styleNames.has('italic') && styles.italic,
+    styleNames.has('underline') && (styleNames.has('strike') ? styles.underlineStrike : styles.underline),
+    styleNames.has('strike') && !styleNames.has('underline') && styles.strike,
+    styleNames.has('mono') && styles.mono,
   ];
   if (url) {
     return (
       <Tappable
-        key={place}
+        key={offset}
         ignoresTaps={context.ignoresTaps}
         style={[styles.link, ...style]}
         role="link"
         onPress={() => openMessageLink(url, context.conversationId)}
-        onLongPress={getProfileLinkUsername(url) ? undefined : menuFor('link', url, url)}
+        onLongPress={getProfileLinkUsername(url) ? undefined : openMenuFor('link', url, url)}
       >
         {text}
       </Tappable>
     );
   }
-  if (names.has('mono')) {
+  if (styleNames.has('mono')) {
     return (
-      <Tappable key={place} ignoresTaps={context.ignoresTaps} style={style} onPress={() => void copy(text)}>
+      <Tappable key={offset} ignoresTaps={context.ignoresTaps} style={style} onPress={() => void copy(text)}>
         {text}
       </Tappable>
     );
@@ -202,20 +213,20 @@ function drawRun(segment: MarkupSegment, text: string, place: number, look: Look
       token.text
     ) : (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no ids
-      <Token key={index} token={token} look={look} />
+      <Token key={index} token={token} options={options} />
     ),
   );
-  return names.size > 0 || quote ? (
-    <Text key={place} style={style}>
+  return styleNames.size > 0 || quote ? (
+    <Text key={offset} style={style}>
       {tokens}
     </Text>
   ) : (
-    <Fragment key={place}>{tokens}</Fragment>
+    <Fragment key={offset}>{tokens}</Fragment>
   );
 }
 
-function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; look: Look }) {
-  const { styles, context } = look;
+function Token({ token, options }: { token: Exclude<TextToken, { kind: 'text' }>; options: RenderOptions }) {
+  const { styles, context } = options;
   switch (token.kind) {
     case 'email':
       return (
@@ -225,7 +236,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           role="link"
           // Not every device has an email app.
           onPress={() => openUrl(`mailto:${token.text}`).catch(() => {})}
-          onLongPress={menuFor('email', token.text)}
+          onLongPress={openMenuFor('email', token.text)}
         >
           {token.text}
         </Tappable>
@@ -237,7 +248,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           style={styles.link}
           role="link"
           onPress={() => context.onPhonePress(token.number)}
-          onLongPress={menuFor('phone', token.text)}
+          onLongPress={openMenuFor('phone', token.text)}
         >
           {token.text}
         </Tappable>
@@ -250,7 +261,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           style={username ? styles.mention : styles.link}
           role="link"
           onPress={() => openMessageLink(token.url, context.conversationId)}
-          onLongPress={username ? undefined : menuFor('link', token.text, token.url)}
+          onLongPress={username ? undefined : openMenuFor('link', token.text, token.url)}
         >
           {username && !context.isOutsideChat ? `@${username}` : token.text}
         </Tappable>
@@ -281,7 +292,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
         </Tappable>
       );
     case 'mention':
-      if (!context.isOutsideChat) return <Mention token={token} look={look} />;
+      if (!context.isOutsideChat) return <Mention token={token} options={options} />;
       if (!isPossibleUsername(token.name)) return token.text;
       return (
         <Tappable
@@ -312,11 +323,11 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
 
 interface MentionProps {
   token: TextToken & { kind: 'mention' };
-  look: Look;
+  options: RenderOptions;
 }
 
 /** Looks up the person itself, so that the text around it does not re-render as people load. */
-function Mention({ token, look: { styles, context } }: MentionProps) {
+function Mention({ token, options: { styles, context } }: MentionProps) {
   const id = useChatState(({ people }) => people.mentions[token.name]);
   const name = useChatState(({ people }) => (id ? people.names[id] : undefined));
   if (!id || !name) return token.text;
@@ -338,7 +349,7 @@ interface TappableProps {
   /** Unset for text that a tap copies: browsers never wrap a button, which would break up the sentence. */
   role?: 'link';
   onPress(): void;
-  onLongPress?(place: PointerPosition): void;
+  onLongPress?(position: PointerPosition): void;
   children: string;
 }
 
@@ -356,7 +367,7 @@ function Tappable({ ignoresTaps, style, role, onPress, onLongPress, children }: 
   );
 }
 
-const menuFor =
+const openMenuFor =
   (kind: PhoneMenuKind, value: string, address?: string) =>
   ({ pageX, pageY }: PointerPosition) => {
     hapticLongPress();

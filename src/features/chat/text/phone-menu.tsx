@@ -30,7 +30,7 @@ interface KindTexts {
   icon: GlyphName;
   open: string;
   copied: string;
-  notOpened: string;
+  openError: string;
 }
 
 const TEXTS: Record<PhoneMenuKind, KindTexts> = {
@@ -38,19 +38,19 @@ const TEXTS: Record<PhoneMenuKind, KindTexts> = {
     icon: 'phone',
     open: 'Позвонить',
     copied: 'Номер скопирован',
-    notOpened: 'Не удалось начать звонок',
+    openError: 'Не удалось начать звонок',
   },
   email: {
     icon: 'mail',
     open: 'Написать',
     copied: 'Адрес скопирован',
-    notOpened: 'Не удалось открыть почту',
+    openError: 'Не удалось открыть почту',
   },
   link: {
     icon: 'external-link',
     open: 'Открыть',
     copied: 'Ссылка скопирована',
-    notOpened: 'Не удалось открыть ссылку',
+    openError: 'Не удалось открыть ссылку',
   },
 };
 
@@ -91,7 +91,7 @@ function OpenMenu({ menu }: { menu: PhoneMenuTarget }) {
             label="Скопировать"
             onPress={() => void copy(menu)}
           />
-          <ActionMenuRow style={styles.item} icon={icon} label={open} onPress={() => void follow(menu)} />
+          <ActionMenuRow style={styles.item} icon={icon} label={open} onPress={() => void openTarget(menu)} />
         </View>
       </Layer>
     </ModalWindow>
@@ -108,11 +108,11 @@ async function copy({ kind, phone }: PhoneMenuTarget) {
   }
 }
 
-async function follow(menu: PhoneMenuTarget) {
+async function openTarget(menu: PhoneMenuTarget) {
   usePhoneMenuStore.getState().close();
   if (menu.kind === 'link' && openAppLink(menu.openUrl ?? menu.phone)) return;
   const address = addressOf(menu);
-  const failed = () => toast(TEXTS[menu.kind].notOpened);
+  const failed = () => toast(TEXTS[menu.kind].openError);
   if (address) await openUrl(address).catch(failed);
   else failed();
 }

@@ -9,7 +9,7 @@ const PREFIXES = settings.accessTokenPrefixes.map((prefix) => prefix.replace(/^(
 const HAS_TOKEN = new RegExp(`/(?:${PREFIXES.join('|')})[A-Za-z0-9_-]{20,}(?:[/?#]|$)`);
 
 /** Longer links lead neither to a profile nor to a page worth previewing. */
-const LONGEST_LINK = 2000;
+const MAX_LINK_LENGTH = 2000;
 
 /** Returns the link that a message previews: the first to a profile, or else the first to a web page. */
 export function findPreviewLink(markup: string): { username: string } | { page: string } | null {
@@ -20,7 +20,7 @@ export function findPreviewLink(markup: string): { username: string } | { page: 
       ? [url]
       : splitTextTokens(text).flatMap((token) => (token.kind === 'link' ? token.url : []));
     for (const link of links) {
-      if (link.length > LONGEST_LINK) continue;
+      if (link.length > MAX_LINK_LENGTH) continue;
       const username = getProfileLinkUsername(link);
       if (username) return { username };
       if (!HAS_TOKEN.test(link) && /^https?:/i.test(link)) page ??= link;

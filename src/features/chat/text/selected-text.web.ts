@@ -6,8 +6,8 @@ function selectedTextWithin(selector: string): string | null {
   const selection = window.getSelection();
   const text = selection?.toString().trim();
   if (!selection || !text || selection.rangeCount === 0) return null;
-  const around = selection.getRangeAt(0).commonAncestorContainer;
-  const element = around instanceof Element ? around : around.parentElement;
+  const container = selection.getRangeAt(0).commonAncestorContainer;
+  const element = container instanceof Element ? container : container.parentElement;
   return element?.closest(selector) ? text : null;
 }
 

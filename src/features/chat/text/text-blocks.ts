@@ -14,7 +14,7 @@ export interface TextBlock {
   isPlain?: boolean;
   isQuote: boolean;
   /** Neither the first block, nor a continuation of the text in the previous one. */
-  isApart: boolean;
+  hasGapAbove: boolean;
   /** Number of checkboxes in the message before this block. */
   firstBox: number;
 }
@@ -23,16 +23,16 @@ export interface TextBlock {
 export function splitTextBlocks(markup: string): TextBlock[][] {
   const frames: TextBlock[][] = [[]];
   let firstBox = 0;
-  let drawn = 0;
+  let totalCost = 0;
   const add = (content: MarkupDoc | CodeBlock, cost: number, isQuote = false, continues = false) => {
-    if (drawn >= TEXT_CHUNK_LENGTH * frames.length) frames.push([]);
-    frames.at(-1)!.push({ content, isQuote, isApart: drawn > 0 && !continues, firstBox });
-    drawn += VIEW_COST + cost;
+    if (totalCost >= TEXT_CHUNK_LENGTH * frames.length) frames.push([]);
+    frames.at(-1)!.push({ content, isQuote, hasGapAbove: totalCost > 0 && !continues, firstBox });
+    totalCost += VIEW_COST + cost;
     const text = 'code' in content ? content.code : content.text;
     firstBox += checklistBoxes(text).length; // those in code are not rendered, but still count
   };
-  const addText = (whole: MarkupDoc, isQuote: boolean) => {
-    for (const [index, { doc, cost }] of splitLongText(whole).entries()) add(doc, cost, isQuote, index > 0);
+  const addText = (fullDoc: MarkupDoc, isQuote: boolean) => {
+    for (const [index, { doc, cost }] of splitLongText(fullDoc).entries()) add(doc, cost, isQuote, index > 0);
   };
   for (const { quote, doc } of splitQuoteBlocks(parseMarkup(markup))) {
     if (quote) {
@@ -53,6 +53,6 @@ export function splitTextBlocks(markup: string): TextBlock[][] {
 function plainFrames(blocks: TextBlock[]): TextBlock[][] {
   const text = blocks.map(({ content }) => ('code' in content ? content.code : content.text)).join('\n');
   return splitLongText({ text, spans: [] }, []).map(({ doc }) => [
-    { content: doc, isPlain: true, isQuote: false, isApart: false, firstBox: 0 },
+    { content: doc, isPlain: true, isQuote: false, hasGapAbove: false, firstBox: 0 },
   ]);
 }

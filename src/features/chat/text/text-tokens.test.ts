@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
 
-const short = (token: TextToken) => (token.kind === 'text' ? token.text : `<${token.kind} ${token.text}>`);
-const shown = (text: string) => splitTextTokens(text).map(short).join('');
+const formatToken = (token: TextToken) =>
+  token.kind === 'text' ? token.text : `<${token.kind} ${token.text}>`;
+const format = (text: string) => splitTextTokens(text).map(formatToken).join('');
 
 test.each([
   ['пиши на anna@mail.ru.', 'пиши на <email anna@mail.ru>.'],
@@ -25,7 +26,7 @@ test.each([
   ['/usr/bin /a.txt да/нет x/anna@mail.ru', '/usr/bin /a.txt да/нет x/<email anna@mail.ru>'],
   ['', ''],
 ])('%j is split into %j', (text, expected) => {
-  expect(shown(text)).toBe(expected);
+  expect(format(text)).toBe(expected);
 });
 
 test('tokens contain what a tap opens', () => {

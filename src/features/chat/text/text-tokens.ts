@@ -33,7 +33,7 @@ const TOKENS = new RegExp(
   'g',
 );
 
-const GLUES = /[0-9A-Za-z_\u0400-\u04FF&]/;
+const WORD_CHARACTER = /[0-9A-Za-z_\u0400-\u04FF&]/;
 const DATE = /\d{4}-\d{2}-\d{2}/;
 
 /** Splits a text into tappable and plain parts; a text without any tappable part is returned in one piece. */
@@ -47,15 +47,15 @@ export function splitTextTokens(text: string): TextToken[] {
     tokens.push(token);
   };
   for (const match of text.matchAll(TOKENS)) {
-    const [whole, email, mention, name, link, phone, command, token] = match;
+    const [fullMatch, email, mention, name, link, phone, command, token] = match;
     plain += text.slice(end, match.index);
-    end = match.index + whole.length;
-    const glued = GLUES.test(text.charAt(match.index - 1));
+    end = match.index + fullMatch.length;
+    const isInsideWord = WORD_CHARACTER.test(text.charAt(match.index - 1));
 
     if (email) {
       add({ kind: 'email', text: email });
     } else if (mention) {
-      if (glued) plain += whole;
+      if (isInsideWord) plain += fullMatch;
       else add({ kind: 'mention', text: mention, name: name!.toLowerCase() });
     } else if (link) {
       const url = link.slice(0, linkLength(link));
@@ -63,15 +63,15 @@ export function splitTextTokens(text: string): TextToken[] {
       plain = link.slice(url.length);
     } else if (phone) {
       if (isPhoneLike(phone)) add({ kind: 'phone', text: phone, number: dialableNumber(phone) });
-      else plain += whole;
+      else plain += fullMatch;
     } else if (command) {
       add({ kind: 'command', text: command });
     } else if (token) {
       add({ kind: 'token', text: token });
-    } else if (glued || /^#\d+$/.test(whole)) {
-      plain += whole;
+    } else if (isInsideWord || /^#\d+$/.test(fullMatch)) {
+      plain += fullMatch;
     } else {
-      add({ kind: 'hashtag', text: whole });
+      add({ kind: 'hashtag', text: fullMatch });
     }
   }
   plain += text.slice(end);
@@ -84,12 +84,12 @@ export function normalizeUrl(link: string): string {
 }
 
 /** "10 000 000" */
-const SUM = /^\d{1,3}(?:\s\d{3})+$/;
-const MOST_DIGITS = 15;
+const AMOUNT = /^\d{1,3}(?:\s\d{3})+$/;
+const MAX_PHONE_DIGITS = 15;
 
 /** Rejects dates, amounts, account numbers and unbalanced brackets. */
 export function isPhoneLike(text: string): boolean {
-  if (DATE.test(text) || SUM.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return false;
+  if (DATE.test(text) || AMOUNT.test(text) || text.replace(/\D/g, '').length > MAX_PHONE_DIGITS) return false;
   let open = 0;
   for (const character of text) {
     if (character === '(') open += 1;

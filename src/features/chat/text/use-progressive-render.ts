@@ -14,8 +14,8 @@ export function useProgressiveRender(count: number): number {
 }
 
 /** Returns the pieces of a long text to be rendered by now. */
-export function useTextPieces(whole: MarkupDoc, views?: number[]) {
-  const pieces = splitLongText(whole, views);
-  const drawn = pieces.slice(0, useProgressiveRender(pieces.length));
-  return drawn.map(({ doc }, index) => ({ doc, isPlain: index >= MAX_STYLED_FRAMES }));
+export function useTextPieces(fullDoc: MarkupDoc, views?: number[]) {
+  const pieces = splitLongText(fullDoc, views);
+  const rendered = pieces.slice(0, useProgressiveRender(pieces.length));
+  return rendered.map(({ doc }, index) => ({ doc, isPlain: index >= MAX_STYLED_FRAMES }));
 }

@@ -25,52 +25,54 @@ import { useThreadNavigationPosition } from './thread-navigation-position';
 
 const EDGE = 8;
 const HIDE_MS = 160;
-const RETURN_MS = 220;
+const SHOW_MS = 220;
 
 interface BotThreadLayoutProps {
   /** Null in chats without threads. The children keep their state when the threads load. */
-  shown: ShownThreads | null;
+  threads: ShownThreads | null;
   children: ReactNode;
 }
 
 /** The messages, with the navigation between the threads of a bot. */
-export function BotThreadLayout({ shown, children }: BotThreadLayoutProps) {
+export function BotThreadLayout({ threads, children }: BotThreadLayoutProps) {
   const styles = useStyles();
-  const sideRoom = useThreadNavigationPosition() === 'left' ? BOT_THREAD_RAIL_ROOM : 0;
-  const columnRoom = useTopics().hasColumn ? TOPIC_COLUMN_WIDTH : 0;
+  const railWidth = useThreadNavigationPosition() === 'left' ? BOT_THREAD_RAIL_ROOM : 0;
+  const columnWidth = useTopics().hasColumn ? TOPIC_COLUMN_WIDTH : 0;
   useEffect(() => useBotThreadsLayoutStore.getState().hydrate(), []);
   return (
-    <View style={[styles.place, { paddingLeft: sideRoom }]}>
-      {shown ? <BotThreadNavigation shown={shown} /> : null}
-      <SideWidthContext value={sideRoom + columnRoom}>{children}</SideWidthContext>
+    <View style={[styles.container, { paddingLeft: railWidth }]}>
+      {threads ? <BotThreadNavigation threads={threads} /> : null}
+      <SideWidthContext value={railWidth + columnWidth}>{children}</SideWidthContext>
     </View>
   );
 }
 
 /** A bar above the messages, a rail to their left, or a panel that the header opens. */
-function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
+function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
   const view = useChatView();
   const { chatId, store } = view;
   const bot = useBotOfChat();
   const user = useChatState(({ detail }) => botOf(detail));
   const isPanelOpen = useChatState((state) => state.botThreadsOpen);
-  const { rows, unread, lastActivity } = useThreadStats(shown);
+  const { rows, unread, lastActivity } = useThreadStats(threads);
   const idsInMessages = [...new Set(rows.flatMap((row) => (row.isDeleted ? [] : (row.threadId ?? []))))];
   const list = useBotThreads(user?.id ?? null, chatId, true, idsInMessages);
 
-  const selectedThreadId = shown.isByTopic ? shown.view : null;
+  const selectedThreadId = threads.isByTopic ? threads.view : null;
   const select = (threadId: string | null) => chooseBotThread(view, threadId);
   // The server deletes the messages of a thread along with it, for both sides.
   const dropMessages = (threadId: string) => {
     const deletedAt = new Date().toISOString();
-    for (const { messageId, isDeleted, threadId: own } of rows) {
-      if (own !== threadId || !messageId || isDeleted) continue;
+    for (const { messageId, isDeleted, threadId: rowThreadId } of rows) {
+      if (rowThreadId !== threadId || !messageId || isDeleted) continue;
       void useMessageStore.getState().handleIncomingDeleted({ conversationId: chatId, messageId, deletedAt });
     }
   };
   const actions = useBotThreadActions(list, selectedThreadId, select, dropMessages);
   const shared = {
-    ...{ threads: list.threads, selectedThreadId, unread },
+    threads: list.threads,
+    selectedThreadId,
+    unread,
     onSelect: select,
     onThreadLongPress: actions.openActions,
   };
@@ -98,7 +100,7 @@ function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
   }
   return (
     <>
-      <FloatingThreads {...shared} lastActivity={lastActivity} canCreate={shown.canCreate} />
+      <FloatingThreads {...shared} lastActivity={lastActivity} canCreate={threads.canCreate} />
       {actions.element}
     </>
   );
@@ -110,10 +112,10 @@ function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
   const styles = useStyles();
   const top = usePlayerInset();
   const composerHeight = useChatState((state) => state.composerHeight);
-  const place = useThreadNavigationPosition();
+  const position = useThreadNavigationPosition();
   const hidden = useHiddenWhileMoving();
   const { setLayout } = useBotThreadsLayoutStore.getState();
-  if (place === 'left') {
+  if (position === 'left') {
     return (
       <BotThreadRail
         {...shared}
@@ -124,7 +126,7 @@ function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
       />
     );
   }
-  if (!place) return null;
+  if (!position) return null;
   return (
     <View style={[styles.bar, { top }]}>
       <BotThreadBar {...shared} onSwitchToLeft={() => setLayout('left')} />
@@ -137,13 +139,13 @@ function useHiddenWhileMoving() {
   const isMoving = useChatState((state) => state.isMoving);
   const hidden = useSharedValue(0);
   useEffect(() => {
-    hidden.set(withTiming(isMoving ? 1 : 0, { duration: isMoving ? HIDE_MS : RETURN_MS }));
+    hidden.set(withTiming(isMoving ? 1 : 0, { duration: isMoving ? HIDE_MS : SHOW_MS }));
   }, [hidden, isMoving]);
   return hidden;
 }
 
 const useStyles = makeStyles(() => ({
-  place: { flex: 1 },
+  container: { flex: 1 },
   bar: { position: 'absolute', left: 0, right: 0, zIndex: 10 },
   rail: { zIndex: 10 },
 }));

@@ -7,11 +7,11 @@ import { useShownBotThreads } from '../threads/bot-threads';
 
 /** Returns where the threads of a bot are displayed; null if there are none, or if the header opens them. */
 export function useThreadNavigationPosition(): 'top' | 'left' | null {
-  const shown = useShownBotThreads();
+  const threads = useShownBotThreads();
   const bot = useBotOfChat();
   const layout = useBotThreadsLayoutStore((state) => state.layout);
   const showsResults = useChatState(({ search }) => Boolean(search?.asList));
-  if (!shown || shown.topics.length === 0 || bot?.threadsSidebarMode || showsResults) return null;
+  if (!threads || threads.topics.length === 0 || bot?.threadsSidebarMode || showsResults) return null;
   return layout;
 }
 

@@ -48,21 +48,21 @@ export const getOpenBotThread = (view: ChatView): string | null =>
 export const findBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
   cardOf(store.getState().detail) && topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
 
-type MessagePlace = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'pendingThread'>;
+type ThreadOptions = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'pendingThread'>;
 
 /** A message outside all threads of a bot starts a new one, unless it is a command or a reply. */
 export function createBotThreadForMessage(
   { chatId, store }: ChatView,
   { text, replyToMessageId }: { text: string; replyToMessageId: string | null },
-): MessagePlace {
+): ThreadOptions {
   const { detail } = store.getState();
   const card = cardOf(detail);
   const bot = botOf(detail);
   if (!card || !bot) return {};
   const rows = useMessageStore.getState().byConversation[chatId]?.rows;
-  const isAnswer = replyToMessageId && rows?.some(({ messageId }) => messageId === replyToMessageId);
+  const isReply = replyToMessageId && rows?.some(({ messageId }) => messageId === replyToMessageId);
   const isCommand = /^\/[a-z\d_]/i.test(text.trim());
-  if (!mayCreate(card) || isAnswer || isCommand) return {};
+  if (!mayCreate(card) || isReply || isCommand) return {};
   // Polls, files and the like are sent as texts that start with a space, and provide no title.
   const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
   return { pendingThread: createThreadWithTimeout(bot.id, chatId, title) };

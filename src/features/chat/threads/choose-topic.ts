@@ -42,19 +42,19 @@ function showNewest(view: ChatView) {
 export async function openTopicOf(
   view: ChatView,
   { threadId, messageId }: MessageRow,
-  shown: TopicSelection,
+  currentTopic: TopicSelection,
 ): Promise<boolean> {
-  if (!isOneTopic(shown)) return false;
+  if (!isOneTopic(currentTopic)) return false;
   const { chatId, store } = view;
   if (getOpenBotThread(view)) {
-    if (threadId === shown) return false;
+    if (threadId === currentTopic) return false;
     store.setState({ openBotThread: threadId ?? null, pendingJumpTarget: messageId });
     return true;
   }
   const { byChat, load, select } = useGroupTopicsStore.getState();
   if (!byChat[chatId]) await load(chatId);
   const topicId = topicKeyOf(threadId, useGroupTopicsStore.getState().byChat[chatId]);
-  if (topicId === shown) return false;
+  if (topicId === currentTopic) return false;
   select(chatId, topicId);
   store.setState({ pendingJumpTarget: messageId });
   return true;
@@ -64,23 +64,23 @@ export async function openTopicOf(
  * Returns the topic or bot thread of a new message: the one being displayed, if any. While all are displayed,
  * a reply stays with its original message, unless the user cannot write in that topic.
  */
-export function threadOfNewMessage(view: ChatView, answeredId: string | null = null): string | null {
+export function threadOfNewMessage(view: ChatView, replyToId: string | null = null): string | null {
   const { chatId, store } = view;
-  const rows = answeredId ? useMessageStore.getState().byConversation[chatId]?.rows : undefined;
-  const answeredThread = rows?.find(({ messageId }) => messageId === answeredId)?.threadId;
+  const rows = replyToId ? useMessageStore.getState().byConversation[chatId]?.rows : undefined;
+  const replyThreadId = rows?.find(({ messageId }) => messageId === replyToId)?.threadId;
   const { detail } = store.getState();
-  if (!hasTopics(detail)) return getOpenBotThread(view) ?? findBotThread(view, answeredThread);
+  if (!hasTopics(detail)) return getOpenBotThread(view) ?? findBotThread(view, replyThreadId);
   const { byChat, selection, unified } = useGroupTopicsStore.getState();
   const topics = byChat[chatId] ?? [];
-  const shown = resolveTopicView({
+  const currentTopic = resolveTopicView({
     layout: detail?.topicsLayout === 'list' ? 'list' : 'tabs',
     unified: unified[chatId] ?? false,
     selection: selection[chatId],
     topics,
     wide: true, // the list of topics has no composer
   });
-  if (shown !== ALL_TOPICS) return shown;
-  const topic = topics.find(({ id }) => id === answeredThread);
+  if (currentTopic !== ALL_TOPICS) return currentTopic;
+  const topic = topics.find(({ id }) => id === replyThreadId);
   return topic && canWriteInTopic(detail, topic) ? topic.id : null;
 }
 

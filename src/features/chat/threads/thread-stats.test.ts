@@ -24,9 +24,9 @@ test('the newest messages are the unread ones, each in its own thread', () => {
 });
 
 test('the first unread message of a thread is known, unless older ones may be missing', () => {
-  const ofWork = rows.filter(({ threadId }) => threadId === 'work');
-  const firstOf = (hasMoreOlder: boolean, readTo: bigint) =>
-    firstUnreadInThread(ofWork, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;
-  expect([firstOf(true, 8n), firstOf(true, 6n), firstOf(false, 2n)]).toEqual(['10', '7', '7']);
-  expect(firstOf(true, 2n)).toBeUndefined();
+  const workRows = rows.filter(({ threadId }) => threadId === 'work');
+  const findFirst = (hasMoreOlder: boolean, readTo: bigint) =>
+    firstUnreadInThread(workRows, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;
+  expect([findFirst(true, 8n), findFirst(true, 6n), findFirst(false, 2n)]).toEqual(['10', '7', '7']);
+  expect(findFirst(true, 2n)).toBeUndefined();
 });

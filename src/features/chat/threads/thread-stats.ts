@@ -69,8 +69,9 @@ export function lastMessages(
     if (last[key] || row.systemNoticeType || row.isDeleted) continue;
     const caption = stripMarkup(row.renderText) ?? '';
     const text = row.attachments.length > 0 ? attachmentPreviewText(caption, row.attachments) : caption;
+    const senderName = row.senderId ? (nameOf(row.senderId) ?? 'Участник') : '';
     last[key] = {
-      author: row.isOwn ? 'Вы' : row.senderId ? (nameOf(row.senderId) ?? 'Участник') : '',
+      author: row.isOwn ? 'Вы' : senderName,
       text: text.replace(/\s+/g, ' ').trim(),
       at: timeOf(row),
     };

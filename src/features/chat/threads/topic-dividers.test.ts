@@ -20,7 +20,7 @@ test('marks show where the topic changes, and where a topic was created', () => 
   ];
   const topics = [topic('old', at(1, 1)), topic('work', at(1, 6)), topic('late', at(3, 1))];
   const marks = topicDividers(rows, { topics, isBotChat: false });
-  expect(rows.map((shown) => marks.get(shown)?.begins)).toEqual([
+  expect(rows.map((shown) => marks.get(shown)?.startedTopicId)).toEqual([
     'work', // a new day
     'work', // after a notice
     undefined,

@@ -6,7 +6,7 @@ import type { ShownThreads } from './topic-view';
 /** Separates the topics where the messages of all of them are mixed. */
 export interface TopicDividers {
   /** The topic that starts with this message; null for the general thread or a bot's main stream. */
-  begins?: string | null;
+  startedTopicId?: string | null;
   /** Topics created before this message and after the one above it. */
   created: readonly string[];
   /** Topics that are newer than every message. */
@@ -17,7 +17,9 @@ export const NO_TOPIC_DIVIDERS: TopicDividers = { created: [], createdSince: [] 
 
 export const isSameTopicDividers = (a: TopicDividers, b: TopicDividers): boolean =>
   a === b ||
-  (a.begins === b.begins && `${a.created}` === `${b.created}` && `${a.createdSince}` === `${b.createdSince}`);
+  (a.startedTopicId === b.startedTopicId &&
+    `${a.created}` === `${b.created}` &&
+    `${a.createdSince}` === `${b.createdSince}`);
 
 /** Returns the marks of the rows that have any. `rows` are newest first. */
 export function topicDividers(
@@ -35,10 +37,10 @@ export function topicDividers(
     const isAfterNotice = Boolean(older?.systemNoticeType);
     const isOther = topicKeyOf(older?.threadId, topics) !== topicId;
     // A bot's main stream starts the chat without a mark.
-    const begins = isBotChat
+    const startsTopic = isBotChat
       ? isOther && !isAfterNotice
       : !older || isAfterNotice || isOther || !isSameCalendarDay(older.createdAt, row.createdAt);
-    if (begins) mark(row, { begins: topicId });
+    if (startsTopic) mark(row, { startedTopicId: topicId });
   });
 
   const [newest] = rows;

@@ -28,6 +28,6 @@ test.each([
   ['new', false],
   [null, true],
   ['all', true],
-])('whether older messages of "%s" may be missing: %s', (view, may) => {
-  expect(mayHaveOlder(loaded, { topics: dated, view })).toBe(may);
+])('whether older messages of "%s" may be missing: %s', (view, expected) => {
+  expect(mayHaveOlder(loaded, { topics: dated, view })).toBe(expected);
 });

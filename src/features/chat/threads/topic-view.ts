@@ -34,12 +34,13 @@ interface TopicChoice {
 /** Returns what a group with topics shows: a topic, the general thread (null), all messages or the list. */
 export function resolveTopicView({ layout, unified, selection, topics, wide }: TopicChoice): TopicSelection {
   if (unified) return ALL_TOPICS;
-  const wanted = selection === undefined ? (layout === 'list' ? TOPIC_LIST : ALL_TOPICS) : selection;
-  if (wanted === ALL_TOPICS || wanted === TOPIC_LIST) {
+  const initial = layout === 'list' ? TOPIC_LIST : ALL_TOPICS;
+  const selected = selection === undefined ? initial : selection;
+  if (selected === ALL_TOPICS || selected === TOPIC_LIST) {
     if (layout === 'tabs') return ALL_TOPICS;
     return wide ? null : TOPIC_LIST;
   }
-  return topicKeyOf(wanted, topics);
+  return topicKeyOf(selected, topics);
 }
 
 export const isOneTopic = (view: TopicSelection) => view !== ALL_TOPICS && view !== TOPIC_LIST;
@@ -60,8 +61,8 @@ export const filterRowsByThread = (
 export type OpenThread = Pick<ShownThreads, 'topics' | 'view'>;
 
 /** No message is older than its topic. */
-export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown?: OpenThread): boolean {
-  const topic = shown?.topics.find(({ id }) => id === shown.view);
+export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, openThread?: OpenThread): boolean {
+  const topic = openThread?.topics.find(({ id }) => id === openThread.view);
   const oldest = rows.at(-1);
   return hasMoreOlder && !(topic && oldest && oldest.createdAt < topic.createdAt);
 }

@@ -14,8 +14,8 @@ const NO_TOPICS: readonly GroupTopic[] = [];
 /** Returns the topics of the open chat, and which of them are displayed. */
 export function useTopics() {
   const { chatId } = useChatView();
-  const room = useWidePaneWidth() - TOPIC_COLUMN_WIDTH;
-  const wide = useWideLayout() && room >= CHAT_PANE_MIN_WIDTH;
+  const chatWidth = useWidePaneWidth() - TOPIC_COLUMN_WIDTH;
+  const wide = useWideLayout() && chatWidth >= CHAT_PANE_MIN_WIDTH;
   const isOn = useChatState(({ detail }) => hasTopics(detail));
   const layout = useChatState(({ detail }) => (detail?.topicsLayout === 'list' ? 'list' : 'tabs'));
   const topics = useGroupTopicsStore((state) => (isOn && state.byChat[chatId]) || NO_TOPICS);
@@ -25,7 +25,13 @@ export function useTopics() {
   const isByTopic = isOneTopic(view);
   const open = isByTopic ? (topics.find(({ id }) => id === view) ?? null) : null;
   return {
-    ...{ isOn, topics, unified, view, isByTopic, isBotChat: false, canCreate: false },
+    isOn,
+    topics,
+    unified,
+    view,
+    isByTopic,
+    isBotChat: false,
+    canCreate: false,
     /** Null for the general thread, and while all topics are displayed. */
     open,
     hasTabs: isOn && !unified && layout === 'tabs',
@@ -51,12 +57,12 @@ export function useLoadTopics() {
 
   // When a group disables topics, their drafts move to the general thread before its composer reads them.
   useEffect(() => {
-    const keepTexts = ({ detail }: ChatViewState) => {
+    const moveDrafts = ({ detail }: ChatViewState) => {
       if (detail?.topicsEnabled === false) useDraftStore.getState().moveDraftsOfRemovedTopics(chatId, []);
     };
-    keepTexts(store.getState());
+    moveDrafts(store.getState());
     return store.subscribe((now, before) => {
-      if (now.detail !== before.detail) keepTexts(now);
+      if (now.detail !== before.detail) moveDrafts(now);
     });
   }, [chatId, store]);
 }

@@ -28,7 +28,7 @@ test('a mention counts when it is unread or newer than everything seen before', 
   expect(ids(attention.find(rows, inputs({ readTo: 2n })).mentions)).toEqual(['m3']);
   const later = [row(4, me), ...rows];
   expect(ids(attention.find(later, inputs({ readTo: 3n })).mentions)).toEqual(['m4', 'm3']);
-  expect(attention.see([later[0]!], inputs()).changed).toBe(true);
+  expect(attention.markSeen([later[0]!], inputs()).changed).toBe(true);
   expect(ids(attention.find(later, inputs({ readTo: 3n })).mentions)).toEqual(['m3']);
 });
 
@@ -43,7 +43,7 @@ test('reactions count if they are new, until their message has been in view', ()
   const attention = new ChatAttention();
   expect(attention.find([own(1, '❤️')], inputs()).reactions).toEqual([]);
   expect(ids(attention.find([own(1, '❤️', '👍')], inputs()).reactions)).toEqual(['m1']);
-  expect(attention.see([own(1, '❤️', '👍')], inputs()).reacted).toEqual(['m1']);
+  expect(attention.markSeen([own(1, '❤️', '👍')], inputs()).reacted).toEqual(['m1']);
   expect(attention.find([own(1, '❤️', '👍')], inputs()).reactions).toEqual([]);
   expect(attention.find([own(1)], inputs()).reactions).toEqual([]);
 });
@@ -54,14 +54,14 @@ test('the server reports reactions added while the chat was closed', () => {
   attention.find([own(1, '❤️')], inputs());
   attention.forgetReactions('m1');
   expect(ids(attention.find([own(1, '❤️')], unseen).reactions)).toEqual(['m1']);
-  expect(attention.see([own(1, '❤️')], unseen).reacted).toEqual(['m1']);
+  expect(attention.markSeen([own(1, '❤️')], unseen).reacted).toEqual(['m1']);
 });
 
 test('further comments on a post count again', () => {
   const attention = new ChatAttention();
   const post = (discussionUnreadCount: number) => row(1, { isOwn: true, discussionUnreadCount });
   expect(ids(attention.find([post(2)], inputs()).comments)).toEqual(['m1']);
-  attention.seeComments(post(2));
+  attention.markCommentsSeen(post(2));
   expect(attention.find([post(2)], inputs()).comments).toEqual([]);
   expect(ids(attention.find([post(3)], inputs()).comments)).toEqual(['m1']);
 });

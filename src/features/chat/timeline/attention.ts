@@ -87,7 +87,7 @@ export class ChatAttention {
   }
 
   /** Called when rows come into view. `reacted` lists the user's own messages whose reactions were new. */
-  see(rows: MessageRow[], { mentionsReader, ownId, unseenReactions }: AttentionInputs) {
+  markSeen(rows: MessageRow[], { mentionsReader, ownId, unseenReactions }: AttentionInputs) {
     let changed = false;
     const reacted: string[] = [];
     for (const row of rows) {
@@ -109,7 +109,7 @@ export class ChatAttention {
   }
 
   /** Further comments on the same post count again. */
-  seeComments(row: MessageRow) {
+  markCommentsSeen(row: MessageRow) {
     this.seenComments.add(commentKey(row));
   }
 

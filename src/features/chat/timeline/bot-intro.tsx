@@ -15,7 +15,7 @@ import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
 const CARD_GAP = 14;
 
 /** An empty description is intentional, and does not fall back to the bio. */
-const aboutOf = (bot: BotInfo | null, user: UserSummary) => bot?.description ?? user.bio ?? '';
+const getDescription = (bot: BotInfo | null, user: UserSummary) => bot?.description ?? user.bio ?? '';
 
 /** Displayed while a chat with a bot has no messages. */
 export function EmptyBotChat() {
@@ -26,12 +26,12 @@ export function EmptyBotChat() {
   const paddingTop = CARD_GAP + useCoveredTop();
   if (!user) return null;
   const username = bot?.username ?? user.username;
-  const about = aboutOf(bot, user);
+  const about = getDescription(bot, user);
   const policy = bot?.privacyPolicyUrl && toWebUrl(bot.privacyPolicyUrl);
   return (
     <ScrollView style={styles.scroll} contentContainerStyle={[styles.content, { paddingTop, paddingBottom }]}>
       <View style={[styles.card, styles.largeCard]}>
-        <BotPicture user={user} size={216} />
+        <BotAvatar user={user} size={216} />
         <Text style={styles.name}>{bot?.name ?? user.displayName}</Text>
         {username ? <Text style={styles.meta}>@{username}</Text> : null}
         {bot?.userCount === undefined ? null : (
@@ -57,12 +57,12 @@ export function BotIntro() {
   const styles = useStyles();
   const user = useChatState(({ detail }) => botOf(detail));
   const bot = useBotOfChat();
-  const about = user && aboutOf(bot, user);
+  const about = user && getDescription(bot, user);
   if (!about) return null;
   return (
     <View style={styles.intro}>
       <View style={[styles.card, styles.smallCard]}>
-        <BotPicture user={user} size={96} />
+        <BotAvatar user={user} size={96} />
         <Text style={styles.title}>Что умеет этот бот?</Text>
         <Text style={styles.about}>{about}</Text>
       </View>
@@ -70,7 +70,7 @@ export function BotIntro() {
   );
 }
 
-function BotPicture({ user, size }: { user: UserSummary; size: number }) {
+function BotAvatar({ user, size }: { user: UserSummary; size: number }) {
   const name = useChatState(({ people }) => people.names[user.id]) ?? '';
   const uri = useChatState(({ people }) => people.avatars[user.id]) ?? null;
   return <Avatar size={size} name={name} color={getAvatarColor(user.id)} uri={uri} />;

@@ -2,7 +2,7 @@ import { fetchCatalog, fetchPack, stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
 
-const PACKS = 3;
+const PACK_COUNT = 3;
 /** Waving and raised hands. */
 const GREETINGS = ['\u{1F44B}', '\u{1F91A}', '\u{1F590}', '\u{1F64B}'];
 
@@ -10,7 +10,7 @@ const GREETINGS = ['\u{1F44B}', '\u{1F91A}', '\u{1F590}', '\u{1F64B}'];
 export async function chooseGreeting(): Promise<StickerLink | null> {
   const catalog = await fetchCatalog();
   const packs = catalog.filter(({ stickers, stickerCount }) => stickers.length > 0 || stickerCount > 0);
-  const chosen = Array.from({ length: PACKS }, () => takeRandom(packs)).flat();
+  const chosen = Array.from({ length: PACK_COUNT }, () => takeRandom(packs)).flat();
   const stickers = (await Promise.all(chosen.map(stickersOf))).flat();
   const greeting = stickers.filter(({ emojis }) => GREETINGS.some((hand) => emojis.includes(hand)));
   const [sticker] = takeRandom(greeting.length > 0 ? greeting : stickers);

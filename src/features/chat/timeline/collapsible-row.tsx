@@ -6,33 +6,34 @@ export const COLLAPSE_MS = 260;
 /** Gradually expands or collapses its content. */
 export function CollapsibleRow({ expands, children }: { expands: boolean; children: ReactNode }) {
   const [height, setHeight] = useState<number | null>(null);
-  const [room] = useState(() => new Animated.Value(expands ? 0 : 1));
+  const [progress] = useState(() => new Animated.Value(expands ? 0 : 1));
   /** Expanded: from now on, the content determines its own height. */
-  const [isFree, setFree] = useState(false);
+  const [isExpanded, setExpanded] = useState(false);
   useEffect(() => {
     if (height === null) return;
-    const motion = Animated.timing(room, {
+    const animation = Animated.timing(progress, {
       toValue: expands ? 1 : 0,
       duration: COLLAPSE_MS,
       easing: expands ? Easing.out(Easing.cubic) : Easing.inOut(Easing.cubic),
       useNativeDriver: false,
     });
-    motion.start(({ finished }) => setFree(expands && finished));
-    return () => motion.stop();
-  }, [height, room, expands]);
+    animation.start(({ finished }) => setExpanded(expands && finished));
+    return () => animation.stop();
+  }, [height, progress, expands]);
 
-  const natural = expands ? 0 : undefined;
+  const initialHeight = expands ? 0 : undefined;
+  const animatedHeight = height === null ? initialHeight : Animated.multiply(progress, height);
   return (
     <Animated.View
       style={{
         overflow: 'hidden',
-        opacity: room,
-        height: isFree ? undefined : height === null ? natural : Animated.multiply(room, height),
+        opacity: progress,
+        height: isExpanded ? undefined : animatedHeight,
       }}
     >
       <View
         style={{ flexShrink: 0 }}
-        onLayout={({ nativeEvent }) => setHeight((known) => known ?? nativeEvent.layout.height)}
+        onLayout={({ nativeEvent }) => setHeight((measured) => measured ?? nativeEvent.layout.height)}
       >
         {children}
       </View>

@@ -6,11 +6,11 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
 import type { ViewportReport } from './timeline-list-types';
 
-const SHOWN_MS = 1500;
+const VISIBLE_MS = 1500;
 /** A chat that has just opened scrolls on its own, which does not show the pill. */
 const OPENING_MS = 1000;
 /** Within this distance, the pill would overlap a date in the list. */
-const PILL_ROOM = 44;
+const PILL_HEIGHT = 44;
 
 /** Shows the day of the topmost message while the user scrolls. */
 export function useDatePill() {
@@ -25,7 +25,7 @@ export function useDatePill() {
   const fade = (toValue: number, duration: number) =>
     Animated.timing(opacity, { toValue, duration, useNativeDriver: true }).start();
 
-  const notice = ({ visible, toStart }: ViewportReport) => {
+  const onViewportReport = ({ visible, toStart }: ViewportReport) => {
     const [first] = visible;
     if (!first) return;
     // When older messages load, the topmost one stays in place: the user has not scrolled.
@@ -38,13 +38,13 @@ export function useDatePill() {
       toStart <= 0 ||
       visible.some(
         ({ entry, top }) =>
-          entry.date !== null && (entry.opensChat || Math.abs(top - coveredHeight) < PILL_ROOM),
+          entry.date !== null && (entry.opensChat || Math.abs(top - coveredHeight) < PILL_HEIGHT),
       );
     fade(covered ? 0 : 1, 120);
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => fade(0, 250), SHOWN_MS);
+    timer.current = setTimeout(() => fade(0, 250), VISIBLE_MS);
   };
-  return { label, opacity, top: coveredHeight + 8, notice };
+  return { label, opacity, top: coveredHeight + 8, onViewportReport };
 }
 
 export function DatePill({ pill }: { pill: ReturnType<typeof useDatePill> }) {

@@ -18,8 +18,8 @@ import { EmptyChatGreeting } from './empty-chat-greeting';
 export function EmptyChat({ onShown }: { onShown?(): void }) {
   const detail = useChatState((state) => state.detail);
   const isDiscussion = useChatState((state) => state.discussionParent !== null);
-  const shown = useEffectEvent(() => onShown?.());
-  useEffect(() => shown(), []);
+  const notifyShown = useEffectEvent(() => onShown?.());
+  useEffect(() => notifyShown(), []);
 
   if (isDiscussion) return <EmptyDiscussion />;
   if (detail?.isChannel) return <EmptyChannel detail={detail} />;
@@ -55,31 +55,31 @@ function EmptyChannel({ detail }: { detail: ConversationDetail }) {
 
 function EmptyDiscussion() {
   return (
-    <FreePlace>
+    <VisibleArea>
       <DiscussionParentPost />
       <NoticePill text={'Комментариев пока нет.\nВы можете быть первым!'} />
-    </FreePlace>
+    </VisibleArea>
   );
 }
 
 function Centre({ children }: { children: ReactNode }) {
   const styles = useStyles();
-  return <FreePlace style={styles.centre}>{children}</FreePlace>;
+  return <VisibleArea style={styles.centre}>{children}</VisibleArea>;
 }
 
-interface FreePlaceProps {
+interface VisibleAreaProps {
   style?: ViewStyle;
   children: ReactNode;
 }
 
 /** The area not covered by the player, the composer and its emoji panel. Scrolls if it is too low. */
-function FreePlace({ style, children }: FreePlaceProps) {
+function VisibleArea({ style, children }: VisibleAreaProps) {
   const styles = useStyles();
-  const room = { paddingTop: useCoveredTop() + 12, paddingBottom: useCoveredBottom() + 12 };
+  const padding = { paddingTop: useCoveredTop() + 12, paddingBottom: useCoveredBottom() + 12 };
   return (
     <ScrollView
       style={styles.scroll}
-      contentContainerStyle={[room, style]}
+      contentContainerStyle={[padding, style]}
       keyboardShouldPersistTaps="handled"
     >
       {children}

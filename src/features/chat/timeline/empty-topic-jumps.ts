@@ -5,7 +5,7 @@ import { useMatchJumps } from '../search/use-match-jumps';
 import type { TimelineListHandle } from './timeline-list-types';
 import { useJumps, useJumpToTarget, usePendingJump } from './use-jumps';
 
-const nothing = () => {};
+const noop = () => {};
 
 interface EmptyTopicJumpsProps {
   topic: TopicSelection;
@@ -31,8 +31,8 @@ export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps)
     view.timeline = {
       rows: [],
       scrollToMessage: jump,
-      scrollToNewest: nothing,
-      markReadToEnd: nothing,
+      scrollToNewest: noop,
+      markReadToEnd: noop,
     };
     return () => {
       view.timeline = null;

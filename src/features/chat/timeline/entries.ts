@@ -16,29 +16,34 @@ export interface TimelineEntry {
   isFirstUnread: boolean;
   /** The first message of the chat, below the post it comments on or the card of the bot. */
   opensChat: boolean;
-  motion: 'fold' | 'unfold' | null;
+  motion: 'collapse' | 'expand' | null;
   topic: TopicDividers;
 }
 
 const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
 
 /** Returns the same object for the same row, so that a change to a neighbour does not re-render it. */
-function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
+function entryOfRow(row: MessageRow, details: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
   const key = stableKey(row);
-  const known = entriesOfRows.get(row);
+  const cached = entriesOfRows.get(row);
   if (
-    known?.key === key &&
-    known.date === looks.date &&
-    known.isFirstUnread === looks.isFirstUnread &&
-    known.opensChat === looks.opensChat &&
-    known.motion === looks.motion &&
-    isSameTopicDividers(known.topic, looks.topic)
+    cached?.key === key &&
+    cached.date === details.date &&
+    cached.isFirstUnread === details.isFirstUnread &&
+    cached.opensChat === details.opensChat &&
+    cached.motion === details.motion &&
+    isSameTopicDividers(cached.topic, details.topic)
   ) {
-    return known;
+    return cached;
   }
-  const entry = { key, row, ...looks };
+  const entry = { key, row, ...details };
   entriesOfRows.set(row, entry);
   return entry;
+}
+
+function getMotion(key: string, { collapsing, expanding }: RowAnimations): TimelineEntry['motion'] {
+  if (collapsing.has(key)) return 'collapse';
+  return expanding.has(key) ? 'expand' : null;
 }
 
 /** Builds the entries of the timeline, oldest first. `rows` are newest first, as in the store. */
@@ -46,7 +51,7 @@ export function buildTimelineEntries(
   rows: MessageRow[],
   unreadAnchorKey: string | null,
   isWhole: boolean,
-  { folding, unfolding }: RowAnimations,
+  animations: RowAnimations,
   topicDividers?: ReadonlyMap<MessageRow, TopicDividers>,
 ): TimelineEntry[] {
   const entries: TimelineEntry[] = [];
@@ -60,7 +65,7 @@ export function buildTimelineEntries(
         date,
         isFirstUnread: row.key === unreadAnchorKey,
         opensChat: isWhole && !older,
-        motion: folding.has(stableKey(row)) ? 'fold' : unfolding.has(stableKey(row)) ? 'unfold' : null,
+        motion: getMotion(stableKey(row), animations),
         topic: topicDividers?.get(row) ?? NO_TOPIC_DIVIDERS,
       }),
     );

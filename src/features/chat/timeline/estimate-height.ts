@@ -29,8 +29,8 @@ const CHIP_HEIGHT = 33;
 export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: boolean): number {
   const { row } = entry;
   const { isWholeRow, isBare } = getMessageRenderer(row);
-  const { begins, created, createdSince } = entry.topic;
-  const chips = (begins === undefined ? 0 : 1) + created.length + createdSince.length;
+  const { startedTopicId, created, createdSince } = entry.topic;
+  const chips = (startedTopicId === undefined ? 0 : 1) + created.length + createdSince.length;
   const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0) + chips * CHIP_HEIGHT;
   const body = bodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
   if (isWholeRow) return above + body;

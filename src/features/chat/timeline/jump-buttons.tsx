@@ -13,7 +13,7 @@ import { countArrivedBelow, useListedUnread } from './use-read-tracking';
 const BUTTON_HEIGHT = 50;
 const GAP = 4;
 /** Distance above the composer. */
-const RISE = 42;
+const BOTTOM_OFFSET = 42;
 /** Gap between the newest message and the composer, even without buttons. */
 const END_PADDING = 12;
 
@@ -30,7 +30,7 @@ interface JumpButtonsProps {
 export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: JumpButtonsProps) {
   const styles = useStyles();
   const { chatId } = useChatView();
-  const isAbove = useChatState((state) => state.atLiveEnd === false) || isDetached;
+  const isScrolledUp = useChatState((state) => state.atLiveEnd === false) || isDetached;
   const unreadBelow = useChatState((state) => state.unreadBelow);
   const listedUnread = useListedUnread(chatId);
   const arrived = useMessageStore(({ byConversation }) =>
@@ -41,7 +41,7 @@ export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: 
   const { mentions, reactions, comments } = attention;
   if (hasMenu) return null;
   return (
-    <View pointerEvents="box-none" style={[styles.stack, { bottom: coveredBottom + RISE }]}>
+    <View pointerEvents="box-none" style={[styles.stack, { bottom: coveredBottom + BOTTOM_OFFSET }]}>
       <JumpButton
         icon="message-circle"
         label="К новым комментариям"
@@ -60,7 +60,7 @@ export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: 
         count={mentions.length}
         onPress={attention.goToMention}
       />
-      {isAbove && !isCovered ? (
+      {isScrolledUp && !isCovered ? (
         <JumpButton
           icon="chevron-down"
           label="К последнему сообщению"
@@ -75,11 +75,13 @@ export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: 
 
 /** Space below the newest message, so that the buttons do not cover it while the user reads at the end. */
 export function JumpButtonsSpacer({ attention }: Pick<JumpButtonsProps, 'attention'>) {
-  const shown = [attention.mentions, attention.reactions, attention.comments].filter(
+  const visibleButtons = [attention.mentions, attention.reactions, attention.comments].filter(
     ({ length }) => length > 0,
   );
-  if (shown.length === 0) return null;
-  return <View style={{ height: RISE - END_PADDING + shown.length * (BUTTON_HEIGHT + GAP) }} />;
+  if (visibleButtons.length === 0) return null;
+  return (
+    <View style={{ height: BOTTOM_OFFSET - END_PADDING + visibleButtons.length * (BUTTON_HEIGHT + GAP) }} />
+  );
 }
 
 interface JumpButtonProps {
@@ -100,7 +102,7 @@ function JumpButton({ icon, label, count, always, onPress }: JumpButtonProps) {
       accessibilityRole="button"
       accessibilityLabel={count > 0 ? `${label}, новых: ${count}` : label}
       {...hitArea({ left: 6, right: 6 })}
-      style={styles.place}
+      style={styles.button}
       onPress={onPress}
     >
       <View style={styles.circle}>
@@ -117,7 +119,7 @@ function JumpButton({ icon, label, count, always, onPress }: JumpButtonProps) {
 
 const useStyles = makeStyles((colors) => ({
   stack: { position: 'absolute', right: 6, gap: GAP },
-  place: { width: 58, height: BUTTON_HEIGHT, alignItems: 'center', justifyContent: 'flex-end' },
+  button: { width: 58, height: BUTTON_HEIGHT, alignItems: 'center', justifyContent: 'flex-end' },
   circle: {
     width: 42,
     height: 42,

@@ -25,17 +25,17 @@ export const isUnreadSearchOver = ({
 export function loadMoreHistory(
   context: ConversationContext,
   report: ViewportReport,
-  shown?: OpenThread,
+  openThread?: OpenThread,
   needsOlderHistory = false,
 ) {
   const store = useMessageStore.getState();
   const timeline = store.byConversation[context.conversationId];
   if (!timeline) return;
   const ahead = report.height * PAGE_AHEAD;
-  const isNear = report.toStart < ahead && mayHaveOlder(timeline, shown);
+  const isNear = report.toStart < ahead && mayHaveOlder(timeline, openThread);
   // How far a chat was read may only become clear above the start of the open topic.
-  const isWanted = isNear || (needsOlderHistory && !isUnreadSearchOver(timeline));
-  if (isWanted && !timeline.isLoadingOlder) {
+  const shouldLoadOlder = isNear || (needsOlderHistory && !isUnreadSearchOver(timeline));
+  if (shouldLoadOlder && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
     void store
       .loadOlderHistory(context, { limit })

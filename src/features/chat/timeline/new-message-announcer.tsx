@@ -10,14 +10,14 @@ import { stableKey } from '../rows/stable-key';
 
 const NONE: string[] = [];
 /** By then, every screen reader has picked up the text. */
-const TAKEN_MS = 7000;
+const ANNOUNCEMENT_MS = 7000;
 
 /** Keeps the keys of new messages only briefly, so that none is found, copied or read out a second time. */
 export function useRecentMessageKeys() {
   const [keys, setKeys] = useState(NONE);
   useEffect(() => {
     if (keys === NONE) return;
-    const timer = setTimeout(() => setKeys(NONE), TAKEN_MS);
+    const timer = setTimeout(() => setKeys(NONE), ANNOUNCEMENT_MS);
     return () => clearTimeout(timer);
   }, [keys]);
   return [keys, setKeys] as const;
@@ -36,7 +36,7 @@ export function NewMessageAnnouncer({ rows }: { rows: MessageRow[] }) {
       .join('\n'),
   );
   return (
-    <View style={styles.unseen} accessibilityLiveRegion="polite">
+    <View style={styles.visuallyHidden} accessibilityLiveRegion="polite">
       {rows[0] ? (
         <Text key={stableKey(rows[0])} style={styles.text}>
           {text}
@@ -47,6 +47,6 @@ export function NewMessageAnnouncer({ rows }: { rows: MessageRow[] }) {
 }
 
 const useStyles = makeStyles(() => ({
-  unseen: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
+  visuallyHidden: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
   text: { width: 600 }, // at the width of its container, each letter would be a line: 200 messages took a second
 }));

@@ -7,9 +7,9 @@ test('a list keeps its position if it is hidden while an iPhone, which cannot be
   vi.useFakeTimers();
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('iPhone');
   const element = document.createElement('div');
-  const room = { clientWidth: 400, clientHeight: 500, scrollHeight: 5000, scrollTop: 0 };
-  for (const name of Object.keys(room) as (keyof typeof room)[]) {
-    Object.defineProperty(element, name, { get: () => room[name] });
+  const size = { clientWidth: 400, clientHeight: 500, scrollHeight: 5000, scrollTop: 0 };
+  for (const name of Object.keys(size) as (keyof typeof size)[]) {
+    Object.defineProperty(element, name, { get: () => size[name] });
   }
   const list = new Virtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: 100,
@@ -22,11 +22,11 @@ test('a list keeps its position if it is hidden while an iPhone, which cannot be
   });
   list._willUpdate();
   element.dispatchEvent(new Event('touchstart'));
-  room.scrollTop = 2000;
+  size.scrollTop = 2000;
   element.dispatchEvent(new Event('scroll'));
   element.dispatchEvent(new Event('touchend'));
   list.resizeItem(0, 90);
-  Object.assign(room, { clientWidth: 0, clientHeight: 0, scrollHeight: 0, scrollTop: 0 });
+  Object.assign(size, { clientWidth: 0, clientHeight: 0, scrollHeight: 0, scrollTop: 0 });
   vi.advanceTimersByTime(1000);
   expect(list.scrollOffset).toBe(2040);
 });

@@ -1,5 +1,5 @@
 import { observeElementOffset, type Virtualizer } from '@tanstack/react-virtual';
-import { hasRoom } from './use-bottom-edge-shift.web';
+import { hasSize } from './use-bottom-edge-shift.web';
 
 /**
  * Reports the scroll offset to a list. With keyboard scrolling, browsers move the list again right after
@@ -7,20 +7,20 @@ import { hasRoom } from './use-bottom-edge-shift.web';
  */
 export function observeScrollOffset<Row extends Element>(
   list: Virtualizer<HTMLDivElement, Row, string>,
-  tell: (offset: number, isScrolling: boolean) => void,
+  notify: (offset: number, isScrolling: boolean) => void,
 ) {
   let frame = 0;
   const stop = observeElementOffset(list, (offset, isScrolling) => {
     const element = list.scrollElement!;
     cancelAnimationFrame(frame);
-    if (!hasRoom(element)) {
+    if (!hasSize(element)) {
       list.isScrolling = isScrolling; // but no offset: browsers report a hidden list as scrolled to the top
       return;
     }
     frame = requestAnimationFrame(() => {
-      if (hasRoom(element) && element.scrollTop !== offset) tell(element.scrollTop, true);
+      if (hasSize(element) && element.scrollTop !== offset) notify(element.scrollTop, true);
     });
-    tell(offset, isScrolling);
+    notify(offset, isScrolling);
   });
   return () => {
     cancelAnimationFrame(frame);

@@ -9,8 +9,8 @@ test('a deleted message collapses in place, as it was last displayed', () => {
   const before = rows('c', 'b', 'a');
   const now = [before[0]!, before[2]!];
   const stored = [before[0]!, row('b', true), before[2]!, row('long gone', true)];
-  const motions = findRowAnimations(before, now, stored);
-  expect(withCollapsingRows(now, stored, motions)).toEqual(before);
+  const animations = findRowAnimations(before, now, stored);
+  expect(withCollapsingRows(now, stored, animations)).toEqual(before);
 });
 
 test('a message that is confirmed while newer ones are pending does not move', () => {
@@ -25,7 +25,7 @@ test.each([
   ['at the end', ['new', 'c', 'b', 'a'], []],
   ['older history', ['c', 'b', 'a', 'new'], []],
   ['another window', ['x', 'c', 'new', 'y'], []],
-])('only new messages between others expand: %s', (_, keys, unfolding) => {
+])('only new messages between others expand: %s', (_, keys, expected) => {
   const now = rows(...keys);
-  expect([...findRowAnimations(rows('c', 'b', 'a'), now, now).unfolding]).toEqual(unfolding);
+  expect([...findRowAnimations(rows('c', 'b', 'a'), now, now).expanding]).toEqual(expected);
 });

@@ -4,46 +4,48 @@ import { stableKey } from '../rows/stable-key';
 /** Messages removed or added between others collapse or expand. New ones at the end slide in instead. */
 export interface RowAnimations {
   /** Deleted messages that are collapsing, as last displayed, by `stableKey`. */
-  folding: ReadonlyMap<string, MessageRow>;
+  collapsing: ReadonlyMap<string, MessageRow>;
   /** The `stableKey` of each message added between others. */
-  unfolding: ReadonlySet<string>;
+  expanding: ReadonlySet<string>;
 }
 
-export const NO_ROW_ANIMATIONS: RowAnimations = { folding: new Map(), unfolding: new Set() };
+export const NO_ROW_ANIMATIONS: RowAnimations = { collapsing: new Map(), expanding: new Set() };
 
 /** More new messages than this are loaded history, not a change to animate. */
-const MAX_UNFOLDING = 10;
+const MAX_EXPANDING = 10;
 
-/** `stored` includes deleted messages, `before` and `now` only displayed ones. All are newest first. */
+/** `stored` includes deleted messages, `before` and `after` only displayed ones. All are newest first. */
 export function findRowAnimations(
   before: MessageRow[],
-  now: MessageRow[],
+  after: MessageRow[],
   stored: MessageRow[],
 ): RowAnimations {
-  const shown = new Map(before.map((row) => [stableKey(row), row]));
-  const folding = new Map<string, MessageRow>();
+  const previousRows = new Map(before.map((row) => [stableKey(row), row]));
+  const collapsing = new Map<string, MessageRow>();
   for (const deleted of stored) {
     const key = stableKey(deleted);
-    const row = deleted.isDeleted && shown.get(key);
-    if (row) folding.set(key, row);
+    const row = deleted.isDeleted && previousRows.get(key);
+    if (row) collapsing.set(key, row);
   }
-  const isKnown = (row: MessageRow) => shown.has(stableKey(row));
-  const first = now.findIndex(isKnown);
-  const between =
-    first < 0 ? [] : now.slice(first, now.findLastIndex(isKnown)).filter((row) => !isKnown(row));
-  const stayed = now.length - now.filter((row) => !isKnown(row)).length;
-  const isSameWindow = stayed >= before.length / 2;
-  const unfolding = new Set(isSameWindow && between.length <= MAX_UNFOLDING ? between.map(stableKey) : []);
-  return folding.size + unfolding.size > 0 ? { folding, unfolding } : NO_ROW_ANIMATIONS;
+  const wasDisplayed = (row: MessageRow) => previousRows.has(stableKey(row));
+  const first = after.findIndex(wasDisplayed);
+  const inserted =
+    first < 0
+      ? []
+      : after.slice(first, after.findLastIndex(wasDisplayed)).filter((row) => !wasDisplayed(row));
+  const remainingCount = after.length - after.filter((row) => !wasDisplayed(row)).length;
+  const isSameWindow = remainingCount >= before.length / 2;
+  const expanding = new Set(isSameWindow && inserted.length <= MAX_EXPANDING ? inserted.map(stableKey) : []);
+  return collapsing.size + expanding.size > 0 ? { collapsing, expanding } : NO_ROW_ANIMATIONS;
 }
 
 /** Returns the displayed rows, with the collapsing ones in their former positions. */
 export function withCollapsingRows(
   rows: MessageRow[],
   stored: MessageRow[],
-  { folding }: RowAnimations,
+  { collapsing }: RowAnimations,
 ): MessageRow[] {
-  if (folding.size === 0) return rows;
-  const shown = new Set(rows);
-  return stored.flatMap((row) => folding.get(stableKey(row)) ?? (shown.has(row) ? row : []));
+  if (collapsing.size === 0) return rows;
+  const displayedRows = new Set(rows);
+  return stored.flatMap((row) => collapsing.get(stableKey(row)) ?? (displayedRows.has(row) ? row : []));
 }

@@ -2,12 +2,12 @@ import { useEffect, useRef } from 'react';
 import { useChatView } from '../chat-view';
 
 /** The user starts to drag the messages, lets go of them, or they stop after a fling. */
-export type ScrollPhase = 'begins' | 'is let go' | 'comes to rest';
+export type ScrollPhase = 'start' | 'release' | 'rest';
 
-const STAYS_MS = { 'is let go': 1000, 'comes to rest': 600 };
+const STOP_DELAYS_MS = { release: 1000, rest: 600 };
 
 /** Tracks whether the messages are moving, or were a moment ago, so that nothing covers them meanwhile. */
-export function useScrollActivity(): (move: ScrollPhase) => void {
+export function useScrollActivity(): (phase: ScrollPhase) => void {
   const { store } = useChatView();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const setMoving = (isMoving: boolean) =>
@@ -19,9 +19,9 @@ export function useScrollActivity(): (move: ScrollPhase) => void {
     },
     [store],
   );
-  return (move) => {
+  return (phase) => {
     clearTimeout(timer.current);
-    if (move === 'begins') setMoving(true);
-    else timer.current = setTimeout(() => setMoving(false), STAYS_MS[move]);
+    if (phase === 'start') setMoving(true);
+    else timer.current = setTimeout(() => setMoving(false), STOP_DELAYS_MS[phase]);
   };
 }

@@ -9,15 +9,15 @@ export interface ChatScrollPosition {
   messageId: string | null;
 }
 
-const accountPositions = perAccount((): Map<string, ChatScrollPosition> => new Map(readLeft()));
-const readLeft = persistAcrossReload('chat-positions', () => [...accountPositions()]);
+const accountPositions = perAccount((): Map<string, ChatScrollPosition> => new Map(readSavedPositions()));
+const readSavedPositions = persistAcrossReload('chat-positions', () => [...accountPositions()]);
 
-/** `place` is a chat, or one of its topics. */
-export function getScrollPosition(place: string): ChatScrollPosition | null {
-  return accountPositions().get(place) ?? null;
+/** `positionKey` is a chat, or one of its topics. */
+export function getScrollPosition(positionKey: string): ChatScrollPosition | null {
+  return accountPositions().get(positionKey) ?? null;
 }
 
-export function saveScrollPosition(place: string, position: ChatScrollPosition | null) {
-  if (position) accountPositions().set(place, position);
-  else accountPositions().delete(place);
+export function saveScrollPosition(positionKey: string, position: ChatScrollPosition | null) {
+  if (position) accountPositions().set(positionKey, position);
+  else accountPositions().delete(positionKey);
 }

@@ -12,8 +12,8 @@ import { ConversationRow } from './conversation-row';
 import { DiscussionParentPost } from './discussion-parent-post';
 import type { TimelineEntry } from './entries';
 
-const HIGHLIGHT_STAYS_MS = 3000;
-const HIGHLIGHT_FADES_MS = 3000;
+const HIGHLIGHT_DELAY_MS = 3000;
+const HIGHLIGHT_FADE_MS = 3000;
 
 /** A single function for all chats, so that a row re-renders only when its entry changes. */
 export function renderTimelineEntry(entry: TimelineEntry) {
@@ -21,22 +21,22 @@ export function renderTimelineEntry(entry: TimelineEntry) {
     <>
       {entry.opensChat ? <ChatOpening /> : null}
       {entry.date ? <DateSeparator label={entry.date} /> : null}
-      {entry.isFirstUnread ? <UnreadRule /> : null}
-      {entry.topic.created.map(drawCreated)}
-      {entry.topic.begins === undefined ? null : <TopicChip topicId={entry.topic.begins} />}
+      {entry.isFirstUnread ? <UnreadDivider /> : null}
+      {entry.topic.created.map(renderTopicCreated)}
+      {entry.topic.startedTopicId === undefined ? null : <TopicChip topicId={entry.topic.startedTopicId} />}
       {entry.motion ? (
-        <CollapsibleRow expands={entry.motion === 'unfold'}>
+        <CollapsibleRow expands={entry.motion === 'expand'}>
           <ConversationRow row={entry.row} />
         </CollapsibleRow>
       ) : (
         <HighlightedRow row={entry.row} />
       )}
-      {entry.topic.createdSince.map(drawCreated)}
+      {entry.topic.createdSince.map(renderTopicCreated)}
     </>
   );
 }
 
-const drawCreated = (topicId: string) => <TopicCreated key={topicId} topicId={topicId} />;
+const renderTopicCreated = (topicId: string) => <TopicCreated key={topicId} topicId={topicId} />;
 
 /** The post that the messages comment on, or the bot that replies to them. */
 function ChatOpening() {
@@ -58,7 +58,7 @@ function DateSeparator({ label }: { label: string }) {
   );
 }
 
-function UnreadRule() {
+function UnreadDivider() {
   const styles = useStyles();
   return (
     <View style={styles.unread}>
@@ -87,8 +87,8 @@ function JumpHighlightBand() {
   useEffect(() => {
     const fade = Animated.timing(opacity, {
       toValue: 0,
-      delay: HIGHLIGHT_STAYS_MS,
-      duration: HIGHLIGHT_FADES_MS,
+      delay: HIGHLIGHT_DELAY_MS,
+      duration: HIGHLIGHT_FADE_MS,
       useNativeDriver: true,
     });
     fade.start();

@@ -33,12 +33,12 @@ export interface VisibleEntry {
  * Where to put an entry: with its top at a distance from the top of the view, or centred. If centred, an
  * entry taller than the view has its top in view, and one that is fully visible stays in place.
  */
-export type EntryPosition = { key: string; top: number } | { key: string; middle: true };
+export type EntryPosition = { key: string; top: number } | { key: string; centred: true };
 
 export interface TimelineListHandle {
   /** Animated only over short distances. With `yields`, does nothing while the user is scrolling. */
   scrollToEnd(options?: { animated?: boolean; yields?: boolean }): void;
-  place(place: EntryPosition): void;
+  scrollToEntry(position: EntryPosition): void;
   /** When the list was last put at a position, or else when it was first rendered. */
   positionedAt(): number;
   /** Nothing covers the entry, apart from what covers the top of the list. */

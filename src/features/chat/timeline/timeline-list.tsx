@@ -30,34 +30,34 @@ export function TimelineList({
   const list = useRef<LegendListRef>(null);
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
   /** The user is touching or scrolling the list, which then follows nothing. */
-  const isHeld = useRef(false);
+  const isUserScrolling = useRef(false);
   const [placement] = useState(() => ({ at: Date.now() }));
   const isCovered = useIsCovered();
 
-  const middle = (index: number) => {
+  const getCentredOffset = (index: number) => {
     const state = list.current?.getState();
     if (!state) return coveredTop;
     const height = state.scrollLength - coveredTop - coveredBottom;
     return getCentredTop(topOf(state, index), state.sizeAtIndex(index) ?? 0, coveredTop, height);
   };
-  const place = async (wanted: EntryPosition) => {
-    const index = entries.findIndex((entry) => entry.key === wanted.key);
+  const scrollToEntry = async (position: EntryPosition) => {
+    const index = entries.findIndex((entry) => entry.key === position.key);
     if (index < 0) return;
-    isHeld.current = false;
+    isUserScrolling.current = false;
     // The first call may land short while rows above are unmeasured; a second one corrects it.
-    for (let attempt = 0; attempt < 2 && !isHeld.current; attempt++) {
-      const viewOffset = 'top' in wanted ? wanted.top : middle(index);
+    for (let attempt = 0; attempt < 2 && !isUserScrolling.current; attempt++) {
+      const viewOffset = 'top' in position ? position.top : getCentredOffset(index);
       await list.current?.scrollToIndex({ index, viewPosition: 0, viewOffset, animated: false });
     }
   };
 
   useImperativeHandle(ref, () => ({
     scrollToEnd: ({ animated = false, yields = false } = {}) => {
-      if (!yields || !isHeld.current) void list.current?.scrollToEnd({ animated });
+      if (!yields || !isUserScrolling.current) void list.current?.scrollToEnd({ animated });
     },
-    place: (wanted) => {
+    scrollToEntry: (position) => {
       placement.at = Date.now();
-      void place(wanted);
+      void scrollToEntry(position);
     },
     positionedAt: () => placement.at,
     isInSight: () => !isCovered,
@@ -78,7 +78,7 @@ export function TimelineList({
     onReport({
       height,
       visible,
-      isByHand: isHeld.current,
+      isByHand: isUserScrolling.current,
       toStart: scroll - PADDING,
       toEnd: Math.max(0, contentLength - scroll - state.scrollLength - PADDING),
     });
@@ -88,40 +88,41 @@ export function TimelineList({
   // before the new layout, and only as far as the old one allows, so the scroll waits for the next frames.
   const lastCoveredBottom = useRef(coveredBottom);
   /** The list has reached its initial position. Scrolling it earlier would keep it from getting there. */
-  const isPlaced = useRef(false);
+  const isPositioned = useRef(false);
   useEffect(() => {
-    const keepLowerEdge = () => {
-      const grown = coveredBottom - lastCoveredBottom.current;
+    const keepBottomEdge = () => {
+      const growth = coveredBottom - lastCoveredBottom.current;
       lastCoveredBottom.current = coveredBottom;
       const state = list.current?.getState();
-      if (grown !== 0 && state && isPlaced.current) {
-        void list.current?.scrollToOffset({ offset: state.scroll + grown, animated: false });
+      if (growth !== 0 && state && isPositioned.current) {
+        void list.current?.scrollToOffset({ offset: state.scroll + growth, animated: false });
       }
     };
-    return coveredBottom > lastCoveredBottom.current ? afterNextFrame(keepLowerEdge) : keepLowerEdge();
+    return coveredBottom > lastCoveredBottom.current ? afterNextFrame(keepBottomEdge) : keepBottomEdge();
   }, [coveredBottom]);
 
   // While another screen covers the chat, Android detaches the list, and changes above move it. Back in
   // front, it scrolls to the offset it should have.
-  const isInFront = useIsFocused();
+  const isFocused = useIsFocused();
   useEffect(() => {
     const state = list.current?.getState();
-    if (!isInFront || !state || !isPlaced.current) return;
+    if (!isFocused || !state || !isPositioned.current) return;
     if (state.isFollowingEnd) void list.current?.scrollToEnd({ animated: false });
     else void list.current?.scrollToOffset({ offset: state.scroll, animated: false });
-  }, [isInFront]);
+  }, [isFocused]);
 
   /** The list follows new messages on its own, but not those that arrive while the user is touching it. */
   const hasArrivals = useRef(false);
-  const shown = useRef(entries);
+  const lastEntries = useRef(entries);
   useEffect(() => {
-    if (isHeld.current && hasNewEntriesAtEnd(shown.current, entries)) hasArrivals.current = true;
-    shown.current = entries;
+    if (isUserScrolling.current && hasNewEntriesAtEnd(lastEntries.current, entries))
+      hasArrivals.current = true;
+    lastEntries.current = entries;
   }, [entries]);
-  const tellMove = (move: ScrollPhase) => {
-    isHeld.current = move !== 'comes to rest';
-    onScrollPhase(move);
-    if (isHeld.current || !hasArrivals.current) return;
+  const handleScrollPhase = (phase: ScrollPhase) => {
+    isUserScrolling.current = phase !== 'rest';
+    onScrollPhase(phase);
+    if (isUserScrolling.current || !hasArrivals.current) return;
     hasArrivals.current = false;
     if (list.current?.getState().isFollowingEnd) void list.current.scrollToEnd({ animated: true });
   };
@@ -148,13 +149,13 @@ export function TimelineList({
       keyboardShouldPersistTaps="handled"
       ListFooterComponent={footer ? <View>{footer}</View> : null}
       onLoad={() => {
-        isPlaced.current = true;
+        isPositioned.current = true;
       }}
       onScroll={report}
-      onScrollBeginDrag={() => tellMove('begins')}
-      onScrollEndDrag={() => tellMove('is let go')}
-      onMomentumScrollBegin={() => tellMove('begins')}
-      onMomentumScrollEnd={() => tellMove('comes to rest')}
+      onScrollBeginDrag={() => handleScrollPhase('start')}
+      onScrollEndDrag={() => handleScrollPhase('release')}
+      onMomentumScrollBegin={() => handleScrollPhase('start')}
+      onMomentumScrollEnd={() => handleScrollPhase('rest')}
       onLayout={report}
       onItemSizeChanged={report}
     />

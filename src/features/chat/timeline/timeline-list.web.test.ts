@@ -17,7 +17,7 @@ vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 /** Has not reported any height yet. */
 class SlowObserver {
   static all: SlowObserver[] = [];
-  constructor(readonly tell: (entries: []) => void) {
+  constructor(readonly notify: (entries: []) => void) {
     SlowObserver.all.push(this);
   }
   observe() {}
@@ -31,7 +31,7 @@ const List = ({ isDetached, ...props }: Omit<TimelineListProps, 'followsEnd'> & 
   createElement(TimelineList, { ...props, followsEnd: useFollowsEnd(isDetached) });
 
 /** From now on, a frame runs only when the test triggers it. */
-function holdFrames() {
+function pauseFrames() {
   const frames = new Map<number, () => void>();
   let last = 0;
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => {
@@ -69,7 +69,7 @@ function openList() {
   } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
   const onReport = vi.fn<(report: ViewportReport) => void>();
-  const draw = (count: number, isDetached = false, first = 0) => {
+  const render = (count: number, isDetached = false, first = 0) => {
     const entries = Array.from(
       { length: count },
       (_, index) => ({ key: String(first + index) }) as TimelineEntry,
@@ -90,7 +90,7 @@ function openList() {
     );
   };
   const wait = (time: number) => act(() => vi.advanceTimersByTime(time));
-  draw(100);
+  render(100);
   wait(100);
   const scroller = document.querySelector('[role=log]')!;
   const grow = (height = 90) => {
@@ -104,22 +104,22 @@ function openList() {
     });
   /** Hides the list, as while another screen is open in its place. */
   const hideFor = (time: number, meanwhile = () => {}) => {
-    const resize = (isGone: boolean) => {
-      isHidden = isGone;
+    const resize = (hidden: boolean) => {
+      isHidden = hidden;
       act(() => {
-        for (const { tell } of SlowObserver.all) tell([]);
+        for (const { notify } of SlowObserver.all) notify([]);
       });
     };
-    const place = vi.spyOn(scroller, 'scrollTop', 'get').mockReturnValue(0);
+    const scrollTop = vi.spyOn(scroller, 'scrollTop', 'get').mockReturnValue(0);
     resize(true);
     meanwhile();
     wait(time);
-    place.mockRestore();
+    scrollTop.mockRestore();
     resize(false);
     wait(100);
   };
   const report = () => onReport.mock.lastCall![0];
-  return { list, scroller, grow, draw, wait, scrollUp, hideFor, report };
+  return { list, scroller, grow, render, wait, scrollUp, hideFor, report };
 }
 
 test('jumping to a message while the list is still scrolling does not count as scrolling there', () => {
@@ -128,7 +128,7 @@ test('jumping to a message while the list is still scrolling does not count as s
   scrollUp(100);
   wait(20);
   expect(report()).toMatchObject({ isByHand: true, isSettling: true });
-  list.current!.place({ key: '10', top: 0 });
+  list.current!.scrollToEntry({ key: '10', top: 0 });
   wait(20);
   expect(report().isByHand).toBe(false);
 });
@@ -148,13 +148,13 @@ test('keyboard scrolling reports the messages in view, even if the browser repor
 test('a list counts as scrolled by the user even if the device is too busy to render for a long time', () => {
   const { scroller, scrollUp, wait, report } = openList();
   wait(1000);
-  const drawFrame = holdFrames();
+  const runFrame = pauseFrames();
   scrollUp(100);
   wait(300);
   act(() => {
     scroller.scrollTop -= 2000;
     scroller.dispatchEvent(new Event('scroll'));
-    drawFrame();
+    runFrame();
   });
   expect(report()).toMatchObject({ isByHand: true, toStart: 2412 });
 });
@@ -177,9 +177,9 @@ test('a list in which something was still growing as it came to rest no longer c
 });
 
 test('a new message is on screen only after the next frame', () => {
-  const { draw, wait, report } = openList();
+  const { render, wait, report } = openList();
   wait(1000);
-  draw(101);
+  render(101);
   const isSettling = [1, 2].map(() => {
     act(() => void vi.advanceTimersToNextFrame());
     return report().isSettling;
@@ -188,15 +188,15 @@ test('a new message is on screen only after the next frame', () => {
 });
 
 test('the list follows new messages while another tab is open that was opened from one of its links', () => {
-  const { scroller, draw, wait } = openList();
+  const { scroller, render, wait } = openList();
   wait(1000);
   const { scrollTop } = scroller;
-  holdFrames();
+  pauseFrames();
   act(() => void scroller.dispatchEvent(new Event('pointerdown', { bubbles: true })));
   wait(160);
   act(() => setAppStateForTest('background'));
   wait(1000);
-  draw(110);
+  render(110);
   setAppStateForTest('active');
   expect(scroller.scrollTop).toBe(scrollTop + 500);
 });
@@ -211,11 +211,11 @@ test('a list that is left while still scrolling has the same position on return'
 });
 
 test('leaving and returning keeps the position even if older messages have loaded meanwhile', () => {
-  const { scrollUp, hideFor, draw, wait, report } = openList();
+  const { scrollUp, hideFor, render, wait, report } = openList();
   scrollUp(2000);
   wait(1000);
   const { visible } = report();
-  hideFor(1000, () => draw(140, false, -40));
+  hideFor(1000, () => render(140, false, -40));
   expect(report().visible).toEqual(visible);
 });
 
@@ -223,12 +223,12 @@ test('a jump whose message loads while the list is hidden is in view on return',
   const { list, scrollUp, hideFor, wait, report } = openList();
   scrollUp(2000);
   wait(5000);
-  hideFor(1000, () => list.current!.place({ key: '80', top: 0 }));
+  hideFor(1000, () => list.current!.scrollToEntry({ key: '80', top: 0 }));
   expect(report().visible[0]?.entry.key).toBe('80');
 });
 
 test('scrolling up during a jump to the newest message keeps that position when another one arrives', () => {
-  const { list, scrollUp, draw, wait, report } = openList();
+  const { list, scrollUp, render, wait, report } = openList();
   scrollUp(300);
   wait(1000);
   list.current!.scrollToEnd({ animated: true });
@@ -236,51 +236,51 @@ test('scrolling up during a jump to the newest message keeps that position when 
   scrollUp(100);
   wait(1000);
   const { visible } = report();
-  draw(101);
+  render(101);
   wait(1000);
   expect(report().visible).toEqual(visible);
 });
 
 test('a touch stops a new message in place, even right after its arrival', () => {
-  const { list, scroller, draw, wait } = openList();
+  const { list, scroller, render, wait } = openList();
   list.current!.scrollToEnd({ animated: true });
   wait(1000);
   const { scrollTop } = scroller;
-  draw(101);
+  render(101);
   vi.mocked(stopSliding).mockReturnValueOnce(50);
   act(() => void scroller.dispatchEvent(new Event('pointerdown', { bubbles: true })));
   expect(scroller.scrollTop).toBe(scrollTop);
 });
 
 test('new messages appear below the one that a notification has opened, as long as there is room', () => {
-  const { list, draw, wait, report } = openList();
-  list.current!.place({ key: '99', middle: true });
+  const { list, render, wait, report } = openList();
+  list.current!.scrollToEntry({ key: '99', centred: true });
   wait(1000);
   const keysInView = () => report().visible.map(({ entry }) => entry.key);
-  draw(101);
+  render(101);
   wait(1000);
   expect([keysInView().at(-1), report().toEnd]).toEqual(['100', 0]);
-  draw(120);
+  render(120);
   wait(1000);
   expect(keysInView()).toContain('99');
 });
 
 test('a list at the end of the loaded history keeps its position when the rest of the chat loads', () => {
-  const { draw, wait, report } = openList();
-  draw(100, true);
+  const { render, wait, report } = openList();
+  render(100, true);
   wait(1000);
   for (const count of [140, 141]) {
-    draw(count);
+    render(count);
     wait(1000);
     expect(report().visible.map(({ entry }) => entry.key)).toContain('99');
   }
 });
 
 test('a list at the end of the loaded history moves on to the newest message if the rest is too short for a jump button', () => {
-  const { draw, wait, report } = openList();
-  draw(100, true);
+  const { render, wait, report } = openList();
+  render(100, true);
   wait(1000);
-  draw(102);
+  render(102);
   wait(100);
   wait(1000);
   expect([report().visible.at(-1)?.entry.key, report().toEnd]).toEqual(['101', 0]);

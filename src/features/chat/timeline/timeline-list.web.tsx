@@ -25,7 +25,7 @@ import {
   type TimelineListProps,
   type ViewportReport,
 } from './timeline-list-types';
-import { hasRoom, useBottomEdgeShift } from './use-bottom-edge-shift.web';
+import { hasSize, useBottomEdgeShift } from './use-bottom-edge-shift.web';
 import { type ListPosition, useProgrammaticScroll } from './use-programmatic-scroll.web';
 import { useUserScroll } from './use-user-scroll.web';
 import '@/ui/sideways-swipes.css';
@@ -35,7 +35,7 @@ const PADDING = 12;
 /** Entries rendered above and below the view. */
 const OVERSCAN = 6;
 /** In viewport heights. Over longer distances, the list jumps instead of scrolling. */
-const ANIMATED_WAY = 2;
+const MAX_ANIMATED_DISTANCE = 2;
 
 /** Half the height of a short message. */
 const HALF_ROW_PX = 30;
@@ -59,10 +59,10 @@ export function TimelineList({
 
   const scroller = useRef<HTMLDivElement>(null);
   const layer = useRef<HTMLDivElement>(null);
-  const foot = useRef<HTMLDivElement>(null);
+  const footerElement = useRef<HTMLDivElement>(null);
   const [footerHeight, setFooterHeight] = useState(0);
   const width = useRef(window.innerWidth);
-  const last = useRef<ViewportReport | null>(null);
+  const lastReport = useRef<ViewportReport | null>(null);
   const [placement] = useState(() => ({ at: Date.now() }));
 
   /** A chat opens with what is in view; the entries around it render right after. */
@@ -71,14 +71,14 @@ export function TimelineList({
 
   const measured = useRef(new WeakSet<Element>());
   /** The row being measured has only just rendered: its height was an estimate, or is outdated. */
-  const isJustDrawn = useRef(false);
+  const isFirstMeasurement = useRef(false);
 
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
     count: entries.length,
     getScrollElement: () => scroller.current,
     getItemKey: (index) => entries[index]!.key,
     estimateSize: (index) => heightOf(entries[index]!),
-    initialOffset: () => guessOffset(entries, start, heightOf),
+    initialOffset: () => estimateOffset(entries, start, heightOf),
     initialRect: { width: width.current, height: window.innerHeight },
     paddingStart: PADDING,
     paddingEnd: PADDING + coveredBottom + footerHeight,
@@ -86,21 +86,22 @@ export function TimelineList({
     anchorTo: 'end', // older messages do not move the view
     scrollEndThreshold: -1, // `staysAtEnd` decides that
     observeElementOffset: observeScrollOffset,
-    measureElement: (row, entry, of) => {
-      isJustDrawn.current = !measured.current.has(row);
+    measureElement: (row, entry, virtualizer) => {
+      isFirstMeasurement.current = !measured.current.has(row);
       if (entry) measured.current.add(row);
       // The rows of a hidden list keep their height.
-      if (row.clientWidth === 0) return of.measurementsCache[of.indexFromElement(row)]!.size;
-      return measureElement(row, entry, of);
+      if (row.clientWidth === 0)
+        return virtualizer.measurementsCache[virtualizer.indexFromElement(row)]!.size;
+      return measureElement(row, entry, virtualizer);
     },
     onChange: () => scheduleReport(),
   });
 
   const report = useEffectEvent(() => {
     const element = scroller.current;
-    if (!element || !hasRoom(element)) return;
-    const held = ownWay.heldAt();
-    if (held) put(held);
+    if (!element || !hasSize(element)) return;
+    const held = programmaticScroll.getHeldPosition();
+    if (held) scrollToPosition(held);
     const height = element.clientHeight - coveredBottom;
     // If there are only a few messages, they are at the bottom edge, with space above them.
     const offset = element.scrollTop - Math.max(0, element.clientHeight - list.getTotalSize());
@@ -112,19 +113,20 @@ export function TimelineList({
       top: top - offset,
       bottom: end - offset,
     }));
-    last.current = {
+    lastReport.current = {
       height,
       visible,
-      isByHand: hand.isOn(),
+      isByHand: userScroll.isScrolling(),
       isSettling:
-        hasUndrawn.current || inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
+        hasUnrenderedEntries.current ||
+        inView.some(({ key, size }) => !hasHeight(list.elementsCache.get(key), size)),
       isSliding: getRemainingSlide(layer.current!) > HALF_ROW_PX,
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
-    hasUndrawn.current = false;
-    onReport(last.current);
-    if (last.current.isSettling || last.current.isSliding) scheduleReport();
+    hasUnrenderedEntries.current = false;
+    onReport(lastReport.current);
+    if (lastReport.current.isSettling || lastReport.current.isSliding) scheduleReport();
   });
   const frame = useRef(0);
   const scheduleReport = () => {
@@ -134,131 +136,134 @@ export function TimelineList({
     });
   };
 
-  const put = (place: ListPosition): boolean => {
+  const scrollToPosition = (position: ListPosition): boolean => {
     const element = scroller.current;
-    if (!element || !hasRoom(element)) return false; // a hidden list goes there once it is shown
-    if (place === 'end') {
+    if (!element || !hasSize(element)) return false; // a hidden list goes there once it is shown
+    if (position === 'end') {
       list.scrollToEnd();
       return entries.length > 0;
     }
-    const index = entries.findIndex((entry) => entry.key === place.key);
+    const index = entries.findIndex((entry) => entry.key === position.key);
     const item = list.measurementsCache[index];
     if (!item) return false;
     const height = element.clientHeight - coveredTop - coveredBottom;
     // A list at its end moves on to new messages, unless the entry would leave the view.
-    const isAtEnd = followsEnd && last.current?.toEnd === 0;
+    const isAtEnd = followsEnd && lastReport.current?.toEnd === 0;
     const offset = isAtEnd ? Math.max(0, list.getTotalSize() - element.clientHeight) : element.scrollTop;
     const top =
-      'top' in place ? place.top : getCentredTop(item.start - offset, item.size, coveredTop, height);
+      'top' in position ? position.top : getCentredTop(item.start - offset, item.size, coveredTop, height);
     list.scrollToOffset(Math.max(0, item.start - top));
     return true;
   };
 
-  const isInFront = useIsFocused();
+  const isFocused = useIsFocused();
   // When a notification brings the chat to the front, the browser scrolls it to the top without an event.
   useLayoutEffect(() => {
     const { current } = scroller;
-    if (isInFront && current?.scrollTop === 0) current.scrollTop = list.scrollOffset ?? 0;
-  }, [isInFront, list]);
+    if (isFocused && current?.scrollTop === 0) current.scrollTop = list.scrollOffset ?? 0;
+  }, [isFocused, list]);
 
-  const ownWay = useProgrammaticScroll(start, put);
-  const standAt = (place: ListPosition) => {
-    hand.takeOff();
-    ownWay.holdAt(place);
+  const programmaticScroll = useProgrammaticScroll(start, scrollToPosition);
+  const holdPosition = (position: ListPosition) => {
+    userScroll.reset();
+    programmaticScroll.holdPosition(position);
   };
 
-  const hand = useUserScroll({
+  const userScroll = useUserScroll({
     onTouch: () => {
-      const isGliding = ownWay.isGliding();
-      ownWay.letGo();
+      const isGliding = programmaticScroll.isScrollingSmoothly();
+      programmaticScroll.release();
       // A touch stops new messages that are still sliding up, unless the whole list is in view.
-      const left = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
-      if (left === 0) {
+      const remainingSlide = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
+      if (remainingSlide === 0) {
         if (isGliding) list.cancelScroll();
         return;
       }
-      list.scrollBy(-left); // after `cancelScroll`, it would not know its latest position
+      list.scrollBy(-remainingSlide); // after `cancelScroll`, it would not know its latest position
       hasArrivals.current = true;
     },
-    onMove: () => {
+    onScroll: () => {
       // Nothing reports when the wheel stops: each step counts as a short fling.
-      onScrollPhase('begins');
-      onScrollPhase('comes to rest');
+      onScrollPhase('start');
+      onScrollPhase('rest');
     },
-    onLeave: () => {
+    onEnd: () => {
       followArrivals();
-      if (last.current?.isByHand) scheduleReport();
+      if (lastReport.current?.isByHand) scheduleReport();
     },
   });
 
   /** Whether the list stays at its end as it grows: it is there now, and the user is not scrolling. */
   const staysAtEnd = () => {
-    const held = ownWay.heldAt();
+    const held = programmaticScroll.getHeldPosition();
     if (held) return held === 'end';
-    if (!followsEnd || hand.isOn()) return false;
-    return ownWay.isGliding() || (last.current !== null && last.current.toEnd <= AT_END_PX);
+    if (!followsEnd || userScroll.isScrolling()) return false;
+    return (
+      programmaticScroll.isScrollingSmoothly() ||
+      (lastReport.current !== null && lastReport.current.toEnd <= AT_END_PX)
+    );
   };
 
   /** The entry that is losing its date right now. Other rows rendered meanwhile follow the usual rule. */
-  const losesDate = useRef<TimelineEntry['key'] | null>(null);
+  const entryLosingDate = useRef<TimelineEntry['key'] | null>(null);
   list.shouldAdjustScrollPositionOnItemSizeChange = ({ key, start: top, end }) => {
     const offset = list.scrollOffset ?? 0;
-    if (key === losesDate.current) return top <= offset + PADDING;
-    return staysAtEnd() || (isJustDrawn.current ? top < offset : end <= offset);
+    if (key === entryLosingDate.current) return top <= offset + PADDING;
+    return staysAtEnd() || (isFirstMeasurement.current ? top < offset : end <= offset);
   };
   /** When older messages of the day load, the date moves up to the first. The text below must not move. */
-  const passDateOn = (first: TimelineEntry | undefined) => {
+  const compensateMovedDate = (first: TimelineEntry | undefined) => {
     const index = entries.findIndex(({ key }) => key === first?.key);
-    const now = entries[index];
-    const height = now && list.itemSizeCache.get(now.key);
-    if (!first?.date || !now || now.date || !height) return;
+    const formerFirst = entries[index];
+    const height = formerFirst && list.itemSizeCache.get(formerFirst.key);
+    if (!first?.date || !formerFirst || formerFirst.date || !height) return;
     // The entry may be out of view, where nothing measures it, and the other entries must render first.
     queueMicrotask(() => {
-      losesDate.current = now.key;
-      list.resizeItem(index, height + heightOf(now) - heightOf(first));
-      losesDate.current = null;
+      entryLosingDate.current = formerFirst.key;
+      list.resizeItem(index, height + heightOf(formerFirst) - heightOf(first));
+      entryLosingDate.current = null;
     });
   };
 
   /** New messages not scrolled to yet: the list waits until it follows its end and the user has let go. */
   const hasArrivals = useRef(false);
   const followArrivals = useEffectEvent(() => {
-    if (!hasArrivals.current || !followsEnd || hand.isOn()) return;
+    if (!hasArrivals.current || !followsEnd || userScroll.isScrolling()) return;
     hasArrivals.current = false;
-    const lowest = last.current?.visible.at(-1);
-    if (ownWay.heldAt() || !lowest || !staysAtEnd()) return;
+    const lastVisible = lastReport.current?.visible.at(-1);
+    if (programmaticScroll.getHeldPosition() || !lastVisible || !staysAtEnd()) return;
     const { clientHeight } = scroller.current!;
     const end = list.getTotalSize() - clientHeight;
-    const item = list.measurementsCache[entries.findIndex(({ key }) => key === lowest.entry.key)];
+    const item = list.measurementsCache[entries.findIndex(({ key }) => key === lastVisible.entry.key)];
     list.scrollToEnd();
-    if (item) slideIn(layer.current!, Math.min(clientHeight, lowest.top - (item.start - end)));
+    if (item) slideIn(layer.current!, Math.min(clientHeight, lastVisible.top - (item.start - end)));
   });
 
   /** The next frame is the first to show some messages. */
-  const hasUndrawn = useRef(false);
-  const shown = useRef(entries);
-  const showEntries = useEffectEvent(() => {
-    const hasGrown = hasNewEntriesAtEnd(shown.current, entries);
-    hasUndrawn.current ||= hasGrown;
+  const hasUnrenderedEntries = useRef(false);
+  const lastEntries = useRef(entries);
+  const handleNewEntries = useEffectEvent(() => {
+    const hasGrown = hasNewEntriesAtEnd(lastEntries.current, entries);
+    hasUnrenderedEntries.current ||= hasGrown;
     hasArrivals.current ||= hasGrown;
-    passDateOn(shown.current[0]);
-    shown.current = entries;
-    ownWay.settle();
+    compensateMovedDate(lastEntries.current[0]);
+    lastEntries.current = entries;
+    programmaticScroll.settle();
     followArrivals();
     scheduleReport();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
-  useLayoutEffect(() => showEntries(), [entries, followsEnd]);
+  useLayoutEffect(() => handleNewEntries(), [entries, followsEnd]);
 
-  useBottomEdgeShift(scroller, coveredBottom, footerHeight, (sunk) => {
+  useBottomEdgeShift(scroller, coveredBottom, footerHeight, (distance) => {
     width.current = scroller.current!.clientWidth;
-    if (ownWay.heldAt()) ownWay.settle();
-    else if (staysAtEnd()) standAt('end');
-    else if (sunk !== 0) list.scrollBy(-sunk);
+    if (programmaticScroll.getHeldPosition()) programmaticScroll.settle();
+    else if (staysAtEnd()) holdPosition('end');
+    else if (distance !== 0) list.scrollBy(-distance);
     scheduleReport();
   });
   useLayoutEffect(() => {
-    const height = foot.current?.offsetHeight ?? 0;
+    const height = footerElement.current?.offsetHeight ?? 0;
     if (height !== footerHeight) setFooterHeight(height);
   });
   useEffect(() => () => cancelAnimationFrame(frame.current), []);
@@ -266,29 +271,29 @@ export function TimelineList({
   // When the focused message is scrolled out of the rendered rows, the list takes the focus.
   useFocusFallback(scroller, (lost) => {
     const cell = lost.closest<HTMLElement>('[data-entry]');
-    const isThere = cell !== null && entries.some(({ key }) => key === cell.dataset.entry);
-    if (isThere) scroller.current?.focus({ preventScroll: true });
-    return isThere;
+    const isEntry = cell !== null && entries.some(({ key }) => key === cell.dataset.entry);
+    if (isEntry) scroller.current?.focus({ preventScroll: true });
+    return isEntry;
   });
 
   useImperativeHandle(ref, () => ({
     scrollToEnd: ({ animated = false, yields = false } = {}) => {
-      if (yields && hand.isOn()) return;
-      const { toEnd = 0, height = 0 } = last.current ?? {};
-      if (!animated || toEnd > height * ANIMATED_WAY) return standAt('end');
-      hand.takeOff();
-      ownWay.glide();
+      if (yields && userScroll.isScrolling()) return;
+      const { toEnd = 0, height = 0 } = lastReport.current ?? {};
+      if (!animated || toEnd > height * MAX_ANIMATED_DISTANCE) return holdPosition('end');
+      userScroll.reset();
+      programmaticScroll.startSmoothScroll();
       list.scrollToEnd({ behavior: 'smooth' });
     },
-    place: (place) => {
+    scrollToEntry: (position) => {
       placement.at = Date.now();
       stopSliding(layer.current!); // messages that are sliding in are not in their final position
-      standAt(place);
+      holdPosition(position);
     },
     positionedAt: () => placement.at,
     isInSight: ({ top, bottom }) => {
       const from = Math.max(top, coveredTop);
-      const to = Math.min(bottom, last.current?.height ?? 0);
+      const to = Math.min(bottom, lastReport.current?.height ?? 0);
       return to <= from || isUncovered(scroller.current!, (from + to) / 2);
     },
   }));
@@ -298,7 +303,7 @@ export function TimelineList({
       ref={scroller}
       // Elements focused with the Tab key are scrolled clear of the header and the composer.
       style={{ ...SCROLLER, scrollPaddingTop: coveredTop, scrollPaddingBottom: coveredBottom }}
-      {...hand.events}
+      {...userScroll.events}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: needed for scrolling with the keyboard
       tabIndex={0}
       role="log"
@@ -325,7 +330,7 @@ export function TimelineList({
           })}
         </div>
         {footer ? (
-          <div ref={foot} style={{ ...FOOTER, bottom: coveredBottom + PADDING }}>
+          <div ref={footerElement} style={{ ...FOOTER, bottom: coveredBottom + PADDING }}>
             {footer}
           </div>
         ) : null}
@@ -335,11 +340,11 @@ export function TimelineList({
 }
 
 /** Heights are reported a frame after a row renders or changes, and are rounded. */
-const isAsHigh = (row: HTMLElement | undefined, height: number) =>
+const hasHeight = (row: HTMLElement | undefined, height: number) =>
   row !== undefined && Math.abs(row.offsetHeight - height) <= 1;
 
 /** Estimates the initial offset, so that the first rows to render are those that will be in view. */
-function guessOffset(
+function estimateOffset(
   entries: TimelineEntry[],
   start: EntryPosition | null,
   heightOf: (entry: TimelineEntry) => number,

@@ -14,7 +14,7 @@ export const UNREAD_GAP = 44;
 
 export interface TimelineStart {
   /** Null for the end. */
-  place: EntryPosition | null;
+  position: EntryPosition | null;
   unreadAnchorKey: string | null;
   /** Everything up to here was read before. */
   readTo: bigint;
@@ -24,7 +24,7 @@ export interface TimelineStart {
  * Returns how far the whole chat was read; null if that is unknown. The user's read mark alone may be long
  * before the first unread message, because their own messages do not move it.
  */
-function readBefore(
+function getReadPosition(
   chatId: string,
   { unreadAnchorSequence, isPlaceGuessed }: ConversationTimeline,
 ): bigint | null {
@@ -53,23 +53,27 @@ export function getTimelineStart(
   timeline: ConversationTimeline,
   threads: ShownThreads,
   rows: MessageRow[],
-  left: ChatScrollPosition | null,
+  savedPosition: ChatScrollPosition | null,
   coveredTop: number,
 ): TimelineStart {
   const { isPlaceGuessed, unreadAnchorSequence, unreadCount } = timeline;
   const { isByTopic } = threads;
-  const before = readBefore(chatId, timeline);
-  const readTo = before ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
-  const reach = { rows: timeline.rows, hasMoreOlder: isByTopic && mayHaveOlder(timeline, threads) };
+  const knownReadTo = getReadPosition(chatId, timeline);
+  const readTo = knownReadTo ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
+  const loadedHistory = { rows: timeline.rows, hasMoreOlder: isByTopic && mayHaveOlder(timeline, threads) };
   const anchor =
     (isByTopic &&
-      before !== null &&
-      firstUnreadInThread(rows, reach, { readTo, seen: seenAboveReadMark(chatId) })) ||
+      knownReadTo !== null &&
+      firstUnreadInThread(rows, loadedHistory, { readTo, seen: seenAboveReadMark(chatId) })) ||
     rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
-    const place = { key: stableKey(anchor), top: coveredTop + UNREAD_GAP };
-    return { place, unreadAnchorKey: isPlaceGuessed ? null : anchor.key, readTo };
+    const position = { key: stableKey(anchor), top: coveredTop + UNREAD_GAP };
+    return { position, unreadAnchorKey: isPlaceGuessed ? null : anchor.key, readTo };
   }
-  const isThere = left !== null && rows.some((row) => stableKey(row) === left.key);
-  return { place: isThere ? { key: left.key, top: left.top } : null, unreadAnchorKey: null, readTo };
+  const isLoaded = savedPosition !== null && rows.some((row) => stableKey(row) === savedPosition.key);
+  return {
+    position: isLoaded ? { key: savedPosition.key, top: savedPosition.top } : null,
+    unreadAnchorKey: null,
+    readTo,
+  };
 }

@@ -33,7 +33,7 @@ vi.mock('./timeline-list', () => ({ TimelineList: () => null }));
 vi.mock('./timeline-entry', () => ({ renderTimelineEntry: () => null }));
 vi.mock('./jump-buttons', () => ({ JumpButtons: () => null, JumpButtonsSpacer: () => null }));
 vi.mock('./empty-chat', () => ({ EmptyChat: () => null }));
-vi.mock('./date-pill', () => ({ DatePill: () => null, useDatePill: () => ({ notice() {} }) }));
+vi.mock('./date-pill', () => ({ DatePill: () => null, useDatePill: () => ({ onViewportReport() {} }) }));
 
 const { show } = openPage();
 
@@ -58,27 +58,27 @@ test('offline, a jump finds a message that is on the device, even from a topic w
 
 test('while the user reads older messages, new ones get the unread divider immediately: on phones, the list does not report them', async () => {
   const { createdAt } = FOOD;
-  const [older, news] = ['1', '2'].map((key) => {
+  const [older, newer] = ['1', '2'].map((key) => {
     const row: Partial<MessageRow> = { ...PLAIN_ROW, key, sequence: key, renderText: 'Привет!', createdAt };
     return row as MessageRow;
   });
-  const tell = (rows: MessageRow[]) => {
+  const setRows = (rows: MessageRow[]) => {
     const timeline = { ...EMPTY_TIMELINE, rows, isLoadingInitial: false };
     useMessageStore.setState({ byConversation: { chat: timeline } });
   };
-  tell([older!]);
+  setRows([older!]);
   const value = createChatView({ chatId: 'chat', embedded: false });
   value.store.setState({ isOpened: true });
   const messages = createElement(Timeline, { topics: { ...general, isOn: false, isByTopic: false } });
   await act(async () => show(createElement(ChatViewContext, { value }, messages)));
   value.store.setState({ atLiveEnd: false });
-  await act(async () => tell([news!, older!]));
+  await act(async () => setRows([newer!, older!]));
   expect(value.store.getState().unreadAnchorKey).toBe('2');
 });
 
-const wish = { target: 'a', jumpAt: '1' };
+const jumpRequest = { target: 'a', jumpAt: '1' };
 function Topics() {
-  useJumpFromTopicList(wish);
+  useJumpFromTopicList(jumpRequest);
   return null;
 }
 
@@ -89,9 +89,9 @@ test('a jump from the list of topics does not wait for the position at which one
   useMessageStore.setState({ byConversation: { chat: timeline }, jumpToMessage });
   saveScrollPosition(`chat/${MAIN_THREAD_KEY}`, { key: 'left', top: 0, messageId: 'left' });
   const value = createChatView({ chatId: 'chat', embedded: false });
-  value.store.setState({ isOpened: true, atLiveEnd: true, lastShown: { opening: 1, wish: ',' } });
+  value.store.setState({ isOpened: true, atLiveEnd: true, lastShown: { opening: 1, jumpKey: ',' } });
   show(createElement(ChatViewContext, { value }, createElement(Topics)));
-  const messages = createElement(Timeline, { topics: general, ...wish });
+  const messages = createElement(Timeline, { topics: general, ...jumpRequest });
   await act(async () => show(createElement(ChatViewContext, { value }, messages)));
   expect(value.store.getState().highlight?.messageId).toBe('a');
 });

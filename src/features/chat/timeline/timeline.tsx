@@ -61,35 +61,41 @@ interface TimelineProps extends JumpRequest {
 
 export function Timeline(props: TimelineProps) {
   const { chatId } = useChatView();
-  const loaded = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
+  const loaded = useFrozenWhileLeaving(useMessageStore((state) => state.byConversation[chatId]));
   // A chat below another one may be opened again without ever having been seen to close.
   return <OpenedTimeline key={loaded?.opening} {...props} loaded={loaded} />;
 }
 
 type OpenedTimelineProps = TimelineProps & { loaded: ConversationTimeline | undefined };
 
-function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
+function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const view = useChatView();
   const { chatId, store } = view;
-  const [before] = useState(() => {
+  const [previousView] = useState(() => {
     const { atLiveEnd, lastShown, unreadInChat } = store.getState();
     return atLiveEnd === null ? null : { ...lastShown, unreadCount: unreadInChat };
   });
-  const wish = getJumpKey(wishes);
-  const props = wish === before?.wish ? { ...wishes, target: undefined } : wishes;
+  const jumpKey = getJumpKey(jumpRequest);
+  const props = jumpKey === previousView?.jumpKey ? { ...jumpRequest, target: undefined } : jumpRequest;
   // After search results or another topic, return to the user's position, not to where the chat opens.
-  const isBack = before && loaded?.opening === before.opening;
+  const isReturning = previousView && loaded?.opening === previousView.opening;
   const timeline =
-    isBack && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
+    isReturning && loaded
+      ? { ...loaded, unreadAnchorSequence: null, unreadCount: previousView.unreadCount }
+      : loaded;
   const detail = useChatState((state) => state.detail);
   const { topics } = props;
   const rows = filterRowsByThread(filterVisibleRows(timeline?.rows ?? [], detail), topics);
-  const isLedOn = useChatState(({ pendingJumpTarget }) => pendingJumpTarget !== null);
+  const hasPendingJump = useChatState(({ pendingJumpTarget }) => pendingJumpTarget !== null);
   const hasTarget = props.target !== undefined;
-  const left = useSavedScrollPosition(timeline, rows, placeOf(chatId, topics), hasTarget || isLedOn, () =>
-    hasUnreadInTopic(view, topics),
+  const savedPosition = useSavedScrollPosition(
+    timeline,
+    rows,
+    getPositionKey(chatId, topics),
+    hasTarget || hasPendingJump,
+    () => hasUnreadInTopic(view, topics),
   );
   const isOutdated = useHasStaleRows(hasTarget);
 
@@ -102,8 +108,8 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
     <EmptyTopicJumps topic={topics.view} target={props.target} jumpAt={props.jumpAt} />
   ) : null;
 
-  const isEmptyYet = !timeline || ((timeline.isLoadingInitial || isSearching) && rows.length === 0);
-  if (isEmptyYet || isOutdated || left.isLoading || timeline.unreadAnchorPending) {
+  const isLoadingRows = !timeline || ((timeline.isLoadingInitial || isSearching) && rows.length === 0);
+  if (isLoadingRows || isOutdated || savedPosition.isLoading || timeline.unreadAnchorPending) {
     return (
       <View style={styles.centre}>
         {jumps}
@@ -116,19 +122,26 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
     return (
       <>
         {jumps}
-        {isUnknown ? <UnknownChat /> : <EmptyChat onShown={props.onPositioned} />}
+        {isUnknown ? <OfflinePlaceholder /> : <EmptyChat onShown={props.onPositioned} />}
       </>
     );
   }
   // The first unread message may be an estimate. Once it is known, the list restarts at the right place.
-  const start = timeline.isPlaceGuessed ? 'guessed' : 'known';
+  const listKey = timeline.isPlaceGuessed ? 'guessed' : 'known';
   return (
-    <MessageTimeline key={start} {...props} wish={wish} timeline={timeline} rows={rows} left={left.place} />
+    <MessageTimeline
+      key={listKey}
+      {...props}
+      jumpKey={jumpKey}
+      timeline={timeline}
+      rows={rows}
+      savedPosition={savedPosition.position}
+    />
   );
 }
 
 /** Returns the value, or the last one before the chat started to slide away. */
-function useUntilLeft<T>(value: T): T {
+function useFrozenWhileLeaving<T>(value: T): T {
   const isLeaving = useChatState((state) => state.isLeaving);
   const [last, setLast] = useState<{ value: T } | null>(null);
   if (isLeaving && !last) setLast({ value });
@@ -136,11 +149,11 @@ function useUntilLeft<T>(value: T): T {
 }
 
 /** Each topic has its own saved position. */
-const placeOf = (chatId: string, { isByTopic, view }: ShownThreads) =>
+const getPositionKey = (chatId: string, { isByTopic, view }: ShownThreads) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
 
 /** For chats whose messages were never on this device. */
-function UnknownChat() {
+function OfflinePlaceholder() {
   const styles = useStyles();
   return (
     <View style={styles.centre}>
@@ -150,14 +163,14 @@ function UnknownChat() {
 }
 
 type MessageTimelineProps = TimelineProps & {
-  wish: string;
+  jumpKey: string;
   timeline: ConversationTimeline;
   rows: MessageRow[];
-  left: ChatScrollPosition | null;
+  savedPosition: ChatScrollPosition | null;
 };
 
 function MessageTimeline(props: MessageTimelineProps) {
-  const { timeline, rows, left, topics, target, jumpAt, wish, onPositioned } = props;
+  const { timeline, rows, savedPosition, topics, target, jumpAt, jumpKey, onPositioned } = props;
   const styles = useStyles();
   const view = useChatView();
   const { chatId } = view;
@@ -166,19 +179,25 @@ function MessageTimeline(props: MessageTimelineProps) {
   const list = useRef<TimelineListHandle>(null);
   const coveredTop = useCoveredTop();
   const coveredBottom = useCoveredBottom();
-  const [start] = useState(() => getTimelineStart(chatId, timeline, topics, rows, left, coveredTop));
+  const [start] = useState(() => getTimelineStart(chatId, timeline, topics, rows, savedPosition, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   // Users who have scrolled on from an estimated position are not taken back: only the unread divider moves.
-  const guessed = timeline.isPlaceGuessed ? timeline.unreadAnchorSequence : null;
-  const unreadAnchorKey = guessed
-    ? (rows.find(({ sequence }) => sequence === guessed)?.key ?? null)
+  const estimatedSequence = timeline.isPlaceGuessed ? timeline.unreadAnchorSequence : null;
+  const unreadAnchorKey = estimatedSequence
+    ? (rows.find(({ sequence }) => sequence === estimatedSequence)?.key ?? null)
     : knownAnchorKey;
-  const [drawnRows, motions] = useRowAnimations(rows, timeline.rows);
-  const shown = [...filterRowsByThread(useBotDraftRows(rows, isDetached), topics), ...drawnRows];
-  const hasMarks = topics.isOn && topics.view === ALL_TOPICS;
-  const marks = hasMarks ? topicDividers(shown, topics) : undefined;
-  const entries = buildTimelineEntries(shown, unreadAnchorKey, !timeline.hasMoreOlder, motions, marks);
+  const [renderedRows, animations] = useRowAnimations(rows, timeline.rows);
+  const displayedRows = [...filterRowsByThread(useBotDraftRows(rows, isDetached), topics), ...renderedRows];
+  const showsDividers = topics.isOn && topics.view === ALL_TOPICS;
+  const dividers = showsDividers ? topicDividers(displayedRows, topics) : undefined;
+  const entries = buildTimelineEntries(
+    displayedRows,
+    unreadAnchorKey,
+    !timeline.hasMoreOlder,
+    animations,
+    dividers,
+  );
   const detail = useChatState((state) => state.detail);
   const allRows = filterVisibleRows(timeline.rows, detail);
   const { jump, isJumpPending } = useJumps(list, topics.view);
@@ -187,36 +206,37 @@ function MessageTimeline(props: MessageTimelineProps) {
     Boolean(lastReport.current?.visible.some(({ entry }) => entry.row.messageId === messageId));
   const attention = useAttention(allRows, start.readTo, jump, isInView);
   const reading = useReadTracking(allRows, topics, timeline, start, {
-    ...{ list, isJumpPending },
-    goToUnread: (key) => list.current?.place({ key, top: coveredTop + UNREAD_GAP }),
-    onLook: attention.seeInView,
+    list,
+    isJumpPending,
+    goToUnread: (key) => list.current?.scrollToEntry({ key, top: coveredTop + UNREAD_GAP }),
+    onSeen: attention.markVisibleSeen,
   });
   const datePill = useDatePill();
-  const noticeReaderMove = useScrollActivity();
-  const noticeMove = (move: ScrollPhase) => {
+  const trackScroll = useScrollActivity();
+  const handleScrollPhase = (phase: ScrollPhase) => {
     preserveScrollPosition(chatId);
-    noticeReaderMove(move);
+    trackScroll(phase);
   };
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
 
-  const letEmojisPlay = () =>
+  const playVisibleEmojis = () =>
     setVisibleAnimatedEmojiMessages(lastReport.current?.visible.map(({ entry }) => entry.key) ?? []);
 
-  useSettledStart(start, timeline.opening, wish, onPositioned);
+  useApplyStart(start, timeline.opening, jumpKey, onPositioned);
   useJumpToTarget(jump, target, jumpAt);
   usePendingJump(jump);
   useMatchJumps(jump);
 
   const goToEnd = async (animated: boolean) => {
     const store = useMessageStore.getState();
-    const isFar = store.byConversation[chatId]?.hasMoreNewer;
-    if (isFar) await store.returnToLiveTail(view.context());
-    list.current?.scrollToEnd({ animated: animated && !isFar });
+    const isDetachedFromEnd = store.byConversation[chatId]?.hasMoreNewer;
+    if (isDetachedFromEnd) await store.returnToLiveTail(view.context());
+    list.current?.scrollToEnd({ animated: animated && !isDetachedFromEnd });
   };
   const isActive = useMessageStore((state) => state.activeConversationId === chatId);
-  const playAgain = useEffectEvent(letEmojisPlay);
+  const resumeEmojis = useEffectEvent(playVisibleEmojis);
   useEffect(() => {
-    if (isActive) playAgain();
+    if (isActive) resumeEmojis();
   }, [isActive]);
   useEffect(() => {
     view.timeline = {
@@ -244,29 +264,29 @@ function MessageTimeline(props: MessageTimelineProps) {
         return;
       }
       const { atLiveEnd, unreadAnchorKey: shownAnchor } = view.store.getState();
-      const away = arrived.filter((row) => awayArrivalKeys.has(row.key));
-      if (away.length === 0) hapticTap();
-      const firstUnread = (atLiveEnd ? away : arrived).at(-1);
+      const arrivedWhileAway = arrived.filter((row) => awayArrivalKeys.has(row.key));
+      if (arrivedWhileAway.length === 0) hapticTap();
+      const firstUnread = (atLiveEnd ? arrivedWhileAway : arrived).at(-1);
       if (firstUnread && !shownAnchor) view.store.setState({ unreadAnchorKey: firstUnread.key });
     },
   });
 
-  const report = (seen: ViewportReport) => {
-    lastReport.current = seen;
-    const atLiveEnd = seen.toEnd <= AT_END_PX && !isDetached;
+  const handleReport = (viewport: ViewportReport) => {
+    lastReport.current = viewport;
+    const atLiveEnd = viewport.toEnd <= AT_END_PX && !isDetached;
     view.store.setState((state) => (state.atLiveEnd === atLiveEnd ? state : { atLiveEnd }));
     const store = useMessageStore.getState();
     // Another chat may cover this one.
     if (store.activeConversationId === chatId) {
       store.setActiveConversationAtBottom(atLiveEnd);
-      letEmojisPlay();
+      playVisibleEmojis();
     }
-    setEdge(seen.toStart <= EDGE_PX ? 'start' : seen.toEnd <= EDGE_PX ? 'end' : null);
-    rememberPosition(placeOf(chatId, topics), seen, atLiveEnd);
-    reading.noticeView(seen);
+    setEdge(viewport.toStart <= EDGE_PX ? 'start' : viewport.toEnd <= EDGE_PX ? 'end' : null);
+    savePosition(getPositionKey(chatId, topics), viewport, atLiveEnd);
+    reading.onViewportReport(viewport);
     noteReactionScrollActivity();
-    datePill.notice(seen);
-    loadMoreHistory(view.context(), seen, topics, reading.needsOlderHistory());
+    datePill.onViewportReport(viewport);
+    loadMoreHistory(view.context(), viewport, topics, reading.needsOlderHistory());
   };
   // Retries a page that failed to load.
   const isOnline = useConnectionStore((state) => state.isOnline);
@@ -279,34 +299,34 @@ function MessageTimeline(props: MessageTimelineProps) {
   }, [isOnline]);
   // A page without messages of the open topic does not change the list, whose reports trigger the next page.
   useLoadPageByPage(timeline, topics.isByTopic, continueLoading);
-  const closesPanel = useClosePanelOnTouch();
+  const panelHandlers = useClosePanelOnTouch();
 
   return (
-    <View style={styles.timeline} {...closesPanel}>
+    <View style={styles.timeline} {...panelHandlers}>
       <TimelineList
         ref={list}
         entries={entries}
         renderEntry={renderTimelineEntry}
-        start={start.place}
+        start={start.position}
         followsEnd={followsEnd}
         hasSenders={hasSenders}
         coveredTop={coveredTop}
         coveredBottom={coveredBottom}
         footer={
           <>
-            {hasMarks && topics.canCreate && !isDetached ? <NewThreadCard /> : null}
+            {showsDividers && topics.canCreate && !isDetached ? <NewThreadCard /> : null}
             <JumpButtonsSpacer attention={attention} />
           </>
         }
-        onReport={report}
-        onScrollPhase={noticeMove}
+        onReport={handleReport}
+        onScrollPhase={handleScrollPhase}
       />
       <NewMessageAnnouncer rows={rows.filter((row) => newKeys.includes(stableKey(row)))} />
       {timeline.isLoadingOlder && edge === 'start' ? (
-        <PageSpinner place={{ top: coveredTop + 16, transform: BESIDE_DATE }} />
+        <PageSpinner style={{ top: coveredTop + 16, transform: BESIDE_DATE }} />
       ) : null}
       {timeline.isLoadingNewer && edge === 'end' ? (
-        <PageSpinner place={{ bottom: coveredBottom + 8 }} />
+        <PageSpinner style={{ bottom: coveredBottom + 8 }} />
       ) : null}
       <DatePill pill={datePill} />
       <JumpButtons
@@ -323,26 +343,26 @@ function MessageTimeline(props: MessageTimelineProps) {
 const BESIDE_DATE = [{ translateX: 108 }];
 
 /** Only users at the edge of the loaded history are waiting for more. */
-function PageSpinner({ place }: { place: ViewStyle }) {
+function PageSpinner({ style }: { style: ViewStyle }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View style={[styles.spinner, place]}>
+    <View style={[styles.spinner, style]}>
       <ActivityIndicator color={colors.accent} />
     </View>
   );
 }
 
-function useSettledStart(
+function useApplyStart(
   { unreadAnchorKey }: TimelineStart,
   opening: number,
-  wish: string,
+  jumpKey: string,
   onPositioned?: () => void,
 ) {
   const { store } = useChatView();
   const settle = useEffectEvent(() => {
-    const isOpenedAnew = store.getState().lastShown?.opening !== opening;
-    if (unreadAnchorKey || isOpenedAnew) store.setState({ unreadAnchorKey });
+    const isNewOpening = store.getState().lastShown?.opening !== opening;
+    if (unreadAnchorKey || isNewOpening) store.setState({ unreadAnchorKey });
     onPositioned?.();
   });
   useEffect(() => {
@@ -353,13 +373,17 @@ function useSettledStart(
       awayArrivalKeys.clear();
     };
   }, []);
-  useEffect(() => store.setState({ lastShown: { opening, wish } }), [store, opening, wish]);
+  useEffect(() => store.setState({ lastShown: { opening, jumpKey } }), [store, opening, jumpKey]);
 }
 
-function rememberPosition(place: string, { visible }: ViewportReport, atLiveEnd: boolean) {
+function savePosition(positionKey: string, { visible }: ViewportReport, atLiveEnd: boolean) {
   const [first] = visible;
-  if (atLiveEnd || !first) return saveScrollPosition(place, null);
-  saveScrollPosition(place, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
+  if (atLiveEnd || !first) return saveScrollPosition(positionKey, null);
+  saveScrollPosition(positionKey, {
+    key: first.entry.key,
+    top: first.top,
+    messageId: first.entry.row.messageId,
+  });
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -5,8 +5,8 @@ import type { MessageRow } from '@/model/types/timeline';
 import { justSentClientIds } from '@/store/message-store';
 import { useArrivals } from './use-arrivals';
 
-const told = { onWritten: vi.fn(), onArrival: vi.fn() };
-const Arrivals = ({ rows }: { rows: MessageRow[] }) => void useArrivals(rows, false, told);
+const handlers = { onWritten: vi.fn(), onArrival: vi.fn() };
+const Arrivals = ({ rows }: { rows: MessageRow[] }) => void useArrivals(rows, false, handlers);
 
 const message = (sequence: string | null, clientMessageId: string) =>
   ({ key: clientMessageId, sequence, clientMessageId, isOwn: sequence === null }) as MessageRow;
@@ -18,9 +18,9 @@ test('only a message written just now scrolls to the end, not a file that has lo
   const [first, file, text] = [message('1', 'first'), message(null, 'file'), message(null, 'text')];
   await show(first);
   await show(file, first);
-  expect(told.onWritten).not.toHaveBeenCalled();
+  expect(handlers.onWritten).not.toHaveBeenCalled();
   justSentClientIds.add('text');
   await show(text, file, first);
-  expect(told.onWritten).toHaveBeenCalledOnce();
-  expect(told.onArrival).not.toHaveBeenCalled();
+  expect(handlers.onWritten).toHaveBeenCalledOnce();
+  expect(handlers.onArrival).not.toHaveBeenCalled();
 });

@@ -13,24 +13,24 @@ export interface Arrivals {
 
 /** Reports new messages at the end of the chat, but not those that load with more history. */
 export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten, onArrival }: Arrivals) {
-  const shown = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
-  const written = useEffectEvent(onWritten);
-  const arrival = useEffectEvent(onArrival);
+  const previous = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
+  const notifyWritten = useEffectEvent(onWritten);
+  const notifyArrival = useEffectEvent(onArrival);
   useEffect(() => {
-    const before = shown.current;
-    shown.current = { rows, isDetached };
+    const before = previous.current;
+    previous.current = { rows, isDetached };
     const [newest] = rows;
     const last = before?.rows[0];
     if (!newest) return;
     const key = stableKey(newest);
     const isJustWritten = justSentClientIds.delete(key);
     if (!last || stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
-    if (isJustWritten) return written();
+    if (isJustWritten) return notifyWritten();
     // More history, or the user's own message that had long been waiting: neither is new.
     if (before.isDetached || newest.sequence === null) return;
-    const reached = newestSequence(before.rows);
-    if (reached && BigInt(newest.sequence) <= BigInt(reached)) return;
+    const lastSequence = newestSequence(before.rows);
+    if (lastSequence && BigInt(newest.sequence) <= BigInt(lastSequence)) return;
     const index = rows.findIndex((row) => stableKey(row) === stableKey(last));
-    arrival(index > 0 ? rows.slice(0, index) : [newest]);
+    notifyArrival(index > 0 ? rows.slice(0, index) : [newest]);
   }, [rows, isDetached]);
 }

@@ -18,14 +18,14 @@ import {
 } from './attention';
 
 const log = createDevLogger('attention');
-const NOTHING: AttentionRows = { mentions: [], reactions: [], comments: [] };
+const NO_ATTENTION: AttentionRows = { mentions: [], reactions: [], comments: [] };
 
-const worldChats = perAccountAndMode(() => new Map<string, ChatAttention>());
+const getAttentionByChat = perAccountAndMode(() => new Map<string, ChatAttention>());
 
-function attentionOf(chatId: string): ChatAttention {
-  const known = worldChats().get(chatId) ?? new ChatAttention();
-  worldChats().set(chatId, known);
-  return known;
+function getAttention(chatId: string): ChatAttention {
+  const attention = getAttentionByChat().get(chatId) ?? new ChatAttention();
+  getAttentionByChat().set(chatId, attention);
+  return attention;
 }
 
 const oldest = (rows: MessageRow[]) => rows.at(-1);
@@ -33,63 +33,63 @@ const oldest = (rows: MessageRow[]) => rows.at(-1);
 /** Finds what needs the user's attention elsewhere: mentions, reactions, and comments on their posts. */
 export function useAttention(
   rows: MessageRow[],
-  readBefore: bigint,
+  initialReadTo: bigint,
   jump: (messageId: string) => Promise<boolean>,
   isInView: (messageId: string) => boolean,
 ) {
   const { chatId } = useChatView();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
   const mentions = useChatState(({ people }) => people.mentions);
-  const [found, setFound] = useState(NOTHING);
+  const [found, setFound] = useState(NO_ATTENTION);
 
   const inputs = (): AttentionInputs => ({
     mentionsReader: (row) => mentionsUser(row.renderText, mentions, ownId),
     ownId,
-    readTo: ownReadMark(chatId) ?? readBefore,
+    readTo: ownReadMark(chatId) ?? initialReadTo,
     unseenReactions: unreadReactionMessageIds().get(chatId) ?? new Set(),
   });
-  const look = useEffectEvent(() => setFound(attentionOf(chatId).find(rows, inputs())));
+  const update = useEffectEvent(() => setFound(getAttention(chatId).find(rows, inputs())));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them can change what is found
-  useEffect(() => look(), [rows, mentions]);
+  useEffect(() => update(), [rows, mentions]);
 
   useEffect(() => {
     if (isDecoyConversationId(chatId)) return;
-    let dropped = false;
+    let isCancelled = false;
     getUnseenReactionMessageIds(chatId).then(
       (messageIds) => {
-        if (dropped || messageIds.length === 0) return;
+        if (isCancelled || messageIds.length === 0) return;
         unreadReactionMessageIds().set(
           chatId,
           new Set([...(unreadReactionMessageIds().get(chatId) ?? []), ...messageIds]),
         );
-        for (const messageId of messageIds) attentionOf(chatId).forgetReactions(messageId);
-        look();
+        for (const messageId of messageIds) getAttention(chatId).forgetReactions(messageId);
+        update();
       },
       () => {}, // the next opening retries
     );
     return () => {
-      dropped = true;
+      isCancelled = true;
     };
   }, [chatId]);
 
   // Once the whole history is loaded, reactions to messages that no longer exist count as seen.
-  const isWhole = useMessageStore(({ byConversation }) => {
+  const isFullyLoaded = useMessageStore(({ byConversation }) => {
     const timeline = byConversation[chatId];
     return Boolean(timeline?.rows.length && !timeline.hasMoreOlder && !timeline.hasMoreNewer);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the server's response fills the set that is checked
   useEffect(() => {
     const unseen = unreadReactionMessageIds().get(chatId);
-    if (!isWhole || !unseen?.size) return;
-    const shown = new Set(rows.map(({ messageId }) => messageId));
-    const gone = [...unseen].filter((messageId) => !shown.has(messageId));
-    if (gone.length > 0) reportSeen(chatId, gone);
-  }, [chatId, isWhole, rows, found]);
+    if (!isFullyLoaded || !unseen?.size) return;
+    const existingIds = new Set(rows.map(({ messageId }) => messageId));
+    const missingIds = [...unseen].filter((messageId) => !existingIds.has(messageId));
+    if (missingIds.length > 0) reportSeen(chatId, missingIds);
+  }, [chatId, isFullyLoaded, rows, found]);
 
-  const see = (seen: MessageRow[]) => {
-    const { changed, reacted } = attentionOf(chatId).see(seen, inputs());
+  const markSeen = (seen: MessageRow[]) => {
+    const { changed, reacted } = getAttention(chatId).markSeen(seen, inputs());
     if (reacted.length > 0) reportSeen(chatId, reacted);
-    if (changed) setFound(attentionOf(chatId).find(rows, inputs()));
+    if (changed) setFound(getAttention(chatId).find(rows, inputs()));
     for (const row of seen) {
       const { messageId } = row;
       if (!messageId || !reacted.includes(messageId)) continue;
@@ -99,20 +99,21 @@ export function useAttention(
   };
   const goTo = (row: MessageRow | undefined) => {
     if (!row?.messageId) return;
-    see([row]);
+    markSeen([row]);
     void jump(row.messageId);
   };
   return {
     ...found,
     /** Called when the user looks at what is in view. */
-    seeInView: () => see(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
+    markVisibleSeen: () =>
+      markSeen(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
     goToMention: () => goTo(oldest(found.mentions)),
     goToReaction: () => goTo(oldest(found.reactions)),
     goToComments: () => {
       const post = oldest(found.comments);
       if (!post) return;
-      attentionOf(chatId).seeComments(post);
-      setFound(attentionOf(chatId).find(rows, inputs()));
+      getAttention(chatId).markCommentsSeen(post);
+      setFound(getAttention(chatId).find(rows, inputs()));
       goTo(post);
     },
   };

@@ -1,7 +1,7 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
 
 /** False while the list is hidden by another screen or the layout: its dimensions are meaningless. */
-export const hasRoom = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
+export const hasSize = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
 
 /**
  * Reports when the space for the messages changes, and how far its bottom edge has moved down: the composer
@@ -11,20 +11,20 @@ export function useBottomEdgeShift(
   list: RefObject<HTMLElement | null>,
   coveredBottom: number,
   footerHeight: number,
-  onMove: (sunk: number) => void,
+  onMove: (distance: number) => void,
 ) {
   const edge = useRef<number>(undefined);
-  const look = useEffectEvent(() => {
-    if (!list.current || !hasRoom(list.current)) return;
+  const measure = useEffectEvent(() => {
+    if (!list.current || !hasSize(list.current)) return;
     const before = edge.current;
     edge.current = list.current.clientHeight - coveredBottom;
     onMove(edge.current - (before ?? edge.current));
   });
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(() => look());
+    const observer = new ResizeObserver(() => measure());
     observer.observe(list.current!);
     return () => observer.disconnect();
   }, [list]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: both reduce the space for the messages
-  useLayoutEffect(() => look(), [coveredBottom, footerHeight]);
+  useLayoutEffect(() => measure(), [coveredBottom, footerHeight]);
 }

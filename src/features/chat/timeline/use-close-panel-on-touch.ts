@@ -10,15 +10,15 @@ const CLICK_MS = 60;
 /** Closes the emoji panel on a touch of the messages. They move then, so a tap is handled first. */
 export function useClosePanelOnTouch() {
   const view = useChatView();
-  const beganAt = useRef(0);
+  const startY = useRef(0);
   const close = () => setPanelOpen(view, false);
-  const placeOf = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches[0]?.pageY ?? 0;
+  const getTouchY = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches[0]?.pageY ?? 0;
   return {
     onTouchStart(event: GestureResponderEvent) {
-      beganAt.current = placeOf(event);
+      startY.current = getTouchY(event);
     },
     onTouchMove(event: GestureResponderEvent) {
-      if (Math.abs(placeOf(event) - beganAt.current) > TAP_SLOP) close();
+      if (Math.abs(getTouchY(event) - startY.current) > TAP_SLOP) close();
     },
     onTouchEnd() {
       setTimeout(close, CLICK_MS);

@@ -6,7 +6,7 @@ import { afterNextFrame } from '@/ui/after-next-frame';
  * the chat, but it counts only after that page has rendered: a user above it stays there.
  */
 export function useFollowsEnd(isDetached: boolean): boolean {
-  const [isDrawn, setDrawn] = useState(!isDetached);
-  useEffect(() => afterNextFrame(() => setDrawn(!isDetached)), [isDetached]);
-  return isDrawn && !isDetached;
+  const [hasRendered, setRendered] = useState(!isDetached);
+  useEffect(() => afterNextFrame(() => setRendered(!isDetached)), [isDetached]);
+  return hasRendered && !isDetached;
 }

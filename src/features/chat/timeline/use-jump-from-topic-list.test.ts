@@ -20,11 +20,11 @@ function Topics({ jumpAt }: { jumpAt: string }) {
 
 test('returning to the topics before a message is found stays there until the message is requested again', () => {
   const value = createChatView({ chatId: 'chat', embedded: false });
-  const comeBack = (jumpAt: string) => {
+  const returnToTopics = (jumpAt: string) => {
     chooseTopic(value, TOPIC_LIST);
     show(createElement(ChatViewContext, { value }, createElement(Topics, { jumpAt })));
     show();
     return useGroupTopicsStore.getState().selection.chat;
   };
-  expect(['1', '1', '2'].map(comeBack)).toEqual([null, TOPIC_LIST, null]);
+  expect(['1', '1', '2'].map(returnToTopics)).toEqual([null, TOPIC_LIST, null]);
 });

@@ -4,16 +4,16 @@ import { chooseTopic } from '../threads/choose-topic';
 import { getJumpKey, type JumpRequest } from './use-jumps';
 
 /** Leads from the list of topics to a requested message, once: users who return want to see the list. */
-export function useJumpFromTopicList(wishes: JumpRequest, onPositioned?: () => void) {
+export function useJumpFromTopicList(request: JumpRequest, onPositioned?: () => void) {
   const view = useChatView();
-  const { target } = wishes;
-  const wish = getJumpKey(wishes);
+  const { target } = request;
+  const jumpKey = getJumpKey(request);
   const start = useEffectEvent(() => {
     const { lastShown } = view.store.getState();
-    if (!target || wish === lastShown?.wish) return onPositioned?.();
+    if (!target || jumpKey === lastShown?.jumpKey) return onPositioned?.();
     chooseTopic(view, null); // the jump continues to the message's own topic
-    view.store.setState({ pendingJumpTarget: target, lastShown: { opening: 0, ...lastShown, wish } });
+    view.store.setState({ pendingJumpTarget: target, lastShown: { opening: 0, ...lastShown, jumpKey } });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new time repeats the jump to the same message
-  useEffect(() => start(), [wish]);
+  useEffect(() => start(), [jumpKey]);
 }

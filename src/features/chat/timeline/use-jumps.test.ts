@@ -46,10 +46,10 @@ test('a jump is in progress while its message loads, even in a chat that is stil
   const { mayPaint } = startOpening('chat');
   const loading = Promise.withResolvers<null>();
   useMessageStore.setState({ jumpToMessage: () => loading.promise });
-  const gone = jumps.jump('elsewhere');
+  const jump = jumps.jump('elsewhere');
   expect([jumps.isJumpPending(), mayPaint()]).toEqual([true, false]);
   loading.resolve(null);
-  await gone;
+  await jump;
   expect(jumps.isJumpPending()).toBe(false);
 });
 

@@ -23,7 +23,7 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
     [view],
   );
 
-  const rowOf = (messageId: string) => {
+  const findRow = (messageId: string) => {
     const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
     return rows?.find((candidate) => candidate.messageId === messageId && !candidate.isDeleted);
   };
@@ -35,12 +35,12 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
   };
 
   /** If the message is in another topic, that topic continues the jump. */
-  const find = async (messageId: string): Promise<MessageRow | 'in its topic' | null> => {
+  const find = async (messageId: string): Promise<MessageRow | 'in other topic' | null> => {
     view.store.setState({ isLocatingMessage: true });
     try {
-      if (!rowOf(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
-      const row = rowOf(messageId);
-      return row && (await openTopicOf(view, row, topic)) ? 'in its topic' : (row ?? null);
+      if (!findRow(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
+      const row = findRow(messageId);
+      return row && (await openTopicOf(view, row, topic)) ? 'in other topic' : (row ?? null);
     } finally {
       view.store.setState({ isLocatingMessage: false });
     }
@@ -51,10 +51,10 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
     isJumpPending.current = true;
     preserveScrollPosition(view.chatId); // otherwise a chat that is still opening would show another position, in another list
     const found = await find(messageId).catch(() => null);
-    if (found === 'in its topic') return true; // the jump is still in progress
+    if (found === 'in other topic') return true; // the jump is still in progress
     isJumpPending.current = false;
     if (!found) return false;
-    list.current?.place({ key: stableKey(found), middle: true });
+    list.current?.scrollToEntry({ key: stableKey(found), centred: true });
     highlight(messageId);
     return true;
   };
@@ -75,10 +75,10 @@ export function useJumpToTarget(
   target?: string,
   jumpAt?: string,
 ) {
-  const goThere = useEffectEvent(() => target && void jump(target));
+  const jumpToTarget = useEffectEvent(() => target && void jump(target));
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new `jumpAt` repeats the jump to the same message
   useEffect(() => {
-    goThere();
+    jumpToTarget();
   }, [target, jumpAt]);
 }
 
@@ -86,11 +86,11 @@ export function useJumpToTarget(
 export function usePendingJump(jump: (messageId: string) => Promise<boolean>) {
   const { store } = useChatView();
   const pendingJumpTarget = useChatState((state) => state.pendingJumpTarget);
-  const goThere = useEffectEvent((messageId: string) => {
+  const jumpToTarget = useEffectEvent((messageId: string) => {
     store.setState({ pendingJumpTarget: null });
     void jump(messageId);
   });
   useEffect(() => {
-    if (pendingJumpTarget) goThere(pendingJumpTarget);
+    if (pendingJumpTarget) jumpToTarget(pendingJumpTarget);
   }, [pendingJumpTarget]);
 }

@@ -13,25 +13,25 @@ const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
  */
 export function useLoadFirstRows(
   timeline: ConversationTimeline | undefined,
-  isMissing: boolean,
+  hasNoRows: boolean,
   topics: ShownThreads,
   /** The history loaded around a message of another topic may contain none of this one. */
   isLocatingMessage = false,
 ): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest messages are on the device
-  const isWanted = isMissing && timeline !== undefined && (isElsewhere || mayHaveOlder(timeline, topics));
+  const isAwayFromEnd = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest messages are on the device
+  const needsRows = hasNoRows && timeline !== undefined && (isAwayFromEnd || mayHaveOlder(timeline, topics));
   // The newest messages load when the chat opens. All of them may have been deleted.
   const hasNewest = topics.isByTopic || (timeline !== undefined && timeline.rows.length > 0);
   const isBusy = isLocatingMessage || timeline?.isLoadingInitial || timeline?.unreadAnchorPending;
-  const mustLoad = isWanted && hasNewest && !isBusy;
+  const mustLoad = needsRows && hasNewest && !isBusy;
   const load = () => {
     const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
-    void (isElsewhere ? returnToLiveTail : loadOlderHistory)(view.context());
+    void (isAwayFromEnd ? returnToLiveTail : loadOlderHistory)(view.context());
   };
   // Offline, load what the device has, and continue from there once back online.
   useLoadPageByPage(timeline ?? NOTHING_LOADED, mustLoad && !isOnline, load);
   useLoadPageByPage(timeline ?? NOTHING_LOADED, mustLoad && isOnline, load);
-  return isWanted && (isElsewhere || isOnline);
+  return needsRows && (isAwayFromEnd || isOnline);
 }

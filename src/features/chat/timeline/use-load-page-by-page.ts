@@ -7,16 +7,16 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
  */
 export function useLoadPageByPage(
   { rows, isLoadingOlder }: Pick<ConversationTimeline, 'rows' | 'isLoadingOlder'>,
-  isWanted: boolean,
-  look: () => void,
+  isNeeded: boolean,
+  loadPage: () => void,
 ) {
-  const seen = useRef<MessageRow[] | null>(null);
-  const lookNow = useEffectEvent(look);
+  const lastRows = useRef<MessageRow[] | null>(null);
+  const loadNextPage = useEffectEvent(loadPage);
   useEffect(() => {
-    if (!isWanted) seen.current = null;
-    else if (!isLoadingOlder && seen.current !== rows) {
-      seen.current = rows;
-      lookNow();
+    if (!isNeeded) lastRows.current = null;
+    else if (!isLoadingOlder && lastRows.current !== rows) {
+      lastRows.current = rows;
+      loadNextPage();
     }
-  }, [isWanted, isLoadingOlder, rows]);
+  }, [isNeeded, isLoadingOlder, rows]);
 }

@@ -5,43 +5,46 @@ import type { EntryPosition } from './timeline-list-types';
 /** For this long, the list returns to its position whenever a real height replaces an estimate. */
 const SETTLE_MS = 250;
 /** Longer while a chat opens: the history around the position may still be loading or rendering. */
-const START_SETTLES_MS = 4000;
+const OPENING_SETTLE_MS = 4000;
 
 export type ListPosition = EntryPosition | 'end';
 
 /**
  * Controls the list's scrolling until the user moves it: holds a position until everything in view has its
- * height, or scrolls smoothly to the end. `put` returns whether the position exists yet.
+ * height, or scrolls smoothly to the end. `scrollToPosition` returns whether the position exists yet.
  */
-export function useProgrammaticScroll(start: EntryPosition | null, put: (place: ListPosition) => boolean) {
-  const way = useRef<ListPosition | 'gliding' | null>(start ?? 'end');
-  const settled = useRef<ReturnType<typeof setTimeout>>(undefined);
+export function useProgrammaticScroll(
+  start: EntryPosition | null,
+  scrollToPosition: (position: ListPosition) => boolean,
+) {
+  const target = useRef<ListPosition | 'smooth' | null>(start ?? 'end');
+  const settleTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [openedAt] = useState(Date.now);
-  useEffect(() => () => clearTimeout(settled.current), []);
+  useEffect(() => () => clearTimeout(settleTimer.current), []);
 
-  const heldAt = () => (way.current === 'gliding' ? null : way.current);
-  const go = (next: typeof way.current) => {
-    clearTimeout(settled.current);
-    settled.current = undefined;
-    way.current = next;
+  const getHeldPosition = () => (target.current === 'smooth' ? null : target.current);
+  const setTarget = (next: typeof target.current) => {
+    clearTimeout(settleTimer.current);
+    settleTimer.current = undefined;
+    target.current = next;
   };
-  const letGo = () => go(null);
+  const release = () => setTarget(null);
   const settle = () => {
-    const place = heldAt();
-    if (!place || !put(place)) return;
-    const opens = place === 'end' ? 0 : timeLeft(openedAt, START_SETTLES_MS);
-    settled.current ??= setTimeout(letGo, Math.max(SETTLE_MS, opens));
+    const position = getHeldPosition();
+    if (!position || !scrollToPosition(position)) return;
+    const openingTimeLeft = position === 'end' ? 0 : timeLeft(openedAt, OPENING_SETTLE_MS);
+    settleTimer.current ??= setTimeout(release, Math.max(SETTLE_MS, openingTimeLeft));
   };
   return {
-    heldAt,
-    isGliding: () => way.current === 'gliding',
-    letGo,
+    getHeldPosition,
+    isScrollingSmoothly: () => target.current === 'smooth',
+    release,
     /** Called again after each change: a position can be requested before its entry exists. */
     settle,
-    holdAt(place: ListPosition) {
-      go(place);
+    holdPosition(position: ListPosition) {
+      setTarget(position);
       settle();
     },
-    glide: () => go('gliding'),
+    startSmoothScroll: () => setTarget('smooth'),
   };
 }

@@ -25,7 +25,7 @@ const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z
 const topics: ShownThreads = {
   ...{ isOn: true, topics: [FOOD], view: FOOD.id, isByTopic: true, isBotChat: false, canCreate: false },
 };
-const start = { place: null, unreadAnchorKey: null, readTo: 0n };
+const start = { position: null, unreadAnchorKey: null, readTo: 0n };
 
 /** The newest messages of a chat unread for days. Every other one is in the topic, up to a position. */
 const newest = (count: number, inTopic = count) =>
@@ -40,17 +40,23 @@ const isInSight = vi.fn((_: VisibleEntry) => true);
 const isJumpPending = vi.fn(() => false);
 const list = { current: { isInSight, positionedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReadTracking>;
-let drawings = 0;
-type MessagesProps = { rows: MessageRow[]; view: string | null; told: Partial<ConversationTimeline> };
+let renderCount = 0;
+type MessagesProps = { rows: MessageRow[]; view: string | null; changes: Partial<ConversationTimeline> };
 /** A single message stands for the whole chat. */
-function Messages({ rows, view, told }: MessagesProps) {
-  drawings++;
+function Messages({ rows, view, changes }: MessagesProps) {
+  renderCount++;
   const hasMoreNewer = Number(rows[0]!.sequence) < 5000;
   const hasMoreOlder = rows.length > 1;
-  const timeline = { rows, hasMoreOlder, hasMoreNewer, unreadCount: 5000, ...told } as ConversationTimeline;
+  const timeline = {
+    rows,
+    hasMoreOlder,
+    hasMoreNewer,
+    unreadCount: 5000,
+    ...changes,
+  } as ConversationTimeline;
   reading = useReadTracking(rows, { ...topics, view, isByTopic: view !== ALL_TOPICS }, timeline, start, {
     ...{ list, isJumpPending, goToUnread },
-    onLook() {},
+    onSeen() {},
   });
   return null;
 }
@@ -61,21 +67,21 @@ function openTopic() {
     ...{ detail: null, atLiveEnd: false, unreadInChat: 0, unreadBelow: 0, unreadAnchorKey: null },
   }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
-  const draw = (rows: MessageRow[], topic: string | null = FOOD.id, told = {}) => {
-    const messages = createElement(Messages, { key: topic, rows, view: topic, told });
+  const render = (rows: MessageRow[], topic: string | null = FOOD.id, changes = {}) => {
+    const messages = createElement(Messages, { key: topic, rows, view: topic, changes });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
   const showAtEnd = (shown: MessageRow[], isByHand = false, isSettling = false, isSliding = false) => {
     const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
-    const told = { visible, height: 500, toEnd: 0, isByHand, isSettling, isSliding };
-    reading.noticeView(told as unknown as ViewportReport);
+    const report = { visible, height: 500, toEnd: 0, isByHand, isSettling, isSliding };
+    reading.onViewportReport(report as unknown as ViewportReport);
   };
   const load = (count: number) => {
     const rows = newest(count);
-    draw(rows);
+    render(rows);
     showAtEnd([rows[0]!]);
   };
-  return { store, draw, showAtEnd, load };
+  return { store, render, showAtEnd, load };
 }
 
 test('a topic whose first unread message is too far up starts where the search for it ended', () => {
@@ -90,18 +96,18 @@ test('a topic whose first unread message is too far up starts where the search f
 });
 
 test('a topic starts where the search for its first unread message ended, even if the last page has none of its messages', () => {
-  const { draw, load } = openTopic();
+  const { render, load } = openTopic();
   load(780);
-  draw(newest(820, 780));
+  render(newest(820, 780));
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4222');
 });
 
 test('a topic starts where the search for its first unread message ended, even if the last page loads before the heights in view are known', () => {
-  const { draw, showAtEnd } = openTopic();
-  draw(newest(780));
+  const { render, showAtEnd } = openTopic();
+  render(newest(780));
   const [last] = newest(1);
   showAtEnd([last!], false, true);
-  draw(newest(820));
+  render(newest(820));
   showAtEnd([last!]);
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
 });
@@ -110,21 +116,21 @@ test.each([
   ['a topic scrolls to its first unread message even if that message loads later', ''],
   ['a topic does not scroll back after the user has jumped to the newest message', 'to the end'],
   ['a topic does not scroll back while the user is jumping to another message', 'elsewhere'],
-])('%s', (_, goes) => {
-  const { store, draw, showAtEnd } = openTopic();
+])('%s', (_, destination) => {
+  const { store, render, showAtEnd } = openTopic();
   const rows = newest(10);
   const seen = rows.slice(6).map((row) => ({ ...row, isOwn: true }));
-  draw(seen, FOOD.id, { hasMoreOlder: false });
+  render(seen, FOOD.id, { hasMoreOlder: false });
   showAtEnd([seen[0]!]);
   const chat = { rows: [...rows.slice(2, 6), ...seen], hasMoreOlder: false } as ConversationTimeline;
-  isJumpPending.mockReturnValue(goes === 'elsewhere');
-  draw(chat.rows, FOOD.id, { hasMoreOlder: false });
+  isJumpPending.mockReturnValue(destination === 'elsewhere');
+  render(chat.rows, FOOD.id, { hasMoreOlder: false });
   isJumpPending.mockReturnValue(false);
   useMessageStore.setState({ byConversation: { chat } });
-  if (goes === 'to the end') act(() => reading.markReadToEnd());
+  if (destination === 'to the end') act(() => reading.markReadToEnd());
   showAtEnd([chat.rows[0]!]);
   expect(store.getState().unreadAnchorKey).toBe('4996');
-  expect(goToUnread.mock.calls).toEqual(goes ? [] : [['4996']]);
+  expect(goToUnread.mock.calls).toEqual(destination ? [] : [['4996']]);
 });
 
 const listUnread = (unreadCount: number) =>
@@ -135,7 +141,7 @@ const listUnread = (unreadCount: number) =>
   );
 
 /** Opens a topic with its newest message in view, in a focused window. */
-function comeIn() {
+function openInView() {
   vi.useFakeTimers();
   vi.spyOn(document, 'hasFocus').mockReturnValue(true);
   useMessageStore.setState({ activeConversationId: 'chat' });
@@ -145,17 +151,17 @@ function comeIn() {
 }
 
 test('messages that are displayed only until the chat of a tapped notification opens stay unread', async () => {
-  const pressed = Promise.withResolvers<string>();
-  const opening = openChatScreen(() => pressed.promise, { fromPush: true });
-  const left = comeIn();
+  const chatRequest = Promise.withResolvers<string>();
+  const opening = openChatScreen(() => chatRequest.promise, { fromPush: true });
+  const getUnread = openInView();
   vi.advanceTimersByTime(2000);
   show();
-  expect(left()).toBe(1);
+  expect(getUnread()).toBe(1);
 
-  const unread = comeIn();
+  const unread = openInView();
   vi.advanceTimersByTime(2000);
   expect(unread()).toBe(1);
-  pressed.reject(new Error('no such chat'));
+  chatRequest.reject(new Error('no such chat'));
   await expect(opening).rejects.toThrow();
   vi.advanceTimersByTime(2000);
   expect(unread()).toBe(0);
@@ -170,7 +176,7 @@ test.each([
   ],
 ])('messages stay unread while %s, and for a moment longer', (_, begin, end) => {
   begin();
-  const unread = comeIn();
+  const unread = openInView();
   vi.advanceTimersByTime(5000);
   expect(unread()).toBe(1);
   end();
@@ -181,29 +187,29 @@ test.each([
 });
 
 test('scrolling on while another chat is still being requested counts as reading', async () => {
-  comeIn();
+  openInView();
   show();
-  const pressed = Promise.withResolvers<string>();
-  const opening = openChatScreen(() => pressed.promise);
-  const { store, draw, showAtEnd } = openTopic();
+  const chatRequest = Promise.withResolvers<string>();
+  const opening = openChatScreen(() => chatRequest.promise);
+  const { store, render, showAtEnd } = openTopic();
   const rows = newest(5);
-  draw(rows);
+  render(rows);
   for (const index of [4, 2, 0]) {
     showAtEnd([rows[index]!], true);
     vi.advanceTimersByTime(1000);
   }
-  pressed.reject(new Error('no such chat'));
+  chatRequest.reject(new Error('no such chat'));
   await expect(opening).rejects.toThrow();
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(0);
 });
 
 test('messages that leave the view right after the chat opens, without the user scrolling, stay unread', () => {
-  comeIn();
+  openInView();
   show();
-  const { store, draw, showAtEnd } = openTopic();
+  const { store, render, showAtEnd } = openTopic();
   const rows = newest(3);
-  draw(rows);
+  render(rows);
   showAtEnd([rows[2]!, rows[0]!]);
   vi.advanceTimersByTime(50);
   showAtEnd([rows[2]!]);
@@ -215,11 +221,11 @@ test.each([
   ['', false],
   [', even if an image above grows', true],
 ])('scrolling on right after the chat opens marks everything above as read%s', (_, grows) => {
-  comeIn();
+  openInView();
   show();
-  const { store, draw, showAtEnd } = openTopic();
+  const { store, render, showAtEnd } = openTopic();
   const rows = newest(5);
-  draw(rows);
+  render(rows);
   showAtEnd([rows[4]!]);
   for (const index of [2, 0]) {
     vi.advanceTimersByTime(50);
@@ -237,17 +243,17 @@ test.each([
   ['arrived a moment earlier is read', false, 0],
 ])('a message that %s', (when, isSettling, unread) => {
   setActiveAccountScope(`somebody to whom one ${when}`);
-  comeIn();
+  openInView();
   show();
   listUnread(0);
-  const { store, draw, showAtEnd } = openTopic();
+  const { store, render, showAtEnd } = openTopic();
   const own = newest(40).map((row) => ({ ...row, isOwn: true }));
-  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
-  draw(own, ALL_TOPICS);
+  const newMessage = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
+  render(own, ALL_TOPICS);
   showAtEnd([own[0]!]);
   vi.advanceTimersByTime(1000);
-  draw([news, ...own], ALL_TOPICS);
-  showAtEnd([news], false, isSettling);
+  render([newMessage, ...own], ALL_TOPICS);
+  showAtEnd([newMessage], false, isSettling);
   showAtEnd([own[30]!]);
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(unread);
@@ -255,48 +261,48 @@ test.each([
 
 test('the list returns to a new message that the next ones push out of view, even before they have slid in', () => {
   setActiveAccountScope('somebody to whom many write at once');
-  comeIn();
+  openInView();
   show();
   listUnread(0);
-  const { draw, showAtEnd } = openTopic();
+  const { render, showAtEnd } = openTopic();
   const rows = newest(3).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 2) }));
-  draw(rows.slice(2), ALL_TOPICS);
+  render(rows.slice(2), ALL_TOPICS);
   showAtEnd([rows[2]!]);
   vi.advanceTimersByTime(1000);
   for (const index of [1, 0]) {
-    draw(rows.slice(index), ALL_TOPICS);
+    render(rows.slice(index), ALL_TOPICS);
     showAtEnd([rows[index]!], false, false, true);
   }
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith(rows[1]!.key);
 });
 
 test('in a window without focus, the list stays at the first of several new messages', () => {
-  comeIn();
+  openInView();
   show();
-  const { draw, showAtEnd } = openTopic();
+  const { render, showAtEnd } = openTopic();
   const rows = newest(6).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 5) }));
-  const comeTo = (count: number) => {
-    draw(rows.slice(-count), ALL_TOPICS);
+  const showNewest = (count: number) => {
+    render(rows.slice(-count), ALL_TOPICS);
     showAtEnd(rows.slice(-count).slice(0, 2).reverse());
     vi.advanceTimersByTime(1000);
   };
-  comeTo(2);
+  showNewest(2);
   vi.spyOn(document, 'hasFocus').mockReturnValue(false);
-  comeTo(3);
-  comeTo(4);
+  showNewest(3);
+  showNewest(4);
   expect(goToUnread).not.toHaveBeenCalled();
-  comeTo(5);
+  showNewest(5);
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4997');
 });
 
 test('a message covered by suggestions is read once they are gone, and everything above it immediately', () => {
-  comeIn();
+  openInView();
   show();
-  const { store, draw, showAtEnd } = openTopic();
+  const { store, render, showAtEnd } = openTopic();
   const rows = newest(3);
   const [last, , first] = rows;
   isInSight.mockImplementation(({ entry }) => entry.row !== last);
-  draw(rows);
+  render(rows);
   showAtEnd([first!, last!]);
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(1);
@@ -307,7 +313,7 @@ test('a message covered by suggestions is read once they are gone, and everythin
 
 test('a topic that is displayed only during a jump to another one stays unread', () => {
   isJumpPending.mockReturnValue(true);
-  const unread = comeIn();
+  const unread = openInView();
   isJumpPending.mockReturnValue(false);
   show();
   expect(unread()).toBe(1);
@@ -316,10 +322,10 @@ test('a topic that is displayed only during a jump to another one stays unread',
 test('switching from one topic to the next marks both as seen, however quickly', () => {
   const { seed } = useBotThreadReadStore.getState();
   seed('chat', 0n);
-  comeIn();
-  const { draw, showAtEnd } = openTopic();
+  openInView();
+  const { render, showAtEnd } = openTopic();
   const rows = newest(2);
-  draw(rows, null);
+  render(rows, null);
   showAtEnd([rows[1]!]);
   vi.advanceTimersByTime(500);
   expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
@@ -328,37 +334,37 @@ test('switching from one topic to the next marks both as seen, however quickly',
 test('a topic that was read to its end stays read when older messages load in another one', () => {
   setActiveAccountScope('somebody who reads two topics');
   useBotThreadReadStore.getState().seed('chat', 0n);
-  const { store, draw } = openTopic();
+  const { store, render } = openTopic();
   const chat = { rows: newest(40), hasMoreOlder: true, hasMoreNewer: false } as ConversationTimeline;
   useMessageStore.setState({ byConversation: { chat } });
-  draw(chat.rows);
+  render(chat.rows);
   act(() => reading.markReadToEnd());
-  draw(newest(40), null);
-  draw(newest(80), null);
-  draw(newest(80));
+  render(newest(40), null);
+  render(newest(80), null);
+  render(newest(80));
   expect(store.getState().unreadBelow).toBe(0);
 });
 
 test('a new unread count in the chat list does not re-render the messages', () => {
   listUnread(5000);
-  const { store, draw } = openTopic();
-  draw(newest(2));
-  drawings = 0;
+  const { store, render } = openTopic();
+  render(newest(2));
+  renderCount = 0;
   listUnread(4000);
-  expect([store.getState().unreadInChat, drawings]).toEqual([4000, 0]);
+  expect([store.getState().unreadInChat, renderCount]).toEqual([4000, 0]);
 });
 
 test("a new message below many of the user's own is read when seen, without loading older history", () => {
   setActiveAccountScope('somebody who writes much');
-  comeIn();
+  openInView();
   show();
   listUnread(0);
-  const { store, draw, showAtEnd } = openTopic();
+  const { store, render, showAtEnd } = openTopic();
   store.setState({ atLiveEnd: true });
   const own = newest(40).map((row) => ({ ...row, isOwn: true }));
-  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
-  for (const rows of [own, [news, ...own]]) {
-    draw(rows, ALL_TOPICS);
+  const newMessage = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
+  for (const rows of [own, [newMessage, ...own]]) {
+    render(rows, ALL_TOPICS);
     showAtEnd([rows[0]!]);
     vi.advanceTimersByTime(1000);
   }
@@ -367,17 +373,17 @@ test("a new message below many of the user's own is read when seen, without load
 
 test("an unread message above many of the user's own stays unread when newer ones are seen", () => {
   setActiveAccountScope('somebody who has come by a link');
-  comeIn();
+  openInView();
   show();
   listUnread(1);
-  const { store, draw, showAtEnd } = openTopic();
+  const { store, render, showAtEnd } = openTopic();
   store.setState({ atLiveEnd: true });
   const own = newest(40).map((row) => ({ ...row, isOwn: true }));
-  const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
-  const waiting = { ...own[0]!, key: '4960', sequence: '4960', isOwn: false };
+  const newMessage = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
+  const unread = { ...own[0]!, key: '4960', sequence: '4960', isOwn: false };
   // The chat list does not count messages that arrive in view.
-  for (const rows of [own, [news, ...own], [news, ...own, waiting]]) {
-    draw(rows, ALL_TOPICS);
+  for (const rows of [own, [newMessage, ...own], [newMessage, ...own, unread]]) {
+    render(rows, ALL_TOPICS);
     showAtEnd([rows[0]!]);
     vi.advanceTimersByTime(1000);
   }
@@ -387,13 +393,13 @@ test("an unread message above many of the user's own stays unread when newer one
 test('the search for the read position continues above the start of a topic', () => {
   setActiveAccountScope('somebody who has come to a young topic by a link');
   listUnread(1);
-  const { draw } = openTopic();
-  const [news, ...older] = newest(40);
+  const { render } = openTopic();
+  const [newMessage, ...older] = newest(40);
   const rows = [
-    news!,
+    newMessage!,
     ...older.map((row) => ({ ...row, isOwn: true, createdAt: '2031-04-01T00:00:00.000Z' })),
   ];
-  draw(rows);
+  render(rows);
   const loadOlderHistory = vi.fn(async () => {});
   const chat = { rows, hasMoreOlder: true, hasMoreNewer: false } as ConversationTimeline;
   useMessageStore.setState({ byConversation: { chat }, loadOlderHistory });
@@ -409,30 +415,30 @@ test('the search for the read position continues above the start of a topic', ()
 
 test('older history is not loaded until it is known how far the chat was read', () => {
   listUnread(5);
-  const { draw } = openTopic();
-  draw(newest(40), ALL_TOPICS);
+  const { render } = openTopic();
+  render(newest(40), ALL_TOPICS);
   expect(reading.needsOlderHistory()).toBe(true);
-  draw(newest(40), ALL_TOPICS, { isPlaceGuessed: true });
+  render(newest(40), ALL_TOPICS, { isPlaceGuessed: true });
   expect(reading.needsOlderHistory()).toBe(false);
 });
 
 test('messages read on another device are subtracted once, even if the chat list is updated first', () => {
   setActiveAccountScope('somebody with two devices');
   listUnread(5000);
-  const { store, draw } = openTopic();
+  const { store, render } = openTopic();
   const rows = newest(100).slice(60);
-  draw(rows, ALL_TOPICS);
+  render(rows, ALL_TOPICS);
   listUnread(4990);
-  draw(rows, ALL_TOPICS, { readElsewhere: '4910' });
+  render(rows, ALL_TOPICS, { readElsewhere: '4910' });
   expect(store.getState().unreadBelow).toBe(4990);
 });
 
 test('comments read to their end on another device are no longer unread, even if they are not loaded here', () => {
   setActiveAccountScope('somebody who reads comments');
-  const { store, draw } = openTopic();
+  const { store, render } = openTopic();
   const rows = newest(100).slice(60);
-  draw(rows, ALL_TOPICS);
+  render(rows, ALL_TOPICS);
   expect(store.getState().unreadBelow).toBe(5000);
-  draw(rows, ALL_TOPICS, { readElsewhere: '5000' });
+  render(rows, ALL_TOPICS, { readElsewhere: '5000' });
   expect(store.getState().unreadBelow).toBe(0);
 });

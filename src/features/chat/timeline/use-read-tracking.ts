@@ -26,7 +26,7 @@ import {
 import type { TimelineStart } from './timeline-start';
 
 /** A position in view for less than this does not count: the user may be on the way elsewhere. */
-const LOOK_MS = 400;
+const MIN_VIEW_MS = 400;
 
 /** A range from one message to a newer one. */
 interface MessageRange {
@@ -45,31 +45,31 @@ export const countArrivedBelow = (timeline: ConversationTimeline | undefined, li
   timeline?.hasMoreNewer && listed === null ? timeline.pendingNewerCount : 0;
 
 /** Returns the messages that are at least half in view. */
-const seenIn = ({ visible, height }: ViewportReport): VisibleEntry[] =>
+const findSeenEntries = ({ visible, height }: ViewportReport): VisibleEntry[] =>
   visible.filter(({ entry, top, bottom }) => {
     const inView = Math.min(bottom, height) - Math.max(top, 0);
     return entry.row.sequence !== null && inView >= Math.min(bottom - top, height) / 2;
   });
 
-const stretchOf = (entries: VisibleEntry[]): MessageRange | null => {
+const getRange = (entries: VisibleEntry[]): MessageRange | null => {
   const [from, to] = [entries[0], entries.at(-1)].map((one) => one && BigInt(one.entry.row.sequence!));
   return from && to ? { from, to } : null;
 };
 
 const isWithin = ({ from, to }: MessageRange, inner: MessageRange) => from <= inner.from && inner.to <= to;
 const ascending = (one: bigint, other: bigint) => Number(one - other);
-const spanOf = (one: MessageRange, other: MessageRange): MessageRange => {
+const mergeRanges = (one: MessageRange, other: MessageRange): MessageRange => {
   const ends = [one.from, one.to, other.from, other.to].sort(ascending);
   return { from: ends[0]!, to: ends[3]! };
 };
 
-interface Surroundings {
+interface ReadTrackingOptions {
   list: React.RefObject<TimelineListHandle | null>;
   /** The user is waiting for another message of the chat to load. */
   isJumpPending(): boolean;
   goToUnread(key: string): void;
   /** Called when the user looks at what is in view. */
-  onLook(): void;
+  onSeen(): void;
 }
 
 /**
@@ -93,7 +93,7 @@ export function useReadTracking(
   topics: ShownThreads,
   timeline: ConversationTimeline,
   start: TimelineStart,
-  { list, isJumpPending, goToUnread, onLook }: Surroundings,
+  { list, isJumpPending, goToUnread, onSeen }: ReadTrackingOptions,
 ) {
   const { chatId, store } = useChatView();
   const { hasMoreNewer, readElsewhere } = timeline;
@@ -111,77 +111,85 @@ export function useReadTracking(
   const hasSeenEnd = useRef(false);
   const report = useRef<ViewportReport>(null);
   /** What is in view, and what the user has scrolled past since they last looked. */
-  const passed = useRef<MessageRange>(null);
+  const passedRange = useRef<MessageRange>(null);
   /** The user has scrolled the list to its position, and may have let go since. */
-  const isOwnWay = useRef(false);
+  const isUserPosition = useRef(false);
   /** Null while the user is not looking. */
-  const looksSince = useRef<number>(null);
+  const lookingSince = useRef<number>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** The first message that has arrived since the user last looked, or moved the list. */
   const firstNew = useRef<bigint>(undefined);
   /** The list has not reported yet whether that message is in view. */
-  const hasNews = useRef(false);
+  const hasNewMessages = useRef(false);
 
-  const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
-    const here = new Set(filterRowsByThread(loaded, topics));
+  const loadRows = (loaded: MessageRow[], loadedTimeline: ConversationTimeline) => {
+    const displayedRows = new Set(filterRowsByThread(loaded, topics));
     // The previous topic counts what was in view only when it closes, and this one has rendered by then.
     for (const position of seenAboveReadMark(chatId)) progress.seen.add(position);
     const { doneTo = {} } = useBotThreadReadStore.getState().byChat[chatId] ?? {};
-    const isDone = (row: MessageRow) =>
+    const isRead = (row: MessageRow) =>
       BigInt(row.sequence!) <= (doneTo[threadKeyOf(row, topics.topics)] ?? -1n);
     return progress.load(
       loaded,
       {
-        toStart: !reached.hasMoreOlder,
-        toEnd: !reached.hasMoreNewer,
-        toTopicStart: topics.isByTopic && !mayHaveOlder(reached, topics),
-        isSearched: topics.isByTopic && isUnreadSearchOver(reached),
+        toStart: !loadedTimeline.hasMoreOlder,
+        toEnd: !loadedTimeline.hasMoreNewer,
+        toTopicStart: topics.isByTopic && !mayHaveOlder(loadedTimeline, topics),
+        isSearched: topics.isByTopic && isUnreadSearchOver(loadedTimeline),
       },
-      { isHere: (row) => here.has(row), isDone, isNoticesChat, isListed: listedUnread(chatId) !== null },
+      {
+        isHere: (row) => displayedRows.has(row),
+        isDone: isRead,
+        isNoticesChat,
+        isListed: listedUnread(chatId) !== null,
+      },
     );
   };
 
-  const putRuleAbove = (first: bigint) => {
+  const showUnreadDivider = (first: bigint) => {
     const row = rows.find(({ sequence }) => sequence === String(first));
     if (row) store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? row.key }));
     return row;
   };
 
   /** Counts new rows before the list reports which of them are in view. */
-  const takeIn = useEffectEvent(() => {
+  const countNewRows = useEffectEvent(() => {
     const wasSearching = topics.isByTopic && progress.lacksUnread;
     const mayBeginBelow = topics.isByTopic && progress.mayBeginBelow;
-    let first = load(rows, timeline);
+    let first = loadRows(rows, timeline);
     if (mayBeginBelow && progress.first) {
-      putRuleAbove(progress.first);
+      showUnreadDivider(progress.first);
       // A list just opened at its end follows it past them. Users on the way elsewhere are not taken back.
       if (!isJumpPending()) first = progress.first;
     }
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
-      hasNews.current = true;
+      hasNewMessages.current = true;
     }
-    if (!isChatInView(chatId)) looksSince.current = null;
-    if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
+    if (!isChatInView(chatId)) lookingSince.current = null;
+    if (!wasSearching || progress.lacksUnread || !report.current) return scheduleCheck();
     // The topic starts where the search ended. The list reports nothing for a page without its messages.
     firstNew.current = progress.first;
-    hasNews.current = true;
-    noticeView(report.current);
+    hasNewMessages.current = true;
+    onViewportReport(report.current);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: everything that changes what is loaded, or how it counts
-  useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, timeline.hasMoreOlder, isNoticesChat, topics.topics]);
+  useLayoutEffect(
+    () => countNewRows(),
+    [rows, hasMoreNewer, timeline.hasMoreOlder, isNoticesChat, topics.topics],
+  );
 
   /**
    * Reports to the chat list and the server how far the user has read. At the newest message, with nothing
    * left unread, they are notified in any case: they may still count messages that were read long ago.
    */
-  const tell = (newest?: bigint) => {
+  const reportRead = (newest?: bigint) => {
     useBotThreadReadStore.getState().markRead(chatId, progress.seen);
-    const isDone = newest !== undefined && progress.count === 0;
-    if (isDone) progress.finish(newest);
+    const hasReadAll = newest !== undefined && progress.count === 0;
+    if (hasReadAll) progress.finish(newest);
     const mark = progress.readTo;
     const isKnown = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
-    if (isKnown && !isDone) return;
+    if (isKnown && !hasReadAll) return;
     const arrived = countArrivedBelow(timeline, listedUnread(chatId));
     markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };
@@ -190,12 +198,13 @@ export function useReadTracking(
    * Whether older unread messages may be missing. The chat list does not count messages that arrive in view,
    * so a matching count is no proof.
    */
-  const lacksProof = () => progress.lacksProof && !timeline.isPlaceGuessed && !isUnreadSearchOver(timeline);
+  const mayMissUnread = () =>
+    progress.lacksProof && !timeline.isPlaceGuessed && !isUnreadSearchOver(timeline);
 
   /** Delayed, unless the list reports earlier: measuring what covers a changing chat costs a frame. */
-  const lookSoon = (wait = LOOK_MS) => {
+  const scheduleCheck = (delay = MIN_VIEW_MS) => {
     clearTimeout(timer.current);
-    timer.current = setTimeout(look, wait);
+    timer.current = setTimeout(checkView, delay);
   };
 
   /** A user who keeps scrolling while another position is still loading is reading here. */
@@ -203,108 +212,109 @@ export function useReadTracking(
     isChatInView(chatId) && (report.current?.isByHand || !(isChatOpening() || isJumpPending()));
 
   /** Leaves out entries covered at an edge of the view, such as the newest messages below suggestions. */
-  const uncovered = (entries: VisibleEntry[]) => {
+  const filterUncovered = (entries: VisibleEntry[]) => {
     const isInSight = (entry: VisibleEntry) => Boolean(list.current?.isInSight(entry));
     const first = entries.findIndex(isInSight);
     return first < 0 ? [] : entries.slice(first, entries.findLastIndex(isInSight) + 1);
   };
 
   /** Repeats until the user can see everything: nothing reports what covers the chat, or for how long. */
-  const look = useEffectEvent((isLeaving = false) => {
+  const checkView = useEffectEvent((isLeaving = false) => {
     clearTimeout(timer.current);
-    const { current: now } = report;
-    const entries = now && !now.isSettling && !now.isSliding ? seenIn(now) : [];
+    const { current: viewport } = report;
+    const entries = viewport && !viewport.isSettling && !viewport.isSliding ? findSeenEntries(viewport) : [];
     if (entries.length === 0) return;
-    const seen = isLooking() ? uncovered(entries) : [];
-    const inView = stretchOf(seen);
+    const seen = isLooking() ? filterUncovered(entries) : [];
+    const inView = getRange(seen);
     if (!inView) {
-      passed.current = stretchOf(entries);
-      looksSince.current = null;
-      return lookSoon();
+      passedRange.current = getRange(entries);
+      lookingSince.current = null;
+      return scheduleCheck();
     }
-    const before = passed.current ?? inView;
-    isOwnWay.current = report.current!.isByHand || (isOwnWay.current && isWithin(before, inView));
-    passed.current = isOwnWay.current ? spanOf(before, inView) : inView;
-    looksSince.current ??= Date.now();
-    const rest = timeLeft(Math.max(looksSince.current, list.current!.positionedAt()), LOOK_MS);
-    if (rest > 0 && !isLeaving) return lookSoon(rest);
-    progress.see(passed.current.from, passed.current.to);
-    passed.current = inView;
+    const before = passedRange.current ?? inView;
+    isUserPosition.current = report.current!.isByHand || (isUserPosition.current && isWithin(before, inView));
+    passedRange.current = isUserPosition.current ? mergeRanges(before, inView) : inView;
+    lookingSince.current ??= Date.now();
+    const remaining = timeLeft(Math.max(lookingSince.current, list.current!.positionedAt()), MIN_VIEW_MS);
+    if (remaining > 0 && !isLeaving) return scheduleCheck(remaining);
+    progress.see(passedRange.current.from, passedRange.current.to);
+    passedRange.current = inView;
     firstNew.current = undefined;
-    const isAtEnd = progress.count === 0 && !lacksProof() && store.getState().atLiveEnd === true;
-    tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
+    const isAtEnd = progress.count === 0 && !mayMissUnread() && store.getState().atLiveEnd === true;
+    reportRead(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
-    onLook();
-    if (seen.length < entries.length) lookSoon();
+    onSeen();
+    if (seen.length < entries.length) scheduleCheck();
   });
   /** When a topic is left, everything in view counts as seen, however briefly. The list is still mounted. */
-  const leave = useEffectEvent(() => {
-    if (topics.isByTopic && looksSince.current !== null) look(true);
+  const finishTopic = useEffectEvent(() => {
+    if (topics.isByTopic && lookingSince.current !== null) checkView(true);
     clearTimeout(timer.current);
   });
-  useLayoutEffect(() => () => leave(), []);
+  useLayoutEffect(() => () => finishTopic(), []);
 
   /**
    * Puts the unread divider above new messages that are out of view. If the list has followed its end past
    * the first of them, scrolls back to it.
    */
-  const showNews = (first: bigint, { from, to }: MessageRange, { toEnd }: ViewportReport) => {
+  const revealNewMessages = (first: bigint, { from, to }: MessageRange, { toEnd }: ViewportReport) => {
     if (first >= from && first <= to) return;
-    const row = putRuleAbove(first);
+    const row = showUnreadDivider(first);
     if (row && first < from && toEnd <= AT_END_PX) goToUnread(stableKey(row));
   };
 
-  const noticeView = (now: ViewportReport) => {
-    report.current = now;
-    if (now.isSettling) return;
-    const inView = stretchOf(seenIn(now));
-    if (hasNews.current && firstNew.current && inView) showNews(firstNew.current, inView, now);
-    hasNews.current = false;
-    if (now.isByHand) firstNew.current = undefined;
-    look();
+  const onViewportReport = (viewport: ViewportReport) => {
+    report.current = viewport;
+    if (viewport.isSettling) return;
+    const inView = getRange(findSeenEntries(viewport));
+    if (hasNewMessages.current && firstNew.current && inView)
+      revealNewMessages(firstNew.current, inView, viewport);
+    hasNewMessages.current = false;
+    if (viewport.isByHand) firstNew.current = undefined;
+    checkView();
   };
 
   const markReadToEnd = () => {
     const loaded = useMessageStore.getState().byConversation[chatId];
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(filterRowsByThread(loaded.rows, topics));
     if (!newest) return;
-    load(loaded.rows, loaded); // the newest messages may not have rendered yet
+    loadRows(loaded.rows, loaded); // the newest messages may not have rendered yet
     progress.pass(BigInt(newest));
     firstNew.current = undefined;
     if (topics.isByTopic) {
       useBotThreadReadStore.getState().finish(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
     }
-    tell(BigInt(newest));
+    reportRead(BigInt(newest));
   };
 
-  const finishElsewhere = useEffectEvent((position: bigint) => {
+  const applyRemoteRead = useEffectEvent((position: bigint) => {
     if (position <= progress.readTo) return;
     progress.finish(position);
     const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
     // The chat list may have subtracted them already. Comments are in no list: most likely none are left.
-    const left = listedUnread(chatId) ?? (isBeyond ? 0 : null);
-    if (left !== null) progress.correct(left);
-    look(); // what is in view may directly follow what was read there
+    const remainingUnread = listedUnread(chatId) ?? (isBeyond ? 0 : null);
+    if (remainingUnread !== null) progress.correct(remainingUnread);
+    checkView(); // what is in view may directly follow what was read there
   });
   useEffect(() => {
-    if (readElsewhere) finishElsewhere(BigInt(readElsewhere));
+    if (readElsewhere) applyRemoteRead(BigInt(readElsewhere));
   }, [readElsewhere]);
   // Not a hook: the count changes with each message that is read, and does not affect what is rendered here.
   useEffect(() => {
     let last: number | null = null;
-    const follow = () => {
+    const syncCount = () => {
       const now = listedUnread(chatId);
       if (now !== null && now !== last) progress.correct(now);
       last = now;
     };
-    follow();
-    return useConversationListStore.subscribe(follow);
+    syncCount();
+    return useConversationListStore.subscribe(syncCount);
   }, [progress, chatId]);
 
   return {
-    noticeView,
+    onViewportReport,
     markReadToEnd,
     /** Whether only older history can show how far the user has read, wherever they are. */
-    needsOlderHistory: () => lacksProof() || (topics.isByTopic && progress.lacksUnread),
+    needsOlderHistory: () => mayMissUnread() || (topics.isByTopic && progress.lacksUnread),
   };
 }

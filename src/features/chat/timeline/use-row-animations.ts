@@ -10,19 +10,19 @@ import {
 
 /** Returns the rows to render, including those that are collapsing. */
 export function useRowAnimations(rows: MessageRow[], stored: MessageRow[]): [MessageRow[], RowAnimations] {
-  const [shown, setShown] = useState({ rows, motions: NO_ROW_ANIMATIONS });
-  if (shown.rows !== rows) {
-    const found = findRowAnimations(shown.rows, rows, stored);
-    setShown({ rows, motions: found === NO_ROW_ANIMATIONS ? shown.motions : found });
+  const [displayed, setDisplayed] = useState({ rows, animations: NO_ROW_ANIMATIONS });
+  if (displayed.rows !== rows) {
+    const changes = findRowAnimations(displayed.rows, rows, stored);
+    setDisplayed({ rows, animations: changes === NO_ROW_ANIMATIONS ? displayed.animations : changes });
   }
-  const { motions } = shown;
+  const { animations } = displayed;
   useEffect(() => {
-    if (motions === NO_ROW_ANIMATIONS) return;
-    const end = setTimeout(
-      () => setShown((current) => ({ ...current, motions: NO_ROW_ANIMATIONS })),
+    if (animations === NO_ROW_ANIMATIONS) return;
+    const timer = setTimeout(
+      () => setDisplayed((current) => ({ ...current, animations: NO_ROW_ANIMATIONS })),
       COLLAPSE_MS + 40,
     );
-    return () => clearTimeout(end);
-  }, [motions]);
-  return [withCollapsingRows(rows, stored, motions), motions];
+    return () => clearTimeout(timer);
+  }, [animations]);
+  return [withCollapsingRows(rows, stored, animations), animations];
 }

@@ -13,8 +13,8 @@ const { show } = openPage();
 
 const rows = [{ key: 'new' }] as MessageRow[];
 const timeline = { isLoadingInitial: false, unreadAnchorSequence: null } as ConversationTimeline;
-function Messages({ hasNews }: { hasNews: boolean }) {
-  useSavedScrollPosition(timeline, rows, 'chat/food', false, async () => hasNews);
+function Messages({ hasNewMessages }: { hasNewMessages: boolean }) {
+  useSavedScrollPosition(timeline, rows, 'chat/food', false, async () => hasNewMessages);
   return null;
 }
 
@@ -23,13 +23,13 @@ test.each([
   [true, 0],
 ])(
   'the history around the position where a topic was left loads, unless the topic has new messages: %s',
-  async (hasNews, times) => {
+  async (hasNewMessages, times) => {
     const jumpToMessage = vi.fn(async () => null);
     useMessageStore.setState({ jumpToMessage });
     saveScrollPosition('chat/food', { key: 'old', top: 0, messageId: 'old' });
     const store = createStore(() => ({ isOpened: true }));
     const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
-    const messages = createElement(Messages, { hasNews, key: String(hasNews) });
+    const messages = createElement(Messages, { hasNewMessages, key: String(hasNewMessages) });
     await act(async () => show(createElement(ChatViewContext, { value: view }, messages)));
     expect(jumpToMessage).toHaveBeenCalledTimes(times);
   },

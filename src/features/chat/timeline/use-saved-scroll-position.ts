@@ -17,29 +17,29 @@ export function useHasStaleRows(hasTarget: boolean): boolean {
 export function useSavedScrollPosition(
   timeline: ConversationTimeline | undefined,
   rows: MessageRow[],
-  placeKey: string,
+  positionKey: string,
   hasTarget: boolean,
   /** Whether the displayed topic has new messages, which take precedence. */
-  hasNews: () => Promise<boolean>,
+  hasNewMessages: () => Promise<boolean>,
 ) {
   const view = useChatView();
   const isOpened = useChatState((state) => state.isOpened);
-  const [place, setPlace] = useState<ChatScrollPosition | null>(() =>
-    hasTarget ? null : getScrollPosition(placeKey),
+  const [position, setPosition] = useState<ChatScrollPosition | null>(() =>
+    hasTarget ? null : getScrollPosition(positionKey),
   );
-  const [isFound, setFound] = useState(place === null);
+  const [isFound, setFound] = useState(position === null);
   const isAnchored = Boolean(timeline?.unreadAnchorSequence);
-  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);
+  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === position?.key))) setFound(true);
 
   const load = useEffectEvent(async () => {
-    const messageId = (await hasNews()) ? null : place?.messageId;
+    const messageId = (await hasNewMessages()) ? null : position?.messageId;
     const index =
       messageId &&
       (await useMessageStore
         .getState()
         .jumpToMessage(view.context(), messageId)
         .catch(() => null));
-    if (typeof index !== 'number') setPlace(null);
+    if (typeof index !== 'number') setPosition(null);
     setFound(true);
   });
   const mustLoad =
@@ -47,5 +47,5 @@ export function useSavedScrollPosition(
   useEffect(() => {
     if (mustLoad) void load();
   }, [mustLoad]);
-  return { place, isLoading: !isFound };
+  return { position, isLoading: !isFound };
 }

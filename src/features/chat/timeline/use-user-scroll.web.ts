@@ -12,63 +12,63 @@ const REST_MS = 150;
 interface UserScrollEvents {
   onTouch(): void;
   /** Called for each step by which the user scrolls the list. */
-  onMove(): void;
+  onScroll(): void;
   /** The user has let go, and the list has come to rest. */
-  onLeave(): void;
+  onEnd(): void;
 }
 
 /** Tracks whether the user moves the list by touch, wheel or keyboard, including its momentum. */
-export function useUserScroll({ onTouch, onMove, onLeave }: UserScrollEvents) {
-  const isOn = useRef(false);
-  const hasFinger = useRef(false);
-  const callOffRest = useRef(() => {});
-  useEffect(() => () => callOffRest.current(), []);
+export function useUserScroll({ onTouch, onScroll, onEnd }: UserScrollEvents) {
+  const isScrolling = useRef(false);
+  const isTouching = useRef(false);
+  const cancelRest = useRef(() => {});
+  useEffect(() => () => cancelRest.current(), []);
 
-  const takeOff = () => {
-    callOffRest.current();
-    isOn.current = false;
+  const reset = () => {
+    cancelRest.current();
+    isScrolling.current = false;
   };
-  const leave = useStableCallback(() => {
-    takeOff();
-    onLeave();
+  const finish = useStableCallback(() => {
+    reset();
+    onEnd();
   });
-  const keepOn = () => {
-    callOffRest.current();
-    isOn.current = true;
-    if (hasFinger.current) return;
+  const extend = () => {
+    cancelRest.current();
+    isScrolling.current = true;
+    if (isTouching.current) return;
     const rest = setTimeout(() => {
-      callOffRest.current = afterNextFrame(leave);
+      cancelRest.current = afterNextFrame(finish);
     }, REST_MS);
-    callOffRest.current = () => clearTimeout(rest);
+    cancelRest.current = () => clearTimeout(rest);
   };
   // A page in the background has no frames to wait for.
-  useEffect(() => onAppStateChange(() => isOn.current && leave()), [leave]);
+  useEffect(() => onAppStateChange(() => isScrolling.current && finish()), [finish]);
   const touch = () => {
     onTouch();
-    keepOn();
+    extend();
   };
-  const countFingers = useStableCallback(({ touches }: { touches: { length: number } }) => {
-    hasFinger.current = touches.length > 0;
-    keepOn();
+  const updateTouches = useStableCallback(({ touches }: { touches: { length: number } }) => {
+    isTouching.current = touches.length > 0;
+    extend();
   });
   return {
-    isOn: () => isOn.current,
+    isScrolling: () => isScrolling.current,
     /** Something else is moving the list now. */
-    takeOff,
+    reset,
     events: {
       onPointerDown: touch,
       onTouchStart: (event: TouchEvent) => {
-        countFingers(event);
+        updateTouches(event);
         // Touch events keep going to the touched element, even after it has left the list: listen there.
         const touched = event.target as HTMLElement;
-        for (const end of ['touchend', 'touchcancel'] as const) touched.addEventListener(end, countFingers);
+        for (const end of ['touchend', 'touchcancel'] as const) touched.addEventListener(end, updateTouches);
       },
       onWheel: touch,
       onKeyDown: touch,
       onScroll: () => {
-        if (!isOn.current) return;
-        keepOn();
-        onMove();
+        if (!isScrolling.current) return;
+        extend();
+        onScroll();
       },
     },
   };

@@ -19,9 +19,9 @@ export function ChatPlaylist() {
   const focused = useIsFocused();
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
   const topics = useTopics();
-  const shown = useShownBotThreads() ?? topics;
+  const threads = useShownBotThreads() ?? topics;
   // While the list of topics is displayed, playback continues in the topic in which it started.
-  const rowsOnShow = rows && shown.view !== TOPIC_LIST ? filterRowsByThread(rows, shown) : null;
+  const displayedRows = rows && threads.view !== TOPIC_LIST ? filterRowsByThread(rows, threads) : null;
   const song = useAudioPlaybackStore(playingSong);
   const source = useAudioPlaybackStore((state) => state.playlistSource);
   const title = useChatState(({ detail, groupTitle, people }) =>
@@ -32,11 +32,11 @@ export function ChatPlaylist() {
   useEffect(() => {
     if (!focused || !rows) return;
     const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
-    if (rowsOnShow) setOrder(listChatAudio(chatId, rowsOnShow).order);
+    if (displayedRows) setOrder(listChatAudio(chatId, displayedRows).order);
     offerPlaylist(listChatAudio(chatId, rows).songs, chatId);
     const deleted = new Set(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
     removeDeletedSongs(({ messageId }) => deleted.has(messageId));
-  }, [chatId, focused, rows, rowsOnShow, song]);
+  }, [chatId, focused, rows, displayedRows, song]);
 
   useEffect(() => {
     const { playlist, setPlaylistTitle } = useAudioPlaybackStore.getState();

@@ -77,12 +77,12 @@ export function ConversationMessageView(props: ConversationMessageViewProps) {
   const view = useSharedChatView({ chatId, embedded, startInSearch }, getJumpKey({ target, jumpAt }));
   return (
     <ChatViewContext value={view}>
-      <ShownChat {...props} />
+      <ChatContent {...props} />
     </ChatViewContext>
   );
 }
 
-function ShownChat({
+function ChatContent({
   targetMessageId: target,
   jumpAt,
   embedded,
@@ -189,7 +189,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const topics = useTopics();
   const timezone = useTimezone();
   const botThreads = useShownBotThreads();
-  const shown = botThreads ?? topics;
+  const threads = botThreads ?? topics;
   const hasPins = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
   useLoadTopics();
   const hasTimeline = useMessageStore((state) => state.byConversation[chatId] !== undefined);
@@ -213,17 +213,17 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   }
   return (
     <>
-      {shown.isOn ? <ThreadReadTracker /> : null}
+      {threads.isOn ? <ThreadReadTracker /> : null}
       <PlayerInset onlyMessages={!hasPins && !topics.hasTabs && !showsResults}>
         <PinnedBanner />
         {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
-        <BotThreadLayout shown={botThreads}>
+        <BotThreadLayout threads={botThreads}>
           {showsResults ? (
             <SearchResults />
           ) : (
             <Timeline
-              key={`${shown.view} ${timezone}`}
-              topics={shown}
+              key={`${threads.view} ${timezone}`}
+              topics={threads}
               target={target}
               jumpAt={jumpAt}
               onPositioned={onPositioned}
@@ -250,10 +250,12 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
     if (isSearching) chooseTopic(view, null); // matches are displayed among the messages, each in its own topic
   }, [isSearching, view]);
   // The list of topics shows their newest messages, but a chat loads the history around its first unread one.
-  const isAway = useMessageStore(({ byConversation }) => byConversation[view.chatId]?.hasMoreNewer ?? false);
+  const isDetached = useMessageStore(
+    ({ byConversation }) => byConversation[view.chatId]?.hasMoreNewer ?? false,
+  );
   useEffect(() => {
-    if (isAway) void useMessageStore.getState().returnToLiveTail(view.context());
-  }, [isAway, view]);
+    if (isDetached) void useMessageStore.getState().returnToLiveTail(view.context());
+  }, [isDetached, view]);
   useResetComposerHeight();
   const { bottom } = useSafeAreaInsets();
   return (

@@ -53,7 +53,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
   }));
   const view: ChatView = {
     chatId,
-    place: chatId,
+    draftKey: chatId,
     embedded,
     store,
     details: createStaleResponseGuard(),
@@ -63,7 +63,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
   };
   store.subscribe((state, before) => {
     // Only after a change: any other late update would restore the replies and files of a deleted chat.
-    if (!isSameComposerState(state, before)) saveComposerState(view.place, state);
+    if (!isSameComposerState(state, before)) saveComposerState(view.draftKey, state);
   });
   return view;
 }

@@ -20,7 +20,7 @@ const viewOf = (detail: ConversationDetail | null) =>
     store: createStore(() => ({ detail, loadError: null })),
     details: createStaleResponseGuard(),
   }) as unknown as ChatView;
-const answer = (status: number, body: object = {}) => new Response(JSON.stringify(body), { status });
+const respond = (status: number, body: object = {}) => new Response(JSON.stringify(body), { status });
 
 beforeEach(() => setActiveAccountScope('me'));
 afterEach(() => {
@@ -35,7 +35,7 @@ test.each([
   ['a server error', 500, listed, null],
   ['a server error without local data', 500, null, FAILED],
 ])('%s', async (_, status, detail, error) => {
-  vi.stubGlobal('fetch', async () => answer(status));
+  vi.stubGlobal('fetch', async () => respond(status));
   const view = viewOf(detail);
   await loadDetail(view);
   expect(view.store.getState()).toMatchObject({ detail, loadError: error });
@@ -43,20 +43,20 @@ test.each([
 
 test('two views of a chat each handle their own response, whichever arrives first', async () => {
   const first = Promise.withResolvers<Response>();
-  const answers = [first.promise, Promise.resolve(answer(200, { conversation: listed }))];
-  vi.stubGlobal('fetch', () => answers.shift());
+  const responses = [first.promise, Promise.resolve(respond(200, { conversation: listed }))];
+  vi.stubGlobal('fetch', () => responses.shift());
   const views = [viewOf(null), viewOf(null)];
   const loads = [loadDetail(views[0]!)];
-  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await vi.waitFor(() => expect(responses).toHaveLength(1));
   loads.push(loadDetail(views[1]!));
   await loads[1];
-  first.resolve(answer(200, { conversation: listed }));
+  first.resolve(respond(200, { conversation: listed }));
   await loads[0];
   for (const view of views) expect(view.store.getState().detail).toMatchObject({ id: 'chat' });
 });
 
 test('a real chat does not open behind the decoy PIN', async () => {
-  const request = vi.fn(async () => answer(200, { conversation: listed }));
+  const request = vi.fn(async () => respond(200, { conversation: listed }));
   vi.stubGlobal('fetch', request);
   useAppLockStore.setState({ decoyMode: true });
   const view = viewOf(null);
@@ -70,7 +70,7 @@ test('a response older than the chat list does not restore a lost role', async (
   const listedNow = chat({ type: 'group', myRole: 'MEMBER', groupStateVersion: 3 });
   useConversationListStore.setState({ conversations: [listedNow] });
   const conversation = { id: 'chat', type: 'group', myRole: 'ADMIN', groupStateVersion: 2 };
-  vi.stubGlobal('fetch', async () => answer(200, { conversation }));
+  vi.stubGlobal('fetch', async () => respond(200, { conversation }));
   const view = viewOf(null);
   await loadDetail(view);
   expect(view.store.getState().detail?.myRole).toBe('MEMBER');
@@ -79,10 +79,10 @@ test('a response older than the chat list does not restore a lost role', async (
 test('a late response does not undo changes made since it was requested', async () => {
   const view = viewOf(listed);
   const pinned = { messageId: 'm1', pinnedAt: '2026-12-22T12:00:00Z', pinnedBy: 'anna', previewText: null };
-  const answers = [{}, { pinnedMessages: [pinned] }];
+  const responses = [{}, { pinnedMessages: [pinned] }];
   const request = vi.fn(async () => {
-    if (answers.length === 2) setPins(view, () => [pinned]);
-    return answer(200, { conversation: { ...listed, ...answers.shift() } });
+    if (responses.length === 2) setPins(view, () => [pinned]);
+    return respond(200, { conversation: { ...listed, ...responses.shift() } });
   });
   vi.stubGlobal('fetch', request);
   await loadDetail(view);
@@ -93,11 +93,11 @@ test('a late response does not undo changes made since it was requested', async 
 test('of two concurrent loads, the one that started last wins', async () => {
   const view = viewOf(listed);
   const older = Promise.withResolvers<Response>();
-  const request = vi.fn(async () => answer(200, { conversation: { ...listed, title: 'now' } }));
+  const request = vi.fn(async () => respond(200, { conversation: { ...listed, title: 'now' } }));
   vi.stubGlobal('fetch', request.mockReturnValueOnce(older.promise));
   const loads = [loadDetail(view), loadDetail(view)];
   await loads[1];
-  older.resolve(answer(200, { conversation: { ...listed, title: 'before' } }));
+  older.resolve(respond(200, { conversation: { ...listed, title: 'before' } }));
   await loads[0];
   expect(view.store.getState().detail?.title).toBe('now');
 });
@@ -106,7 +106,7 @@ test('a response for one account never reaches the next one', async () => {
   const view = viewOf(listed);
   vi.stubGlobal('fetch', async () => {
     setActiveAccountScope('somebody else');
-    return answer(200, { conversation: { ...listed, title: 'Чужое' } });
+    return respond(200, { conversation: { ...listed, title: 'Чужое' } });
   });
   await loadDetail(view);
   expect(view.store.getState()).toMatchObject({ detail: listed, loadError: null });

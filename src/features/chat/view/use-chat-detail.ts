@@ -30,13 +30,13 @@ export async function loadDetail(view: ChatView): Promise<void> {
   }
   const fetchDetail = async () => {
     let fresh: ConversationDetail;
-    let asked: ConversationDetail | null;
+    let initial: ConversationDetail | null;
     do {
-      asked = store.getState().detail;
+      initial = store.getState().detail;
       fresh = withListedRole(await getConversation(chatId));
       guard();
       // The response does not include a mute or pin made meanwhile.
-    } while (SETTINGS.some((name) => asked?.[name] !== store.getState().detail?.[name]));
+    } while (SETTINGS.some((name) => initial?.[name] !== store.getState().detail?.[name]));
     return fresh;
   };
   const show = async (fresh: ConversationDetail) => {
@@ -44,7 +44,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
       detail: fresh.members || !detail?.members ? fresh : { ...fresh, members: detail.members },
       loadError: null,
     }));
-    await keepOnDevice(fresh, guard);
+    await storeLocally(fresh, guard);
   };
   try {
     await view.details.ask(fetchDetail, show);
@@ -63,16 +63,16 @@ function withListedRole(fresh: ConversationDetail): ConversationDetail {
 }
 
 function withLocalMembers(
-  shown: ConversationDetail | null,
+  current: ConversationDetail | null,
   prepared: ConversationDetail,
 ): ConversationDetail {
-  if (!shown) return prepared;
-  if (shown.members?.length || !prepared.members?.length) return shown;
-  return { ...shown, members: prepared.members };
+  if (!current) return prepared;
+  if (current.members?.length || !prepared.members?.length) return current;
+  return { ...current, members: prepared.members };
 }
 
 /** Stores what other parts read from the device later. No failure here may keep the chat from opening. */
-async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
+async function storeLocally(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
   void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
   const person = getOtherPerson(detail);
@@ -130,8 +130,8 @@ export function useChatDetail() {
     () =>
       onServerEvent('person.changed', ({ userId }) => {
         const { detail } = view.store.getState();
-        const isHere = detail?.members?.some((member) => member.userId === userId);
-        if (isHere || getOtherPerson(detail)?.id === userId) void loadDetail(view);
+        const isMember = detail?.members?.some((member) => member.userId === userId);
+        if (isMember || getOtherPerson(detail)?.id === userId) void loadDetail(view);
       }),
     [view],
   );
@@ -146,21 +146,21 @@ export function useChatDetail() {
     if ((detail.metadataVersion ?? 0) < listedVersion || hasNewMembers) void loadDetail(view);
   }, [view, listedVersion, listedMembers]);
 
-  const sealedTitle = useChatState(({ detail }) =>
+  const encryptedTitle = useChatState(({ detail }) =>
     detail?.type === 'group' ? detail.titleCiphertext : null,
   );
   useEffect(() => {
-    if (!sealedTitle) return view.store.setState({ groupTitle: null });
-    let dropped = false;
+    if (!encryptedTitle) return view.store.setState({ groupTitle: null });
+    let isCancelled = false;
     const stop = decryptOnChatKeysChange(view.chatId, () =>
-      decryptGroupTitle(view.chatId, sealedTitle).then(
-        (groupTitle) => !dropped && view.store.setState({ groupTitle }),
+      decryptGroupTitle(view.chatId, encryptedTitle).then(
+        (groupTitle) => !isCancelled && view.store.setState({ groupTitle }),
         () => {}, // the plain title, or "Группа", is displayed instead
       ),
     );
     return () => {
-      dropped = true;
+      isCancelled = true;
       stop();
     };
-  }, [view, sealedTitle]);
+  }, [view, encryptedTitle]);
 }

@@ -8,13 +8,13 @@ import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../chat-view';
 import { useChatFocus } from './use-chat-focus';
 
-let isInFront = true;
-vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => isInFront }));
+let isFocused = true;
+vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => isFocused }));
 vi.mock('./use-chat-detail', () => ({ loadDetail: async () => {} }));
 
 const { show } = openPage();
 
-function Chat(_: { isInFront: boolean }) {
+function Chat(_: { isFocused: boolean }) {
   useChatFocus();
   return null;
 }
@@ -27,15 +27,18 @@ test.each([
     1,
   ],
   ['has its messages', { rows: [], unreadAnchorPending: false }, 0],
-])('whether a chat that returns to the front requests its messages when it %s', (_, timeline, asked) => {
-  const openConversation = vi.fn(async () => {});
-  const byConversation = timeline && { chat: timeline as unknown as ConversationTimeline };
-  useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
-  const store = createStore(() => ({ detail: {}, isOpened: true, isLeaving: false, atLiveEnd: true }));
-  const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
-  for (isInFront of [true, false, true]) {
-    show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isInFront })));
-    act(() => store.setState({ detail: { groupStateVersion: isInFront } })); // new details of a chat are no reason to request its messages
-  }
-  expect(openConversation).toHaveBeenCalledTimes(asked);
-});
+])(
+  'whether a chat that returns to the front requests its messages when it %s',
+  (_, timeline, requestCount) => {
+    const openConversation = vi.fn(async () => {});
+    const byConversation = timeline && { chat: timeline as unknown as ConversationTimeline };
+    useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
+    const store = createStore(() => ({ detail: {}, isOpened: true, isLeaving: false, atLiveEnd: true }));
+    const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
+    for (isFocused of [true, false, true]) {
+      show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isFocused })));
+      act(() => store.setState({ detail: { groupStateVersion: isFocused } })); // new details of a chat are no reason to request its messages
+    }
+    expect(openConversation).toHaveBeenCalledTimes(requestCount);
+  },
+);

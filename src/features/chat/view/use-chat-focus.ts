@@ -8,14 +8,14 @@ import { loadDetail } from './use-chat-detail';
 /** Requests the chat's messages once, as soon as its details are known. */
 export function useOpenConversation(hasTarget: boolean) {
   const view = useChatView();
-  const isKnown = useChatState(({ detail }) => detail !== null);
+  const hasDetail = useChatState(({ detail }) => detail !== null);
   const open = useEffectEvent(() => {
     void useMessageStore.getState().openConversation(view.context(), { atEnd: hasTarget });
     view.store.setState({ isOpened: true });
   });
   useEffect(() => {
-    if (isKnown && !view.store.getState().isOpened) open();
-  }, [isKnown, view]);
+    if (hasDetail && !view.store.getState().isOpened) open();
+  }, [hasDetail, view]);
 }
 
 /** While the screen is in front, messages that arrive at the end of its chat count as read. */
@@ -52,15 +52,15 @@ export function useChatFocus() {
   }, [focused, contextKey, view]);
 
   // Only recent chats keep their messages, and a notification prepares a chat without asking the server.
-  const comeBack = useEffectEvent(() => {
+  const reopen = useEffectEvent(() => {
     const { byConversation, openConversation } = useMessageStore.getState();
     const timeline = byConversation[view.chatId];
     const { isOpened } = view.store.getState();
     if (isOpened && (!timeline || timeline.unreadAnchorPending)) void openConversation(view.context());
   });
-  const isThere = useRef(false);
+  const wasFocused = useRef(false);
   useEffect(() => {
-    if (focused && isThere.current) comeBack();
-    isThere.current = true;
+    if (focused && wasFocused.current) reopen();
+    wasFocused.current = true;
   }, [focused]);
 }

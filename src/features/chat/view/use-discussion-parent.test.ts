@@ -76,7 +76,7 @@ test('comments show the current version of their post', async () => {
 });
 
 /** Deletes the post without an event, while its chat is not open. */
-async function deleteUnheard() {
+async function deleteWithoutEvent() {
   const db = await getLocalDb();
   await db.run('UPDATE local_messages SET deletedAt = ? WHERE messageId = ?', ['2026', post.messageId]);
   emitChannelEvent('connected', undefined);
@@ -84,7 +84,7 @@ async function deleteUnheard() {
 
 test.each([
   ['their post is deleted', () => updateMessageDeleted(post.messageId, '2026'), 'chat'],
-  ['their post was deleted while the device was offline', deleteUnheard, 'chat'],
+  ['their post was deleted while the device was offline', deleteWithoutEvent, 'chat'],
   ['they are removed from their post', () => clearMessageDiscussion(post.messageId), 'chat'],
   ['other comments replace them', () => updateMessageDiscussion(post.messageId, 'others', 0), 'chat'],
   [
@@ -92,9 +92,9 @@ test.each([
     async () => notifyInboxApplied([], [post.conversationId]),
     null,
   ],
-])('comments close when %s', async (_, end, place) => {
-  await act(end);
-  await vi.waitFor(() => expect(useWidePaneStore.getState().chatId).toBe(place));
+])('comments close when %s', async (_, change, openChatId) => {
+  await act(change);
+  await vi.waitFor(() => expect(useWidePaneStore.getState().chatId).toBe(openChatId));
   expect(useMediaToastStore.getState()).toMatchObject({ message: 'Комментарии закрыты' });
 });
 

@@ -13,25 +13,25 @@ import { useChatState, useChatView } from '../chat-view';
 /** Keeps the post above its comments up to date. Returns true once it is deleted or they are closed. */
 export function useDiscussionParent(): boolean {
   const view = useChatView();
-  const isKnown = useChatState(({ detail }) => detail !== null);
-  const [isGone, setGone] = useState(false);
+  const hasDetail = useChatState(({ detail }) => detail !== null);
+  const [isClosed, setClosed] = useState(false);
   /** Reads of the post: how many were started, and the latest one that was displayed. */
-  const readings = useRef({ begun: 0, shown: 0 });
+  const reads = useRef({ started: 0, displayed: 0 });
 
-  const show = async (chatId: string, reading: Promise<MessageRow | null | undefined>) => {
-    readings.current.begun += 1;
-    const place = readings.current.begun;
+  const show = async (chatId: string, request: Promise<MessageRow | null | undefined>) => {
+    reads.current.started += 1;
+    const readId = reads.current.started;
     const [row, chat] = await Promise.all([
-      reading.catch(() => null),
+      request.catch(() => null),
       getLocalConversation(chatId).catch(() => null),
     ]);
-    if (!row || place < readings.current.shown) return;
-    readings.current.shown = place;
+    if (!row || readId < reads.current.displayed) return;
+    reads.current.displayed = readId;
     const { discussionParent: before } = view.store.getState();
     // A device that was offline may not know yet that the post has comments.
-    const hadThese = before?.row.discussionConversationId === view.chatId;
+    const hadComments = before?.row.discussionConversationId === view.chatId;
     if (row.isDeleted) removeFromViewers(before?.row.attachments ?? []);
-    if (row.isDeleted || (hadThese && row.discussionConversationId !== view.chatId)) setGone(true);
+    if (row.isDeleted || (hadComments && row.discussionConversationId !== view.chatId)) setClosed(true);
     else view.store.setState({ discussionParent: { chatId, chat, row } });
   };
 
@@ -39,28 +39,28 @@ export function useDiscussionParent(): boolean {
     if (!view.store.getState().detail?.isDiscussionThread) return;
     const stored = await getMessageByDiscussionConversationId(view.chatId).catch(() => null);
     // If the post is not on the device, the server's ids lead to it.
-    const place = getParentPost(view.store.getState());
-    const chatId = stored?.conversationId ?? place?.chatId;
-    const messageId = stored?.messageId ?? place?.messageId;
+    const parentPost = getParentPost(view.store.getState());
+    const chatId = stored?.conversationId ?? parentPost?.chatId;
+    const messageId = stored?.messageId ?? parentPost?.messageId;
     if (!chatId || !messageId) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
     void show(chatId, loadStandaloneMessageRow(chatId, messageId, ownId));
   });
   useEffect(() => {
-    if (!isKnown) return;
+    if (!hasDetail) return;
     void load();
     // The post's own chat is not open, so nothing else checks how the post has changed while offline.
     return onBackOnline(() => load());
-  }, [isKnown]);
+  }, [hasDetail]);
 
-  const follow = useEffectEvent(({ messageIds, conversationIds }: LocalMessagesChange) => {
+  const refreshPost = useEffectEvent(({ messageIds, conversationIds }: LocalMessagesChange) => {
     const { chatId, messageId } = getParentPost(view.store.getState()) ?? {};
     if (!chatId || !messageId) return;
     if (!messageIds?.includes(messageId) && !conversationIds?.includes(chatId)) return;
-    const reading = loadReplyOriginals({ conversationId: chatId, conversationType: 'group' }, [messageId]);
-    const post = reading.then(([row]) => row);
+    const request = loadReplyOriginals({ conversationId: chatId, conversationType: 'group' }, [messageId]);
+    const post = request.then(([row]) => row);
     void show(chatId, post);
   });
-  useEffect(() => onLocalMessagesChanged(follow), []);
-  return isGone;
+  useEffect(() => onLocalMessagesChanged(refreshPost), []);
+  return isClosed;
 }

@@ -19,8 +19,8 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
   useEffect(() => {
     if (!acceptsFiles) return;
     const area = ref.current as unknown as HTMLElement;
-    const stops = new AbortController();
-    const { signal } = stops;
+    const controller = new AbortController();
+    const { signal } = controller;
     const isOutside = ({ relatedTarget }: DragEvent) => !area.contains(relatedTarget as Node | null);
     const enter = (event: DragEvent) => {
       if (hasFiles(event)) setIsOver(true);
@@ -28,15 +28,15 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
     const leave = (event: DragEvent) => {
       if (isOutside(event)) setIsOver(false);
     };
-    const take = (event: DragEvent) => {
+    const handleDrop = (event: DragEvent) => {
       setIsOver(false);
       const files = event.dataTransfer ? getDataTransferFiles(event.dataTransfer) : [];
       if (files.length > 0) drop(files);
     };
     area.addEventListener('dragenter', enter, { signal });
     area.addEventListener('dragleave', leave, { signal });
-    area.addEventListener('drop', take, { signal });
-    return () => stops.abort();
+    area.addEventListener('drop', handleDrop, { signal });
+    return () => controller.abort();
   }, [acceptsFiles]);
   return { ref, isOver };
 }

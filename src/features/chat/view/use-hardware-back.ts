@@ -16,7 +16,7 @@ export function useHardwareBack(origin: ChatOrigin) {
   const focused = useIsFocused();
   const returnToTopics = useReturnToTopics();
 
-  const closeOne = useEffectEvent((): boolean => {
+  const closeTopmost = useEffectEvent((): boolean => {
     const { search, selectedIds, emojiPanelOpen } = view.store.getState();
     if (search) closeChatSearch(view);
     else if (selectedIds) view.store.setState({ selectedIds: null });
@@ -26,7 +26,7 @@ export function useHardwareBack(origin: ChatOrigin) {
   });
   const back = useEffectEvent(() => {
     hapticTap();
-    if (closeOne()) return true;
+    if (closeTopmost()) return true;
     if (returnToTopics) returnToTopics();
     else leaveChat(view, origin);
     return true;
@@ -38,14 +38,14 @@ export function useHardwareBack(origin: ChatOrigin) {
     return () => subscription.remove();
   }, [focused]);
   // Otherwise, "back" in a phone's browser would leave the chat immediately instead of ending these first.
-  const isUnderWay = useChatState(
+  const hasActiveMode = useChatState(
     ({ isRecording, selectedIds, emojiPanelOpen }) =>
       isRecording || (!isMouseDevice() && (selectedIds !== null || emojiPanelOpen)),
   );
-  useEscapeKey(isUnderWay, back);
+  useEscapeKey(hasActiveMode, back);
   useChatEscape(() => {
     const { editTarget, replyTarget } = view.store.getState();
-    if (closeOne()) return;
+    if (closeTopmost()) return;
     if (editTarget) view.store.setState({ editTarget: null });
     else if (replyTarget) view.store.setState({ replyTarget: null });
     else if (view.embedded) back();

@@ -19,9 +19,9 @@ vi.mock('../chat-view', () => ({
 }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
-let mayBeDrawn: boolean;
+let isRendered: boolean;
 function Chat() {
-  mayBeDrawn = !useHiddenChatGuard();
+  isRendered = !useHiddenChatGuard();
   return null;
 }
 let root: Root;
@@ -78,9 +78,9 @@ test('comments are not rendered until it is known whether their channel is hidde
       useConversationListStore.setState({ isLoadingInitial: false, secretIds: new Set(secretIds) }),
     );
   await open();
-  expect(mayBeDrawn).toBe(false);
+  expect(isRendered).toBe(false);
   await read();
-  expect(mayBeDrawn).toBe(true);
+  expect(isRendered).toBe(true);
   expect(returnToList).not.toHaveBeenCalled();
   await read('channel');
   expect(returnToList).toHaveBeenCalledOnce();

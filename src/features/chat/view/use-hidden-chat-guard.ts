@@ -12,7 +12,7 @@ import { useChatState, useChatView } from '../chat-view';
  */
 export function useHiddenChatGuard(): boolean {
   const view = useChatView();
-  const isShown = useIsChatVisible();
+  const isVisible = useIsChatVisible();
   /** Comments are hidden along with their channel. */
   const parentId = useChatState(
     ({ detail, discussionParent }) => discussionParent?.chatId ?? detail?.discussionParentConversationId,
@@ -24,17 +24,19 @@ export function useHiddenChatGuard(): boolean {
     conversations.some(({ conversationId }) => conversationId === view.chatId),
   );
   const isLocked =
-    !isShown(view.chatId) || Boolean(parentId && !isShown(parentId)) || (isSecret && !isListed && !revealed);
-  const areListsRead = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
-  useEffect(() => (isSecret ? noteListening() : undefined), [isSecret]);
+    !isVisible(view.chatId) ||
+    Boolean(parentId && !isVisible(parentId)) ||
+    (isSecret && !isListed && !revealed);
+  const areListsLoaded = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
+  useEffect(() => (isSecret ? trackPlayback() : undefined), [isSecret]);
   useEffect(() => {
     if (isLocked) returnToList(view);
   }, [isLocked, view]);
-  return isLocked || Boolean(parentId && !areListsRead); // the lists show whether the channel is hidden
+  return isLocked || Boolean(parentId && !areListsLoaded); // the lists show whether the channel is hidden
 }
 
 /** Playing audio of this chat, but no other, counts as activity and so keeps the hidden folder open. */
-const noteListening = () =>
+const trackPlayback = () =>
   useAudioPlaybackStore.subscribe(({ isPlaying, playingAttachmentId, order }) => {
     if (isPlaying && playingAttachmentId && order.includes(playingAttachmentId)) noteHiddenChatsActivity();
   });

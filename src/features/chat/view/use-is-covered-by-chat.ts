@@ -6,13 +6,13 @@ import { createStackStore, useStackEntry } from '@/ui/stack-store';
 const useOpenChats = createStackStore();
 
 /** Whether another chat covers all of this one, from when it has slid in until it starts to leave. */
-export function useIsCoveredByChat(hasComeIn: boolean): boolean {
-  const chat = useStackEntry(useOpenChats, hasComeIn);
-  const isInFront = useIsFocused();
+export function useIsCoveredByChat(isOpen: boolean): boolean {
+  const chat = useStackEntry(useOpenChats, isOpen);
+  const isFocused = useIsFocused();
   // A notification can bring it back to the front from below the others.
   useLayoutEffect(() => {
-    if (!hasComeIn || !isInFront) return;
+    if (!isOpen || !isFocused) return;
     useOpenChats.setState(({ pile }) => ({ pile: [...pile.filter((other) => other !== chat), chat] }));
-  }, [chat, hasComeIn, isInFront]);
+  }, [chat, isOpen, isFocused]);
   return useOpenChats(({ pile }) => pile.includes(chat) && pile.at(-1) !== chat);
 }

@@ -9,12 +9,12 @@ import { useChatState, useChatView } from '../chat-view';
 const CLOSED = 'Комментарии закрыты';
 
 /** Leaves the comments once they are closed, or deleted along with their post or its chat. */
-export function useLeaveClosedComments(areGone: boolean, origin: ChatOrigin) {
+export function useLeaveClosedComments(areClosed: boolean, origin: ChatOrigin) {
   const view = useChatView();
   // The only sign may be that the server refuses to load them.
-  const areRefused = useChatState((state) => state.loadError !== null && getParentPost(state) !== null);
+  const isAccessDenied = useChatState((state) => state.loadError !== null && getParentPost(state) !== null);
   const isFocused = useIsFocused();
-  const mustClose = (areGone || areRefused) && isFocused;
+  const mustClose = (areClosed || isAccessDenied) && isFocused;
   const close = useEffectEvent(() => {
     toast(CLOSED);
     offerUnsentText(view);

@@ -11,8 +11,8 @@ export function useOfferUnsentText() {
     () =>
       onInboxApplied((_changedIds, removedIds) => {
         // Comments are known by their post, which may have left the device earlier, along with its chat.
-        const places = [view.chatId, getParentPost(view.store.getState())?.chatId];
-        if (removedIds.some((id) => places.includes(id))) offerUnsentText(view);
+        const chatIds = [view.chatId, getParentPost(view.store.getState())?.chatId];
+        if (removedIds.some((id) => chatIds.includes(id))) offerUnsentText(view);
       }),
     [view],
   );

@@ -22,14 +22,15 @@ export function refreshViewerActions(view: ChatView) {
   const rows = loadedRows(view); // the timeline renders them only later
   const loaded = new Map(rows.map((row) => [row.messageId, row]));
   const timeline = useMessageStore.getState().byConversation[view.chatId];
-  const isWhole = timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
+  const isFullyLoaded =
+    timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
   /** Drops the actions of a file whose message is loaded without it, or missing from a fully loaded chat. */
-  const unlessGone = (actions: MediaViewerActions) => {
+  const keepUnlessRemoved = (actions: MediaViewerActions) => {
     const { messageId, chatId } = actions;
-    return messageId && chatId === view.chatId && (isWhole || loaded.has(messageId)) ? null : actions;
+    return messageId && chatId === view.chatId && (isFullyLoaded || loaded.has(messageId)) ? null : actions;
   };
   /** Hides the file as well. A message that cannot be decrypted right now may still have its files. */
-  const dropUnlessLocked = (file: MessageAttachment, { messageId }: MediaViewerActions) => {
+  const removeFileUnlessLocked = (file: MessageAttachment, { messageId }: MediaViewerActions) => {
     const row = loaded.get(messageId ?? null);
     if (!row || row.isDeleted || row.decodeStatus === 'decoded') removeFromViewers([file]);
   };
@@ -37,26 +38,27 @@ export function refreshViewerActions(view: ChatView) {
   const { attachments, actionsByAttachment } = useImageViewerStore.getState();
   if (attachments) {
     const gallery = chatGallery(view, rows);
-    const renewed = new Map(
+    const updatedActions = new Map(
       gallery.attachments.map(({ attachmentId }, index) => [
         attachmentId,
         gallery.actionsByAttachment[index],
       ]),
     );
     const now = actionsByAttachment.map(
-      (actions, index) => actions && (renewed.get(attachments[index]!.attachmentId) ?? unlessGone(actions)),
+      (actions, index) =>
+        actions && (updatedActions.get(attachments[index]!.attachmentId) ?? keepUnlessRemoved(actions)),
     );
     useImageViewerStore.setState({ actionsByAttachment: now });
     actionsByAttachment.forEach((actions, index) => {
-      if (actions && !now[index]) dropUnlessLocked(attachments[index]!, actions);
+      if (actions && !now[index]) removeFileUnlessLocked(attachments[index]!, actions);
     });
   }
   const { attachment: video, actions } = useVideoViewerStore.getState();
   if (!video || !actions) return;
-  const row = rows.find((each) =>
-    each.attachments.some(({ attachmentId }) => attachmentId === video.attachmentId),
+  const row = rows.find((candidate) =>
+    candidate.attachments.some(({ attachmentId }) => attachmentId === video.attachmentId),
   );
-  const now = row ? viewerActions(view, row, video) : unlessGone(actions);
+  const now = row ? viewerActions(view, row, video) : keepUnlessRemoved(actions);
   useVideoViewerStore.setState({ actions: now });
-  if (!now) dropUnlessLocked(video, actions);
+  if (!now) removeFileUnlessLocked(video, actions);
 }

@@ -18,14 +18,14 @@ function Chat() {
 
 test('the original of a reply is looked up once, and again after a lost connection', async () => {
   const loadReplyOriginals = vi.spyOn(messageStore, 'loadReplyOriginals').mockResolvedValue([]);
-  const answer = { messageId: 'm2', replyToMessageId: 'm1' } as MessageRow;
+  const reply = { messageId: 'm2', replyToMessageId: 'm1' } as MessageRow;
   const showRows = (rows: MessageRow[]) =>
     messageStore.useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });
-  showRows([answer]);
+  showRows([reply]);
   const store = createStore(() => ({ replyOriginals: {} as Record<string, MessageRow> }));
   const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
   await act(async () => show(createElement(ChatViewContext, { value: view }, createElement(Chat))));
-  await act(async () => showRows([answer]));
+  await act(async () => showRows([reply]));
   expect(loadReplyOriginals).toHaveBeenCalledOnce();
 
   loadReplyOriginals.mockResolvedValue([{ messageId: 'm1' } as MessageRow]);

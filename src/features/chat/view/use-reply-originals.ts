@@ -9,30 +9,30 @@ export function useReplyOriginals() {
   const view = useChatView();
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const asked = useRef({ isOnline, ids: new Set<string>() });
+  const requested = useRef({ isOnline, ids: new Set<string>() });
 
   const lookUp = useCallback(
     async (messageIds: string[]) => {
       const found = await loadReplyOriginals(view.context(), messageIds).catch(() => null);
       if (!found) return; // the quotes stay as they are
-      const rowOf = new Map(found.map((row) => [row.messageId, row]));
-      const looked = Object.fromEntries(messageIds.map((id) => [id, rowOf.get(id)]));
-      view.store.setState(({ replyOriginals }) => ({ replyOriginals: { ...replyOriginals, ...looked } }));
+      const rowsById = new Map(found.map((row) => [row.messageId, row]));
+      const originals = Object.fromEntries(messageIds.map((id) => [id, rowsById.get(id)]));
+      view.store.setState(({ replyOriginals }) => ({ replyOriginals: { ...replyOriginals, ...originals } }));
     },
     [view],
   );
 
   useEffect(() => {
-    if (asked.current.isOnline !== isOnline) {
+    if (requested.current.isOnline !== isOnline) {
       // Messages that are only on the server cannot be found offline: look for them again.
       const { replyOriginals } = view.store.getState();
-      const known = [...asked.current.ids].filter((id) => replyOriginals[id]);
-      asked.current = { isOnline, ids: new Set(known) };
+      const foundIds = [...requested.current.ids].filter((id) => replyOriginals[id]);
+      requested.current = { isOnline, ids: new Set(foundIds) };
     }
-    const { ids } = asked.current;
+    const { ids } = requested.current;
     const loaded = new Set(rows?.map(({ messageId }) => messageId));
-    const answered = new Set(rows?.flatMap(({ replyToMessageId }) => replyToMessageId ?? []));
-    const missing = [...answered].filter((id) => !loaded.has(id) && !ids.has(id));
+    const originalIds = new Set(rows?.flatMap(({ replyToMessageId }) => replyToMessageId ?? []));
+    const missing = [...originalIds].filter((id) => !loaded.has(id) && !ids.has(id));
     if (missing.length === 0) return;
     for (const id of missing) ids.add(id);
     void lookUp(missing);

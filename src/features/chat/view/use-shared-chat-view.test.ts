@@ -12,17 +12,17 @@ vi.mock('react-native-safe-area-context', () => ({}));
 const { show } = openPage();
 
 let view: ChatView;
-function Chat({ embedded, wish }: { embedded: boolean; wish: string }) {
-  view = useSharedChatView({ chatId: 'chat', embedded }, wish);
+function Chat({ embedded, jumpKey }: { embedded: boolean; jumpKey: string }) {
+  view = useSharedChatView({ chatId: 'chat', embedded }, jumpKey);
   return null;
 }
 
 test('widening the window does not repeat the jump with which a chat was opened', () => {
-  const wish = getJumpKey({ target: 'found', jumpAt: '1798729200000' });
-  show(createElement(Chat, { key: 'screen', embedded: false, wish }));
-  view.store.setState({ lastShown: { opening: 1, wish } });
+  const jumpKey = getJumpKey({ target: 'found', jumpAt: '1798729200000' });
+  show(createElement(Chat, { key: 'screen', embedded: false, jumpKey }));
+  view.store.setState({ lastShown: { opening: 1, jumpKey } });
   show();
-  const wishInPane = getJumpKey({ target: 'found', jumpAt: '1' });
-  show(createElement(Chat, { key: 'pane', embedded: true, wish: wishInPane }));
-  expect(view.store.getState().lastShown).toEqual({ opening: 1, wish: wishInPane });
+  const jumpKeyInPane = getJumpKey({ target: 'found', jumpAt: '1' });
+  show(createElement(Chat, { key: 'pane', embedded: true, jumpKey: jumpKeyInPane }));
+  expect(view.store.getState().lastShown).toEqual({ opening: 1, jumpKey: jumpKeyInPane });
 });

@@ -6,29 +6,29 @@ import type { ChatView } from '../chat-view';
 import { type ChatViewInputs, createChatView } from './create-chat-view';
 
 /** The view that is moving between the full screen and the pane beside the list. */
-const moving = perAccountAndMode(() => ({ view: null as ChatView | null }));
+const getMovingView = perAccountAndMode(() => ({ view: null as ChatView | null }));
 
 /**
  * An open chat has a single view. When the window becomes wide or narrow, the chat renders in another place
  * and keeps its state.
  */
-export function useSharedChatView(inputs: ChatViewInputs, wish: string): ChatView {
+export function useSharedChatView(inputs: ChatViewInputs, jumpKey: string): ChatView {
   const { chatId, embedded } = inputs;
   const [view] = useState(() => {
-    const moved = moving().view;
-    if (moved?.chatId !== chatId) return createChatView(inputs);
+    const existing = getMovingView().view;
+    if (existing?.chatId !== chatId) return createChatView(inputs);
     // Each place has its own time for the same request.
-    moved.store.setState(({ lastShown }) => ({ lastShown: lastShown && { ...lastShown, wish } }));
-    return Object.assign(moved, { embedded });
+    existing.store.setState(({ lastShown }) => ({ lastShown: lastShown && { ...lastShown, jumpKey } }));
+    return Object.assign(existing, { embedded });
   });
   const navigation = useNavigation();
   useEffect(() => {
-    const way = moving();
-    way.view = null;
+    const slot = getMovingView();
+    slot.view = null;
     return () => {
       // When this runs, a closed chat has already left the pane or the stack. One that only moves has not.
       const isOpen = embedded ? useWidePaneStore.getState().chatId === chatId : navigation.isFocused();
-      way.view = isOpen ? view : null;
+      slot.view = isOpen ? view : null;
     };
   }, [view, chatId, embedded, navigation]);
   return view;

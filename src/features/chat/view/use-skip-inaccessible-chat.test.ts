@@ -6,8 +6,8 @@ import { type ChatView, ChatViewContext } from '../chat-view';
 import { useSkipInaccessibleChat } from './use-skip-inaccessible-chat';
 
 const router = vi.hoisted(() => ({ canGoBack: () => true, dismissTo: vi.fn() }));
-const place = vi.hoisted(() => ({ isFocused: true }));
-vi.mock('expo-router', () => ({ router, useIsFocused: () => place.isFocused }));
+const screen = vi.hoisted(() => ({ isFocused: true }));
+vi.mock('expo-router', () => ({ router, useIsFocused: () => screen.isFocused }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 function Chat() {
@@ -19,18 +19,18 @@ test('going back skips a chat as soon as the server refuses it, but keeps one th
   const store = createStore(() => ({ detail: { id: 'chat' }, loadError: null as string | null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   const root = createRoot();
-  const look = (isFocused: boolean) =>
+  const setFocused = (isFocused: boolean) =>
     act(async () => {
-      place.isFocused = isFocused;
+      screen.isFocused = isFocused;
       root.render(createElement(ChatViewContext, { value: view }, createElement(Chat)));
     });
-  const refuse = () => store.setState({ loadError: 'Не удалось загрузить чат' });
-  await look(true);
-  refuse(); // it may have been opened by its URL: the error is displayed
-  await look(false);
-  await look(true);
+  const denyAccess = () => store.setState({ loadError: 'Не удалось загрузить чат' });
+  await setFocused(true);
+  denyAccess(); // it may have been opened by its URL: the error is displayed
+  await setFocused(false);
+  await setFocused(true);
   expect(router.dismissTo).not.toHaveBeenCalled();
-  refuse(); // offline, this happens only later
+  denyAccess(); // offline, this happens only later
   expect(router.dismissTo).toHaveBeenCalledExactlyOnceWith('/chats');
   await act(async () => root.unmount());
 });

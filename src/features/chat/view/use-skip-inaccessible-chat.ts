@@ -10,19 +10,19 @@ import { useChatView } from '../chat-view';
 export function useSkipInaccessibleChat() {
   const view = useChatView();
   const isFocused = useIsFocused();
-  const wasBelow = useRef(false);
+  const wasCovered = useRef(false);
   useEffect(() => {
     if (!isFocused) return;
     const { store } = view;
     // The chat is loaded again, because the user may have regained access.
-    if (wasBelow.current) store.setState({ loadError: null });
+    if (wasCovered.current) store.setState({ loadError: null });
     const stop = store.subscribe((state, before) => {
-      const isRefused = state.loadError !== null && before.loadError === null && state.detail !== null;
-      if (wasBelow.current && isRefused && !getParentPost(state)) returnToList(view);
+      const hasLostAccess = state.loadError !== null && before.loadError === null && state.detail !== null;
+      if (wasCovered.current && hasLostAccess && !getParentPost(state)) returnToList(view);
     });
     return () => {
       stop();
-      wasBelow.current = true;
+      wasCovered.current = true;
     };
   }, [isFocused, view]);
 }

@@ -7,10 +7,10 @@ import { hasUnsavedWork } from '@/store/unsaved-work';
  */
 export function useSuppressUnloadPrompt() {
   useEffect(() => {
-    const keepQuiet = (event: Event) => {
+    const suppressPrompt = (event: Event) => {
       if (!hasUnsavedWork()) event.stopImmediatePropagation();
     };
-    window.addEventListener('beforeunload', keepQuiet, { capture: true });
-    return () => window.removeEventListener('beforeunload', keepQuiet, { capture: true });
+    window.addEventListener('beforeunload', suppressPrompt, { capture: true });
+    return () => window.removeEventListener('beforeunload', suppressPrompt, { capture: true });
   }, []);
 }

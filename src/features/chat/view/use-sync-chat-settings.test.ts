@@ -30,7 +30,7 @@ test.each<[string, Known, Known, Known, MemberRole]>([
     'MEMBER',
   ],
   ['an outdated list', ['MEMBER', 1], ['ADMIN', 3], ['MEMBER', 2], 'ADMIN'],
-])('%s', async (_, listed, open, told, role) => {
+])('%s', async (_, listed, open, received, role) => {
   onNewRole.mockClear();
   const list = ([myRole, groupStateVersion]: Known) =>
     useConversationListStore.setState({
@@ -41,7 +41,7 @@ test.each<[string, Known, Known, Known, MemberRole]>([
   const store = createStore(() => ({ detail: detail as ConversationDetail }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   show(createElement(ChatViewContext, { value: view }, createElement(Chat)));
-  await act(async () => list(told));
+  await act(async () => list(received));
   expect(store.getState().detail.myRole).toBe(role);
   expect(onNewRole).toHaveBeenCalledTimes(role === open[0] ? 0 : 1);
 });

@@ -28,8 +28,8 @@ export function useSyncChatSettings(onNewRole: () => void) {
     const changed = SYNCED_CHAT_SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
     const { detail } = view.store.getState();
     // The chat may have received a new role before the list did, so the list is compared with the chat.
-    const isBehind = (now.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
-    const hasNewRole = detail !== null && now.myRole !== null && now.myRole !== detail.myRole && !isBehind;
+    const isOutdated = (now.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
+    const hasNewRole = detail !== null && now.myRole !== null && now.myRole !== detail.myRole && !isOutdated;
     const names = hasNewRole ? [...changed, 'myRole' as const] : changed;
     if (!detail || names.length === 0) return;
     const settings = Object.fromEntries(names.map((name) => [name, now[name]]));
@@ -37,18 +37,18 @@ export function useSyncChatSettings(onNewRole: () => void) {
     if (hasNewRole) onNewRole();
   });
   useEffect(() => {
-    const listedIn = (chats: LocalConversationRecord[]) =>
+    const findChat = (chats: LocalConversationRecord[]) =>
       chats.find(({ conversationId }) => conversationId === view.chatId);
 
     const stopList = useConversationListStore.subscribe(({ conversations }, { conversations: earlier }) => {
       if (conversations === earlier) return;
-      const chat = listedIn(conversations);
-      const before = listedIn(earlier);
+      const chat = findChat(conversations);
+      const before = findChat(earlier);
       if (chat && before && chat !== before) showChanges(before, chat);
     });
     // Archived and hidden chats are missing from the chat list: their changes are read from the device.
     const stopInbox = onInboxApplied(async (chatIds) => {
-      if (!chatIds.includes(view.chatId) || listedIn(useConversationListStore.getState().conversations))
+      if (!chatIds.includes(view.chatId) || findChat(useConversationListStore.getState().conversations))
         return;
       const chat = await getLocalConversation(view.chatId).catch(() => null);
       const { detail } = view.store.getState();

@@ -31,12 +31,12 @@ export function EditFormScreen({ form, children, ...placeholders }: EditFormScre
     >
       {form.subject ? (
         <>
-          <PictureAndName form={form} placeholder={placeholders.namePlaceholder} />
-          <PictureAndDescription form={form} placeholder={placeholders.descriptionPlaceholder} />
+          <AvatarAndName form={form} placeholder={placeholders.namePlaceholder} />
+          <AvatarAndDescription form={form} placeholder={placeholders.descriptionPlaceholder} />
           {children}
         </>
       ) : (
-        <LoadingPlaceholder {...form.missing} style={styles.waiting} />
+        <LoadingPlaceholder {...form.loadError} style={styles.waiting} />
       )}
     </FormScreen>
   );
@@ -64,7 +64,7 @@ interface FieldProps {
   placeholder: string;
 }
 
-function PictureAndName({ form, placeholder }: FieldProps) {
+function AvatarAndName({ form, placeholder }: FieldProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -76,7 +76,7 @@ function PictureAndName({ form, placeholder }: FieldProps) {
         accessibilityLabel="Выбрать фото"
         onPress={() => void form.pickAvatar()}
       >
-        <Avatar size={56} name={form.shownName} color={colors.notificationIcon} uri={form.avatar} />
+        <Avatar size={56} name={form.displayName} color={colors.notificationIcon} uri={form.avatar} />
       </Pressable>
       <View style={styles.name}>
         <Card>
@@ -92,7 +92,7 @@ function PictureAndName({ form, placeholder }: FieldProps) {
   );
 }
 
-function PictureAndDescription({ form, placeholder }: FieldProps) {
+function AvatarAndDescription({ form, placeholder }: FieldProps) {
   return (
     <Card divided>
       <SettingsRow

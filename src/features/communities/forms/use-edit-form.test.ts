@@ -3,8 +3,8 @@ import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
 import { useEditForm } from './use-edit-form';
 
-const letGo = vi.hoisted(() => vi.fn());
-const useUnsavedScreenGuard = vi.hoisted(() => vi.fn((_isActive: boolean) => letGo));
+const releaseGuard = vi.hoisted(() => vi.fn());
+const useUnsavedScreenGuard = vi.hoisted(() => vi.fn((_isActive: boolean) => releaseGuard));
 vi.mock('@/ui/unsaved-guard', () => ({ useUnsavedScreenGuard }));
 vi.mock('@/ui/back-button', () => ({ useGoBackIfFocused: () => () => {} }));
 vi.mock('@/features/media/avatar/pick-avatar', () => ({}));
@@ -17,25 +17,25 @@ let form: ReturnType<typeof useEditForm>;
 function Screen() {
   form = useEditForm('group', {
     load: async () => ({ subject: {}, texts: { name: 'Поход', description: '' } }),
-    ...{ loadFailure: '', unnamed: '', send },
+    ...{ loadFailure: '', fallbackName: '', send },
   });
   return null;
 }
 
 test('leaving with an edited description asks for confirmation until it is saved', async () => {
-  const asks = () => useUnsavedScreenGuard.mock.lastCall![0];
+  const isGuarded = () => useUnsavedScreenGuard.mock.lastCall![0];
   const root = createRoot();
   await act(async () => root.render(createElement(Screen)));
-  expect(asks()).toBe(false);
+  expect(isGuarded()).toBe(false);
   await act(async () => form.setDescription('Каждую пятницу у Марины'));
-  expect(asks()).toBe(true);
-  const answer = Promise.withResolvers();
-  send.mockReturnValueOnce(answer.promise);
+  expect(isGuarded()).toBe(true);
+  const response = Promise.withResolvers();
+  send.mockReturnValueOnce(response.promise);
   await act(async () => void form.save());
-  expect(asks()).toBe(true);
-  await act(async () => answer.reject(new Error('device offline')));
-  expect(letGo).not.toHaveBeenCalled();
+  expect(isGuarded()).toBe(true);
+  await act(async () => response.reject(new Error('device offline')));
+  expect(releaseGuard).not.toHaveBeenCalled();
   await act(() => form.save());
-  expect(letGo).toHaveBeenCalledOnce();
+  expect(releaseGuard).toHaveBeenCalledOnce();
   await act(async () => root.unmount());
 });

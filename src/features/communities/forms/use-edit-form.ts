@@ -23,7 +23,7 @@ interface EditFormOptions<Subject> {
   load(id: string): Promise<DecryptedSubject<Subject>>;
   loadFailure: string;
   /** Provides the initials while there is no name. */
-  unnamed: string;
+  fallbackName: string;
   /** Receives only the edited fields. The others may still be encrypted, or changed by another user. */
   send(changes: Partial<Texts> & { avatarRef?: string }): Promise<unknown>;
 }
@@ -31,15 +31,15 @@ interface EditFormOptions<Subject> {
 /** Manages edits to the name, avatar and description of a group or space. */
 export function useEditForm<Subject extends { avatarRef?: string | null }>(
   id: string,
-  { load, loadFailure, unnamed, send }: EditFormOptions<Subject>,
+  { load, loadFailure, fallbackName, send }: EditFormOptions<Subject>,
 ) {
   const goBack = useGoBackIfFocused();
-  const { value: opened, loadError, change: changeOpened } = usePageQuery(id, () => load(id), loadFailure);
-  const { subject = null, texts: saved = NO_TEXTS } = opened ?? {};
+  const { value: loaded, loadError, change: changeLoaded } = usePageQuery(id, () => load(id), loadFailure);
+  const { subject = null, texts: saved = NO_TEXTS } = loaded ?? {};
   /** Null until edited. */
-  const [typed, setTyped] = useState<Record<keyof Texts, string | null>>({ name: null, description: null });
-  const name = typed.name ?? saved.name;
-  const description = typed.description ?? saved.description;
+  const [edits, setEdits] = useState<Record<keyof Texts, string | null>>({ name: null, description: null });
+  const name = edits.name ?? saved.name;
+  const description = edits.description ?? saved.description;
   const { isBusy: isSaving, error, setError, run } = useRequest();
   const { avatar: picked, pickAvatar } = useAvatarChoice(null, setError);
 
@@ -51,31 +51,31 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
     avatarRef: picked ?? undefined,
   };
   const isChanged = Object.values(changes).some((value) => value !== undefined);
-  const breaksRule = changes.name !== undefined && !hasAlnumEdges(typedName);
-  const canSave = !isSaving && subject !== null && isChanged && !breaksRule;
-  const letGo = useUnsavedScreenGuard(changes.description !== undefined);
+  const hasInvalidName = changes.name !== undefined && !hasAlnumEdges(typedName);
+  const canSave = !isSaving && subject !== null && isChanged && !hasInvalidName;
+  const releaseGuard = useUnsavedScreenGuard(changes.description !== undefined);
 
   const save = async () => {
     if (!canSave) return;
     await run(async () => {
       await send(changes);
-      letGo();
+      releaseGuard();
       goBack();
     }, 'Не удалось сохранить изменения');
   };
   return {
-    ...{ subject, missing: loadError, name, description, pickAvatar },
-    setName: (text: string) => setTyped((before) => ({ ...before, name: text })),
-    setDescription: (text: string) => setTyped((before) => ({ ...before, description: text })),
-    /** Applies a subject returned by another request, which also saved the typed name if `withName`. */
-    takeSubject: (subject: Subject, withName: boolean) =>
-      changeOpened(({ texts }) => ({ subject, texts: withName ? { ...texts, name: typedName } : texts })),
+    ...{ subject, loadError, name, description, pickAvatar },
+    setName: (text: string) => setEdits((previous) => ({ ...previous, name: text })),
+    setDescription: (text: string) => setEdits((previous) => ({ ...previous, description: text })),
+    /** Applies a subject returned by another request, which also saved the typed name if `isNameSaved`. */
+    applySubject: (subject: Subject, isNameSaved: boolean) =>
+      changeLoaded(({ texts }) => ({ subject, texts: isNameSaved ? { ...texts, name: typedName } : texts })),
     ...{ isSaving, canSave, save, setError },
-    error: breaksRule && typedName ? TITLE_RULE : error,
+    error: hasInvalidName && typedName ? TITLE_RULE : error,
     changes,
     avatar: picked ?? subject?.avatarRef ?? null,
-    shownName: typedName || saved.name || unnamed,
+    displayName: typedName || saved.name || fallbackName,
   };
 }
 
-export type EditForm = Omit<ReturnType<typeof useEditForm>, 'takeSubject'>;
+export type EditForm = Omit<ReturnType<typeof useEditForm>, 'applySubject'>;

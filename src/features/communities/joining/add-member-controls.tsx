@@ -9,15 +9,15 @@ type Adding = ReturnType<typeof useAddMembers>;
 
 /** Offers to send the invite link to a person who does not allow being added. `where`: "в группы". */
 export function InviteLinkDialog({ adding, where }: { adding: Adding; where: string }) {
-  const { refused, isSending, dropRefused, sendLink } = adding;
-  if (!refused) return null;
+  const { restrictedUser, isSending, closeInviteDialog, sendLink } = adding;
+  if (!restrictedUser) return null;
   return (
     <ConfirmDialog
-      title={`${getDisplayName(refused)} запретил(а) добавлять себя ${where}`}
+      title={`${getDisplayName(restrictedUser)} запретил(а) добавлять себя ${where}`}
       message="Отправьте ссылку на вступление — человек присоединится сам, как только перейдёт по ней."
       cancelLabel="Отменить"
       confirmLabel={isSending ? 'Отправка…' : 'Отправить'}
-      onCancel={dropRefused}
+      onCancel={closeInviteDialog}
       onConfirm={() => void sendLink()}
     />
   );

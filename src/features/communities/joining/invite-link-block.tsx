@@ -16,7 +16,7 @@ export interface InviteLinks {
   get(id: string): Promise<InviteLink>;
   /** Creates a new link and revokes the old one. */
   reset(id: string): Promise<InviteLink>;
-  urlOf(token: string): string;
+  buildUrl(token: string): string;
 }
 
 interface InviteLinkBlockProps {
@@ -34,26 +34,26 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
     () => links.get(id),
     'Не удалось загрузить ссылку',
   );
-  const link = value && links.urlOf(value.token);
+  const link = value && links.buildUrl(value.token);
   const [isResetting, setResetting] = useState(false);
 
-  const renew = async () => {
+  const resetLink = async () => {
     setResetting(true);
     try {
-      const renewed = await links.reset(id);
-      change(() => renewed);
+      const newLink = await links.reset(id);
+      change(() => newLink);
     } catch {
       appAlert('Ошибка', 'Не удалось обновить ссылку');
       await reload(); // only the response may be lost, with the old link already revoked
     }
     setResetting(false);
   };
-  const askToRenew = () =>
+  const confirmReset = () =>
     confirmAction(
       'Обновить ссылку-приглашение?',
       'Старая ссылка перестанет работать — все, у кого она есть, больше не смогут ей воспользоваться.',
       'Обновить',
-      renew,
+      resetLink,
     );
   return (
     <View style={styles.block}>
@@ -68,7 +68,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
           {isResetting ? (
             <ActivityIndicator size="small" color={colors.accent} />
           ) : (
-            <LinkButton icon="refresh-cw" label="Обновить ссылку" onPress={askToRenew} />
+            <LinkButton icon="refresh-cw" label="Обновить ссылку" onPress={confirmReset} />
           )}
         </View>
       ) : (

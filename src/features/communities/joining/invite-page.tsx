@@ -31,7 +31,7 @@ export function InvitePage<Invite extends { revokedAt?: string | null }>(props: 
       ) : session === 'bootstrapping' ? (
         <LoadingPlaceholder />
       ) : session === 'unauthenticated' ? (
-        <SignInFirst kind={props.kind} token={token} />
+        <SignInPrompt kind={props.kind} token={token} />
       ) : (
         <Invitation key={token} token={token} {...props} />
       )}
@@ -39,7 +39,7 @@ export function InvitePage<Invite extends { revokedAt?: string | null }>(props: 
   );
 }
 
-function SignInFirst(invite: { kind: 'group' | 'space'; token: string }) {
+function SignInPrompt(invite: { kind: 'group' | 'space'; token: string }) {
   const router = useRouter();
   const signIn = () => {
     stashPendingInvite(invite);

@@ -4,19 +4,19 @@ import type { LocalConversationRecord } from '@/storage/types';
 
 /** Returns the people who can be added: members of the space in their order, then the user's contacts. */
 export function memberCandidates(
-  spacePeople: UserSummary[],
+  spaceMembers: UserSummary[],
   contacts: Contact[],
-  isTaken: (userId: string) => boolean,
+  isExcluded: (userId: string) => boolean,
   query: string,
 ): UserSummary[] {
-  const known = new Set(spacePeople.map(({ id }) => id));
-  const others = contacts.filter(({ id, isBot }) => !isBot && !known.has(id));
+  const spaceMemberIds = new Set(spaceMembers.map(({ id }) => id));
+  const others = contacts.filter(({ id, isBot }) => !isBot && !spaceMemberIds.has(id));
   const byId = new Map(contacts.map((contact) => [contact.id, contact]));
   const matches = queryMatcher(query);
-  return [...spacePeople, ...others].filter((user) => {
+  return [...spaceMembers, ...others].filter((user) => {
     const contact = byId.get(user.id);
     return (
-      !isTaken(user.id) &&
+      !isExcluded(user.id) &&
       matches([contact?.displayAlias, user.displayName, user.username], contact?.phone ?? undefined)
     );
   });
@@ -25,14 +25,14 @@ export function memberCandidates(
 /** Returns the bots the user has chats with. */
 export function botCandidates(
   chats: readonly LocalConversationRecord[],
-  isTaken: (userId: string) => boolean,
+  isExcluded: (userId: string) => boolean,
   query: string,
 ): UserSummary[] {
   const matches = queryMatcher(query);
   const bots = new Map<string, UserSummary>();
   for (const chat of chats) {
     const id = chat.participantId;
-    if (chat.type !== 'direct' || !chat.participantIsBot || !id || bots.has(id) || isTaken(id)) continue;
+    if (chat.type !== 'direct' || !chat.participantIsBot || !id || bots.has(id) || isExcluded(id)) continue;
     bots.set(id, {
       id,
       displayName: chat.participantDisplayName ?? null,

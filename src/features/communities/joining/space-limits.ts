@@ -5,9 +5,9 @@ export const SPACE_LIMIT_MESSAGE =
 export const SPACE_LIMIT_FOR_INVITEE_MESSAGE =
   'У этого человека уже 3 пространства — превышен лимит, пригласить не получится.';
 
-const isRefusal = (error: unknown, code: string) =>
+const hasErrorCode = (error: unknown, code: string) =>
   error instanceof ApiError && error.status === 403 && error.body?.message === code;
 
-export const isSpaceLimitReachedError = (error: unknown) => isRefusal(error, 'SPACE_LIMIT_REACHED');
+export const isSpaceLimitReachedError = (error: unknown) => hasErrorCode(error, 'SPACE_LIMIT_REACHED');
 export const isSpaceLimitReachedForInviteeError = (error: unknown) =>
-  isRefusal(error, 'SPACE_LIMIT_REACHED_FOR_INVITEE');
+  hasErrorCode(error, 'SPACE_LIMIT_REACHED_FOR_INVITEE');

@@ -12,14 +12,14 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 let adding!: ReturnType<typeof useAddMembers>;
 function Page() {
   adding = useAddMembers({
-    into: 'group',
+    target: 'group',
     async add(userId) {
       if (userId === 'anna') throw new ApiError(403, { message: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
       if (userId === 'vera') throw new ApiError(403, { message: 'E2E_MEMBER_NOT_READY' });
     },
-    explain: () => 'Не вышло',
-    countText: (count, isAnyFull) => `Не добавлено: ${count}${isAnyFull ? ', лимит' : ''}`,
-    writeInvitation: async () => '',
+    getErrorText: () => 'Не вышло',
+    getNotAddedText: (count, hasSpaceLimit) => `Не добавлено: ${count}${hasSpaceLimit ? ', лимит' : ''}`,
+    createInviteText: async () => '',
   });
   return null;
 }

@@ -6,31 +6,31 @@ import { appAlert } from '@/store/alert-store';
 import { isInviteRestrictedError, sendInviteLinkMessage } from './invite-restrictions';
 import { isSpaceLimitReachedForInviteeError, SPACE_LIMIT_FOR_INVITEE_MESSAGE } from './space-limits';
 
-interface AddingOptions {
-  into: 'group' | 'space';
+interface AddMembersOptions {
+  target: 'group' | 'space';
   add(userId: string): Promise<void>;
-  explain(reason: unknown): string;
+  getErrorText(reason: unknown): string;
   /**
    * Returns the text for the people left out when many are added at once, because they do not allow being
    * added or are at their space limit.
    */
-  countText(keptOut: number, isAnyFull: boolean): string;
+  getNotAddedText(notAddedCount: number, hasSpaceLimit: boolean): string;
   /** Writes the message with the link for a person who does not allow being added. */
-  writeInvitation(): Promise<string>;
+  createInviteText(): Promise<string>;
   onAdded?(): void;
 }
 
 /** The error affects only this person: already a member, or without a device that could receive the keys. */
-const concernsOne = (reason: unknown) =>
+const affectsOnlyThisPerson = (reason: unknown) =>
   reason instanceof ApiError && (reason.status === 409 || reason.body?.message === 'E2E_MEMBER_NOT_READY');
 
 /** Adds people one by one or all at once. */
-export function useAddMembers(options: AddingOptions) {
-  const { into, explain, countText, writeInvitation, onAdded } = options;
+export function useAddMembers(options: AddMembersOptions) {
+  const { target, getErrorText, getNotAddedText, createInviteText, onAdded } = options;
   const [addedIds, setAddedIds] = useState<ReadonlySet<string>>(new Set());
   const [addingIds, setAddingIds] = useState<ReadonlySet<string>>(new Set());
   const [isAddingAll, setAddingAll] = useState(false);
-  const [refused, setRefused] = useState<UserSummary | null>(null);
+  const [restrictedUser, setRestrictedUser] = useState<UserSummary | null>(null);
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState<string | null>(null);
 
@@ -49,30 +49,30 @@ export function useAddMembers(options: AddingOptions) {
     setAddingIds((ids) => new Set(ids).add(user.id));
     const reason = await add(user);
     setAddingIds((ids) => new Set([...ids].filter((id) => id !== user.id)));
-    if (isInviteRestrictedError(reason, into)) setRefused(user);
+    if (isInviteRestrictedError(reason, target)) setRestrictedUser(user);
     else if (isSpaceLimitReachedForInviteeError(reason)) setError(SPACE_LIMIT_FOR_INVITEE_MESSAGE);
-    else if (reason) setError(explain(reason));
+    else if (reason) setError(getErrorText(reason));
     else onAdded?.();
   };
-  const addThem = async (users: UserSummary[]) => {
+  const addUsers = async (users: UserSummary[]) => {
     if (isAddingAll) return;
     setError(null);
     setAddingAll(true);
-    let refusals = 0;
-    let full = 0;
+    let restrictedCount = 0;
+    let limitCount = 0;
     let failure: string | null = null;
     for (const user of users) {
       const reason = await add(user);
-      if (isInviteRestrictedError(reason, into)) refusals += 1;
-      else if (isSpaceLimitReachedForInviteeError(reason)) full += 1;
+      if (isInviteRestrictedError(reason, target)) restrictedCount += 1;
+      else if (isSpaceLimitReachedForInviteeError(reason)) limitCount += 1;
       else if (reason) {
-        failure = explain(reason);
-        if (!concernsOne(reason)) break;
+        failure = getErrorText(reason);
+        if (!affectsOnlyThisPerson(reason)) break;
       }
     }
     setAddingAll(false);
-    const keptOut = refusals + full;
-    const count = keptOut > 0 ? countText(keptOut, full > 0) : null;
+    const notAddedCount = restrictedCount + limitCount;
+    const count = notAddedCount > 0 ? getNotAddedText(notAddedCount, limitCount > 0) : null;
     setError([failure, count].filter(Boolean).join('\n') || null);
   };
   /** Asks first: one wrong tap would add every contact. */
@@ -80,23 +80,23 @@ export function useAddMembers(options: AddingOptions) {
     const people = pluralWord(users.length, 'человека', 'человека', 'человек');
     appAlert(`Пригласить ${users.length} ${people}?`, undefined, [
       { text: 'Отмена', style: 'cancel' },
-      { text: 'Пригласить', onPress: () => void addThem(users) },
+      { text: 'Пригласить', onPress: () => void addUsers(users) },
     ]);
   };
   const sendLink = async () => {
-    if (!refused || isSending) return;
+    if (!restrictedUser || isSending) return;
     setSending(true);
     setError(null);
     try {
-      await sendInviteLinkMessage(refused.id, await writeInvitation());
-      setRefused(null);
+      await sendInviteLinkMessage(restrictedUser.id, await createInviteText());
+      setRestrictedUser(null);
     } catch {
       setError('Не удалось отправить ссылку — попробуйте ещё раз');
     }
     setSending(false);
   };
   return {
-    ...{ addedIds, addingIds, isAddingAll, refused, isSending, error },
-    ...{ addOne, addAll, sendLink, dropRefused: () => isSending || setRefused(null) },
+    ...{ addedIds, addingIds, isAddingAll, restrictedUser, isSending, error },
+    ...{ addOne, addAll, sendLink, closeInviteDialog: () => isSending || setRestrictedUser(null) },
   };
 }

@@ -33,7 +33,9 @@ export function BotsSection(props: BotsSectionProps) {
   const { colors } = useTheme();
   const openProfile = useOpenProfile();
   const infos = useBotInfos(showGroupReading ? bots.map(({ userId }) => userId) : []);
-  const readers = infos.filter((info) => info.readsAllGroupMessages).map((info) => info.messengerUserId);
+  const botsReadingMessages = infos
+    .filter((info) => info.readsAllGroupMessages)
+    .map((info) => info.messengerUserId);
   if (bots.length === 0 && !canManage) return null;
   return (
     <View style={styles.section}>
@@ -52,7 +54,9 @@ export function BotsSection(props: BotsSectionProps) {
               subtitle={role === 'ADMIN' ? adminLabel : null}
               onPress={() => openProfile(userId)}
             />
-            {readers.includes(userId) ? <Text style={styles.reader}>Видит все сообщения группы</Text> : null}
+            {botsReadingMessages.includes(userId) ? (
+              <Text style={styles.reader}>Видит все сообщения группы</Text>
+            ) : null}
           </View>
           {canManage && onManage ? (
             <IconButton

@@ -25,7 +25,7 @@ export interface Community<M extends Member, Right extends string> {
   setRole(userId: string, role: MemberRole, botRights?: Right[]): Promise<M>;
   remove(userId: string): Promise<void>;
   /** Updates the displayed member. */
-  put(member: M): void;
-  drop(userId: string): void;
-  failure(reason: unknown, change: 'changeRole' | 'removeMember'): string;
+  updateDisplayedMember(member: M): void;
+  removeDisplayedMember(userId: string): void;
+  getErrorText(reason: unknown, change: 'changeRole' | 'removeMember'): string;
 }

@@ -19,27 +19,27 @@ interface MemberDialogsProps<M extends Member, Right extends string> {
   actions: MemberActions;
   target: MemberTarget<M> | null;
   setTarget(target: MemberTarget<M> | null): void;
-  drawRights(props: BotRightsProps<M, Right>): ReactElement;
+  renderRights(props: BotRightsProps<M, Right>): ReactElement;
 }
 
 /** Dialogs about one member; at most one is open. */
 export function MemberDialogs<M extends Member, Right extends string>(props: MemberDialogsProps<M, Right>) {
-  const { community, actions, target, setTarget, drawRights } = props;
+  const { community, actions, target, setTarget, renderRights } = props;
   if (!target) return null;
   const { member, dialog } = target;
   const close = () => setTarget(null);
-  const done = (changed: M) => {
-    community.put(changed);
+  const finish = (changed: M) => {
+    community.updateDisplayedMember(changed);
     close();
   };
   if (dialog === 'tag') {
-    return <MemberTagSheet member={member} onSave={community.setTag} onDone={done} onCancel={close} />;
+    return <MemberTagSheet member={member} onSave={community.setTag} onDone={finish} onCancel={close} />;
   }
   if (dialog === 'rights') {
-    return drawRights({
+    return renderRights({
       member,
       onSave: (userId, rights) => community.setRole(userId, 'ADMIN', rights),
-      onDone: done,
+      onDone: finish,
       onDemote() {
         close();
         void actions.changeRole(member.userId, 'MEMBER');
@@ -67,7 +67,7 @@ export function confirmRemoveMember(
 
 type MemberMenuProps<M extends Member, Right extends string> = Omit<
   MemberDialogsProps<M, Right>,
-  'target' | 'drawRights'
+  'target' | 'renderRights'
 > & { member: M };
 
 function MemberMenu<M extends Member, Right extends string>(props: MemberMenuProps<M, Right>) {
@@ -76,13 +76,13 @@ function MemberMenu<M extends Member, Right extends string>(props: MemberMenuPro
   const { userId, user, role } = member;
   const openProfile = useOpenProfile();
   const contact = useContactsStore((state) => state.contactsById[userId]);
-  const knowsContacts = useContactsStore((state) => state.isLoaded);
+  const areContactsLoaded = useContactsStore((state) => state.isLoaded);
   const items: (ActionMenuItem | false)[] = [
     { icon: 'message-circle', label: 'Написать сообщение', onPress: () => void actions.write(userId) },
     { icon: 'user', label: 'Открыть профиль', onPress: () => openProfile(userId) },
     contact
       ? { icon: 'user-minus', label: 'Удалить из контактов', onPress: () => confirmRemoveContact(userId) }
-      : knowsContacts &&
+      : areContactsLoaded &&
         !user.isBot && {
           icon: 'user-plus',
           label: 'Добавить в контакты',

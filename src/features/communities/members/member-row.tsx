@@ -25,9 +25,9 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
   const alias = useContactsStore((state) => state.contactsById[member.userId]?.displayAlias);
   const tag = resolveEffectiveMemberTag(member, spaceTag);
   const [isOwn] = useState(() => member.userId === ownUserId());
-  const drawn = tag && withTagColor(tag, colors);
+  const displayedTag = tag && withTagColor(tag, colors);
   return (
-    <View style={[styles.row, (isBusy || drawn) && styles.marked]}>
+    <View style={[styles.row, (isBusy || displayedTag) && styles.marked]}>
       <View style={styles.person}>
         <UserListItem
           user={{ ...member.user, displayName: formatContactLabel(member.user, alias) }}
@@ -37,17 +37,17 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
       </View>
       {isBusy ? (
         <ActivityIndicator size="small" color={colors.accent} />
-      ) : drawn ? (
+      ) : displayedTag ? (
         <Pressable
           {...hitArea(8)}
-          style={pressFade([styles.tag, { borderColor: drawn.color }])}
+          style={pressFade([styles.tag, { borderColor: displayedTag.color }])}
           disabled={!onPressTag}
           accessibilityRole={onPressTag ? 'button' : undefined}
-          accessibilityLabel={onPressTag ? `Тег: ${drawn.text}` : undefined}
+          accessibilityLabel={onPressTag ? `Тег: ${displayedTag.text}` : undefined}
           onPress={onPressTag}
         >
-          <Text style={[styles.tagText, { color: drawn.color }]} numberOfLines={1}>
-            {drawn.text}
+          <Text style={[styles.tagText, { color: displayedTag.color }]} numberOfLines={1}>
+            {displayedTag.text}
           </Text>
         </Pressable>
       ) : null}

@@ -4,10 +4,10 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { type MemberTag, withTagColor } from './member-tags';
 
 /** Tag beside a member's name, in its own colour unless another one is given. */
-export function MemberTagChip({ tag, color: given }: { tag: MemberTag; color?: string }) {
+export function MemberTagChip({ tag, color: customColor }: { tag: MemberTag; color?: string }) {
   const styles = useStyles();
-  const { text, color: own } = withTagColor(tag, useTheme().colors);
-  const color = given ?? own;
+  const { text, color: tagColor } = withTagColor(tag, useTheme().colors);
+  const color = customColor ?? tagColor;
   return (
     <View style={[styles.chip, { backgroundColor: `${color}2E` }]}>
       <Text style={[styles.text, { color }]} numberOfLines={1}>

@@ -16,9 +16,9 @@ interface RightsSheetProps<M extends Member, Right extends string> extends BotRi
   kind: keyof typeof KIND_GENITIVE;
   rights: readonly { key: Right; label: string; hint?: string }[];
   /** Rights that are initially switched on. */
-  chosen: readonly Right[];
+  initialRights: readonly Right[];
   /** Heading of the list for a bot that is not an admin yet. */
-  offer?: string;
+  newAdminHint?: string;
   /** Shows how many rights are switched on. */
   hasCounter?: boolean;
   note?: string;
@@ -29,11 +29,11 @@ interface RightsSheetProps<M extends Member, Right extends string> extends BotRi
  * in which they were switched on.
  */
 export function RightsSheet<M extends Member, Right extends string>(props: RightsSheetProps<M, Right>) {
-  const { member, kind, rights, offer = 'Что ему можно делать:', hasCounter, note } = props;
+  const { member, kind, rights, newAdminHint = 'Что ему можно делать:', hasCounter, note } = props;
   const { onSave, onDone, onDemote, onCancel } = props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const [chosen, setChosen] = useState(props.chosen);
+  const [selectedRights, setSelectedRights] = useState(props.initialRights);
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
   const isAdmin = member.role === 'ADMIN';
   const bot = formatContactLabel(member.user);
@@ -41,14 +41,14 @@ export function RightsSheet<M extends Member, Right extends string>(props: Right
   const save = async () => {
     setState('saving');
     try {
-      onDone(await onSave(member.userId, [...chosen]));
+      onDone(await onSave(member.userId, [...selectedRights]));
     } catch {
       setState('failed');
     }
   };
   const toggle = (right: Right, isOn: boolean) => {
-    const others = chosen.filter((one) => one !== right);
-    setChosen(isOn ? [...others, right] : others);
+    const others = selectedRights.filter((one) => one !== right);
+    setSelectedRights(isOn ? [...others, right] : others);
   };
   return (
     <ModalCard onRequestClose={onCancel} onPressOutside={onCancel} style={styles.card}>
@@ -61,9 +61,9 @@ export function RightsSheet<M extends Member, Right extends string>(props: Right
       <Text style={styles.hint}>
         {isAdmin
           ? `${bot} — администратор ${KIND_GENITIVE[kind]}. Что ему можно делать:`
-          : `Сделать ${bot} администратором ${KIND_GENITIVE[kind]}. ${offer}`}
+          : `Сделать ${bot} администратором ${KIND_GENITIVE[kind]}. ${newAdminHint}`}
       </Text>
-      {hasCounter ? <Text style={styles.counter}>{`${chosen.length}/${rights.length}`}</Text> : null}
+      {hasCounter ? <Text style={styles.counter}>{`${selectedRights.length}/${rights.length}`}</Text> : null}
       <ScrollView style={styles.list}>
         <Card divided>
           {rights.map(({ key, label, hint: subtitle }) => (
@@ -75,7 +75,7 @@ export function RightsSheet<M extends Member, Right extends string>(props: Right
                 <Toggle
                   accessibilityLabel={label}
                   disabled={state === 'saving'}
-                  value={chosen.includes(key)}
+                  value={selectedRights.includes(key)}
                   onValueChange={(isOn) => toggle(key, isOn)}
                 />
               }

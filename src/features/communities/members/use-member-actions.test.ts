@@ -12,7 +12,7 @@ const { show } = openPage();
 
 const community = {
   remove: () => Promise.reject(new Error('device offline')),
-  failure: () => 'Нет соединения',
+  getErrorText: () => 'Нет соединения',
 } as unknown as Community<Member, string>;
 let actions: ReturnType<typeof useMemberActions>;
 function Members() {

@@ -12,13 +12,13 @@ export function useMemberActions<M extends Member, Right extends string>(communi
   const [error, setError] = useState<string | null>(null);
   /** `id` is the member whose row shows a spinner meanwhile. */
   const run = async (
-    act: () => Promise<unknown>,
+    action: () => Promise<unknown>,
     failure: string | ((reason: unknown) => string),
     id: string | null = null,
   ) => {
     setError(null);
     if (id) setBusyId(id);
-    await act().catch((reason) => {
+    await action().catch((reason) => {
       if (reason instanceof AccountChangedError) return;
       const text = typeof failure === 'function' ? failure(reason) : failure;
       setError(text);
@@ -30,17 +30,17 @@ export function useMemberActions<M extends Member, Right extends string>(communi
     ...{ busyId, error, setError, run },
     changeRole: (userId: string, role: MemberRole) =>
       run(
-        async () => community.put(await community.setRole(userId, role)),
-        (reason) => community.failure(reason, 'changeRole'),
+        async () => community.updateDisplayedMember(await community.setRole(userId, role)),
+        (reason) => community.getErrorText(reason, 'changeRole'),
         userId,
       ),
     remove: (userId: string) =>
       run(
         async () => {
           await community.remove(userId);
-          community.drop(userId);
+          community.removeDisplayedMember(userId);
         },
-        (reason) => community.failure(reason, 'removeMember'),
+        (reason) => community.getErrorText(reason, 'removeMember'),
       ),
     write: (userId: string) =>
       run(() => openOrDraftDirectChat(userId, community.spaceId), 'Не удалось открыть чат'),

@@ -10,8 +10,8 @@ import { useNotoEmojiOnceUri } from './once-animation';
 import { StaticNotoEmoji } from './static-emoji';
 
 /** Time to start an animation: the copy is reloaded for each play. */
-const COPY_STARTS_MS = 500;
-const SERVICE_PICTURE_STARTS_MS = 80;
+const COPY_START_DELAY_MS = 500;
+const ORIGINAL_START_DELAY_MS = 80;
 
 interface EmojiMessageProps {
   /** Without markup. */
@@ -26,22 +26,22 @@ interface EmojiMessageProps {
  * occasionally again.
  */
 export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMessageProps) {
-  const [plays, stop] = useShouldPlayAnimatedEmoji(messageKey);
-  const mayMove = useThemeStore((state) => state.animateEmoji);
-  const play = useRef({ hasStarted: false, finished: 0 });
+  const [isPlaying, stop] = useShouldPlayAnimatedEmoji(messageKey);
+  const isAnimationEnabled = useThemeStore((state) => state.animateEmoji);
+  const playback = useRef({ hasStarted: false, finished: 0 });
   const emojis = splitNotoEmojiOnlyText(text);
   if (!emojis) return null;
 
   const size = emojiSize(emojis.length, desktop);
-  const moving = emojis.filter((emoji) => NOTO_ANIMATION_DURATIONS[emoji]).length;
+  const animatedCount = emojis.filter((emoji) => NOTO_ANIMATION_DURATIONS[emoji]).length;
   const onStarted = () => {
-    if (!play.current.hasStarted) markAnimatedEmojiPlayed(messageKey);
-    play.current.hasStarted = true;
+    if (!playback.current.hasStarted) markAnimatedEmojiPlayed(messageKey);
+    playback.current.hasStarted = true;
   };
   const onFinished = () => {
-    play.current.finished += 1;
-    if (play.current.finished < moving) return;
-    play.current = { hasStarted: false, finished: 0 };
+    playback.current.finished += 1;
+    if (playback.current.finished < animatedCount) return;
+    playback.current = { hasStarted: false, finished: 0 };
     markAnimatedEmojiPlayed(messageKey); // the pause starts when the animation ends
     stop();
   };
@@ -49,8 +49,8 @@ export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMes
     <View style={[styles.line, { gap: desktop ? DESKTOP_EMOJI_GAP : EMOJI_GAP }]}>
       {emojis.map((emoji, index) => {
         const key = `${index} ${emoji}`;
-        return mayMove && NOTO_ANIMATION_DURATIONS[emoji] ? (
-          <AnimatedNotoEmoji key={key} {...{ emoji, size, onStarted, onFinished }} play={plays} />
+        return isAnimationEnabled && NOTO_ANIMATION_DURATIONS[emoji] ? (
+          <AnimatedNotoEmoji key={key} {...{ emoji, size, onStarted, onFinished }} play={isPlaying} />
         ) : (
           <StaticNotoEmoji key={key} emoji={emoji} size={emojiBox(emoji, size)} />
         );
@@ -75,32 +75,33 @@ function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: Animate
   const [isLoaded, setLoaded] = useState(false);
   const [hasFailed, setFailed] = useState(false);
   const [run, setRun] = useState(0);
-  const [isMoving, setMoving] = useState(false);
+  const [isAnimating, setAnimating] = useState(false);
   const isReady = isLoaded && !hasFailed;
-  const start = useEffectEvent(onStarted);
-  const finish = useEffectEvent(onFinished);
+  const notifyStarted = useEffectEvent(onStarted);
+  const notifyFinished = useEffectEvent(onFinished);
 
   useEffect(() => {
     if (!play || !isReady) return;
-    start();
-    setMoving(true);
-    if (isCopy) setRun((last) => last + 1);
-    const lastsMs = NOTO_ANIMATION_DURATIONS[emoji]! + (isCopy ? COPY_STARTS_MS : SERVICE_PICTURE_STARTS_MS);
+    notifyStarted();
+    setAnimating(true);
+    if (isCopy) setRun((previous) => previous + 1);
+    const durationMs =
+      NOTO_ANIMATION_DURATIONS[emoji]! + (isCopy ? COPY_START_DELAY_MS : ORIGINAL_START_DELAY_MS);
     const timer = setTimeout(() => {
-      if (!isCopy) setMoving(false); // a copy has already stopped on its own
-      finish();
-    }, lastsMs);
+      if (!isCopy) setAnimating(false); // a copy has already stopped on its own
+      notifyFinished();
+    }, durationMs);
     return () => clearTimeout(timer);
   }, [emoji, play, isReady, isCopy]);
 
-  const side = emojiBox(emoji, size);
+  const boxSize = emojiBox(emoji, size);
   return (
-    <View style={{ width: side, height: side }}>
-      {isReady ? null : <StaticNotoEmoji emoji={emoji} size={side} />}
+    <View style={{ width: boxSize, height: boxSize }}>
+      {isReady ? null : <StaticNotoEmoji emoji={emoji} size={boxSize} />}
       {source && !hasFailed ? (
         <AnimatedImage
           source={source}
-          playing={isMoving}
+          playing={isAnimating}
           run={run}
           label={isReady ? emoji : undefined}
           style={StyleSheet.absoluteFill}

@@ -1,14 +1,14 @@
 import { NOTO_ANIMATION_DURATIONS } from '../noto-animations';
 
 const SIZES = { one: 52, few: 26, many: 14 };
-const SIZES_BY_MOUSE = { one: 56, few: 30, many: 17 };
+const DESKTOP_SIZES = { one: 56, few: 30, many: 17 };
 
 export const EMOJI_GAP = 2;
 export const DESKTOP_EMOJI_GAP = 4;
 
 /** The fewer emoji a message has, the larger they are. */
 export function emojiSize(count: number, desktop: boolean): number {
-  const { one, few, many } = desktop ? SIZES_BY_MOUSE : SIZES;
+  const { one, few, many } = desktop ? DESKTOP_SIZES : SIZES;
   return count === 1 ? one : count <= 3 ? few : many;
 }
 

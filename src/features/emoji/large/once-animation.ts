@@ -21,37 +21,40 @@ export interface NotoOnceAnimation {
 }
 
 /** Includes the path of the copy, because the system may have deleted it. */
-const ready = new Map<string, NotoOnceAnimation & { path: string }>();
-const inProgress = new Map<string, Promise<NotoOnceAnimation>>();
+const copies = new Map<string, NotoOnceAnimation & { path: string }>();
+const pendingCopies = new Map<string, Promise<NotoOnceAnimation>>();
 
-const readyCopy = (key: string): NotoOnceAnimation | undefined => {
-  const copy = ready.get(key);
+const findCopy = (key: string): NotoOnceAnimation | undefined => {
+  const copy = copies.get(key);
   return copy && fileExists(copy.path) ? copy : undefined;
 };
 
-export const cacheName = (address: string) =>
-  address.replace(/^.*\/notoemoji\/latest\//, '').replace(/\W+/g, '_');
+export const cacheName = (url: string) => url.replace(/^.*\/notoemoji\/latest\//, '').replace(/\W+/g, '_');
 
-const pathOf = (address: string, minLoops: number, minDurationMs: number) =>
-  cachePath(`noto-once-v2/${cacheName(address)}_${minLoops}_${minDurationMs}.webp`);
+const getCopyPath = (url: string, minLoops: number, minDurationMs: number) =>
+  cachePath(`noto-once-v2/${cacheName(url)}_${minLoops}_${minDurationMs}.webp`);
 
 export async function buildOnceUri(
-  address: string,
+  url: string,
   minLoops: number,
   minDurationMs: number,
 ): Promise<NotoOnceAnimation> {
   await filesReady;
-  const path = pathOf(address, minLoops, minDurationMs);
+  const path = getCopyPath(url, minLoops, minDurationMs);
   const durationMs =
-    (await checkCopy(path, minLoops, minDurationMs)) ??
-    (await makeCopy(address, path, minLoops, minDurationMs));
+    (await readCopyDuration(path, minLoops, minDurationMs)) ??
+    (await makeCopy(url, path, minLoops, minDurationMs));
   const uri = await fileUri(path);
   if (!uri) throw new Error(`${path} no longer exists`);
   return { uri, durationMs };
 }
 
 /** Returns the duration of the copy, or null if it is missing or damaged. Deletes a damaged copy. */
-async function checkCopy(path: string, minLoops: number, minDurationMs: number): Promise<number | null> {
+async function readCopyDuration(
+  path: string,
+  minLoops: number,
+  minDurationMs: number,
+): Promise<number | null> {
   if (!fileExists(path)) return null;
   try {
     const bytes = await readBytes(path);
@@ -62,33 +65,33 @@ async function checkCopy(path: string, minLoops: number, minDurationMs: number):
   }
 }
 
-async function makeCopy(address: string, path: string, minLoops: number, minDurationMs: number) {
-  const response = await fetch(address);
-  const picture = new Uint8Array(await response.arrayBuffer());
-  const { bytes, durationMs } = patchLoopCount(picture, minLoops, minDurationMs);
-  const unfinished = `${path}.part`;
-  await writeBytes(unfinished, bytes);
-  await moveFile(unfinished, path);
+async function makeCopy(url: string, path: string, minLoops: number, minDurationMs: number) {
+  const response = await fetch(url);
+  const original = new Uint8Array(await response.arrayBuffer());
+  const { bytes, durationMs } = patchLoopCount(original, minLoops, minDurationMs);
+  const partialPath = `${path}.part`;
+  await writeBytes(partialPath, bytes);
+  await moveFile(partialPath, path);
   return durationMs;
 }
 
 /** Concurrent callers share the creation of the same copy. */
-function prepare(address: string, minLoops: number, minDurationMs: number): Promise<NotoOnceAnimation> {
-  const key = keyOf(address, minLoops, minDurationMs);
-  const known = inProgress.get(key);
-  if (known) return known;
-  const making = buildOnceUri(address, minLoops, minDurationMs)
+function getOrMakeCopy(url: string, minLoops: number, minDurationMs: number): Promise<NotoOnceAnimation> {
+  const key = getCopyKey(url, minLoops, minDurationMs);
+  const pending = pendingCopies.get(key);
+  if (pending) return pending;
+  const newCopy = buildOnceUri(url, minLoops, minDurationMs)
     .then((animation) => {
-      ready.set(key, { ...animation, path: pathOf(address, minLoops, minDurationMs) });
+      copies.set(key, { ...animation, path: getCopyPath(url, minLoops, minDurationMs) });
       return animation;
     })
-    .finally(() => inProgress.delete(key));
-  inProgress.set(key, making);
-  return making;
+    .finally(() => pendingCopies.delete(key));
+  pendingCopies.set(key, newCopy);
+  return newCopy;
 }
 
-const keyOf = (address: string, minLoops: number, minDurationMs: number) =>
-  `${address}|${minLoops}|${minDurationMs}`;
+const getCopyKey = (url: string, minLoops: number, minDurationMs: number) =>
+  `${url}|${minLoops}|${minDurationMs}`;
 
 /** Returns null while the copy is being created. */
 export function useNotoEmojiOnceAnimation(
@@ -97,22 +100,24 @@ export function useNotoEmojiOnceAnimation(
   minLoops = 1,
   minDurationMs = 0,
 ): NotoOnceAnimation | null {
-  const address = notoEmojiWebpUrl(emoji);
-  const key = keyOf(address, minLoops, minDurationMs);
+  const url = notoEmojiWebpUrl(emoji);
+  const key = getCopyKey(url, minLoops, minDurationMs);
   const [received, setReceived] = useState<{ key: string; animation: NotoOnceAnimation }>();
   useEffect(() => {
-    if (!enabled || readyCopy(key)) return;
-    let isOver = false;
-    prepare(address, minLoops, minDurationMs)
-      .catch(() => ({ uri: address, durationMs: 0 })) // the original may still be shown, only later
-      .then((animation) => isOver || setReceived({ key, animation }));
+    if (!enabled || findCopy(key)) return;
+    let isCancelled = false;
+    getOrMakeCopy(url, minLoops, minDurationMs)
+      .catch(() => ({ uri: url, durationMs: 0 })) // the original may still be shown, only later
+      .then((animation) => {
+        if (!isCancelled) setReceived({ key, animation });
+      });
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
-  }, [address, key, enabled, minLoops, minDurationMs]);
-  if (!enabled) return { uri: address, durationMs: 0 };
-  return readyCopy(key) ?? (received?.key === key ? received.animation : null);
+  }, [url, key, enabled, minLoops, minDurationMs]);
+  if (!enabled) return { uri: url, durationMs: 0 };
+  return findCopy(key) ?? (received?.key === key ? received.animation : null);
 }
 
-export const useNotoEmojiOnceUri = (...wish: Parameters<typeof useNotoEmojiOnceAnimation>): string | null =>
-  useNotoEmojiOnceAnimation(...wish)?.uri ?? null;
+export const useNotoEmojiOnceUri = (...args: Parameters<typeof useNotoEmojiOnceAnimation>): string | null =>
+  useNotoEmojiOnceAnimation(...args)?.uri ?? null;

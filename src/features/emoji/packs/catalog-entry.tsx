@@ -9,7 +9,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { StickerImage, StickerSkeleton } from '../stickers/sticker-image';
 import { stickerCountText } from './pack-texts';
 
-const PLACES = [0, 1, 2, 3, 4];
+const SLOTS = [0, 1, 2, 3, 4];
 
 interface CatalogEntryProps {
   pack: StickerPack;
@@ -46,7 +46,7 @@ export function CatalogEntry({ pack, isBusy, onAdd }: CatalogEntryProps) {
           )}
         </Pressable>
       }
-      stickers={pack.stickers.slice(0, PLACES.length).map(({ id, mime }) => (
+      stickers={pack.stickers.slice(0, SLOTS.length).map(({ id, mime }) => (
         <View key={id} style={styles.cell}>
           <StickerImage uri={stickerFileUrl(id)} mime={mime} style={styles.sticker} />
         </View>
@@ -67,8 +67,8 @@ export function CatalogPlaceholder() {
         </>
       }
       button={<SkeletonBar width={88} height={32} />}
-      stickers={PLACES.map((place) => (
-        <View key={place} style={styles.cell}>
+      stickers={SLOTS.map((slot) => (
+        <View key={slot} style={styles.cell}>
           <View style={styles.sticker}>
             <StickerSkeleton />
           </View>

@@ -24,7 +24,7 @@ interface InstalledPacksProps {
 export function InstalledPacks({ packs, busyId, isReordering, onMenu }: InstalledPacksProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const controls = (pack: StickerPack, place: number) => {
+  const controls = (pack: StickerPack, index: number) => {
     if (pack.id === busyId) return <ActivityIndicator size="small" color={colors.accent} />;
     if (!isReordering) return <RowButton icon="more-vertical" label="Ещё" onPress={() => onMenu(pack)} />;
     return (
@@ -32,14 +32,14 @@ export function InstalledPacks({ packs, busyId, isReordering, onMenu }: Installe
         <RowButton
           icon="chevron-up"
           label="Выше"
-          disabled={place === 0}
-          onPress={() => movePack(packs, place, -1)}
+          disabled={index === 0}
+          onPress={() => movePack(packs, index, -1)}
         />
         <RowButton
           icon="chevron-down"
           label="Ниже"
-          disabled={place === packs.length - 1}
-          onPress={() => movePack(packs, place, 1)}
+          disabled={index === packs.length - 1}
+          onPress={() => movePack(packs, index, 1)}
         />
       </>
     );
@@ -47,9 +47,9 @@ export function InstalledPacks({ packs, busyId, isReordering, onMenu }: Installe
   return (
     <View style={styles.card}>
       <Card divided>
-        {packs.map((pack, place) => (
+        {packs.map((pack, index) => (
           <PackRow key={pack.id} pack={pack}>
-            {controls(pack, place)}
+            {controls(pack, index)}
           </PackRow>
         ))}
       </Card>
@@ -57,10 +57,10 @@ export function InstalledPacks({ packs, busyId, isReordering, onMenu }: Installe
   );
 }
 
-function movePack(packs: StickerPack[], place: number, step: 1 | -1) {
+function movePack(packs: StickerPack[], index: number, direction: 1 | -1) {
   const ids = packs.map(({ id }) => id);
-  const [moved] = ids.splice(place, 1);
-  ids.splice(place + step, 0, moved!);
+  const [moved] = ids.splice(index, 1);
+  ids.splice(index + direction, 0, moved!);
   useStickersStore.getState().reorder(ids).catch(alertPackChangeFailed);
 }
 
@@ -73,7 +73,7 @@ function PackRow({ pack, children }: { pack: StickerPack; children: ReactNode })
       {icon ? (
         <StickerImage uri={stickerFileUrl(icon.id)} mime={icon.mime} autoPlay={false} style={styles.icon} />
       ) : (
-        <View style={[styles.icon, styles.noIcon]} />
+        <View style={[styles.icon, styles.emptyIcon]} />
       )}
       <Pressable
         style={pressFade(styles.texts)}
@@ -119,7 +119,7 @@ const useStyles = makeStyles((colors) => ({
   card: { paddingHorizontal: 16 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 12, paddingVertical: 10 },
   icon: { width: 40, height: 40 },
-  noIcon: { borderRadius: 8, backgroundColor: colors.fillSubtle },
+  emptyIcon: { borderRadius: 8, backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0 },
   title: { color: colors.text, fontSize: 16, lineHeight: 22, fontWeight: '500' },
   count: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },

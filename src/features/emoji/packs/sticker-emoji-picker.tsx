@@ -6,24 +6,24 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MORE_EMOJIS, QUICK_EMOJIS } from './sticker-emojis';
 
-interface EmojiChoiceProps {
-  chosen: string[];
+interface StickerEmojiPickerProps {
+  selected: string[];
   onToggle(emoji: string): void;
 }
 
 /** A row of common emoji, and a grid of more on request. */
-export function StickerEmojiPicker({ chosen, onToggle }: EmojiChoiceProps) {
+export function StickerEmojiPicker({ selected, onToggle }: StickerEmojiPickerProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [isOpen, setOpen] = useState(false);
-  const buttons = (emojis: string[]) =>
+  const renderButtons = (emojis: string[]) =>
     emojis.map((emoji) => (
       <View key={emoji} style={styles.cell}>
         <Pressable
-          style={pressFill([styles.button, chosen.includes(emoji) && styles.chosen], colors.fillSubtle)}
+          style={pressFill([styles.button, selected.includes(emoji) && styles.selected], colors.fillSubtle)}
           onPress={() => onToggle(emoji)}
           accessibilityRole="button"
-          aria-pressed={chosen.includes(emoji)}
+          aria-pressed={selected.includes(emoji)}
           accessibilityLabel={emoji}
         >
           <Text style={styles.emoji}>{emoji}</Text>
@@ -32,7 +32,7 @@ export function StickerEmojiPicker({ chosen, onToggle }: EmojiChoiceProps) {
     ));
   return (
     <View style={styles.grid}>
-      {buttons(QUICK_EMOJIS)}
+      {renderButtons(QUICK_EMOJIS)}
       <View style={styles.cell}>
         <Pressable
           style={pressFill(styles.button, colors.fillSubtle)}
@@ -44,7 +44,7 @@ export function StickerEmojiPicker({ chosen, onToggle }: EmojiChoiceProps) {
           <Feather name={isOpen ? 'chevron-up' : 'chevron-down'} size={22} color={colors.textSecondary} />
         </Pressable>
       </View>
-      {isOpen ? buttons(MORE_EMOJIS) : null}
+      {isOpen ? renderButtons(MORE_EMOJIS) : null}
     </View>
   );
 }
@@ -53,6 +53,6 @@ const useStyles = makeStyles((colors) => ({
   grid: { flexDirection: 'row', flexWrap: 'wrap' },
   cell: { width: '12.5%', alignItems: 'center', paddingVertical: 2 },
   button: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center', borderRadius: 20 },
-  chosen: { backgroundColor: colors.fillSubtle },
+  selected: { backgroundColor: colors.fillSubtle },
   emoji: { fontSize: 26, lineHeight: 34 },
 }));

@@ -10,5 +10,7 @@ export const MORE_EMOJIS = [
 const MAX_EMOJIS = 3;
 
 /** Removes the emoji, or adds it at the end, where it may push out the one chosen first. */
-export const toggleEmoji = (chosen: string[], emoji: string): string[] =>
-  chosen.includes(emoji) ? chosen.filter((other) => other !== emoji) : [...chosen, emoji].slice(-MAX_EMOJIS);
+export const toggleEmoji = (selected: string[], emoji: string): string[] =>
+  selected.includes(emoji)
+    ? selected.filter((other) => other !== emoji)
+    : [...selected, emoji].slice(-MAX_EMOJIS);

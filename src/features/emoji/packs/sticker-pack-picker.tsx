@@ -9,9 +9,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { NEW_PACK } from './use-new-sticker';
 
-const LONGEST_TITLE = 64;
+const MAX_TITLE_LENGTH = 64;
 
-interface PackChoiceProps {
+interface StickerPackPickerProps {
   target: string;
   onChoose(target: string): void;
   title: string;
@@ -19,7 +19,7 @@ interface PackChoiceProps {
 }
 
 /** Choice between the user's packs and a new one with a title. */
-export function StickerPackPicker({ target, onChoose, title, onChangeTitle }: PackChoiceProps) {
+export function StickerPackPicker({ target, onChoose, title, onChangeTitle }: StickerPackPickerProps) {
   const packs = useStickersStore((state) => state.packs);
   return (
     <Card>
@@ -31,7 +31,7 @@ export function StickerPackPicker({ target, onChoose, title, onChangeTitle }: Pa
               icon="circle"
               label={pack.title}
               count={pack.stickerCount}
-              isChosen={target === pack.id}
+              isSelected={target === pack.id}
               onPress={() => onChoose(pack.id)}
             />
             <CardDivider />
@@ -40,7 +40,7 @@ export function StickerPackPicker({ target, onChoose, title, onChangeTitle }: Pa
       <ChoiceRow
         icon="plus"
         label="Новый набор"
-        isChosen={target === NEW_PACK}
+        isSelected={target === NEW_PACK}
         onPress={() => onChoose(NEW_PACK)}
       />
       {target === NEW_PACK ? (
@@ -48,7 +48,7 @@ export function StickerPackPicker({ target, onChoose, title, onChangeTitle }: Pa
           value={title}
           onChangeText={onChangeTitle}
           placeholder="Название набора"
-          maxLength={LONGEST_TITLE}
+          maxLength={MAX_TITLE_LENGTH}
         />
       ) : null}
     </Card>
@@ -59,11 +59,11 @@ interface ChoiceRowProps {
   icon: GlyphName;
   label: string;
   count?: number;
-  isChosen: boolean;
+  isSelected: boolean;
   onPress(): void;
 }
 
-function ChoiceRow({ icon, label, count, isChosen, onPress }: ChoiceRowProps) {
+function ChoiceRow({ icon, label, count, isSelected, onPress }: ChoiceRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -71,12 +71,12 @@ function ChoiceRow({ icon, label, count, isChosen, onPress }: ChoiceRowProps) {
       style={pressFill(styles.row, colors.fillSubtle)}
       onPress={onPress}
       accessibilityRole="radio"
-      aria-checked={isChosen}
+      aria-checked={isSelected}
     >
       <Feather
-        name={isChosen ? 'check-circle' : icon}
+        name={isSelected ? 'check-circle' : icon}
         size={20}
-        color={isChosen ? colors.accent : colors.textSecondary}
+        color={isSelected ? colors.accent : colors.textSecondary}
       />
       <Text style={styles.label} numberOfLines={1}>
         {label}

@@ -13,34 +13,34 @@ import { useRefreshPacks } from './use-refresh-packs';
 /** Target of a sticker that gets a new pack. */
 export const NEW_PACK = 'new';
 
-const STICKER_SIDE = 512;
+const STICKER_SIZE = 512;
 
-const firstOwnPack = () => useStickersStore.getState().packs.find(({ isOwn }) => isOwn)?.id ?? NEW_PACK;
+const findOwnPackId = () => useStickersStore.getState().packs.find(({ isOwn }) => isOwn)?.id ?? NEW_PACK;
 
 /** The image, emoji and pack of a sticker being created. */
 export function useNewSticker() {
   const goBack = useGoBackIfFocused();
-  const [picture, setPicture] = useState<string | null>(null);
+  const [image, setImage] = useState<string | null>(null);
   const [emojis, setEmojis] = useState<string[]>([]);
-  const [target, setTarget] = useState(firstOwnPack);
+  const [target, setTarget] = useState(findOwnPackId);
   const [title, setTitle] = useState('');
   const [isSaving, setSaving] = useState(false);
-  const letGo = useUnsavedScreenGuard(picture !== null || title.trim() !== '');
+  const releaseGuard = useUnsavedScreenGuard(image !== null || title.trim() !== '');
 
   const pickStickerPhoto = async () => {
     const picked = await pickSquareImage().catch(() => null); // an unreadable image counts as not chosen
     if (!picked) return false;
-    if (isDrawable(picked)) setPicture(picked.uri);
+    if (isDrawable(picked)) setImage(picked.uri);
     else toast('Не удалось загрузить изображение');
     return true;
   };
-  const begin = useEffectEvent(async () => {
+  const pickFirstPhoto = useEffectEvent(async () => {
     if (!(await pickStickerPhoto())) goBack();
   });
   useRefreshPacks();
-  useEffect(() => void begin(), []);
+  useEffect(() => void pickFirstPhoto(), []);
 
-  async function targetId(): Promise<string> {
+  async function getOrCreatePackId(): Promise<string> {
     if (target !== NEW_PACK) return target;
     const { id } = await useStickersStore.getState().createPack(title.trim());
     setTarget(id); // if the sticker fails, the next attempt reuses its pack
@@ -48,7 +48,7 @@ export function useNewSticker() {
   }
 
   async function save() {
-    if (!picture) return;
+    if (!image) return;
     if (emojis.length === 0) {
       return appAlert('Выберите эмодзи', 'Хотя бы один — по нему стикер найдётся в поиске.');
     }
@@ -57,10 +57,10 @@ export function useNewSticker() {
     }
     setSaving(true);
     try {
-      const image = await encodeSquareAsBase64(picture, STICKER_SIDE);
-      if (!image) throw new Error('the image could not be encoded');
-      await useStickersStore.getState().addSticker(await targetId(), image, emojis.join(''));
-      letGo();
+      const encodedImage = await encodeSquareAsBase64(image, STICKER_SIZE);
+      if (!encodedImage) throw new Error('the image could not be encoded');
+      await useStickersStore.getState().addSticker(await getOrCreatePackId(), encodedImage, emojis.join(''));
+      releaseGuard();
       goBack();
     } catch {
       appAlert('Не удалось сохранить', 'Проверьте соединение и попробуйте ещё раз.');
@@ -69,10 +69,10 @@ export function useNewSticker() {
   }
 
   return {
-    picture,
+    image,
     pickStickerPhoto,
     emojis,
-    toggleEmoji: (emoji: string) => setEmojis((chosen) => toggleEmoji(chosen, emoji)),
+    toggleEmoji: (emoji: string) => setEmojis((selected) => toggleEmoji(selected, emoji)),
     target,
     setTarget,
     title,

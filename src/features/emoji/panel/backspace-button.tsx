@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useStableCallback } from '@/ui/use-stable-callback';
 import { PanelCornerButton } from './panel-corner-button';
 
-const HOLD_MS = 350;
+const HOLD_DELAY_MS = 350;
 const REPEAT_MS = 70;
 
 /** Deletes once, or repeatedly while held. */
@@ -16,7 +16,7 @@ export function BackspaceButton({ onBackspace }: { onBackspace(): void }) {
       icon="delete"
       label="Стереть"
       onPress={onBackspace}
-      delayLongPress={HOLD_MS}
+      delayLongPress={HOLD_DELAY_MS}
       onLongPress={() => {
         stop();
         timer.current = setInterval(erase, REPEAT_MS);

@@ -5,7 +5,7 @@ import { PANEL_EMOJIS } from '../noto-emoji';
 /** Left and right padding of each row. */
 export const SIDE_PADDING = 8;
 export const CELL_SIZE = 46;
-const FREQUENT_ROWS = 2;
+const MAX_FREQUENT_ROWS = 2;
 
 /** The panel uses other names for these than the rest of the app. */
 const HEADINGS: Readonly<Record<string, string>> = {
@@ -21,11 +21,11 @@ export const emojiColumns = (width: number) =>
   Math.max(1, Math.floor((width - 2 * SIDE_PADDING) / CELL_SIZE));
 
 export function buildEmojiEntries(columns: number, frequent: readonly string[]): EmojiEntry[] {
-  const known = frequent.filter((emoji) => PANEL_EMOJIS.has(emoji)).slice(0, FREQUENT_ROWS * columns);
+  const available = frequent.filter((emoji) => PANEL_EMOJIS.has(emoji)).slice(0, MAX_FREQUENT_ROWS * columns);
   return [
-    ...section('frequent', 'Часто используемые', known, columns),
+    ...buildSection('frequent', 'Часто используемые', available, columns),
     ...EMOJI_CATEGORIES.flatMap(({ id, label, emojis }) =>
-      section(
+      buildSection(
         id,
         HEADINGS[id] ?? label,
         emojis.map(({ emoji }) => emoji),
@@ -36,19 +36,19 @@ export function buildEmojiEntries(columns: number, frequent: readonly string[]):
 }
 
 export function buildEmojiSearchEntries(columns: number, query: string): EmojiEntry[] {
-  const found = new Set(searchEmojis(query).map(({ emoji }) => emoji)); // some are in two categories
-  return rows(
+  const matches = new Set(searchEmojis(query).map(({ emoji }) => emoji)); // some are in two categories
+  return buildRows(
     'found',
-    [...found].filter((emoji) => PANEL_EMOJIS.has(emoji)),
+    [...matches].filter((emoji) => PANEL_EMOJIS.has(emoji)),
     columns,
   );
 }
 
-function section(id: string, heading: string, emojis: string[], columns: number): EmojiEntry[] {
-  return emojis.length > 0 ? [{ key: id, heading }, ...rows(id, emojis, columns)] : [];
+function buildSection(id: string, heading: string, emojis: string[], columns: number): EmojiEntry[] {
+  return emojis.length > 0 ? [{ key: id, heading }, ...buildRows(id, emojis, columns)] : [];
 }
 
-function rows(id: string, emojis: string[], columns: number): EmojiEntry[] {
+function buildRows(id: string, emojis: string[], columns: number): EmojiEntry[] {
   return Array.from({ length: Math.ceil(emojis.length / columns) }, (_, row) => ({
     key: `${id}-${row}`,
     emojis: emojis.slice(row * columns, (row + 1) * columns),

@@ -17,7 +17,7 @@ import { StickerPicker } from './sticker-picker';
 
 /** Space below the lists for the panel's own buttons. */
 const TAB_BAR_CLEARANCE = 54;
-const BAR_MS = 200;
+const BAR_ANIMATION_MS = 200;
 /** A search field that takes the focus while the panel opens does not expand it. */
 const OPENING_MS = 800;
 
@@ -51,91 +51,92 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
   const { onSelect, onSelectGif, onSelectSticker, bottomInset = 0, onBackspace } = props;
   const styles = useStyles();
   const router = useRouter();
-  const { tab: lastTab, setTab } = useEmojiPanelTabStore();
-  const tab = lastTab === 'sticker' && !onSelectSticker ? 'emoji' : lastTab;
+  const { tab: storedTab, setTab } = useEmojiPanelTabStore();
+  const tab = storedTab === 'sticker' && !onSelectSticker ? 'emoji' : storedTab;
   const [openedAt] = useState(Date.now);
   const [ownExpanded, setOwnExpanded] = useState(false);
   const expanded = props.gifExpanded ?? ownExpanded;
   const [scroll] = useState(() => new PanelScroll());
-  const hidden = useSharedValue(0);
+  const hiddenProgress = useSharedValue(0);
   const bottomPad = useBottomPad(expanded, bottomInset);
 
-  const hideBar = (isHidden: boolean) => hidden.set(withTiming(isHidden ? 1 : 0, { duration: BAR_MS }));
+  const setBarHidden = (isHidden: boolean) =>
+    hiddenProgress.set(withTiming(isHidden ? 1 : 0, { duration: BAR_ANIMATION_MS }));
   const expand = (isExpanded: boolean) => {
     setOwnExpanded(isExpanded);
     props.onGifSearchFocusChange?.(isExpanded);
   };
   useEffect(() => {
     scroll.settle();
-    hidden.set(withTiming(expanded ? 1 : 0, { duration: BAR_MS }));
-  }, [expanded, scroll, hidden]);
+    hiddenProgress.set(withTiming(expanded ? 1 : 0, { duration: BAR_ANIMATION_MS }));
+  }, [expanded, scroll, hiddenProgress]);
 
-  const focusSearch = (focused: boolean) => {
+  const handleSearchFocus = (focused: boolean) => {
     if (focused && isOver(openedAt, OPENING_MS)) expand(true);
   };
-  const list = {
+  const listProps = {
     bottomPad,
     bottomInset,
     onScrollY(offset: number) {
       const change = scroll.moved(offset, tab !== 'emoji' && !expanded);
-      if (change) hideBar(change === 'hide');
+      if (change) setBarHidden(change === 'hide');
     },
   };
-  const draggedList = {
-    ...list,
+  const draggableListProps = {
+    ...listProps,
     onScrollTouch: () => scroll.touch(),
     onScrollRelease: () => {
       if (scroll.release() && !expanded) expand(true);
     },
-    onSearchFocusChange: focusSearch,
+    onSearchFocusChange: handleSearchFocus,
   };
-  const press = (pressed: EmojiPanelTab) => {
+  const selectTab = (newTab: EmojiPanelTab) => {
     scroll.restart();
-    hideBar(false);
+    setBarHidden(false);
     if (expanded) expand(false);
-    setTab(pressed);
+    setTab(newTab);
   };
 
-  const travel = TAB_BAR_CLEARANCE + bottomInset;
-  const floating = useAnimatedStyle(() => ({
-    opacity: 1 - hidden.get(),
-    transform: [{ translateY: hidden.get() * travel }],
+  const hiddenOffset = TAB_BAR_CLEARANCE + bottomInset;
+  const barStyle = useAnimatedStyle(() => ({
+    opacity: 1 - hiddenProgress.get(),
+    transform: [{ translateY: hiddenProgress.get() * hiddenOffset }],
   }));
   return (
     <View style={styles.panel}>
       {tab === 'emoji' ? (
         <EmojiTab
-          {...list}
+          {...listProps}
           fade
           onSelect={onSelect}
-          onSearchFocusChange={(focused) => (focused ? focusSearch(true) : expand(false))}
+          onSearchFocusChange={(focused) => (focused ? handleSearchFocus(true) : expand(false))}
         />
       ) : null}
-      {tab === 'gif' ? <GifPicker {...draggedList} onSelect={onSelectGif} /> : null}
+      {tab === 'gif' ? <GifPicker {...draggableListProps} onSelect={onSelectGif} /> : null}
       {tab === 'sticker' && onSelectSticker ? (
-        <StickerPicker {...draggedList} onSelect={onSelectSticker} expanded={expanded} />
+        <StickerPicker {...draggableListProps} onSelect={onSelectSticker} expanded={expanded} />
       ) : null}
 
       <Animated.View
         pointerEvents="box-none"
-        style={[styles.barPlace, { bottom: bottomInset + 6 }, floating]}
+        style={[styles.barContainer, { bottom: bottomInset + 6 }, barStyle]}
       >
         <View style={styles.bar} accessibilityRole="tablist">
-          {TABS.filter((each) => each.tab !== 'sticker' || onSelectSticker).map((each) => (
+          {TABS.filter((item) => item.tab !== 'sticker' || onSelectSticker).map((item) => (
             <Pressable
-              key={each.tab}
+              key={item.tab}
               {...keepFocusOnPress}
               accessibilityRole="tab"
-              aria-selected={each.tab === tab}
-              style={[styles.tab, each.tab === tab && styles.activeTab]}
-              onPress={() => press(each.tab)}
+              aria-selected={item.tab === tab}
+              style={[styles.tab, item.tab === tab && styles.activeTab]}
+              onPress={() => selectTab(item.tab)}
             >
-              <Text style={[styles.label, each.tab === tab && styles.activeLabel]}>{each.label}</Text>
+              <Text style={[styles.label, item.tab === tab && styles.activeLabel]}>{item.label}</Text>
             </Pressable>
           ))}
         </View>
       </Animated.View>
-      <Animated.View pointerEvents="box-none" style={[styles.corner, { bottom: bottomInset + 4 }, floating]}>
+      <Animated.View pointerEvents="box-none" style={[styles.corner, { bottom: bottomInset + 4 }, barStyle]}>
         {tab === 'emoji' && onBackspace ? <BackspaceButton onBackspace={onBackspace} /> : null}
         {tab === 'sticker' ? (
           <PanelCornerButton
@@ -167,7 +168,7 @@ function useBottomPad(expanded: boolean, bottomInset: number): number {
 
 const useStyles = makeStyles((colors) => ({
   panel: { flex: 1, overflow: 'hidden', backgroundColor: colors.background },
-  barPlace: { position: 'absolute', right: 0, left: 0, alignItems: 'center' },
+  barContainer: { position: 'absolute', right: 0, left: 0, alignItems: 'center' },
   bar: {
     flexDirection: 'row',
     gap: 2,

@@ -22,7 +22,7 @@ export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cell
             <Image
               source={LOCAL_NOTO_EMOJI[emoji]}
               recyclingKey={emoji}
-              style={styles.picture}
+              style={styles.image}
               contentFit="contain"
               accessible={false}
             />
@@ -38,6 +38,6 @@ export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cell
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
   cell: { height: CELL_SIZE, alignItems: 'center', justifyContent: 'center' },
-  picture: { width: 32, height: 32 },
+  image: { width: 32, height: 32 },
   text: { fontSize: 28, lineHeight: 34, textAlign: 'center', includeFontPadding: false },
 });

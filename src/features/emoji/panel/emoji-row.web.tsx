@@ -5,30 +5,30 @@ import type { EmojiRowProps } from './emoji-row-props';
 import { EMOJI_SHEET, SHEET_COLUMNS, SHEET_EMOJIS, SHEET_ROWS } from './emoji-sprite-sheet';
 import './emoji-row.css';
 
-const PICTURE_SIZE = 32;
+const IMAGE_SIZE = 32;
 
 document.body.style.setProperty('--emoji-sheet', `url(${EMOJI_SHEET.uri})`);
 document.body.style.setProperty(
   '--emoji-sheet-size',
-  `${SHEET_COLUMNS * PICTURE_SIZE}px ${SHEET_ROWS * PICTURE_SIZE}px`,
+  `${SHEET_COLUMNS * IMAGE_SIZE}px ${SHEET_ROWS * IMAGE_SIZE}px`,
 );
 /** Emoji are text until the sprite sheet has loaded. */
 const sheet = lazyValue(async () => {
-  const picture = new Image();
-  picture.src = EMOJI_SHEET.uri;
-  await picture.decode();
-  return picture;
+  const image = new Image();
+  image.src = EMOJI_SHEET.uri;
+  await image.decode();
+  return image;
 });
 // Loaded before the first emoji is rendered. On a first visit, the network has more urgent things to do.
 void navigator.serviceWorker?.ready.then(() => sheet.fetch());
 
 /** Position of each emoji in the sprite sheet. */
-const places = new Map(
+const positions = new Map(
   SHEET_EMOJIS.trim()
     .split(/\s+/)
     .map((emoji, index): [string, string] => {
-      const x = (index % SHEET_COLUMNS) * PICTURE_SIZE;
-      const y = Math.floor(index / SHEET_COLUMNS) * PICTURE_SIZE;
+      const x = (index % SHEET_COLUMNS) * IMAGE_SIZE;
+      const y = Math.floor(index / SHEET_COLUMNS) * IMAGE_SIZE;
       return [emoji, `-${x}px -${y}px`];
     }),
 );
@@ -36,7 +36,7 @@ const places = new Map(
 /** Plain elements, because all rows of the panel are rendered together, within a frame or two. */
 export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cellSize }: EmojiRowProps) {
   const hasSheet = useLazyValue(sheet) !== null;
-  const isPicture = (emoji: string) => hasSheet && places.has(emoji);
+  const hasImage = (emoji: string) => hasSheet && positions.has(emoji);
   return (
     <div className="emoji-row" style={{ paddingLeft: sidePad, paddingRight: sidePad }}>
       {emojis.map((emoji) => (
@@ -44,16 +44,16 @@ export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cell
           key={emoji}
           type="button"
           aria-label={emoji}
-          className={isPicture(emoji) ? 'emoji-cell emoji-picture' : 'emoji-cell'}
+          className={hasImage(emoji) ? 'emoji-cell emoji-picture' : 'emoji-cell'}
           style={{
             width: cellSize,
-            paddingInline: (cellSize - PICTURE_SIZE) / 2,
-            backgroundPosition: places.get(emoji),
+            paddingInline: (cellSize - IMAGE_SIZE) / 2,
+            backgroundPosition: positions.get(emoji),
           }}
           onClick={() => onSelect(emoji)}
           {...keepFocusOnPress}
         >
-          {isPicture(emoji) ? null : emoji}
+          {hasImage(emoji) ? null : emoji}
         </button>
       ))}
     </div>

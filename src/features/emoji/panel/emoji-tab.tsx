@@ -16,7 +16,7 @@ import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
 import { PanelPlaceholder } from './panel-placeholder';
 
-const FREQUENT = 16;
+const MAX_FREQUENT = 16;
 
 interface EmojiTabProps {
   onSelect(emoji: string): void;
@@ -99,7 +99,7 @@ export function EmojiTab(props: EmojiTabProps) {
 function useFrequentEmojis(): string[] {
   const [emojis, setEmojis] = useState<string[]>([]);
   useEffect(() => {
-    getFrequentlyUsedEmojis(FREQUENT).then(setEmojis, () => {}); // the section is left out
+    getFrequentlyUsedEmojis(MAX_FREQUENT).then(setEmojis, () => {}); // the section is left out
   }, []);
   return emojis;
 }

@@ -4,8 +4,8 @@ import { openUrl } from '@/platform/links';
 import { settings } from '@/settings';
 
 /** Offset above the panel's tabs, for when they would cover the attribution. */
-const ABOVE_TABS = 52;
-const TABS_AND_PILL = 500;
+const TABS_CLEARANCE = 52;
+const TABS_AND_PILL_WIDTH = 500;
 const PILL_HEIGHT = 24;
 
 interface GifAttributionProps {
@@ -16,8 +16,8 @@ interface GifAttributionProps {
 
 /** Attribution that the GIF service requires. */
 export function GifAttribution({ bottomInset, width }: GifAttributionProps) {
-  const isFree = width > TABS_AND_PILL || bottomInset - 10 >= PILL_HEIGHT;
-  const bottom = isFree ? Math.max(4, bottomInset - 10) : bottomInset + ABOVE_TABS;
+  const fitsAtBottom = width > TABS_AND_PILL_WIDTH || bottomInset - 10 >= PILL_HEIGHT;
+  const bottom = fitsAtBottom ? Math.max(4, bottomInset - 10) : bottomInset + TABS_CLEARANCE;
   return (
     <Pressable
       accessibilityRole="link"

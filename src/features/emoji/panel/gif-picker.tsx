@@ -16,9 +16,9 @@ import { PanelPlaceholder } from './panel-placeholder';
 import type { PanelTabProps } from './panel-tab-props';
 import { useListDragEvents } from './use-list-drag-events';
 
-const TYPING_MS = 450;
+const SEARCH_DEBOUNCE_MS = 450;
 /** Distance from the end of the list at which the next page is requested. */
-const MORE_WITHIN = 400;
+const LOAD_MORE_DISTANCE = 400;
 
 type GifEntry = { key: string; label: string } | { key: string; row: GifRow };
 
@@ -31,9 +31,9 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
   const [recent, setRecent] = useState<GifResult[]>([]);
   const { width, measured } = useMeasuredWidth();
   const [height, setHeight] = useState(0);
-  const top = useRef(0);
-  const drags = useListDragEvents(props);
-  const entries = gifEntries(gifs, query === '' ? recent : [], width);
+  const scrollOffset = useRef(0);
+  const dragHandlers = useListDragEvents(props);
+  const entries = buildGifEntries(gifs, query === '' ? recent : [], width);
 
   useEffect(() => {
     void results.search('');
@@ -43,20 +43,22 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
   useEffect(() => {
     const timer = setTimeout(() => {
       if (text.trim() !== results.store.getState().query) void results.search(text.trim());
-    }, TYPING_MS);
+    }, SEARCH_DEBOUNCE_MS);
     return () => clearTimeout(timer);
   }, [text, results]);
   const leaveSearch = useEffectEvent(() => onSearchFocusChange(false));
   useEffect(() => () => leaveSearch(), []);
 
-  const moreIfNear = (below: number) => {
-    if (below < MORE_WITHIN) results.more();
+  const loadMoreIfNear = (remaining: number) => {
+    if (remaining < LOAD_MORE_DISTANCE) results.loadMore();
   };
-  const lookBelow = useEffectEvent(() => moreIfNear(heightOf(entries) - top.current - height));
+  const loadMoreIfShort = useEffectEvent(() =>
+    loadMoreIfNear(getTotalHeight(entries) - scrollOffset.current - height),
+  );
   // A list that does not fill the view cannot be scrolled, so it loads more itself.
   // biome-ignore lint/correctness/useExhaustiveDependencies: anything that changes how much content is below
   useEffect(() => {
-    if (width > 0 && height > 0) lookBelow();
+    if (width > 0 && height > 0) loadMoreIfShort();
   }, [gifs, width, height]);
 
   const select = (gif: GifResult) => {
@@ -66,8 +68,8 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
   const scroll: ScrollViewProps['onScroll'] = ({ nativeEvent }) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
     onScrollY(contentOffset.y);
-    top.current = contentOffset.y;
-    moreIfNear(contentSize.height - layoutMeasurement.height - contentOffset.y);
+    scrollOffset.current = contentOffset.y;
+    loadMoreIfNear(contentSize.height - layoutMeasurement.height - contentOffset.y);
   };
   return (
     <View style={styles.picker}>
@@ -82,7 +84,7 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
       <View style={styles.list}>
         <View {...measured} />
         <FlatList
-          {...drags}
+          {...dragHandlers}
           data={entries}
           keyExtractor={({ key }) => key}
           renderItem={({ item }) =>
@@ -113,22 +115,22 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
   );
 }
 
-function gifEntries(gifs: GifResult[], recent: GifResult[], width: number): GifEntry[] {
-  const keyed = (prefix: string) => (row: GifRow, index: number) => ({
+function buildGifEntries(gifs: GifResult[], recent: GifResult[], width: number): GifEntry[] {
+  const withKey = (prefix: string) => (row: GifRow, index: number) => ({
     key: `${prefix}${row.items[0]?.id}-${index}`,
     row,
   });
-  const found = layoutRows(gifs, width).map(keyed(''));
-  if (recent.length === 0) return found;
+  const rows = layoutRows(gifs, width).map(withKey(''));
+  if (recent.length === 0) return rows;
   return [
     { key: 'label-recent', label: 'Недавние' },
-    ...layoutRows(recent, width).map(keyed('recent-')),
+    ...layoutRows(recent, width).map(withKey('recent-')),
     { key: 'label-popular', label: 'Популярные' },
-    ...found,
+    ...rows,
   ];
 }
 
-const heightOf = (entries: GifEntry[]) =>
+const getTotalHeight = (entries: GifEntry[]) =>
   entries.reduce((total, entry) => total + ('row' in entry ? entry.row.height + GIF_GAP : 0), 0);
 
 function Footer({ results }: { results: ReturnType<typeof createGifResults> }) {

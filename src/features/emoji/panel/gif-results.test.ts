@@ -10,7 +10,7 @@ const page = (ids: string, next: string | null = null): GifPage => ({
   next,
 });
 let results: ReturnType<typeof createGifResults>;
-const shown = () => {
+const describeState = () => {
   const { gifs, isLoading, hasFailed } = results.store.getState();
   return `${gifs.map(({ id }) => id).join('')}${isLoading ? ' loading' : ''}${hasFailed ? ' failed' : ''}`;
 };
@@ -20,15 +20,15 @@ beforeEach(() => {
 });
 
 test('only the response to the latest search counts', async () => {
-  let answerLate = (_: GifPage) => {};
+  let respondLate = (_: GifPage) => {};
   vi.mocked(fetchGifs)
-    .mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+    .mockReturnValueOnce(new Promise((resolve) => (respondLate = resolve)))
     .mockResolvedValueOnce(page('xy'));
-  const late = results.search('cat');
+  const lateSearch = results.search('cat');
   await results.search('cats');
-  answerLate(page('ab', 'more'));
-  await late;
-  expect(shown()).toBe('xy');
+  respondLate(page('ab', 'more'));
+  await lateSearch;
+  expect(describeState()).toBe('xy');
 });
 
 test('pages are appended without duplicates, and a failed page can be retried', async () => {
@@ -38,14 +38,14 @@ test('pages are appended without duplicates, and a failed page can be retried', 
     .mockRejectedValueOnce(new Error('offline'))
     .mockResolvedValueOnce(page('bc'));
   await results.search('');
-  expect(shown()).toBe(' failed');
+  expect(describeState()).toBe(' failed');
   results.retry();
-  await vi.waitFor(() => expect(shown()).toBe('ab'));
-  results.more();
-  results.more(); // one page at a time
-  await vi.waitFor(() => expect(shown()).toBe('ab failed'));
+  await vi.waitFor(() => expect(describeState()).toBe('ab'));
+  results.loadMore();
+  results.loadMore(); // one page at a time
+  await vi.waitFor(() => expect(describeState()).toBe('ab failed'));
   results.retry();
-  await vi.waitFor(() => expect(shown()).toBe('abc'));
-  results.more();
+  await vi.waitFor(() => expect(describeState()).toBe('abc'));
+  results.loadMore();
   expect(vi.mocked(fetchGifs).mock.calls.map(([, pos]) => pos)).toEqual([null, null, '2', '2']);
 });

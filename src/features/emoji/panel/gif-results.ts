@@ -20,22 +20,22 @@ export function createGifResults() {
     isLoading: true,
     hasFailed: false,
   }));
-  let latest = 0;
+  let lastRequest = 0;
 
-  async function ask(pos: string | null) {
-    latest += 1;
-    const question = latest;
+  async function fetchPage(pos: string | null) {
+    lastRequest += 1;
+    const request = lastRequest;
     store.setState({ isLoading: true, hasFailed: false });
     try {
       const page = await fetchGifs(store.getState().query, pos);
-      if (question !== latest) return;
+      if (request !== lastRequest) return;
       store.setState(({ gifs }) => ({
-        gifs: pos ? withNew(gifs, page.results) : page.results,
+        gifs: pos ? appendNew(gifs, page.results) : page.results,
         next: page.next ?? null,
         isLoading: false,
       }));
     } catch {
-      if (question === latest) store.setState({ isLoading: false, hasFailed: true });
+      if (request === lastRequest) store.setState({ isLoading: false, hasFailed: true });
     }
   }
 
@@ -43,22 +43,22 @@ export function createGifResults() {
     store,
     search(query: string) {
       store.setState({ query, gifs: [], next: null });
-      return ask(null);
+      return fetchPage(null);
     },
-    more() {
+    loadMore() {
       const { next, isLoading, hasFailed } = store.getState();
-      if (next && !isLoading && !hasFailed) void ask(next);
+      if (next && !isLoading && !hasFailed) void fetchPage(next);
     },
     retry() {
       const { gifs, next } = store.getState();
-      void ask(gifs.length > 0 ? next : null);
+      void fetchPage(gifs.length > 0 ? next : null);
     },
   };
 }
 
 /** Returns the same array if nothing is new, because a short list requests more whenever it changes. */
-function withNew(gifs: GifResult[], more: GifResult[]): GifResult[] {
-  const known = new Set(gifs.map(({ id }) => id));
-  const added = more.filter(({ id }) => !known.has(id));
+function appendNew(gifs: GifResult[], newGifs: GifResult[]): GifResult[] {
+  const knownIds = new Set(gifs.map(({ id }) => id));
+  const added = newGifs.filter(({ id }) => !knownIds.has(id));
   return added.length > 0 ? [...gifs, ...added] : gifs;
 }

@@ -33,15 +33,15 @@ export const GifRowView = memo(function GifRowView({ row, onSelect }: GifRowView
 
 function GifTile({ gif }: { gif: GifResult }) {
   const [isLoaded, setLoaded] = useState(false);
-  const [isCovered, setCovered] = useState(false);
+  const [isFadedIn, setFadedIn] = useState(false);
   useEffect(() => {
     if (!isLoaded) return;
-    const timer = setTimeout(() => setCovered(true), FADE_MS);
+    const timer = setTimeout(() => setFadedIn(true), FADE_MS);
     return () => clearTimeout(timer);
   }, [isLoaded]);
   return (
     <>
-      {isCovered ? null : <MediaBlurPlaceholder seed={gif.id} />}
+      {isFadedIn ? null : <MediaBlurPlaceholder seed={gif.id} />}
       <ImageView
         uri={gifMediaUrl(gif.previewUrl)}
         recyclingKey={gif.id}

@@ -26,10 +26,14 @@ export function layoutRows(gifs: readonly GifResult[], width: number): GifRow[] 
   let items: GifResult[] = [];
   for (const gif of gifs) {
     items.push(gif);
-    const natural = items.map(naturalWidth);
-    const scale = (width - GIF_GAP * (items.length - 1)) / sum(natural);
+    const naturalWidths = items.map(naturalWidth);
+    const scale = (width - GIF_GAP * (items.length - 1)) / sum(naturalWidths);
     if (scale > 1) continue;
-    rows.push({ items, widths: natural.map((each) => each * scale), height: TARGET_HEIGHT * scale });
+    rows.push({
+      items,
+      widths: naturalWidths.map((itemWidth) => itemWidth * scale),
+      height: TARGET_HEIGHT * scale,
+    });
     items = [];
   }
   if (items.length > 0) rows.push({ items, widths: items.map(naturalWidth), height: TARGET_HEIGHT });

@@ -2,15 +2,15 @@ import { LinearGradient } from 'expo-linear-gradient';
 import { translucent } from '@/ui/theme/palettes';
 import { useTheme } from '@/ui/theme/use-theme';
 
-const FADE = 22;
+const FADE_HEIGHT = 22;
 
 /** Fades lists out towards the system area at the bottom of the screen. */
 export function PanelBottomFade({ bottomInset = 0 }: { bottomInset?: number }) {
   const { surface } = useTheme().colors;
   if (bottomInset <= 0) return null;
-  const height = bottomInset / 2 + FADE;
+  const height = bottomInset / 2 + FADE_HEIGHT;
   const shade = (opacity: number) => translucent(surface, opacity);
-  const quarter = FADE / 4 / height;
+  const quarter = FADE_HEIGHT / 4 / height;
   return (
     <LinearGradient
       pointerEvents="none"

@@ -7,9 +7,9 @@ beforeEach(() => {
   scroll = new PanelScroll();
 });
 
-const drag = (offsets: number[], mayGrow = true) => {
+const drag = (offsets: number[], canExpand = true) => {
   scroll.touch();
-  return offsets.map((offset) => scroll.moved(offset, mayGrow));
+  return offsets.map((offset) => scroll.moved(offset, canExpand));
 };
 
 test.each([
@@ -19,9 +19,9 @@ test.each([
   ['into the list, then back', [40, 80, 70], true, ['hide', 'hide', 'show'], false],
   ['back to the top', [40, 0], true, ['hide', 'show'], false],
   ['in a panel that cannot expand', [40, 80], false, ['hide', 'hide'], false],
-])('the panel responds to a drag %s', (_, offsets, mayGrow, changes, grows) => {
-  expect(drag(offsets, mayGrow)).toEqual(changes);
-  expect(scroll.release()).toBe(grows);
+])('the panel responds to a drag %s', (_, offsets, canExpand, changes, expands) => {
+  expect(drag(offsets, canExpand)).toEqual(changes);
+  expect(scroll.release()).toBe(expands);
   expect(scroll.release()).toBe(false);
 });
 

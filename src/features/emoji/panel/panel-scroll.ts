@@ -1,4 +1,4 @@
-const STEP = 6;
+const MIN_STEP = 6;
 const PULL_TO_EXPAND = 24;
 const FLING_MS = 1800;
 const SETTLE_MS = 500;
@@ -12,7 +12,7 @@ export class PanelScroll {
   private isDragged = false;
   private flingUntil = 0;
   private ignoreUntil = 0;
-  private growsOnRelease = false;
+  private expandsOnRelease = false;
 
   /** Called for another list, which starts at its top. */
   restart() {
@@ -30,25 +30,25 @@ export class PanelScroll {
 
   /** Returns true if the panel should expand now. */
   release(): boolean {
-    const grows = this.growsOnRelease;
+    const expands = this.expandsOnRelease;
     this.isDragged = false;
-    this.growsOnRelease = false;
+    this.expandsOnRelease = false;
     this.flingUntil = Date.now() + FLING_MS;
-    return grows;
+    return expands;
   }
 
   /** Returns what the panel's buttons should do, if anything. */
-  moved(offset: number, mayGrow: boolean): 'show' | 'hide' | null {
+  moved(offset: number, canExpand: boolean): 'show' | 'hide' | null {
     const step = offset - this.lastOffset;
     this.lastOffset = offset;
     const now = Date.now();
     if (now < this.ignoreUntil || (!this.isDragged && now >= this.flingUntil)) return null;
-    if (offset <= 0 || step < -STEP) {
-      this.growsOnRelease = false;
+    if (offset <= 0 || step < -MIN_STEP) {
+      this.expandsOnRelease = false;
       return 'show';
     }
-    if (step <= STEP) return null;
-    if (mayGrow && offset > PULL_TO_EXPAND) this.growsOnRelease = true;
+    if (step <= MIN_STEP) return null;
+    if (canExpand && offset > PULL_TO_EXPAND) this.expandsOnRelease = true;
     return 'hide';
   }
 }

@@ -5,10 +5,10 @@ import { LOADING_FAILED, type QueryStatus, SEARCH_FAILED } from '@/ui/query-stat
 
 /** Left and right padding of the list. */
 export const SIDE_PADDING = 6;
-const LEAST_COLUMNS = 5;
+const MIN_COLUMNS = 5;
 /** Wide windows get more columns instead of larger stickers. */
-const MOST_CELL = 110;
-const MOST_RECENT = 9;
+const MAX_CELL_SIZE = 110;
+const MAX_RECENT = 9;
 export const SKELETON_ROWS = 3;
 
 export interface StickerGrid {
@@ -19,7 +19,7 @@ export interface StickerGrid {
 
 export function stickerGrid(listWidth: number): StickerGrid {
   const width = listWidth - 2 * SIDE_PADDING;
-  const columns = Math.max(LEAST_COLUMNS, Math.ceil(width / MOST_CELL));
+  const columns = Math.max(MIN_COLUMNS, Math.ceil(width / MAX_CELL_SIZE));
   return { columns, cell: Math.floor(width / columns) };
 }
 
@@ -41,7 +41,7 @@ export function entryHeight({ kind }: StickerListEntry, cell: number): number {
   return kind === 'skeleton' ? SKELETON_ROWS * cell : HEIGHTS[kind];
 }
 
-interface Browsed {
+interface PanelContent {
   columns: number;
   recent: StickerLink[];
   packs: StickerPack[];
@@ -50,20 +50,20 @@ interface Browsed {
   hasFailed?: boolean;
 }
 
-export function buildStickerEntries(browsed: Browsed): StickerListEntry[] {
-  const { columns, recent, packs, loaded, unavailable, hasFailed } = browsed;
+export function buildStickerEntries(content: PanelContent): StickerListEntry[] {
+  const { columns, recent, packs, loaded, unavailable, hasFailed } = content;
   const entries: StickerListEntry[] = [
     { kind: 'header', key: 'recent', section: 'recent', title: 'Недавние', clearable: recent.length > 0 },
   ];
   // The first row starts with the tile for creating a sticker.
-  const beside = recent.slice(0, Math.min(columns - 1, MOST_RECENT));
+  const firstRow = recent.slice(0, Math.min(columns - 1, MAX_RECENT));
   entries.push(
-    { kind: 'row', key: 'create', section: 'recent', stickers: beside, create: true },
-    ...rows('recent', 'recent', recent.slice(beside.length, MOST_RECENT), columns),
+    { kind: 'row', key: 'create', section: 'recent', stickers: firstRow, create: true },
+    ...buildRows('recent', 'recent', recent.slice(firstRow.length, MAX_RECENT), columns),
   );
   for (const { id, title, stickers } of packs) {
     entries.push({ kind: 'header', key: id, section: id, title });
-    if (stickers.length > 0) entries.push(...rows(id, id, stickers.map(stickerToLink), columns));
+    if (stickers.length > 0) entries.push(...buildRows(id, id, stickers.map(stickerToLink), columns));
     else entries.push({ kind: 'text', key: `${id}-empty`, section: id, text: 'В наборе пока нет стикеров' });
   }
   if (!loaded) entries.push({ kind: 'skeleton', key: 'skeleton' });
@@ -92,21 +92,26 @@ export function buildStickerSearchEntries(
   if (own.length > 0) {
     entries.push(
       { kind: 'label', key: 'own', text: 'Результаты поиска' },
-      ...rows('own', 'search', own, columns),
+      ...buildRows('own', 'search', own, columns),
     );
   }
   if (gifs.length > 0) {
     entries.push(
       { kind: 'label', key: 'gifs', text: 'Результаты глобального поиска' },
-      ...rows('gifs', 'search', gifs, columns),
+      ...buildRows('gifs', 'search', gifs, columns),
     );
   }
-  const none = status === 'error' ? SEARCH_FAILED : 'Ничего не нашли';
-  if (entries.length === 0) entries.push({ kind: 'text', key: 'none', text: none });
+  const emptyText = status === 'error' ? SEARCH_FAILED : 'Ничего не нашли';
+  if (entries.length === 0) entries.push({ kind: 'text', key: 'none', text: emptyText });
   return entries;
 }
 
-function rows(key: string, section: string, stickers: StickerLink[], columns: number): StickerListEntry[] {
+function buildRows(
+  key: string,
+  section: string,
+  stickers: StickerLink[],
+  columns: number,
+): StickerListEntry[] {
   return Array.from({ length: Math.ceil(stickers.length / columns) }, (_, row) => ({
     kind: 'row',
     key: `${key}-row-${row}`,

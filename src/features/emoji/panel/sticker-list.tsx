@@ -51,10 +51,10 @@ export function StickerList(props: StickerListProps) {
   const list = useRef<FlatList<StickerListEntry>>(null);
   const { cell } = grid;
   const visibility = useStickerVisibilityController();
-  const drags = useListDragEvents(props);
+  const dragHandlers = useListDragEvents(props);
   const offsets = entryOffsets(entries, cell);
   // The list does not accept a different listener later.
-  const [tellSection] = useState(() => ({ viewableItems }: { viewableItems: ListViewToken[] }) => {
+  const [handleViewableItems] = useState(() => ({ viewableItems }: { viewableItems: ListViewToken[] }) => {
     const section = viewableItems[0]?.item.section as string | undefined;
     if (section) onSection(section);
   });
@@ -69,7 +69,7 @@ export function StickerList(props: StickerListProps) {
   return (
     <StickerVisibilityContext value={visibility.ctx}>
       <FlatList
-        {...drags}
+        {...dragHandlers}
         ref={list}
         data={entries}
         keyExtractor={({ key }) => key}
@@ -84,7 +84,7 @@ export function StickerList(props: StickerListProps) {
             />
           ) : (
             <View style={{ height: entryHeight(item, cell), justifyContent: 'center' }}>
-              <Line entry={item} grid={grid} onClearRecent={onClearRecent} />
+              <EntryView entry={item} grid={grid} onClearRecent={onClearRecent} />
             </View>
           )
         }
@@ -103,7 +103,7 @@ export function StickerList(props: StickerListProps) {
         updateCellsBatchingPeriod={40}
         windowSize={3}
         viewabilityConfig={VIEWABILITY}
-        onViewableItemsChanged={tellSection}
+        onViewableItemsChanged={handleViewableItems}
         scrollEventThrottle={32}
         onScroll={({ nativeEvent }) => {
           visibility.notify();
@@ -124,13 +124,13 @@ function entryOffsets(entries: StickerListEntry[], cell: number): number[] {
   return offsets;
 }
 
-interface LineProps {
+interface EntryViewProps {
   entry: Exclude<StickerListEntry, { kind: 'row' }>;
   grid: StickerGrid;
   onClearRecent(): void;
 }
 
-function Line({ entry, grid, onClearRecent }: LineProps) {
+function EntryView({ entry, grid, onClearRecent }: EntryViewProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const router = useRouter();

@@ -9,7 +9,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { StickerImage } from '../stickers/sticker-image';
 
-interface StickerStripProps {
+interface StickerPackTabsProps {
   packs: StickerPack[];
   /** The section in view. */
   current: string;
@@ -17,7 +17,7 @@ interface StickerStripProps {
 }
 
 /** Buttons that jump to the packs in the list below. */
-export function StickerPackTabs({ packs, current, onJump }: StickerStripProps) {
+export function StickerPackTabs({ packs, current, onJump }: StickerPackTabsProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const router = useRouter();
@@ -29,36 +29,36 @@ export function StickerPackTabs({ packs, current, onJump }: StickerStripProps) {
       style={styles.strip}
       contentContainerStyle={styles.buttons}
     >
-      <StripButton label="Добавить наборы" onPress={() => router.push('/stickers/settings')}>
+      <TabButton label="Добавить наборы" onPress={() => router.push('/stickers/settings')}>
         <Feather name="plus-circle" size={20} color={colors.textSecondary} />
-      </StripButton>
-      <StripButton label="Недавние" isCurrent={current === 'recent'} onPress={() => onJump('recent')}>
+      </TabButton>
+      <TabButton label="Недавние" isCurrent={current === 'recent'} onPress={() => onJump('recent')}>
         <Feather name="clock" size={20} color={colors.textSecondary} />
-      </StripButton>
+      </TabButton>
       {packs.map(({ id, title, stickers: [first] }) =>
         first ? (
-          <StripButton key={id} label={title} isCurrent={current === id} onPress={() => onJump(id)}>
+          <TabButton key={id} label={title} isCurrent={current === id} onPress={() => onJump(id)}>
             <StickerImage
               uri={stickerFileUrl(first.id)}
               mime={first.mime}
-              style={styles.picture}
+              style={styles.sticker}
               autoPlay={false}
             />
-          </StripButton>
+          </TabButton>
         ) : null,
       )}
     </ScrollView>
   );
 }
 
-interface StripButtonProps {
+interface TabButtonProps {
   label: string;
   isCurrent?: boolean;
   onPress(): void;
   children: ReactNode;
 }
 
-function StripButton({ label, isCurrent, onPress, children }: StripButtonProps) {
+function TabButton({ label, isCurrent, onPress, children }: TabButtonProps) {
   const styles = useStyles();
   return (
     <Pressable
@@ -78,5 +78,5 @@ const useStyles = makeStyles((colors) => ({
   buttons: { gap: 4, paddingTop: 6, paddingHorizontal: 10 },
   button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center', borderRadius: 18 },
   current: { backgroundColor: colors.fillSubtle },
-  picture: { width: 26, height: 26 },
+  sticker: { width: 26, height: 26 },
 }));

@@ -17,7 +17,7 @@ import { StickerQuickFilters } from './sticker-quick-filters';
 import { useRecentStickers } from './use-recent-stickers';
 import { useStickerSearch } from './use-sticker-search';
 
-const TYPING_MS = 400;
+const SEARCH_DEBOUNCE_MS = 400;
 
 interface StickerPickerProps extends PanelTabProps<StickerLink> {
   expanded?: boolean;
@@ -28,14 +28,14 @@ export function StickerPicker(props: StickerPickerProps) {
   const { colors } = useTheme();
   const list = useRef<StickerListHandle>(null);
   const [text, setText] = useState('');
-  const [typed, setTyped] = useState('');
+  const [debouncedText, setDebouncedText] = useState('');
   const [filter, setFilter] = useState<string | null>(null);
   const [section, setSection] = useState('recent');
   const [previewed, setPreviewed] = useState<StickerLink | null>(null);
   const { packs, loaded, unavailable, hasFailed } = useStickersStore();
   useRefreshPacks();
   const { recent, clearRecent } = useRecentStickers();
-  const query = filter ?? typed;
+  const query = filter ?? debouncedText;
   const { found, status } = useStickerSearch(query);
   const { width, measured } = useMeasuredWidth();
   const window = useWindowDimensions();
@@ -46,15 +46,15 @@ export function StickerPicker(props: StickerPickerProps) {
     : buildStickerEntries({ columns, recent, packs, loaded, unavailable, hasFailed });
 
   useEffect(() => {
-    const timer = setTimeout(() => setTyped(text.trim()), TYPING_MS);
+    const timer = setTimeout(() => setDebouncedText(text.trim()), SEARCH_DEBOUNCE_MS);
     return () => clearTimeout(timer);
   }, [text]);
   const leaveSearch = useEffectEvent(() => onSearchFocusChange(false));
   useEffect(() => () => leaveSearch(), []);
 
-  const browse = () => {
+  const resetSearch = () => {
     setText('');
-    setTyped('');
+    setDebouncedText('');
     setFilter(null);
     Keyboard.dismiss();
   };
@@ -83,11 +83,11 @@ export function StickerPicker(props: StickerPickerProps) {
               color={colors.textSecondary}
               hitSlop={8}
               label="Недавние"
-              onPress={browse}
+              onPress={resetSearch}
             />
           ) : null
         }
-        trailing={<StickerQuickFilters chosen={filter} onChoose={setFilter} />}
+        trailing={<StickerQuickFilters selected={filter} onChoose={setFilter} />}
         onClear={() => setText('')}
         onFocus={() => onSearchFocusChange(true)}
       />

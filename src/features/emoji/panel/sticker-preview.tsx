@@ -17,7 +17,7 @@ export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps
   const styles = useStyles();
   const { colors } = useTheme();
   const { width } = useWindowDimensions();
-  const side = Math.min(0.7 * width, 320);
+  const stickerSize = Math.min(0.7 * width, 320);
   return (
     <ModalWindow label="Стикер" animationType="fade" visible={sticker !== null} onRequestClose={onClose}>
       <Pressable accessible={false} tabIndex={-1} style={styles.backdrop} onPress={onClose}>
@@ -26,7 +26,7 @@ export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps
           <StickerImage
             uri={sticker.url}
             mime={sticker.mime}
-            style={{ width: side, height: side }}
+            style={{ width: stickerSize, height: stickerSize }}
             autoPlay
           />
         ) : null}

@@ -22,12 +22,12 @@ const STICKER_QUICK_FILTERS: readonly { emoji: string; icon: IconName }[] = [
 ];
 
 interface StickerQuickFiltersProps {
-  chosen: string | null;
+  selected: string | null;
   onChoose(emoji: string | null): void;
 }
 
 /** Buttons that search stickers by mood. */
-export function StickerQuickFilters({ chosen, onChoose }: StickerQuickFiltersProps) {
+export function StickerQuickFilters({ selected, onChoose }: StickerQuickFiltersProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -39,9 +39,9 @@ export function StickerQuickFilters({ chosen, onChoose }: StickerQuickFiltersPro
             {...keepFocusOnPress}
             accessibilityRole="button"
             accessibilityLabel={emoji}
-            aria-pressed={emoji === chosen}
-            style={[styles.button, emoji === chosen && styles.chosen]}
-            onPress={() => onChoose(emoji === chosen ? null : emoji)}
+            aria-pressed={emoji === selected}
+            style={[styles.button, emoji === selected && styles.selected]}
+            onPress={() => onChoose(emoji === selected ? null : emoji)}
           >
             <MaterialCommunityIcons name={icon} size={19} color={colors.textSecondary} />
           </Pressable>
@@ -54,5 +54,5 @@ export function StickerQuickFilters({ chosen, onChoose }: StickerQuickFiltersPro
 const useStyles = makeStyles((colors) => ({
   strip: { maxWidth: '66%' },
   button: { width: 30, height: 30, alignItems: 'center', justifyContent: 'center', borderRadius: 15 },
-  chosen: { backgroundColor: colors.fillSubtle },
+  selected: { backgroundColor: colors.fillSubtle },
 }));

@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { StickerImage } from '../stickers/sticker-image';
 
-const HOLD_MS = 300;
+const PREVIEW_DELAY_MS = 300;
 
 interface StickerRowProps {
   stickers: StickerLink[];
@@ -37,14 +37,14 @@ export const StickerRow = memo(function StickerRow(props: StickerRowProps) {
           accessibilityRole="button"
           accessibilityLabel={['Стикер', sticker.emojis].filter(Boolean).join(' ')}
           style={[styles.cell, size]}
-          delayLongPress={HOLD_MS}
+          delayLongPress={PREVIEW_DELAY_MS}
           onPress={() => onSelect(sticker)}
           onLongPress={() => {
             suppressClickAfterPress(); // a click would close the preview again
             onPreview(sticker);
           }}
         >
-          <StickerImage uri={sticker.url} mime={sticker.mime} style={styles.picture} />
+          <StickerImage uri={sticker.url} mime={sticker.mime} style={styles.image} />
         </Pressable>
       ))}
     </View>
@@ -70,7 +70,7 @@ function CreateTile() {
 const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row' },
   cell: { padding: 4 },
-  picture: { flex: 1 },
+  image: { flex: 1 },
   create: {
     flex: 1,
     alignItems: 'center',

@@ -11,24 +11,24 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-let shown: ReturnType<typeof useStickerSearch>;
+let result: ReturnType<typeof useStickerSearch>;
 function Search({ query }: { query: string }) {
-  shown = useStickerSearch(query);
+  result = useStickerSearch(query);
   return null;
 }
 
-const NO_LINE = () => Promise.reject(new TypeError('Network request failed'));
-const NOTHING = async (url: string) => Response.json(url.includes('/gifs/') ? { results: [] } : []);
-const NO_GIFS = async (url: string) =>
+const OFFLINE = () => Promise.reject(new TypeError('Network request failed'));
+const NO_RESULTS = async (url: string) => Response.json(url.includes('/gifs/') ? { results: [] } : []);
+const GIFS_UNSUPPORTED = async (url: string) =>
   url.includes('/gifs/') ? new Response('', { status: 404 }) : Response.json([]);
-const HALF_A_LINE = (url: string) => (url.includes('/gifs/') ? NOTHING(url) : NO_LINE());
+const ONE_SERVICE_OFFLINE = (url: string) => (url.includes('/gifs/') ? NO_RESULTS(url) : OFFLINE());
 
 test.each([
-  ['cats while offline', '🐱', NO_LINE, 'error', ['cat']],
-  ['rockets while offline', 'ракета', NO_LINE, 'error', []],
-  ['rockets while one service does not respond', 'ракета', HALF_A_LINE, 'error', []],
-  ['rockets without results', 'ракета', NOTHING, 'success', []],
-  ['rockets on a server without GIFs', 'ракета', NO_GIFS, 'success', []],
+  ['cats while offline', '🐱', OFFLINE, 'error', ['cat']],
+  ['rockets while offline', 'ракета', OFFLINE, 'error', []],
+  ['rockets while one service does not respond', 'ракета', ONE_SERVICE_OFFLINE, 'error', []],
+  ['rockets without results', 'ракета', NO_RESULTS, 'success', []],
+  ['rockets on a server without GIFs', 'ракета', GIFS_UNSUPPORTED, 'success', []],
 ])('%s', async (_, query, fetch, status, ids) => {
   setActiveAccountScope(`${query} ${status}`);
   vi.stubGlobal('fetch', fetch);
@@ -36,7 +36,7 @@ test.each([
   const root = createRoot();
   await act(async () => root.render(createElement(Search, { query })));
   await act(async () => vi.advanceTimersByTimeAsync(100));
-  expect(shown.status).toBe(status);
-  expect(shown.found.own.map(({ id }) => id)).toEqual(ids);
+  expect(result.status).toBe(status);
+  expect(result.found.own.map(({ id }) => id)).toEqual(ids);
   await act(async () => root.unmount());
 });

@@ -6,7 +6,7 @@ export interface BurstKind {
   size: number;
 }
 
-const SPARK: BurstKind = { emojis: [], glyphs: ['✦', '✧'], colors: ['#ffc44e', '#fff1a3'], size: 16 };
+const DEFAULT_KIND: BurstKind = { emojis: [], glyphs: ['✦', '✧'], colors: ['#ffc44e', '#fff1a3'], size: 16 };
 
 /** The first entry that contains the emoji applies. */
 const KINDS: readonly BurstKind[] = [
@@ -32,4 +32,4 @@ const KINDS: readonly BurstKind[] = [
 ];
 
 export const burstKind = (emoji: string): BurstKind =>
-  KINDS.find(({ emojis }) => emojis.includes(emoji)) ?? SPARK;
+  KINDS.find(({ emojis }) => emojis.includes(emoji)) ?? DEFAULT_KIND;

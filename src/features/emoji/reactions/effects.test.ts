@@ -25,57 +25,57 @@ function Pill({ reaction, onRun }: { reaction: Reaction; onRun(run: number): voi
 }
 
 /** Renders reactions and returns their runs, which keep updating. */
-function runs(...reactions: Reaction[]) {
-  const shown: number[] = [];
+function renderReactions(...reactions: Reaction[]) {
+  const displayedRuns: number[] = [];
   const pills = reactions.map((reaction, index) => {
     const onRun = (run: number) => {
-      shown[index] = run;
+      displayedRuns[index] = run;
     };
     return createElement(Pill, { key: reaction.join(), reaction, onRun });
   });
   show(...pills);
-  return shown;
+  return displayedRuns;
 }
 
-const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+const advance = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
 test('an effect plays only on its own reaction, and again each time', () => {
-  const shown = runs(['1', '🔥'], ['1', '👍'], ['1', '🔥', 'picture'], ['2', '🔥']);
+  const displayedRuns = renderReactions(['1', '🔥'], ['1', '👍'], ['1', '🔥', 'picture'], ['2', '🔥']);
   act(() => triggerReactionEffect('1', '🔥'));
-  const [first = 0] = shown;
-  expect(shown).toEqual([expect.any(Number), 0, 0, 0]);
+  const [first = 0] = displayedRuns;
+  expect(displayedRuns).toEqual([expect.any(Number), 0, 0, 0]);
   expect(first).toBeGreaterThan(0);
   act(() => triggerReactionEffect('1', '🔥'));
-  expect(shown[0]).toBeGreaterThan(first);
+  expect(displayedRuns[0]).toBeGreaterThan(first);
 });
 
 test.each([
   [3999, true],
   [4000, false],
-])('a pill first rendered %d ms after the reaction plays: %s', (late, plays) => {
+])('a pill first rendered %d ms after the reaction plays: %s', (delayMs, plays) => {
   triggerReactionEffect('3', '🎉');
-  vi.advanceTimersByTime(late);
-  const shown = runs(['3', '🎉']);
-  expect(shown[0] !== 0).toBe(plays);
-  const before = shown[0];
-  pass(10_000);
+  vi.advanceTimersByTime(delayMs);
+  const displayedRuns = renderReactions(['3', '🎉']);
+  expect(displayedRuns[0] !== 0).toBe(plays);
+  const before = displayedRuns[0];
+  advance(10_000);
   triggerReactionEffect('other', '🎉');
-  expect(shown[0]).toBe(before);
+  expect(displayedRuns[0]).toBe(before);
 });
 
 test('reactions of other users wait until the list has settled, and play only if in view', () => {
-  const shown = runs(['4', '😂'], ['4', '👏'], ['5', '🙏']);
+  const displayedRuns = renderReactions(['4', '😂'], ['4', '👏'], ['5', '🙏']);
   let isVisible = true;
   queueReactionEffectsUntilSettled('4', ['😂'], () => true);
-  pass(300);
+  advance(300);
   queueReactionEffectsUntilSettled('4', ['👏'], () => true);
   queueReactionEffectsUntilSettled('5', ['🙏'], () => isVisible);
-  pass(400);
+  advance(400);
   noteReactionScrollActivity();
-  pass(449);
-  expect(shown).toEqual([0, 0, 0]);
+  advance(449);
+  expect(displayedRuns).toEqual([0, 0, 0]);
   isVisible = false;
-  pass(1);
-  expect(shown).toEqual([0, expect.any(Number), 0]);
-  expect(shown[1]).toBeGreaterThan(0);
+  advance(1);
+  expect(displayedRuns).toEqual([0, expect.any(Number), 0]);
+  expect(displayedRuns[1]).toBeGreaterThan(0);
 });

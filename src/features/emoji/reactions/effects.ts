@@ -10,57 +10,57 @@ const RUN_WINDOW_MS = 4000;
 const SETTLE_MS = 450;
 
 let lastRun = 0;
-const marks = new Map<string, { run: number; at: number }>();
-const due = createListeners();
+const lastEffects = new Map<string, { run: number; triggeredAt: number }>();
+const effectListeners = createListeners();
 
 const effectKey = (messageId: string, emoji: string, attachmentId = '') =>
   `${messageId}|${attachmentId}|${emoji}`;
 
 /** Returns 0 while no effect is due. */
 function currentRun(key: string): number {
-  const mark = marks.get(key);
-  return mark && !isOver(mark.at, RUN_WINDOW_MS) ? mark.run : 0;
+  const effect = lastEffects.get(key);
+  return effect && !isOver(effect.triggeredAt, RUN_WINDOW_MS) ? effect.run : 0;
 }
 
 export function triggerReactionEffect(messageId: string, emoji: string, attachmentId?: string) {
   if (!emoji) return;
   lastRun += 1;
-  marks.set(effectKey(messageId, emoji, attachmentId), { run: lastRun, at: Date.now() });
-  due.emit();
+  lastEffects.set(effectKey(messageId, emoji, attachmentId), { run: lastRun, triggeredAt: Date.now() });
+  effectListeners.emit();
 }
 
 /** Returns a number that grows with every effect due on the reaction, and never falls while displayed. */
 export function useReactionEffectRun(messageId: string, emoji: string, attachmentId?: string): number {
   const key = effectKey(messageId, emoji, attachmentId);
-  const [held, setHeld] = useState(() => ({ key, run: currentRun(key) }));
+  const [displayed, setDisplayed] = useState(() => ({ key, run: currentRun(key) }));
   useEffect(() => {
-    const look = () => {
+    const update = () => {
       const run = currentRun(key);
-      setHeld((last) => (last.key !== key || run > last.run ? { key, run } : last));
+      setDisplayed((last) => (last.key !== key || run > last.run ? { key, run } : last));
     };
-    look();
-    return due.on(look);
+    update();
+    return effectListeners.on(update);
   }, [key]);
-  return held.key === key ? held.run : 0;
+  return displayed.key === key ? displayed.run : 0;
 }
 
-interface WaitingEffects {
+interface QueuedEffects {
   emojis: string[];
   isVisible(): boolean;
 }
 
-const waiting = new Map<string, WaitingEffects>();
-let settling: ReturnType<typeof setTimeout> | undefined;
+const queuedEffects = new Map<string, QueuedEffects>();
+let settleTimer: ReturnType<typeof setTimeout> | undefined;
 
-function settleAnew() {
-  clearTimeout(settling);
-  settling = setTimeout(playWaiting, SETTLE_MS);
+function restartSettleTimer() {
+  clearTimeout(settleTimer);
+  settleTimer = setTimeout(playQueued, SETTLE_MS);
 }
 
-function playWaiting() {
-  const due = [...waiting];
-  waiting.clear();
-  for (const [messageId, { emojis, isVisible }] of due) {
+function playQueued() {
+  const queued = [...queuedEffects];
+  queuedEffects.clear();
+  for (const [messageId, { emojis, isVisible }] of queued) {
     if (isVisible()) for (const emoji of emojis) triggerReactionEffect(messageId, emoji);
   }
 }
@@ -72,11 +72,11 @@ export function queueReactionEffectsUntilSettled(
   isVisible: () => boolean,
 ) {
   if (emojis.length === 0) return;
-  waiting.set(messageId, { emojis, isVisible });
-  settleAnew();
+  queuedEffects.set(messageId, { emojis, isVisible });
+  restartSettleTimer();
 }
 
 /** Called when the list has moved. */
 export function noteReactionScrollActivity() {
-  if (waiting.size > 0) settleAnew();
+  if (queuedEffects.size > 0) restartSettleTimer();
 }

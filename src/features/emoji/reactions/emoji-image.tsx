@@ -3,14 +3,14 @@ import { StyleSheet, View } from 'react-native';
 import { AnimatedImage } from '@/ui/animated-image';
 
 /** Images loaded once are shown immediately the next time. */
-const drawnBefore = new Set<number>();
+const loadedSources = new Set<number>();
 
 /** Space that animations have on each side of the emoji, as a fraction of its size. */
-const MOTION_ROOM = 12 / 128;
+const ANIMATION_PADDING = 12 / 128;
 
-interface PictureOrTextProps {
+interface EmojiImageProps {
   source: number | undefined;
-  moves: boolean;
+  isAnimated: boolean;
   playing: boolean;
   run?: number;
   label: string;
@@ -19,26 +19,26 @@ interface PictureOrTextProps {
   children: ReactNode;
 }
 
-export function EmojiImage({ source, moves, playing, run, label, size, children }: PictureOrTextProps) {
-  const [failed, setFailed] = useState<number>();
-  const [isDrawn, setDrawn] = useState(() => source !== undefined && drawnBefore.has(source));
-  const isPicture = source !== undefined && source !== failed;
-  const edge = moves ? -size * MOTION_ROOM : 0;
+export function EmojiImage({ source, isAnimated, playing, run, label, size, children }: EmojiImageProps) {
+  const [failedSource, setFailedSource] = useState<number>();
+  const [isLoaded, setLoaded] = useState(() => source !== undefined && loadedSources.has(source));
+  const hasImage = source !== undefined && source !== failedSource;
+  const inset = isAnimated ? -size * ANIMATION_PADDING : 0;
   return (
     <View style={{ width: size, height: size }}>
-      {isPicture && isDrawn ? null : <View style={styles.text}>{children}</View>}
-      {isPicture ? (
+      {hasImage && isLoaded ? null : <View style={styles.text}>{children}</View>}
+      {hasImage ? (
         <AnimatedImage
           source={source}
           playing={playing}
           run={run}
           label={label}
-          style={{ position: 'absolute', top: edge, right: edge, bottom: edge, left: edge }}
+          style={{ position: 'absolute', top: inset, right: inset, bottom: inset, left: inset }}
           onLoad={() => {
-            drawnBefore.add(source);
-            setDrawn(true);
+            loadedSources.add(source);
+            setLoaded(true);
           }}
-          onError={() => setFailed(source)}
+          onError={() => setFailedSource(source)}
         />
       ) : null}
     </View>

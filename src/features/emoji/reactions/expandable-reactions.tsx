@@ -9,10 +9,10 @@ import type { PickerExpansion } from './use-picker-expansion';
 
 const QUICK_REACTIONS = 6;
 /** More than are shown, because some are not, or no longer, offered as reactions. */
-const LOOKED_AT = 24;
+const MAX_FREQUENT = 24;
 const NONE: readonly string[] = [];
 
-interface GrowingReactionsProps {
+interface ExpandableReactionsProps {
   place: { left: number; top: number; width: number };
   /** Extra height when all reactions are shown. */
   gridHeight: number;
@@ -24,20 +24,22 @@ interface GrowingReactionsProps {
 }
 
 /** Overlay with the user's most used reactions, which expands to all of them. */
-export function ExpandableReactions(props: GrowingReactionsProps) {
+export function ExpandableReactions(props: ExpandableReactionsProps) {
   const { place, gridHeight, growth, ownEmoji, extraReactions = NONE, onReact } = props;
   const styles = useStyles();
   const { isOpen, hasGrid, progress, toggle } = growth;
-  const rise = useAnimatedStyle(() => ({
+  const pillStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: -REACTION_SEARCH_BLOCK_HEIGHT * progress.get() }],
   }));
-  const search = useAnimatedStyle(() => ({
+  const searchStyle = useAnimatedStyle(() => ({
     height: REACTION_SEARCH_BLOCK_HEIGHT * progress.get(),
     opacity: progress.get(),
   }));
-  const content = useAnimatedStyle(() => ({ height: REACTION_ROW_HEIGHT + gridHeight * progress.get() }));
+  const contentStyle = useAnimatedStyle(() => ({
+    height: REACTION_ROW_HEIGHT + gridHeight * progress.get(),
+  }));
   return (
-    <Animated.View style={[styles.pill, hasGrid && styles.open, place, rise]}>
+    <Animated.View style={[styles.pill, hasGrid && styles.open, place, pillStyle]}>
       <ReactionEmojiPicker
         onSelect={onReact}
         topRow={{
@@ -47,8 +49,8 @@ export function ExpandableReactions(props: GrowingReactionsProps) {
           expanded: isOpen,
           showExpandedContent: hasGrid,
           onToggleExpand: toggle,
-          searchAnimatedStyle: search,
-          expandedContentAnimatedStyle: content,
+          searchAnimatedStyle: searchStyle,
+          expandedContentAnimatedStyle: contentStyle,
         }}
       />
     </Animated.View>
@@ -59,16 +61,16 @@ export function ExpandableReactions(props: GrowingReactionsProps) {
 function useQuickReactions(extraReactions: readonly string[]): readonly string[] {
   const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTIONS));
   useEffect(() => {
-    let isClosed = false;
-    getFrequentlyUsedReactions(LOOKED_AT).then(
+    let isCancelled = false;
+    getFrequentlyUsedReactions(MAX_FREQUENT).then(
       (frequent) => {
-        const offered = quickReactionRow(frequent, extraReactions, QUICK_REACTIONS);
-        if (!isClosed) setEmojis(quickReactionRow(offered, REACTION_EMOJI, QUICK_REACTIONS));
+        const available = quickReactionRow(frequent, extraReactions, QUICK_REACTIONS);
+        if (!isCancelled) setEmojis(quickReactionRow(available, REACTION_EMOJI, QUICK_REACTIONS));
       },
       () => {}, // the defaults stay
     );
     return () => {
-      isClosed = true;
+      isCancelled = true;
     };
   }, [extraReactions]);
   return emojis;

@@ -13,12 +13,18 @@ interface ReactionMenuEmojiProps {
 
 /** A reaction in a menu, animated if the user has enabled that. */
 export function ReactionMenuEmoji({ emoji, size = 26, textStyle }: ReactionMenuEmojiProps) {
-  const mayMove = useThemeStore((state) => state.animateReactionMenu);
-  const moving = useLazyValue(lazyReactionImages)?.REACTION_ANIMATED_EMOJI[emoji]?.menu;
-  const still = useLazyValue(lazyEmojiImages)?.[emoji];
-  const moves = mayMove && moving !== undefined;
+  const isAnimationEnabled = useThemeStore((state) => state.animateReactionMenu);
+  const animatedImage = useLazyValue(lazyReactionImages)?.REACTION_ANIMATED_EMOJI[emoji]?.menu;
+  const staticImage = useLazyValue(lazyEmojiImages)?.[emoji];
+  const isAnimated = isAnimationEnabled && animatedImage !== undefined;
   return (
-    <EmojiImage source={moves ? moving : still} moves={moves} playing={moves} label={emoji} size={size}>
+    <EmojiImage
+      source={isAnimated ? animatedImage : staticImage}
+      isAnimated={isAnimated}
+      playing={isAnimated}
+      label={emoji}
+      size={size}
+    >
       <Text style={textStyle}>{emoji}</Text>
     </EmojiImage>
   );

@@ -6,4 +6,4 @@ export const REACTION_ROW_HEIGHT = 56;
 export const REACTION_ROW_WIDTH = 322;
 
 /** Returns the height of the grid that opens below the quick row, given the free space there. */
-export const reactionGridHeight = (room: number) => Math.min(260, Math.max(160, room));
+export const reactionGridHeight = (availableHeight: number) => Math.min(260, Math.max(160, availableHeight));

@@ -42,23 +42,23 @@ interface ReactionPillEmojiProps {
 export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
   const { messageId, emoji, attachmentId, size = 16, textStyle } = props;
   const run = useReactionEffectRun(messageId, emoji, attachmentId);
-  const pictures = useLazyValue(lazyReactionImages);
-  const moving = pictures?.REACTION_ANIMATED_EMOJI[emoji];
-  const side = Math.round(size * 1.25);
+  const images = useLazyValue(lazyReactionImages);
+  const animations = images?.REACTION_ANIMATED_EMOJI[emoji];
+  const imageSize = Math.round(size * 1.25);
   return (
     <View>
       <EmojiImage
-        source={run > 0 ? moving?.pill : moving?.menu}
-        moves
+        source={run > 0 ? animations?.pill : animations?.menu}
+        isAnimated
         playing={run > 0}
         run={run}
         label={emoji}
-        size={side}
+        size={imageSize}
       >
         <ReactionTextEmoji emoji={emoji} textStyle={textStyle} run={run} />
       </EmojiImage>
-      {run > 0 && pictures ? (
-        <ReactionEffect key={run} emoji={emoji} own={pictures.REACTION_EFFECTS[emoji]} side={side} />
+      {run > 0 && images ? (
+        <ReactionEffect key={run} emoji={emoji} spec={images.REACTION_EFFECTS[emoji]} imageSize={imageSize} />
       ) : null}
     </View>
   );
@@ -67,26 +67,26 @@ export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
 /** Effect above the pill, until it has played. */
 function ReactionEffect({
   emoji,
-  own,
-  side,
+  spec,
+  imageSize,
 }: {
   emoji: string;
-  own: ReactionEffectSpec | undefined;
-  side: number;
+  spec: ReactionEffectSpec | undefined;
+  imageSize: number;
 }) {
-  const [isOver, setOver] = useState(false);
-  const duration = own?.effectDurationMs ?? UNIVERSAL_EFFECT_MS;
+  const [hasEnded, setEnded] = useState(false);
+  const duration = spec?.effectDurationMs ?? UNIVERSAL_EFFECT_MS;
   useEffect(() => {
-    const timer = setTimeout(() => setOver(true), duration + EFFECT_REST_MS);
+    const timer = setTimeout(() => setEnded(true), duration + EFFECT_REST_MS);
     return () => clearTimeout(timer);
   }, [duration]);
-  if (isOver) return null;
-  if (!own) return <UniversalReactionEffect emoji={emoji} />;
+  if (hasEnded) return null;
+  if (!spec) return <UniversalReactionEffect emoji={emoji} />;
 
-  const { effect, effectSize = EFFECT_SIZE } = own;
-  const edge = (side - effectSize) / 2;
-  const place = { left: edge, top: edge, width: effectSize, height: effectSize };
-  return <AnimatedImage source={effect} playing run={1} style={[styles.effect, place]} />;
+  const { effect, effectSize = EFFECT_SIZE } = spec;
+  const inset = (imageSize - effectSize) / 2;
+  const position = { left: inset, top: inset, width: effectSize, height: effectSize };
+  return <AnimatedImage source={effect} playing run={1} style={[styles.effect, position]} />;
 }
 
 interface ReactionTextEmojiProps {
@@ -105,16 +105,16 @@ export function ReactionMotion({ run, children }: { run: number; children: React
   const scale = useSharedValue(1);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each run starts from the beginning
   useEffect(() => {
-    const to = (value: number, duration: number) =>
+    const animateTo = (value: number, duration: number) =>
       withTiming(value, { duration, easing: Easing.inOut(Easing.quad) });
-    scale.set(withRepeat(withSequence(to(1.17, 260), to(0.96, 240), to(1, 340)), 3));
+    scale.set(withRepeat(withSequence(animateTo(1.17, 260), animateTo(0.96, 240), animateTo(1, 340)), 3));
     return () => {
       cancelAnimation(scale);
       scale.set(1);
     };
   }, [run, scale]);
-  const beat = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }));
-  return <Animated.View style={beat}>{children}</Animated.View>;
+  const pulseStyle = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }));
+  return <Animated.View style={pulseStyle}>{children}</Animated.View>;
 }
 
 const styles = StyleSheet.create({

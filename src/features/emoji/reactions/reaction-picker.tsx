@@ -48,11 +48,15 @@ interface ReactionEmojiPickerProps {
 }
 
 export function ReactionEmojiPicker({ onSelect, topRow }: ReactionEmojiPickerProps) {
-  return topRow ? <GrowingPicker onSelect={onSelect} topRow={topRow} /> : <WholePicker onSelect={onSelect} />;
+  return topRow ? (
+    <ExpandablePicker onSelect={onSelect} topRow={topRow} />
+  ) : (
+    <FullPicker onSelect={onSelect} />
+  );
 }
 
 /** Returns the reactions that match the text, or null without a search. */
-function useFound(text: string): string[] | null {
+function useReactionSearch(text: string): string[] | null {
   const search = useLazyValue(emojiSearch, true);
   if (!search || !text.trim()) return null;
   return [...new Set(search.searchEmojis(text).map(({ emoji }) => emoji))].filter(isReactionEmoji);
@@ -70,14 +74,14 @@ const SearchField = (props: SearchFieldProps) => (
   />
 );
 
-function WholePicker({ onSelect }: { onSelect(emoji: string): void }) {
+function FullPicker({ onSelect }: { onSelect(emoji: string): void }) {
   const styles = useStyles();
   const [text, setText] = useState('');
-  const emojis = useFound(text) ?? REACTION_EMOJIS;
+  const emojis = useReactionSearch(text) ?? REACTION_EMOJIS;
   return (
-    <ScrollView style={styles.whole} keyboardShouldPersistTaps="always" nestedScrollEnabled>
-      <SearchField value={text} onChangeText={setText} style={styles.wholeSearch} />
-      {emojis.length === 0 ? <NothingFound /> : null}
+    <ScrollView style={styles.fullPicker} keyboardShouldPersistTaps="always" nestedScrollEnabled>
+      <SearchField value={text} onChangeText={setText} style={styles.fullPickerSearch} />
+      {emojis.length === 0 ? <NoResults /> : null}
       <View style={styles.wrapped}>
         {emojis.map((emoji) => (
           <ReactionCell key={emoji} emoji={emoji} onPress={onSelect} />
@@ -87,9 +91,9 @@ function WholePicker({ onSelect }: { onSelect(emoji: string): void }) {
   );
 }
 
-type GrowingPickerProps = Required<ReactionEmojiPickerProps>;
+type ExpandablePickerProps = Required<ReactionEmojiPickerProps>;
 
-function GrowingPicker({ onSelect, topRow }: GrowingPickerProps) {
+function ExpandablePicker({ onSelect, topRow }: ExpandablePickerProps) {
   const styles = useStyles();
   const [text, setText] = useState('');
   const { emojis, ownReactionEmoji, expanded, showExpandedContent, onReactTopRow } = topRow;
@@ -161,10 +165,10 @@ interface TiltedGridProps {
 
 function TiltedGrid({ emojis, text, onSelect, scrollY, viewportHeight }: TiltedGridProps) {
   const styles = useStyles();
-  const shown = useFound(text) ?? emojis;
-  if (shown.length === 0) return <NothingFound />;
-  const starts = shown.flatMap((_emoji, index) => (index % CELLS_PER_ROW === 0 ? [index] : []));
-  return starts.map((start, row) => (
+  const displayedEmojis = useReactionSearch(text) ?? emojis;
+  if (displayedEmojis.length === 0) return <NoResults />;
+  const rowStarts = displayedEmojis.flatMap((_emoji, index) => (index % CELLS_PER_ROW === 0 ? [index] : []));
+  return rowStarts.map((start, row) => (
     <TiltRow
       key={start}
       top={TOP_ROW_HEIGHT + CELL_SIZE * row}
@@ -172,7 +176,7 @@ function TiltedGrid({ emojis, text, onSelect, scrollY, viewportHeight }: TiltedG
       viewportHeight={viewportHeight}
       style={styles.gridRow}
     >
-      {shown.slice(start, start + CELLS_PER_ROW).map((emoji) => (
+      {displayedEmojis.slice(start, start + CELLS_PER_ROW).map((emoji) => (
         <ReactionCell key={emoji} emoji={emoji} onPress={onSelect} />
       ))}
     </TiltRow>
@@ -245,14 +249,14 @@ function ExpandButton({ onPress }: { onPress(): void }) {
   );
 }
 
-function NothingFound() {
+function NoResults() {
   const styles = useStyles();
-  return <Text style={styles.nothing}>Ничего не нашли</Text>;
+  return <Text style={styles.noResults}>Ничего не нашли</Text>;
 }
 
 const useStyles = makeStyles((colors) => ({
-  whole: { flex: 1, marginTop: 4 },
-  wholeSearch: { marginBottom: 6 },
+  fullPicker: { flex: 1, marginTop: 4 },
+  fullPickerSearch: { marginBottom: 6 },
   wrapped: {
     flexDirection: 'row',
     flexWrap: 'wrap',
@@ -281,5 +285,5 @@ const useStyles = makeStyles((colors) => ({
   ownCell: { backgroundColor: colors.fillSubtle },
   pressed: { opacity: 0.6 },
   emoji: { fontSize: 26, lineHeight: 32 },
-  nothing: { paddingVertical: 24, color: colors.textSecondary, fontSize: 13, textAlign: 'center' },
+  noResults: { paddingVertical: 24, color: colors.textSecondary, fontSize: 13, textAlign: 'center' },
 }));

@@ -3,11 +3,11 @@ import { StyleSheet, Text, View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { type BurstKind, burstKind } from './burst-kind';
 
-const SIDE = 120;
+const SIZE = 120;
 const PARTICLES = [0, 1, 2, 3, 4, 5];
 const PARTICLE_MS = 1150;
 const ORBIT_MS = 1900;
-const ORBIT_PLACES = [
+const ORBIT_POSITIONS = [
   { left: 18, top: 0 },
   { left: 36, top: 18 },
   { left: 18, top: 36 },
@@ -41,7 +41,7 @@ function Particle({ kind, index }: { kind: BurstKind; index: number }) {
   const angle = ((index * 60 - 90) * Math.PI) / 180;
   const distance = isOdd ? 48 : 35;
   const progress = useProgress(PARTICLE_MS);
-  const flight = useAnimatedStyle(() => {
+  const particleStyle = useAnimatedStyle(() => {
     const p = progress.get();
     return {
       opacity: Math.min(1, 6 * p) * (1 - p),
@@ -52,17 +52,17 @@ function Particle({ kind, index }: { kind: BurstKind; index: number }) {
       ],
     };
   });
-  const look = { color: kind.colors[isOdd ? 1 : 0], fontSize: kind.size };
+  const glyphStyle = { color: kind.colors[isOdd ? 1 : 0], fontSize: kind.size };
   return (
-    <Animated.View style={[styles.particle, flight]}>
-      <Text style={[styles.glyph, look]}>{kind.glyphs[isOdd ? 1 : 0]}</Text>
+    <Animated.View style={[styles.particle, particleStyle]}>
+      <Text style={[styles.glyph, glyphStyle]}>{kind.glyphs[isOdd ? 1 : 0]}</Text>
     </Animated.View>
   );
 }
 
 function Orbit({ kind }: { kind: BurstKind }) {
   const progress = useProgress(ORBIT_MS);
-  const turn = useAnimatedStyle(() => {
+  const orbitStyle = useAnimatedStyle(() => {
     const p = progress.get();
     return {
       opacity: Math.min(1, 8 * p) * (1 - p),
@@ -70,11 +70,11 @@ function Orbit({ kind }: { kind: BurstKind }) {
     };
   });
   return (
-    <Animated.View style={[styles.orbit, turn]}>
-      {ORBIT_PLACES.map((place, index) => (
+    <Animated.View style={[styles.orbit, orbitStyle]}>
+      {ORBIT_POSITIONS.map((position, index) => (
         <Text
-          key={place.left + place.top * 2}
-          style={[styles.star, place, { color: kind.colors[index % 2 ? 1 : 0] }]}
+          key={position.left + position.top * 2}
+          style={[styles.star, position, { color: kind.colors[index % 2 ? 1 : 0] }]}
         >
           ✦
         </Text>
@@ -84,7 +84,7 @@ function Orbit({ kind }: { kind: BurstKind }) {
 }
 
 const styles = StyleSheet.create({
-  burst: { position: 'absolute', left: -50, top: -50, width: SIDE, height: SIDE, pointerEvents: 'none' },
+  burst: { position: 'absolute', left: -50, top: -50, width: SIZE, height: SIZE, pointerEvents: 'none' },
   particle: { position: 'absolute', left: 51, top: 51 },
   glyph: { lineHeight: 18 },
   orbit: { position: 'absolute', left: 37, top: 37, width: 46, height: 46 },

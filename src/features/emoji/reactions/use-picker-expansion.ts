@@ -21,11 +21,11 @@ export function usePickerExpansion() {
       progress.set(withTiming(1, { duration: OPENING_MS }));
       return;
     }
-    const closed = (finished?: boolean) => {
+    const onClosed = (finished?: boolean) => {
       'worklet';
       if (finished) scheduleOnRN(setHasGrid, false);
     };
-    progress.set(withTiming(0, { duration: CLOSING_MS }, closed));
+    progress.set(withTiming(0, { duration: CLOSING_MS }, onClosed));
   };
   return { isOpen, hasGrid, progress, toggle };
 }

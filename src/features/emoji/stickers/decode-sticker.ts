@@ -1,8 +1,9 @@
 import { createWorkerCalls } from '@/platform/worker-calls';
 import type { DecodedSticker, StickerFile } from './sticker-worker';
 
-const ask = createWorkerCalls<DecodedSticker>(
+const callWorker = createWorkerCalls<DecodedSticker>(
   () => new Worker(new URL('./sticker-worker', window.location.href)),
 );
 
-export const decodeSticker = (file: StickerFile, given?: Transferable[]) => ask(file, { given });
+export const decodeSticker = (file: StickerFile, transfer?: Transferable[]) =>
+  callWorker(file, { given: transfer });

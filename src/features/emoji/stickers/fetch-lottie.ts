@@ -7,14 +7,14 @@ export const isLottieAvailable = (animation: LottieAnimation): boolean => fileEx
 
 /** Returns a cached file, which the player reads itself. An existing file needs no network. */
 export async function fetchLottie(
-  address: string,
-  download: (address: string) => Promise<Uint8Array>,
+  url: string,
+  download: (url: string) => Promise<Uint8Array>,
 ): Promise<LottieAnimation> {
-  const path = cachePath(`stickers/${address.replace(/\W+/g, '_')}.json`);
+  const path = cachePath(`stickers/${url.replace(/\W+/g, '_')}.json`);
   if (!fileExists(path)) {
-    const unfinished = `${path}.part`;
-    await writeText(unfinished, unpackLottie(await download(address)));
-    await moveFile(unfinished, path);
+    const partialPath = `${path}.part`;
+    await writeText(partialPath, unpackLottie(await download(url)));
+    await moveFile(partialPath, path);
   }
   return path;
 }

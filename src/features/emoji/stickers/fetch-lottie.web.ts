@@ -6,10 +6,10 @@ export const isLottieAvailable = (_animation: LottieAnimation): boolean => true;
 
 /** Browsers cache the download themselves, and the unpacked animation takes no space in the page's memory. */
 export async function fetchLottie(
-  address: string,
-  download: (address: string) => Promise<Uint8Array>,
+  url: string,
+  download: (url: string) => Promise<Uint8Array>,
 ): Promise<LottieAnimation> {
-  const bytes = toTransferableBytes(await download(address));
+  const bytes = toTransferableBytes(await download(url));
   const { animation } = await decodeSticker({ kind: 'animation', bytes }, [bytes.buffer]);
   return animation!;
 }

@@ -5,13 +5,13 @@ import { searchEmojis } from '../emoji-search';
 
 /** Returns the query and the emoji it stands for, because the server finds stickers only by their emoji. */
 export function getStickerQueries(query: string): string[] {
-  const [meant] = searchEmojis(query);
-  return [query, ...(meant ? [meant.emoji] : [])];
+  const [match] = searchEmojis(query);
+  return [query, ...(match ? [match.emoji] : [])];
 }
 
 export async function findServerStickers(query: string): Promise<StickerLink[]> {
-  const answers = await combineSearches(getStickerQueries(query).map(searchStickers));
-  return [...new Map(answers.flat().map((sticker) => [sticker.id, stickerToLink(sticker)])).values()];
+  const results = await combineSearches(getStickerQueries(query).map(searchStickers));
+  return [...new Map(results.flat().map((sticker) => [sticker.id, stickerToLink(sticker)])).values()];
 }
 
 export const findGifStickers = async (query: string): Promise<StickerLink[]> =>
@@ -21,12 +21,12 @@ export const findGifStickers = async (query: string): Promise<StickerLink[]> =>
  * Combines parallel searches. Results are returned even if another search fails. An empty result is returned
  * only if no search failed temporarily; searches that this server does not support count as empty.
  */
-export async function combineSearches<Found>(searches: Promise<Found[]>[]): Promise<Found[][]> {
-  const answers = await Promise.allSettled(searches);
-  const found = answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : []));
+export async function combineSearches<Item>(searches: Promise<Item[]>[]): Promise<Item[][]> {
+  const results = await Promise.allSettled(searches);
+  const found = results.map((result) => (result.status === 'fulfilled' ? result.value : []));
   if (found.flat().length > 0) return found;
-  for (const answer of answers) {
-    if (answer.status === 'rejected' && isRetriableRequestFailure(answer.reason)) throw answer.reason;
+  for (const result of results) {
+    if (result.status === 'rejected' && isRetriableRequestFailure(result.reason)) throw result.reason;
   }
   return found;
 }

@@ -8,8 +8,8 @@ const file = (id: string) => `${settings.apiBaseUrl}/stickers/file/${id}`;
 
 afterEach(() => vi.unstubAllGlobals());
 
-function serve(answer: () => Response) {
-  const fetch = vi.fn(async () => answer());
+function serve(respond: () => Response) {
+  const fetch = vi.fn(async () => respond());
   vi.stubGlobal('fetch', fetch);
   return fetch;
 }
@@ -21,8 +21,8 @@ test.each([
   ['image/webp', file('1'), false],
   [TGS, 'https://elsewhere.example/stickers/file/1.tgs', false],
   [TGS, `${settings.apiBaseUrl}/gifs/media?u=1.tgs`, false],
-])('%s at %s is an animation: %s', (mime, address, isOne) => {
-  expect(isLottieSticker(mime, address)).toBe(isOne);
+])('%s at %s is an animation: %s', (mime, url, isAnimation) => {
+  expect(isLottieSticker(mime, url)).toBe(isAnimation);
 });
 
 test('stickers with the same URL share one download, and a failed download is retried', async () => {

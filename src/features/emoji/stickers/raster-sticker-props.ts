@@ -1,6 +1,6 @@
 /** The image fills its parent, and is fitted into it. */
 export interface RasterStickerProps {
-  address: string;
+  url: string;
   /** While false, only cached images are shown. */
   canFetch: boolean;
   onLoad: () => void;

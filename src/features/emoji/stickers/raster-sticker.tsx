@@ -2,10 +2,10 @@ import { Image } from 'expo-image';
 import { StyleSheet } from 'react-native';
 import type { RasterStickerProps } from './raster-sticker-props';
 
-export function RasterSticker({ address, canFetch, onLoad, onError }: RasterStickerProps) {
+export function RasterSticker({ url, canFetch, onLoad, onError }: RasterStickerProps) {
   return canFetch ? (
     <Image
-      source={address}
+      source={url}
       style={StyleSheet.absoluteFill}
       contentFit="contain"
       cachePolicy="memory-disk"

@@ -9,51 +9,45 @@ import { getCachedStill, loadStill } from './still-image-cache';
  * Browsers keep every image they have displayed in memory at its original size: a megabyte per sticker. So
  * still images are drawn on a canvas, at the size they are displayed.
  */
-export function RasterSticker({ address, canFetch, onLoad, onError }: RasterStickerProps) {
+export function RasterSticker({ url, canFetch, onLoad, onError }: RasterStickerProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   /** URL of an animated or undecodable image: the browser displays it, or reports that it fails. */
-  const [leftAlone, setLeftAlone] = useState<string | null>(null);
-  const tellLoaded = useEffectEvent(onLoad);
+  const [fallbackUrl, setFallbackUrl] = useState<string | null>(null);
+  const notifyLoaded = useEffectEvent(onLoad);
   useEffect(() => {
     const element = canvas.current;
     if (!element) return;
-    let isOver = false;
-    let drawnSide = 0;
+    let isCancelled = false;
+    let drawnSize = 0;
     const draw = ({ picture }: { picture?: ImageBitmap }) => {
-      if (isOver) return;
-      if (!picture) return setLeftAlone(address);
+      if (isCancelled) return;
+      if (!picture) return setFallbackUrl(url);
       element.width = picture.width;
       element.height = picture.height;
       element.getContext('2d')?.drawImage(picture, 0, 0);
-      tellLoaded();
+      notifyLoaded();
     };
     // The box may grow, and has no size yet on a screen below another one.
-    const sizes = new ResizeObserver(() => {
-      const side = Math.ceil(Math.max(element.clientWidth, element.clientHeight) * window.devicePixelRatio);
-      const known = getCachedStill(address, side);
-      if (side <= drawnSide || !(known || canFetch)) return;
-      drawnSide = side;
-      if (known) draw(known);
-      else loadStill(address, side).then(draw, () => draw({}));
+    const resizeObserver = new ResizeObserver(() => {
+      const size = Math.ceil(Math.max(element.clientWidth, element.clientHeight) * window.devicePixelRatio);
+      const cached = getCachedStill(url, size);
+      if (size <= drawnSize || !(cached || canFetch)) return;
+      drawnSize = size;
+      if (cached) draw(cached);
+      else loadStill(url, size).then(draw, () => draw({}));
     });
-    sizes.observe(element);
+    resizeObserver.observe(element);
     return () => {
-      isOver = true;
-      sizes.disconnect();
+      isCancelled = true;
+      resizeObserver.disconnect();
     };
-  }, [address, canFetch]);
+  }, [url, canFetch]);
   // Images from the GIF service are nearly all animated.
-  if (isOwnStickerFile(address) && leftAlone !== address) {
+  if (isOwnStickerFile(url) && fallbackUrl !== url) {
     return <canvas ref={canvas} width={0} height={0} style={CONTAIN} />;
   }
   return canFetch ? (
-    <AnimatedImage
-      source={address}
-      playing
-      style={StyleSheet.absoluteFill}
-      onLoad={onLoad}
-      onError={onError}
-    />
+    <AnimatedImage source={url} playing style={StyleSheet.absoluteFill} onLoad={onLoad} onError={onError} />
   ) : null;
 }
 

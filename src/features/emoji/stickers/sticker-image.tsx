@@ -42,13 +42,13 @@ export function StickerImage(props: StickerImageProps) {
 
 function PlainSticker({ uri, onLoad, onError, ...boxProps }: StickerImageProps) {
   const box = useRef<HostInstance>(null);
-  const { wasSeen } = useSeen(box);
+  const { wasVisible } = useVisibility(box);
   const [isLoaded, setLoaded] = useState(false);
   return (
     <StickerBox {...boxProps} box={box} isWaiting={!isLoaded}>
       <RasterSticker
-        address={gifMediaUrl(uri)}
-        canFetch={wasSeen}
+        url={gifMediaUrl(uri)}
+        canFetch={wasVisible}
         onLoad={() => {
           setLoaded(true);
           onLoad?.();
@@ -61,23 +61,23 @@ function PlainSticker({ uri, onLoad, onError, ...boxProps }: StickerImageProps) 
 
 function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: StickerImageProps) {
   const box = useRef<HostInstance>(null);
-  const { inView, wasSeen } = useSeen(box);
-  const isListed = useContext(StickerVisibilityContext) !== null;
+  const { inView, wasVisible } = useVisibility(box);
+  const isInList = useContext(StickerVisibilityContext) !== null;
   const isCovered = useIsCovered();
-  const mayMove = useThemeStore((state) => state.animateStickers);
-  const [drawnUri, setDrawnUri] = useState<string | null>(null);
-  const animation = useLottie(uri, wasSeen, onError);
+  const isAnimationEnabled = useThemeStore((state) => state.animateStickers);
+  const [loadedUri, setLoadedUri] = useState<string | null>(null);
+  const animation = useLottie(uri, wasVisible, onError);
   return (
-    <StickerBox {...boxProps} box={box} isWaiting={drawnUri !== uri}>
-      {animation && wasSeen && (inView || cachedLottie(uri)) ? (
+    <StickerBox {...boxProps} box={box} isWaiting={loadedUri !== uri}>
+      {animation && wasVisible && (inView || cachedLottie(uri)) ? (
         <LottiePlayer
           animation={animation}
-          playing={autoPlay && mayMove && inView && (isListed || !isCovered)} // in a list it does not loop, so it stops on its own
-          loop={!isListed}
+          playing={autoPlay && isAnimationEnabled && inView && (isInList || !isCovered)} // in a list it does not loop, so it stops on its own
+          loop={!isInList}
           progress={STILL_PROGRESS}
           onLoad={() => {
-            if (drawnUri === uri) return;
-            setDrawnUri(uri);
+            if (loadedUri === uri) return;
+            setLoadedUri(uri);
             onLoad?.();
           }}
           onError={() => onError?.()}
@@ -108,27 +108,31 @@ function StickerBox({ box, isWaiting, style, accessibilityLabel, children }: Sti
   );
 }
 
-function useSeen(box: RefObject<HostInstance | null>) {
+function useVisibility(box: RefObject<HostInstance | null>) {
   const inView = useInViewport(box);
-  const [wasSeen, setSeen] = useState(inView);
-  if (inView && !wasSeen) setSeen(true);
-  return { inView, wasSeen };
+  const [wasVisible, setVisible] = useState(inView);
+  if (inView && !wasVisible) setVisible(true);
+  return { inView, wasVisible };
 }
 
 /** Fetches the animation once the sticker has been in view. */
-function useLottie(uri: string, wasSeen: boolean, onError?: () => void): LottieAnimation | undefined {
-  const [own, setOwn] = useState<{ uri: string; animation: LottieAnimation }>();
-  const fail = useEffectEvent(() => onError?.());
+function useLottie(uri: string, wasVisible: boolean, onError?: () => void): LottieAnimation | undefined {
+  const [loaded, setLoaded] = useState<{ uri: string; animation: LottieAnimation }>();
+  const notifyFailed = useEffectEvent(() => onError?.());
   useEffect(() => {
-    if (!wasSeen) return;
-    let isOver = false;
+    if (!wasVisible) return;
+    let isCancelled = false;
     loadLottie(uri).then(
-      (animation) => isOver || setOwn({ uri, animation }),
-      () => isOver || fail(),
+      (animation) => {
+        if (!isCancelled) setLoaded({ uri, animation });
+      },
+      () => {
+        if (!isCancelled) notifyFailed();
+      },
     );
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
-  }, [uri, wasSeen]);
-  return cachedLottie(uri) ?? (own?.uri === uri ? own.animation : undefined);
+  }, [uri, wasVisible]);
+  return cachedLottie(uri) ?? (loaded?.uri === uri ? loaded.animation : undefined);
 }

@@ -5,13 +5,13 @@ import { StickerImage } from './sticker-image';
 import { stickerBox } from './sticker-size';
 
 /** Without it, some emoji are rendered as a black symbol. */
-const AS_PICTURE = '\uFE0F';
+const EMOJI_PRESENTATION = '\uFE0F';
 
 /** A sticker sent as a message. */
 export function StickerView({ sticker }: { sticker: StickerLink }) {
   const [attempt, setAttempt] = useState(0);
   const [hasFailed, setFailed] = useState(false);
-  const [face = '🙂'] = sticker.emojis ?? '';
+  const [emoji = '🙂'] = sticker.emojis ?? '';
   return (
     <View style={stickerBox(sticker)}>
       <StickerImage
@@ -33,7 +33,7 @@ export function StickerView({ sticker }: { sticker: StickerLink }) {
             setAttempt(attempt + 1);
           }}
         >
-          <Text style={styles.face}>{`${face}${AS_PICTURE}`}</Text>
+          <Text style={styles.emoji}>{`${emoji}${EMOJI_PRESENTATION}`}</Text>
         </Pressable>
       ) : null}
     </View>
@@ -48,5 +48,5 @@ const styles = StyleSheet.create({
     borderRadius: 16,
     backgroundColor: 'rgba(0,0,0,0.25)',
   },
-  face: { fontSize: 48 },
+  emoji: { fontSize: 48 },
 });

@@ -6,7 +6,7 @@ import {
   type StickerVisibilityController,
 } from './visibility-controller';
 
-const FIRST_LOOK_MS = 60;
+const FIRST_CHECK_DELAY_MS = 60;
 
 /** Provided around every scrolling list of stickers. Elsewhere, stickers always count as visible. */
 export const StickerVisibilityContext = createContext<StickerVisibilityChannel | null>(null);
@@ -22,19 +22,20 @@ export function useInViewport(view: RefObject<HostInstance | null>): boolean {
   const [inView, setInView] = useState(false);
   useEffect(() => {
     if (!channel) return;
-    let ended = false;
-    const look = () =>
+    let isCancelled = false;
+    const checkVisibility = () =>
       view.current?.measureInWindow((x, y, width, height) => {
         const screen = Dimensions.get('window');
-        const isIn = height > 0 && y + height > 0 && y < screen.height && x + width > 0 && x < screen.width;
-        if (!ended) setInView(isIn);
+        const isVisible =
+          height > 0 && y + height > 0 && y < screen.height && x + width > 0 && x < screen.width;
+        if (!isCancelled) setInView(isVisible);
       });
-    const first = setTimeout(look, FIRST_LOOK_MS);
-    const leave = channel.subscribe(look);
+    const firstCheck = setTimeout(checkVisibility, FIRST_CHECK_DELAY_MS);
+    const unsubscribe = channel.subscribe(checkVisibility);
     return () => {
-      ended = true;
-      clearTimeout(first);
-      leave();
+      isCancelled = true;
+      clearTimeout(firstCheck);
+      unsubscribe();
     };
   }, [channel, view]);
   return !channel || inView;

@@ -15,19 +15,19 @@ export type StickerFile =
   | { kind: 'picture'; file: Blob; side: number };
 
 /** Matches GIFs, and the markers of animated WebP and PNG files. */
-const MOVES = /^GIF|ANIM|acTL/;
+const ANIMATION_MARKERS = /^GIF|ANIM|acTL/;
 
-async function drawStill(file: Blob, side: number): Promise<ImageBitmap | undefined> {
-  if (MOVES.test(new TextDecoder('latin1').decode(await file.arrayBuffer()))) return undefined;
-  const whole = await createImageBitmap(file);
-  const scale = side / Math.max(whole.width, whole.height);
-  if (scale >= 1) return whole;
-  const picture = await createImageBitmap(whole, {
-    resizeWidth: Math.ceil(whole.width * scale),
-    resizeHeight: Math.ceil(whole.height * scale),
+async function decodeStill(file: Blob, side: number): Promise<ImageBitmap | undefined> {
+  if (ANIMATION_MARKERS.test(new TextDecoder('latin1').decode(await file.arrayBuffer()))) return undefined;
+  const original = await createImageBitmap(file);
+  const scale = side / Math.max(original.width, original.height);
+  if (scale >= 1) return original;
+  const picture = await createImageBitmap(original, {
+    resizeWidth: Math.ceil(original.width * scale),
+    resizeHeight: Math.ceil(original.height * scale),
     resizeQuality: 'high',
   });
-  whole.close();
+  original.close();
   return picture;
 }
 
@@ -38,7 +38,7 @@ self.onmessage = async ({ data }: MessageEvent<StickerFile & { id: number }>) =>
       const animation = new Blob([unpackLottie(data.bytes)]);
       return self.postMessage({ id, animation } satisfies DecodedSticker);
     }
-    const picture = await drawStill(data.file, data.side);
+    const picture = await decodeStill(data.file, data.side);
     self.postMessage({ id, picture } satisfies DecodedSticker, { transfer: picture ? [picture] : [] });
   } catch (error) {
     const { name, message } = error as Error;

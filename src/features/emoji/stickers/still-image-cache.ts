@@ -1,6 +1,6 @@
 import { decodeSticker } from './decode-sticker';
 
-interface Still {
+interface StillImage {
   /** Requested length in pixels; a small original may be shorter. */
   side: number;
   /** Missing for an animation. */
@@ -8,39 +8,39 @@ interface Still {
 }
 
 /** 16 MB: more than a hundred stickers of the panel, even on a high-density screen. */
-const MOST_PIXELS = 4_000_000;
+const MAX_PIXELS = 4_000_000;
 
 /** By URL, the most recently used last. Scrolling back to a sticker shows it immediately. */
-const stills = new Map<string, Still>();
+const stills = new Map<string, StillImage>();
 
-const pixelsOf = ({ picture }: Still) => (picture ? picture.width * picture.height : 0);
+const countPixels = ({ picture }: StillImage) => (picture ? picture.width * picture.height : 0);
 
 /** Returns the image if its longer side is at least as large as requested. */
-export function getCachedStill(address: string, side: number): Still | undefined {
-  const still = stills.get(address);
+export function getCachedStill(url: string, side: number): StillImage | undefined {
+  const still = stills.get(url);
   if (!still || still.side < side) return undefined;
-  stills.delete(address);
-  stills.set(address, still);
+  stills.delete(url);
+  stills.set(url, still);
   return still;
 }
 
-export async function loadStill(address: string, side: number): Promise<Still> {
-  const response = await fetch(address);
-  if (!response.ok) throw new Error(`${address}: ${response.status}`);
+export async function loadStill(url: string, side: number): Promise<StillImage> {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`${url}: ${response.status}`);
   const { picture } = await decodeSticker({ kind: 'picture', file: await response.blob(), side });
   const still = { side: picture ? side : Number.POSITIVE_INFINITY, picture };
-  forget(address);
-  stills.set(address, still);
-  let pixels = [...stills.values()].reduce((sum, kept) => sum + pixelsOf(kept), 0);
-  for (const [oldest, kept] of stills) {
-    if (pixels <= MOST_PIXELS) break;
-    pixels -= pixelsOf(kept);
-    forget(oldest);
+  evict(url);
+  stills.set(url, still);
+  let pixels = [...stills.values()].reduce((sum, cached) => sum + countPixels(cached), 0);
+  for (const [oldest, cached] of stills) {
+    if (pixels <= MAX_PIXELS) break;
+    pixels -= countPixels(cached);
+    evict(oldest);
   }
   return still;
 }
 
-function forget(address: string) {
-  stills.get(address)?.picture?.close();
-  stills.delete(address);
+function evict(url: string) {
+  stills.get(url)?.picture?.close();
+  stills.delete(url);
 }

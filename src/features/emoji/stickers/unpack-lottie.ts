@@ -3,13 +3,13 @@ import { gunzipSync, strFromU8 } from 'fflate';
 /** Animations are small; one that unpacks to more than this is malicious. */
 export const MAX_LOTTIE_BYTES = 4 * 1024 * 1024;
 
-const still = (k: number | number[]) => ({ a: 0, k });
+const staticValue = (k: number | number[]) => ({ a: 0, k });
 const DEFAULT_LAYER_TRANSFORM = {
-  o: still(100),
-  r: still(0),
-  p: still([0, 0, 0]),
-  a: still([0, 0, 0]),
-  s: still([100, 100, 100]),
+  o: staticValue(100),
+  r: staticValue(0),
+  p: staticValue([0, 0, 0]),
+  a: staticValue([0, 0, 0]),
+  s: staticValue([100, 100, 100]),
 };
 
 type Fields = Record<string, unknown>;
@@ -19,25 +19,25 @@ const isObject = (value: unknown): value is Fields => typeof value === 'object' 
 export function unpackLottie(bytes: Uint8Array): string {
   const animation: unknown = JSON.parse(strFromU8(unpack(bytes)));
   if (!repairLottie(animation)) throw new Error('a malformed animation');
-  dropExpressions(animation);
+  removeExpressions(animation);
   return JSON.stringify(animation);
 }
 
 function unpack(bytes: Uint8Array): Uint8Array {
-  const isPacked = bytes[0] === 0x1f && bytes[1] === 0x8b;
+  const isCompressed = bytes[0] === 0x1f && bytes[1] === 0x8b;
   // A compressed file ends with its size, and no more than that is unpacked.
-  const size = isPacked
+  const size = isCompressed
     ? new DataView(bytes.buffer, bytes.byteOffset + bytes.length - 4).getUint32(0, true)
     : bytes.length;
   if (size > MAX_LOTTIE_BYTES) throw new Error(`the animation is too large: ${size} bytes`);
-  return isPacked ? gunzipSync(bytes) : bytes;
+  return isCompressed ? gunzipSync(bytes) : bytes;
 }
 
 /** Expressions are programs, and an endless one would stop every sticker. */
-function dropExpressions(value: unknown) {
+function removeExpressions(value: unknown) {
   if (!isObject(value)) return;
   if (typeof value.x === 'string') delete value.x;
-  for (const key in value) dropExpressions(value[key]);
+  for (const key in value) removeExpressions(value[key]);
 }
 
 /**

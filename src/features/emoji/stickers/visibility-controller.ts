@@ -1,6 +1,6 @@
 import { createListeners } from '@/tools/listeners';
 
-const QUIET_MS = 120;
+const IDLE_MS = 120;
 const DEADLINE_MS = 450;
 
 /** Notifies stickers that their list has moved. */
@@ -17,22 +17,22 @@ export interface StickerVisibilityController {
 
 /** Notifies listeners soon after a move ends, and occasionally during it. */
 export function createStickerVisibilityController(): StickerVisibilityController {
-  const moves = createListeners();
-  let quiet: ReturnType<typeof setTimeout> | undefined;
-  let deadline: ReturnType<typeof setTimeout> | undefined;
+  const listeners = createListeners();
+  let idleTimer: ReturnType<typeof setTimeout> | undefined;
+  let deadlineTimer: ReturnType<typeof setTimeout> | undefined;
 
-  const tell = () => {
-    clearTimeout(quiet);
-    clearTimeout(deadline);
-    deadline = undefined;
-    moves.emit();
+  const notifyListeners = () => {
+    clearTimeout(idleTimer);
+    clearTimeout(deadlineTimer);
+    deadlineTimer = undefined;
+    listeners.emit();
   };
   return {
-    ctx: { subscribe: moves.on },
+    ctx: { subscribe: listeners.on },
     notify() {
-      clearTimeout(quiet);
-      quiet = setTimeout(tell, QUIET_MS);
-      deadline ??= setTimeout(tell, DEADLINE_MS);
+      clearTimeout(idleTimer);
+      idleTimer = setTimeout(notifyListeners, IDLE_MS);
+      deadlineTimer ??= setTimeout(notifyListeners, DEADLINE_MS);
     },
   };
 }

@@ -11,14 +11,14 @@ import { type FeedReplyRoute, feedSnippet, forwardedText } from './item-rules';
 
 export { type FeedReplyRoute, feedHasComments, feedReplyRoute, feedSnippet } from './item-rules';
 
-const commentsOf = async ({ discussionConversationId, conversationId, messageId }: FeedItem) =>
+const getDiscussionId = async ({ discussionConversationId, conversationId, messageId }: FeedItem) =>
   discussionConversationId ??
   (await useMessageStore.getState().openMessageDiscussion(conversationId, messageId));
 
 /** Never rejects: failures are shown in an alert. */
 export async function openFeedComments(item: FeedItem): Promise<void> {
   try {
-    await openChatScreen(item.discussionConversationId ?? (() => commentsOf(item)), { from: 'feed' });
+    await openChatScreen(item.discussionConversationId ?? (() => getDiscussionId(item)), { from: 'feed' });
   } catch {
     appAlert('Не удалось открыть комментарии', 'Проверьте соединение и попробуйте снова.');
   }
@@ -32,10 +32,10 @@ export function openFeedSource(item: FeedItem, source: FeedSource | undefined) {
 
 export function forwardFeedItem(item: FeedItem) {
   const { messageId, senderId, attachments } = item;
-  const forward = (opened?: string | null) =>
+  const forward = (decryptedText?: string | null) =>
     openForward([
       {
-        text: forwardedText(item, opened),
+        text: forwardedText(item, decryptedText),
         ...(senderId && { senderId }),
         ...(attachments.length > 0 && { attachments }),
       },
@@ -46,7 +46,7 @@ export function forwardFeedItem(item: FeedItem) {
   );
 }
 
-function quoteOf(item: FeedItem, authorId: string): FeedQuote {
+function createQuote(item: FeedItem, authorId: string): FeedQuote {
   const image = item.attachments.find(isImageAttachment);
   const { conversationId, messageId } = item;
   return { conversationId, messageId, authorId, snippet: feedSnippet(item), ...(image && { image }) };
@@ -79,7 +79,7 @@ export async function sendFeedReply(
   }
   if (route === 'comments') {
     return send(
-      { conversationId: await commentsOf(item), conversationType: 'group', peerUserId: null },
+      { conversationId: await getDiscussionId(item), conversationType: 'group', peerUserId: null },
       text,
     );
   }
@@ -91,6 +91,6 @@ export async function sendFeedReply(
       conversationType: 'direct',
       peerUserId: senderId,
     },
-    encodeFeedReplyMessage(text, quoteOf(item, senderId)),
+    encodeFeedReplyMessage(text, createQuote(item, senderId)),
   );
 }

@@ -51,8 +51,8 @@ test.each([
 
 test('forwarding keeps the type of the content', () => {
   const poll = { question: 'Когда?', description: null, options: [], multiple: false, showVoters: true };
-  const place = encodeLocationMessage({ latitude: 55.75, longitude: 37.62 });
+  const location = encodeLocationMessage({ latitude: 55.75, longitude: 37.62 });
   expect(forwardedText(item({ poll, text: '📊 Когда?' }), null)).toBe(encodePollMessage(poll));
-  expect(forwardedText(item({ text: null }), place)).toBe(place);
+  expect(forwardedText(item({ text: null }), location)).toBe(location);
   expect(forwardedText(item({ text: 'новые слова' }), 'старые слова')).toBe('новые слова');
 });

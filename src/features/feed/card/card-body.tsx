@@ -19,33 +19,33 @@ import { MeasuredText } from './measured-text';
 import { SideImages } from './side-images';
 import { useExpandableText } from './use-expandable-text';
 
-const CLOSED_LINES = 4;
+const COLLAPSED_LINES = 4;
 /** Gap between the text and the images beside it. */
-const PICTURES_GAP = 12;
-const MOST_SHORT_LETTERS = 220;
+const IMAGES_GAP = 12;
+const MAX_SHORT_TEXT_LENGTH = 220;
 /** Narrower than any letter. */
-const LETTER_WIDTH = 3;
-const USUAL_LETTER_WIDTH = 8;
+const MIN_CHAR_WIDTH = 3;
+const AVERAGE_CHAR_WIDTH = 8;
 /** More than fit beside the longest column of images. */
-const MEASURED_LETTERS = 6000;
+const MAX_MEASURED_LENGTH = 6000;
 
-const mayBeLong = (text: string) =>
-  text.length > MOST_SHORT_LETTERS || text.split('\n').length > CLOSED_LINES;
+const isPossiblyLong = (text: string) =>
+  text.length > MAX_SHORT_TEXT_LENGTH || text.split('\n').length > COLLAPSED_LINES;
 
 /** An estimate, until the text has been laid out. */
-const fitsProbably = (text: string, width: number) =>
+const probablyFits = (text: string, width: number) =>
   text
     .split('\n')
-    .reduce((lines, line) => lines + Math.ceil((line.length * USUAL_LETTER_WIDTH) / width), 0) <=
-  CLOSED_LINES;
+    .reduce((lines, line) => lines + Math.ceil((line.length * AVERAGE_CHAR_WIDTH) / width), 0) <=
+  COLLAPSED_LINES;
 
-const beginning = (doc: MarkupDoc, length: number): MarkupDoc =>
+const truncateDoc = (doc: MarkupDoc, length: number): MarkupDoc =>
   doc.text.length > length ? sliceDoc(doc, 0, graphemeStart(doc.text, length)) : doc;
 
 /** Returns at least as much text as is visible while collapsed. */
-function closedPart(doc: MarkupDoc, width: number): MarkupDoc {
-  const firstLines = doc.text.split('\n', CLOSED_LINES).join('\n');
-  return beginning(doc, Math.min(firstLines.length, Math.ceil((CLOSED_LINES * width) / LETTER_WIDTH)));
+function getCollapsedDoc(doc: MarkupDoc, width: number): MarkupDoc {
+  const firstLines = doc.text.split('\n', COLLAPSED_LINES).join('\n');
+  return truncateDoc(doc, Math.min(firstLines.length, Math.ceil((COLLAPSED_LINES * width) / MIN_CHAR_WIDTH)));
 }
 
 function call(number: string) {
@@ -57,31 +57,31 @@ export interface CardBodyProps {
   conversationId: string;
   doc: MarkupDoc;
   /** Shown beside the text. */
-  pictures: MessageAttachment[];
+  images: MessageAttachment[];
   /** Width of the card's content. */
   width: number;
 }
 
 /** The text of an entry. A long text shows its first lines until the user expands it. */
-export function CardBody({ messageId, conversationId, doc, pictures, width }: CardBodyProps) {
+export function CardBody({ messageId, conversationId, doc, images, width }: CardBodyProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const hasPictures = pictures.length > 0;
-  const linesHeight = Math.ceil(CLOSED_LINES * LINE_HEIGHT * PixelRatio.getFontScale());
-  const closed = closedPart(doc, width);
-  const textWidth = hasPictures ? width - SIDE_IMAGE_SIZE - PICTURES_GAP : width;
-  const [closedHeight, setClosedHeight] = useState<number | null>(null);
-  const isWholeClosed =
-    closed === doc &&
-    (closedHeight === null
-      ? fitsProbably(doc.text, textWidth)
-      : closedHeight < linesHeight + LINE_HEIGHT / 2);
-  const mayClose = mayBeLong(doc.text) && !isWholeClosed;
-  const unfolding = useExpandableText(hasPictures ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
-  const { isOpen, isWhole, toggle } = unfolding;
-  const { lines, onLines } = useLines(doc, width);
-  const beside = isWhole && hasPictures && lines ? layOutSideImages(lines, pictures.length) : null;
-  const isReady = isWhole && (beside || !hasPictures);
+  const hasImages = images.length > 0;
+  const linesHeight = Math.ceil(COLLAPSED_LINES * LINE_HEIGHT * PixelRatio.getFontScale());
+  const collapsedDoc = getCollapsedDoc(doc, width);
+  const textWidth = hasImages ? width - SIDE_IMAGE_SIZE - IMAGES_GAP : width;
+  const [collapsedHeight, setCollapsedHeight] = useState<number | null>(null);
+  const fitsCollapsed =
+    collapsedDoc === doc &&
+    (collapsedHeight === null
+      ? probablyFits(doc.text, textWidth)
+      : collapsedHeight < linesHeight + LINE_HEIGHT / 2);
+  const isCollapsible = isPossiblyLong(doc.text) && !fitsCollapsed;
+  const expansion = useExpandableText(hasImages ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
+  const { isOpen, isFullTextShown, toggle } = expansion;
+  const { lines, onLines } = useMeasuredLines(doc, width);
+  const sideLayout = isFullTextShown && hasImages && lines ? layOutSideImages(lines, images.length) : null;
+  const isReady = isFullTextShown && (sideLayout || !hasImages);
 
   const context: TextContext = {
     conversationId,
@@ -89,48 +89,54 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
     onHashtagPress: handleHashtagPress,
     onPhonePress: call,
   };
-  const look = { style: { color: colors.text, fontSize: 15, lineHeight: LINE_HEIGHT }, context };
+  const textProps = { style: { color: colors.text, fontSize: 15, lineHeight: LINE_HEIGHT }, context };
   return (
     <View {...getMessageTextProps({ key: messageId })}>
       <Pressable
         accessible={false}
         tabIndex={-1}
-        style={!mayClose && styles.still}
-        onPress={() => mayClose && !isMessageTextSelected() && toggle()}
+        style={!isCollapsible && styles.still}
+        onPress={() => isCollapsible && !isMessageTextSelected() && toggle()}
       >
-        <Animated.View style={[styles.room, mayClose && unfolding.heightStyle]}>
+        <Animated.View style={[styles.room, isCollapsible && expansion.heightStyle]}>
           <View style={styles.whole}>
             <View style={styles.row}>
               <View
                 style={styles.text}
-                onLayout={({ nativeEvent }) => isWhole || setClosedHeight(nativeEvent.layout.height)}
+                onLayout={({ nativeEvent }) =>
+                  isFullTextShown || setCollapsedHeight(nativeEvent.layout.height)
+                }
               >
                 {isReady ? (
-                  <LongText doc={beside ? above(doc, beside.end) : doc} {...look} />
+                  <LongText doc={sideLayout ? docBefore(doc, sideLayout.end) : doc} {...textProps} />
                 ) : (
-                  <TextPiece doc={mayClose ? closed : doc} {...look} />
+                  <TextPiece doc={isCollapsible ? collapsedDoc : doc} {...textProps} />
                 )}
-                {isWhole && !isReady ? (
+                {isFullTextShown && !isReady ? (
                   <View style={styles.unseen} aria-hidden importantForAccessibility="no-hide-descendants">
-                    <MeasuredText doc={beginning(doc, MEASURED_LETTERS)} onLines={onLines} {...look} />
+                    <MeasuredText
+                      doc={truncateDoc(doc, MAX_MEASURED_LENGTH)}
+                      onLines={onLines}
+                      {...textProps}
+                    />
                   </View>
                 ) : null}
               </View>
-              {hasPictures ? <SideImages pictures={pictures} opened={beside} isOpen={isOpen} /> : null}
+              {hasImages ? <SideImages images={images} layout={sideLayout} isOpen={isOpen} /> : null}
             </View>
-            {beside && beside.end < doc.text.length ? (
-              <LongText doc={sliceDoc(doc, beside.end, doc.text.length)} {...look} />
+            {sideLayout && sideLayout.end < doc.text.length ? (
+              <LongText doc={sliceDoc(doc, sideLayout.end, doc.text.length)} {...textProps} />
             ) : null}
             {isReady ? (
               <View
                 style={styles.ruler}
-                onLayout={({ nativeEvent }) => unfolding.onFullHeight(nativeEvent.layout.height)}
+                onLayout={({ nativeEvent }) => expansion.onFullHeight(nativeEvent.layout.height)}
               />
             ) : null}
           </View>
         </Animated.View>
       </Pressable>
-      {mayClose ? (
+      {isCollapsible ? (
         <Pressable
           {...hitArea(6)}
           style={pressFade(styles.toggle)}
@@ -146,10 +152,11 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
 }
 
 /** Returns the text before a position, without a trailing line feed, which would add an empty line. */
-const above = (doc: MarkupDoc, end: number) => sliceDoc(doc, 0, doc.text[end - 1] === '\n' ? end - 1 : end);
+const docBefore = (doc: MarkupDoc, end: number) =>
+  sliceDoc(doc, 0, doc.text[end - 1] === '\n' ? end - 1 : end);
 
 /** `lines` is null until the text has been measured beside the images at this width. */
-function useLines(doc: MarkupDoc, width: number) {
+function useMeasuredLines(doc: MarkupDoc, width: number) {
   const [measured, setMeasured] = useState<{ doc: MarkupDoc; width: number; lines: TextLine[] }>();
   const isKnown = measured?.doc === doc && measured.width === width;
   return {
@@ -159,10 +166,10 @@ function useLines(doc: MarkupDoc, width: number) {
 }
 
 /** Renders text in pieces, because a hundred thousand characters at once would freeze the page. */
-function LongText({ doc, ...look }: ComponentProps<typeof TextPiece>) {
+function LongText({ doc, ...textProps }: ComponentProps<typeof TextPiece>) {
   return useTextPieces(doc).map((piece, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no ids
-    <TextPiece key={index} {...look} {...piece} />
+    <TextPiece key={index} {...textProps} {...piece} />
   ));
 }
 
@@ -171,7 +178,7 @@ const useStyles = makeStyles((colors) => ({
   room: { overflow: Platform.OS === 'web' ? ('clip' as 'hidden') : 'hidden' },
   still: { cursor: 'auto' },
   whole: { flexShrink: 0 },
-  row: { flexDirection: 'row', alignItems: 'flex-start', gap: PICTURES_GAP },
+  row: { flexDirection: 'row', alignItems: 'flex-start', gap: IMAGES_GAP },
   text: { flex: 1 },
   unseen: { position: 'absolute', top: 0, left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
   ruler: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },

@@ -13,7 +13,7 @@ import { getDisplayName, resolveAvatarUri } from '@/model/people';
 import { useFeedStore } from '@/store/feed-store';
 
 /** In a column as wide as a window, videos would fill it. */
-const MOST_VIDEO_WIDTH = 360;
+const MAX_VIDEO_WIDTH = 360;
 
 interface CardFilesProps extends Omit<CardFileProps, 'file'> {
   files: MessageAttachment[];
@@ -39,7 +39,7 @@ interface CardFileProps {
 
 function CardFile({ file, senderId, width }: CardFileProps) {
   const author = useFeedStore(({ users }) => (senderId ? users[senderId] : undefined));
-  const videoWidth = Math.min(width, MOST_VIDEO_WIDTH);
+  const videoWidth = Math.min(width, MAX_VIDEO_WIDTH);
   if (isAudioAttachment(file)) {
     return (
       <AttachmentAudio

@@ -29,7 +29,7 @@ export function CardReactions({ item, ownId, onPick }: CardReactionsProps) {
       {groupReactions(item, ownId).map((group) => (
         <Reaction key={group.emoji} item={item} group={group} disabled={!onPick} />
       ))}
-      {onPick ? <AddReaction onPress={(y) => onPick(item, y)} /> : null}
+      {onPick ? <AddReactionButton onPress={(y) => onPick(item, y)} /> : null}
     </View>
   );
 }
@@ -59,7 +59,7 @@ function Reaction({ item, group: { emoji, count, isOwn }, disabled }: ReactionPr
   );
 }
 
-function AddReaction({ onPress }: { onPress(y: number): void }) {
+function AddReactionButton({ onPress }: { onPress(y: number): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const button = useRef<ComponentRef<typeof View>>(null);
@@ -95,7 +95,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
   return (
     <View style={styles.actions}>
       {feedHasComments(item, source) ? (
-        <Action
+        <ActionButton
           icon="message-circle"
           name="Комментировать"
           text={comments > 0 ? countText : hasLabels ? 'Комментировать' : null}
@@ -104,7 +104,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
       ) : null}
       {/* Replies to a channel go to the comments. */}
       {item.kind !== 'channel' && feedReplyRoute(item, source, ownId) ? (
-        <Action
+        <ActionButton
           icon="corner-up-left"
           name="Ответить"
           text={hasLabels ? 'Ответить' : null}
@@ -112,7 +112,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
         />
       ) : null}
       {item.kind === 'system' ? null : (
-        <Action
+        <ActionButton
           icon="corner-up-right"
           name="Поделиться"
           text={hasLabels ? 'Поделиться' : null}
@@ -123,7 +123,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
   );
 }
 
-interface ActionProps {
+interface ActionButtonProps {
   icon: GlyphName;
   /** For screen readers. */
   name: string;
@@ -131,7 +131,7 @@ interface ActionProps {
   onPress(): void;
 }
 
-function Action({ icon, name, text, onPress }: ActionProps) {
+function ActionButton({ icon, name, text, onPress }: ActionButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (

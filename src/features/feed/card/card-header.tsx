@@ -36,33 +36,37 @@ export function CardHeader({ item, source }: CardHeaderProps) {
   const title = useFeedStore(({ titles }) => titles[item.conversationId]) ?? source?.title;
   const space = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
   const spaceNames = useSpacesStore((state) => state.spaceNames);
-  const { label, color, ...face } = getCardByline(item, { source, author, title, space, spaceNames });
+  const { label, color, ...avatarProps } = getCardByline(item, { source, author, title, space, spaceNames });
   return (
     <View style={styles.header}>
       <View>
         <Avatar
-          {...face}
+          {...avatarProps}
           size={AVATAR_SIZE}
           color={color ?? colors.notificationIcon}
           icon={isNotice ? 'bell' : undefined}
         />
-        {isNotice ? <NoticeMark /> : <SpaceDisc spaceId={spaceId} size={20} />}
+        {isNotice ? <NotificationBadge /> : <SpaceDisc spaceId={spaceId} size={20} />}
       </View>
       <View style={styles.names}>
         <Text style={styles.name} numberOfLines={1}>
-          {face.name}
+          {avatarProps.name}
         </Text>
-        <About createdAt={item.createdAt} label={label} />
+        <AgeAndLabel createdAt={item.createdAt} label={label} />
       </View>
       {source?.botUserId ? (
-        <MiniAppButton botUserId={source.botUserId} chatId={source.id} botAvatarUri={face.uri ?? null} />
+        <MiniAppButton
+          botUserId={source.botUserId}
+          chatId={source.id}
+          botAvatarUri={avatarProps.uri ?? null}
+        />
       ) : null}
       {source ? <SourceButtons item={item} source={source} /> : null}
     </View>
   );
 }
 
-function About({ createdAt, label }: { createdAt: string; label: string }) {
+function AgeAndLabel({ createdAt, label }: { createdAt: string; label: string }) {
   const styles = useStyles();
   const minute = useMinute();
   return (
@@ -107,7 +111,7 @@ function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource 
   );
 }
 
-function NoticeMark() {
+function NotificationBadge() {
   const styles = useStyles();
   return (
     <View style={styles.notice}>

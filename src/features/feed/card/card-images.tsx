@@ -13,25 +13,25 @@ export const createImageGallery = (attachments: MessageAttachment[]) => (): Imag
 });
 
 /** Images without text: one large, or the first three in a row. */
-export function CardImages({ pictures, width }: { pictures: MessageAttachment[]; width: number }) {
+export function CardImages({ images, width }: { images: MessageAttachment[]; width: number }) {
   const styles = useStyles();
-  const gallery = createImageGallery(pictures);
-  const [first] = pictures;
-  if (first && pictures.length === 1) {
+  const gallery = createImageGallery(images);
+  const [first] = images;
+  if (first && images.length === 1) {
     return <AttachmentImage attachment={first} maxWidth={width} gallery={gallery} />;
   }
   const size = Math.floor((width - (ROW_TILES - 1) * SIDE_GAP) / ROW_TILES);
-  const more = pictures.length - ROW_TILES;
+  const hiddenCount = images.length - ROW_TILES;
   return (
     <View style={styles.row}>
-      {pictures.slice(0, ROW_TILES).map((picture, index) => (
+      {images.slice(0, ROW_TILES).map((image, index) => (
         <AttachmentImage
-          key={picture.attachmentId}
-          attachment={picture}
+          key={image.attachmentId}
+          attachment={image}
           number={index + 1}
           size={size}
           gallery={gallery}
-          overlayCount={index === ROW_TILES - 1 && more > 0 ? more : undefined}
+          overlayCount={index === ROW_TILES - 1 && hiddenCount > 0 ? hiddenCount : undefined}
         />
       ))}
     </View>

@@ -29,10 +29,10 @@ export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
     if (!areVotersOpen) return;
     const { contactsById } = useContactsStore.getState();
     const voters = item.reactions.map(({ userId }) => userId);
-    const strangers = voters.filter((id) => id !== ownId && !(id in contactsById));
-    const wish = new AbortController();
-    void useFeedStore.getState().loadPeople(strangers, wish.signal);
-    return () => wish.abort(); // a thousand voters would delay other requests
+    const unknownVoters = voters.filter((id) => id !== ownId && !(id in contactsById));
+    const controller = new AbortController();
+    void useFeedStore.getState().loadPeople(unknownVoters, controller.signal);
+    return () => controller.abort(); // a thousand voters would delay other requests
   }, [areVotersOpen, item.reactions, ownId]);
   const vote = (options: number[]) =>
     void useFeedStore.getState().setPollVote(item, options.map(pollVoteKey));
@@ -61,11 +61,12 @@ export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
 }
 
 function useVoterInfo(ownId: string | null): VoterInfo {
-  const own = useAuthStore((state) => state.user);
+  const currentUser = useAuthStore((state) => state.user);
   const users = useFeedStore((state) => state.users);
   const contacts = useContactsStore((state) => state.contactsById);
   return (userId) => {
-    if (userId === ownId) return { name: own ? getDisplayName(own) : 'Вы', uri: own?.avatarUrl ?? null };
+    if (userId === ownId)
+      return { name: currentUser ? getDisplayName(currentUser) : 'Вы', uri: currentUser?.avatarUrl ?? null };
     const [user, contact] = [users[userId], contacts[userId]];
     return {
       name:

@@ -33,12 +33,12 @@ test.each([
   ['few images, and the text continues below them', 20, 2, 2, 9 * 30],
   ['as many images as the text is high', 15, 10, 4, 15 * 30],
   ['at most eight', 100, 10, 8, 35 * 30],
-])('images beside a text: %s', (_name, count, pictures, tiles, end) => {
-  expect(layOutSideImages(lines(count), pictures)).toMatchObject({ tiles, end });
+])('images beside a text: %s', (_name, count, imageCount, tiles, end) => {
+  expect(layOutSideImages(lines(count), imageCount)).toMatchObject({ tiles, end });
 });
 
 test('groups only reactions to the entry itself, most frequent first, then by arrival', () => {
-  const given = [
+  const reactionData = [
     ['a', '🔥'],
     ['me', '👍'],
     ['b', '🎉'],
@@ -46,7 +46,7 @@ test('groups only reactions to the entry itself, most frequent first, then by ar
     ['d', '✅', 'poll:0'],
     ['e', '👍', 'picture'],
   ];
-  const reactions = given.map(
+  const reactions = reactionData.map(
     ([userId, emoji, attachmentId = null]) => ({ userId, emoji, attachmentId }) as MessageReaction,
   );
   expect(groupReactions({ reactions }, 'me')).toEqual([
@@ -63,7 +63,7 @@ const known = {
   space: { id: 'school' } as Space,
   spaceNames: { school: 'Школа' },
 };
-const nothing = { source: undefined, author: undefined, title: null, space: undefined, spaceNames: {} };
+const emptyContext = { source: undefined, author: undefined, title: null, space: undefined, spaceNames: {} };
 
 test.each<[Partial<FeedItem>, string, string, string, string]>([
   [{ kind: 'contacts' }, 'Анна', 'Для контактов', 'Участник', 'Для контактов'],
@@ -79,7 +79,7 @@ test.each<[Partial<FeedItem>, string, string, string, string]>([
   [{ kind: 'channel' }, 'Походы', 'Канал', 'Канал', 'Канал'],
   [{ kind: 'bot' }, 'Анна', 'Бот', 'Участник', 'Бот'],
   [{ kind: 'system' }, 'Уведомления · Школа', 'Уведомление', 'Уведомления', 'Уведомление'],
-])('%j has the header %s, %s', (fields, name, label, nameless, unlabelled) => {
+])('%j has the header %s, %s', (fields, name, label, fallbackName, fallbackLabel) => {
   const item = {
     senderId: 'anna',
     conversationId: 'chat',
@@ -87,7 +87,7 @@ test.each<[Partial<FeedItem>, string, string, string, string]>([
     ...fields,
   } as unknown as FeedItem;
   expect(getCardByline(item, known)).toMatchObject({ name, label });
-  expect(getCardByline(item, nothing)).toMatchObject({ name: nameless, label: unlabelled });
+  expect(getCardByline(item, emptyContext)).toMatchObject({ name: fallbackName, label: fallbackLabel });
 });
 
 test.each([
@@ -95,6 +95,9 @@ test.each([
   ['below the tap if the search does not fit above', 130, 140, 260],
   ['at the bottom edge of the window', 795, 728, 160],
 ])('reactions open %s', (_name, anchorY, top, gridHeight) => {
-  const room = { width: 390, height: 800, insets: { top: 20, bottom: 8 } };
-  expect(positionReactionPicker(anchorY, room)).toEqual({ place: { left: 34, top, width: 322 }, gridHeight });
+  const viewport = { width: 390, height: 800, insets: { top: 20, bottom: 8 } };
+  expect(positionReactionPicker(anchorY, viewport)).toEqual({
+    place: { left: 34, top, width: 322 },
+    gridHeight,
+  });
 });

@@ -33,8 +33,7 @@ export interface FeedCardProps {
   wide?: Pick<WideFeedGeometry, 'columnWidth' | 'labels'>;
 }
 
-/** Returns markup. */
-function textOf({ poll, systemNoticePayload, text }: FeedItem): string {
+function getMarkup({ poll, systemNoticePayload, text }: FeedItem): string {
   if (poll) return ''; // the poll shows the question
   return systemNoticePayload ? getSystemNoticeText(systemNoticePayload) : stripQuoteRange(text ?? '');
 }
@@ -50,29 +49,29 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const window = useWindowDimensions();
   const width = contentWidthIn(wide?.columnWidth ?? window.width);
   const ownId = useAuthStore(({ user }) => user?.id ?? null);
-  const isAnswered = useFeedStore(({ repliedIds }) => item.messageId in repliedIds);
-  const mayAct = item.kind !== 'system' && conversation !== undefined;
+  const isReplied = useFeedStore(({ repliedIds }) => item.messageId in repliedIds);
+  const canInteract = item.kind !== 'system' && conversation !== undefined;
 
   const { poll, attachments } = item;
-  const mayRead = isReadable(item);
+  const canRead = isReadable(item);
   const files = attachments.filter((file) => !isImageAttachment(file));
   return (
-    <View style={[frame.card, isAnswered && styles.answered]}>
+    <View style={[frame.card, isReplied && styles.answered]}>
       <CardHeader item={item} source={conversation} />
-      {mayRead ? null : <Text style={styles.unreadable}>Не удалось расшифровать сообщение</Text>}
+      {canRead ? null : <Text style={styles.unreadable}>Не удалось расшифровать сообщение</Text>}
       <CardContent
         messageId={item.messageId}
         conversationId={item.conversationId}
-        text={mayRead ? textOf(item) : ''}
-        pictures={attachments.filter(isImageAttachment)}
+        text={canRead ? getMarkup(item) : ''}
+        images={attachments.filter(isImageAttachment)}
         width={width}
       />
       {files.length > 0 ? <CardFiles files={files} senderId={item.senderId} width={width} /> : null}
-      {poll ? <CardPoll item={item} poll={poll} ownId={ownId} disabled={!mayAct} /> : null}
-      {isAnswered ? <AnsweredMark /> : null}
+      {poll ? <CardPoll item={item} poll={poll} ownId={ownId} disabled={!canInteract} /> : null}
+      {isReplied ? <RepliedLabel /> : null}
       {item.kind === 'system' && item.reactions.length === 0 ? null : (
         <View style={styles.footer}>
-          <CardReactions item={item} ownId={ownId} onPick={mayAct ? onPickReaction : null} />
+          <CardReactions item={item} ownId={ownId} onPick={canInteract ? onPickReaction : null} />
           <CardActions
             item={item}
             source={conversation}
@@ -90,10 +89,10 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
 function CardContent({ text, ...content }: Omit<CardBodyProps, 'doc'> & { text: string }) {
   const doc = parseMarkup(text);
   if (doc.text) return <CardBody doc={doc} {...content} />;
-  return content.pictures.length > 0 ? <CardImages {...content} /> : null;
+  return content.images.length > 0 ? <CardImages {...content} /> : null;
 }
 
-function AnsweredMark() {
+function RepliedLabel() {
   const styles = useStyles();
   const { colors } = useTheme();
   return (

@@ -32,14 +32,14 @@ function OpenPopup({
 }: FeedReactionPopupProps & { item: FeedItem }) {
   const insets = useSafeAreaInsets();
   const growth = usePickerExpansion();
-  const leave = () => (growth.isOpen ? growth.toggle() : onClose());
+  const collapseOrClose = () => (growth.isOpen ? growth.toggle() : onClose());
   const react = (emoji: string) => {
     onReact(item, emoji);
     onClose();
   };
   return (
-    <ModalWindow label="Реакция" animationType="fade" onRequestClose={leave}>
-      <Backdrop style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }} onPress={leave} />
+    <ModalWindow label="Реакция" animationType="fade" onRequestClose={collapseOrClose}>
+      <Backdrop style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }} onPress={collapseOrClose} />
       <ExpandableReactions
         {...positionReactionPicker(anchorY, { ...useWindowDimensions(), insets })}
         growth={growth}

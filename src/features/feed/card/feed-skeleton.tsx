@@ -7,14 +7,14 @@ import { useCardFrame } from './card-measures';
 export function FeedSkeleton({ topInset }: { topInset: number }) {
   return (
     <View style={{ flex: 1, paddingTop: topInset + 6, overflow: 'hidden' }}>
-      <Outline />
-      <Outline />
-      <Outline />
+      <CardSkeleton />
+      <CardSkeleton />
+      <CardSkeleton />
     </View>
   );
 }
 
-function Outline() {
+function CardSkeleton() {
   const styles = useStyles();
   const frame = useCardFrame();
   return (

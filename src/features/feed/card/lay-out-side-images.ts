@@ -3,7 +3,7 @@ export const SIDE_GAP = 8;
 export const TILE_STEP = SIDE_IMAGE_SIZE + SIDE_GAP;
 /** Line height of the text at the default font scale. */
 export const LINE_HEIGHT = 21;
-const MOST_TILES = 8;
+const MAX_TILES = 8;
 /** How far a line may extend below the last image and still be beside it. */
 const OVERHANG = 4;
 
@@ -21,12 +21,12 @@ export interface SideImagesLayout {
 }
 
 /** Fits as many images beside an expanded text as its height allows. */
-export function layOutSideImages(lines: readonly TextLine[], pictures: number): SideImagesLayout {
+export function layOutSideImages(lines: readonly TextLine[], imageCount: number): SideImagesLayout {
   const textHeight = lines.reduce((sum, { height }) => sum + height, 0);
-  const wanted = Math.round((textHeight + SIDE_GAP) / TILE_STEP);
-  const tiles = Math.max(1, Math.min(pictures, MOST_TILES, wanted));
+  const tilesInTextHeight = Math.round((textHeight + SIDE_GAP) / TILE_STEP);
+  const tiles = Math.max(1, Math.min(imageCount, MAX_TILES, tilesInTextHeight));
   const columnHeight = tiles * TILE_STEP - SIDE_GAP;
-  const fitting = Math.ceil((columnHeight + OVERHANG) / (lines[0]?.height ?? LINE_HEIGHT));
-  const end = lines.slice(0, fitting).reduce((sum, { length }) => sum + length, 0);
+  const linesBeside = Math.ceil((columnHeight + OVERHANG) / (lines[0]?.height ?? LINE_HEIGHT));
+  const end = lines.slice(0, linesBeside).reduce((sum, { length }) => sum + length, 0);
   return { tiles, columnHeight, end };
 }

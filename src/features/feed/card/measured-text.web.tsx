@@ -5,7 +5,7 @@ import { LINE_HEIGHT, type TextLine } from './lay-out-side-images';
 import type { MeasuredTextProps } from './measured-text';
 
 /** Browsers do not report lines, only the position of each character. */
-function linesOf(element: HTMLElement): TextLine[] {
+function measureLines(element: HTMLElement): TextLine[] {
   const nodes: { node: Node; start: number }[] = [];
   let length = 0;
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
@@ -15,33 +15,35 @@ function linesOf(element: HTMLElement): TextLine[] {
   }
   const { top, height } = element.getBoundingClientRect();
   const range = document.createRange();
-  const standsAbove = (place: number, bottom: number) => {
-    const { node, start } = nodes.findLast((candidate) => candidate.start <= place)!;
-    range.setStart(node, place - start);
-    range.setEnd(node, place - start + 1);
-    const letter = range.getBoundingClientRect();
-    return (letter.top + letter.bottom) / 2 - top < bottom;
+  const isCharAbove = (offset: number, bottom: number) => {
+    const { node, start } = nodes.findLast((candidate) => candidate.start <= offset)!;
+    range.setStart(node, offset - start);
+    range.setEnd(node, offset - start + 1);
+    const charRect = range.getBoundingClientRect();
+    return (charRect.top + charRect.bottom) / 2 - top < bottom;
   };
   let start = 0;
   return Array.from({ length: Math.round(height / LINE_HEIGHT) }, (_, line) => {
-    let [above, below] = [start, length];
-    while (above < below) {
-      const middle = (above + below) >> 1;
-      if (standsAbove(middle, (line + 1) * LINE_HEIGHT)) above = middle + 1;
-      else below = middle;
+    let [low, high] = [start, length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (isCharAbove(middle, (line + 1) * LINE_HEIGHT)) low = middle + 1;
+      else high = middle;
     }
-    const lineLength = above - start;
-    start = above;
+    const lineLength = low - start;
+    start = low;
     return { length: lineLength, height: LINE_HEIGHT };
   });
 }
 
 export function MeasuredText({ onLines, ...text }: MeasuredTextProps) {
-  const box = useRef<ComponentRef<typeof View>>(null);
-  const tell = useEffectEvent(() => onLines(linesOf(box.current as unknown as HTMLElement)));
-  useLayoutEffect(() => tell(), []);
+  const container = useRef<ComponentRef<typeof View>>(null);
+  const reportLines = useEffectEvent(() =>
+    onLines(measureLines(container.current as unknown as HTMLElement)),
+  );
+  useLayoutEffect(() => reportLines(), []);
   return (
-    <View ref={box}>
+    <View ref={container}>
       <TextPiece {...text} />
     </View>
   );

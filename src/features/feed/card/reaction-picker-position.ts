@@ -5,11 +5,11 @@ import {
   reactionGridHeight,
 } from '@/features/emoji/reactions/picker-measures';
 
-const SIDES = 24;
-const EDGE = 8;
+const HORIZONTAL_MARGINS = 24;
+const EDGE_MARGIN = 8;
 const GAP = 10;
 
-interface Room {
+interface Viewport {
   width: number;
   height: number;
   /** System insets above and below. */
@@ -17,13 +17,13 @@ interface Room {
 }
 
 /** Places the reactions above the tapped position, or below it if the search would not fit above them. */
-export function positionReactionPicker(anchorY: number, { width: windowWidth, height, insets }: Room) {
-  const width = Math.min(windowWidth - SIDES, REACTION_ROW_WIDTH);
-  const highest = insets.top + REACTION_SEARCH_BLOCK_HEIGHT + EDGE;
-  const bottom = height - insets.bottom - EDGE;
+export function positionReactionPicker(anchorY: number, { width: windowWidth, height, insets }: Viewport) {
+  const width = Math.min(windowWidth - HORIZONTAL_MARGINS, REACTION_ROW_WIDTH);
+  const minTop = insets.top + REACTION_SEARCH_BLOCK_HEIGHT + EDGE_MARGIN;
+  const bottom = height - insets.bottom - EDGE_MARGIN;
   const above = anchorY - GAP - REACTION_ROW_HEIGHT;
-  const wanted = above >= highest ? above : anchorY + GAP;
-  const top = Math.min(Math.max(wanted, highest), bottom - REACTION_ROW_HEIGHT);
+  const preferredTop = above >= minTop ? above : anchorY + GAP;
+  const top = Math.min(Math.max(preferredTop, minTop), bottom - REACTION_ROW_HEIGHT);
   return {
     place: { left: (windowWidth - width) / 2, top, width },
     gridHeight: reactionGridHeight(bottom - top - REACTION_ROW_HEIGHT),

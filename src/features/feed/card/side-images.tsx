@@ -10,40 +10,36 @@ const TILE_MS = 180;
 const OPENING_STEP_MS = 60;
 const CLOSING_STEP_MS = 40;
 
-interface SidePicturesProps {
-  pictures: MessageAttachment[];
+interface SideImagesProps {
+  images: MessageAttachment[];
   /** Null while only the first image is shown. */
-  opened: SideImagesLayout | null;
+  layout: SideImagesLayout | null;
   /** Already false while they collapse. */
   isOpen: boolean;
 }
 
 /** The images beside a text. They move out from under the first one when the text is expanded. */
-export function SideImages({ pictures, opened, isOpen }: SidePicturesProps) {
+export function SideImages({ images, layout, isOpen }: SideImagesProps) {
   const styles = useStyles();
-  const total = opened?.tiles ?? 1;
+  const total = layout?.tiles ?? 1;
   const last = isOpen ? total - 1 : 0;
   return (
-    <View style={[styles.column, { height: opened?.columnHeight ?? SIDE_IMAGE_SIZE }]}>
-      {pictures.slice(0, total).map((picture, index) => {
+    <View style={[styles.column, { height: layout?.columnHeight ?? SIDE_IMAGE_SIZE }]}>
+      {images.slice(0, total).map((image, index) => {
         const tile = (
           <>
-            <AttachmentImage
-              attachment={picture}
-              size={SIDE_IMAGE_SIZE}
-              gallery={createImageGallery(pictures)}
-            />
-            {index === last && pictures.length > last + 1 ? (
-              <CornerFade label={`+${pictures.length - last - 1}`} />
+            <AttachmentImage attachment={image} size={SIDE_IMAGE_SIZE} gallery={createImageGallery(images)} />
+            {index === last && images.length > last + 1 ? (
+              <CornerFade label={`+${images.length - last - 1}`} />
             ) : null}
           </>
         );
         return index === 0 ? (
-          <View key={picture.attachmentId} style={styles.first}>
+          <View key={image.attachmentId} style={styles.first}>
             {tile}
           </View>
         ) : (
-          <SideTile key={picture.attachmentId} index={index} total={total} isOpen={isOpen}>
+          <SideTile key={image.attachmentId} index={index} total={total} isOpen={isOpen}>
             {tile}
           </SideTile>
         );
@@ -64,14 +60,14 @@ function SideTile({ index, total, isOpen, children }: SideTileProps) {
   const styles = useStyles();
   const [progress] = useState(() => new Animated.Value(0));
   useEffect(() => {
-    const motion = Animated.timing(progress, {
+    const animation = Animated.timing(progress, {
       toValue: isOpen ? 1 : 0,
       duration: TILE_MS,
       delay: isOpen ? (index - 1) * OPENING_STEP_MS : (total - 1 - index) * CLOSING_STEP_MS,
       useNativeDriver: true,
     });
-    motion.start();
-    return () => motion.stop();
+    animation.start();
+    return () => animation.stop();
   }, [progress, isOpen, index, total]);
   const top = index * TILE_STEP;
   const translateY = progress.interpolate({ inputRange: [0, 1], outputRange: [-top, 0] });

@@ -7,39 +7,39 @@ const COLLAPSE_MS = 260;
  * Expands and collapses a text of which only the start is shown at first. Its height changes within the
  * list's normal layout; once expanded, the text takes its natural height.
  */
-export function useExpandableText(closedHeight: number) {
+export function useExpandableText(collapsedHeight: number) {
   const [isOpen, setOpen] = useState(false);
-  /** Collapsed to the start of the text, animating, or at its natural height. */
-  const [room, setRoom] = useState<'closed' | 'moving' | 'free'>('closed');
+  const [phase, setPhase] = useState<'collapsed' | 'animating' | 'expanded'>('collapsed');
   const [height] = useState(() => new Animated.Value(0));
   /** Height of the whole text; 0 until it has been rendered. */
-  const wholeHeight = useRef(0);
+  const fullHeight = useRef(0);
 
-  const moveTo = (toValue: number, end: 'closed' | 'free') => {
-    setRoom('moving');
+  const animateTo = (toValue: number, endPhase: 'collapsed' | 'expanded') => {
+    setPhase('animating');
     const easing = Easing.out(Easing.cubic);
     Animated.timing(height, { toValue, duration: COLLAPSE_MS, easing, useNativeDriver: false }).start(
-      ({ finished }) => finished && setRoom(end),
+      ({ finished }) => finished && setPhase(endPhase),
     );
   };
   const toggle = () => {
     setOpen(!isOpen);
-    if (room === 'closed') return; // the animation starts once the whole height is known
-    if (room === 'free') height.setValue(wholeHeight.current);
-    if (isOpen) moveTo(Math.min(closedHeight, wholeHeight.current), 'closed');
-    else moveTo(wholeHeight.current, 'free');
+    if (phase === 'collapsed') return; // the animation starts once the whole height is known
+    if (phase === 'expanded') height.setValue(fullHeight.current);
+    if (isOpen) animateTo(Math.min(collapsedHeight, fullHeight.current), 'collapsed');
+    else animateTo(fullHeight.current, 'expanded');
   };
-  const onFullHeight = (whole: number) => {
-    wholeHeight.current = whole;
-    if (!isOpen || room === 'free') return;
-    if (room === 'closed') height.setValue(Math.min(closedHeight, whole));
-    moveTo(whole, 'free');
+  const onFullHeight = (measuredHeight: number) => {
+    fullHeight.current = measuredHeight;
+    if (!isOpen || phase === 'expanded') return;
+    if (phase === 'collapsed') height.setValue(Math.min(collapsedHeight, measuredHeight));
+    animateTo(measuredHeight, 'expanded');
   };
+  const heightStyles = { collapsed: { maxHeight: collapsedHeight }, animating: { height }, expanded: null };
   return {
     isOpen,
     /** The whole text is rendered, also while it collapses. */
-    isWhole: isOpen || room !== 'closed',
-    heightStyle: room === 'closed' ? { maxHeight: closedHeight } : room === 'moving' ? { height } : null,
+    isFullTextShown: isOpen || phase !== 'collapsed',
+    heightStyle: heightStyles[phase],
     toggle,
     onFullHeight,
   };

@@ -7,30 +7,30 @@ import { composerLifecycle, openWindow } from './recording';
 
 /** Opens the menu of what can be attached to a post. */
 export function openAttachMenu() {
-  const comeBack = composerLifecycle.suspendClosing();
+  const resumeClosing = composerLifecycle.suspendClosing();
   const { stage } = useFeedDraftStore.getState();
-  const stageFrom = async (pick: () => Promise<StagedAttachment[]>) => {
+  const pickAndStage = async (pick: () => Promise<StagedAttachment[]>) => {
     try {
       stage(await pick());
     } catch (error) {
       alertError('Не удалось прикрепить', error);
     } finally {
-      comeBack();
+      resumeClosing();
     }
   };
   const openPoll = () => {
     openWindow('poll');
-    comeBack();
+    resumeClosing();
   };
   Keyboard.dismiss();
   appAlert(
     'Прикрепить',
     undefined,
     [
-      { text: 'Фото или видео', onPress: () => void stageFrom(pickImageOrVideo) },
-      { text: 'Файл', onPress: () => void stageFrom(pickFileOfAnyKind) },
+      { text: 'Фото или видео', onPress: () => void pickAndStage(pickImageOrVideo) },
+      { text: 'Файл', onPress: () => void pickAndStage(pickFileOfAnyKind) },
       { text: 'Опрос', onPress: openPoll },
     ],
-    { cancelable: true, onDismiss: comeBack },
+    { cancelable: true, onDismiss: resumeClosing },
   );
 }

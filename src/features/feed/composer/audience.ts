@@ -4,47 +4,47 @@ import { useFeedStore } from '@/store/feed-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { spaceNameIn } from '../card/card-byline';
 
-interface PostReaders {
+interface PostAudience {
   audience: FeedAudience;
   /** Text above a post while it is being written. */
-  line: string;
+  description: string;
 }
 
 const isGlobal = ({ id, isLegacy }: Space) => isLegacy || id === LEGACY_SPACE_ID;
 
 /** Returns who sees a post written in the feed of one space, or of all spaces. */
-function readersIn(
+function getPostAudience(
   spaceId: string | null,
   spaces: Space[],
   names: Readonly<Record<string, string>>,
-): PostReaders {
+): PostAudience {
   if (spaceId === null) {
     return {
       audience: {
         toContacts: true,
         spaceIds: spaces.filter((space) => !isGlobal(space)).map(({ id }) => id),
       },
-      line: 'Увидят контакты и участники ваших пространств',
+      description: 'Увидят контакты и участники ваших пространств',
     };
   }
   if (spaceId === LEGACY_SPACE_ID || spaces.some((space) => space.id === spaceId && isGlobal(space))) {
-    return { audience: { toContacts: true, spaceIds: [] }, line: 'Увидят ваши контакты' };
+    return { audience: { toContacts: true, spaceIds: [] }, description: 'Увидят ваши контакты' };
   }
   return {
     audience: { toContacts: false, spaceIds: [spaceId] },
-    line: `Увидят участники «${spaceNameIn(names, spaceId)}»`,
+    description: `Увидят участники «${spaceNameIn(names, spaceId)}»`,
   };
 }
 
-export function usePostReaders(): PostReaders {
+export function usePostReaders(): PostAudience {
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
   const spaces = useSpacesStore((state) => state.spaces);
   const names = useSpacesStore((state) => state.spaceNames);
-  return readersIn(activeSpaceId, spaces, names);
+  return getPostAudience(activeSpaceId, spaces, names);
 }
 
 /** Returns the audience that is currently shown above the post. */
 export function getCurrentAudience(): FeedAudience {
   const { spaces, spaceNames } = useSpacesStore.getState();
-  return readersIn(useFeedStore.getState().activeSpaceId, spaces, spaceNames).audience;
+  return getPostAudience(useFeedStore.getState().activeSpaceId, spaces, spaceNames).audience;
 }

@@ -41,15 +41,15 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
   const drafts = useFeedDraftStore((state) => state.drafts);
   const staged = useFeedDraftStore((state) => state.staged);
   const poll = useFeedDraftStore((state) => state.poll);
-  const piece = getFeedDraft(target, { drafts, staged, poll });
-  const isSending = useFeedDraftStore(({ sending }) => piece.key in sending);
+  const draft = getFeedDraft(target, { drafts, staged, poll });
+  const isSending = useFeedDraftStore(({ sending }) => draft.key in sending);
   const isRecording = useStore(voice.store, (state) => state.isRecording) && !target;
-  const isFilled = hasContent(piece);
-  const field = useWritingField(piece.key, piece.text, target, isShown, isInline);
+  const isFilled = hasContent(draft);
+  const field = useComposerInput(draft.key, draft.text, target, isShown, isInline);
   return (
     <View style={styles.body}>
       <SuggestionList rows={field.suggestions} style={styles.suggestions} />
-      {target || (isInline && !isFilled) ? null : <ReadersLine />}
+      {target || (isInline && !isFilled) ? null : <AudienceLine />}
       {target ? null : <PostAttachments />}
       <View style={styles.box}>
         {target ? <ReplyQuote target={target} onClose={onClose} /> : null}
@@ -59,7 +59,7 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
           ) : (
             <>
               {target ? null : <ControlButton icon="paperclip" label="Прикрепить" onPress={openAttachMenu} />}
-              <WritingField input={input} field={field} text={piece.text} target={target} />
+              <ComposerInput input={input} field={field} text={draft.text} target={target} />
               {target || isFilled || isSending ? (
                 <SendButton
                   isSending={isSending}
@@ -88,11 +88,11 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
   );
 }
 
-function ReadersLine() {
+function AudienceLine() {
   const styles = useStyles();
   return (
     <Text style={styles.readers} numberOfLines={1}>
-      {usePostReaders().line}
+      {usePostReaders().description}
     </Text>
   );
 }
@@ -115,10 +115,10 @@ interface Selection {
   end: number;
 }
 
-type Field = ReturnType<typeof useWritingField>;
+type Field = ReturnType<typeof useComposerInput>;
 
 /** State of the text field: its text and caret, and suggestions for an "@" mention. */
-function useWritingField(
+function useComposerInput(
   key: string,
   text: string,
   target: FeedItem | null,
@@ -129,27 +129,27 @@ function useWritingField(
   /** Controlled only after a suggestion: the user's own caret is ahead of the last reported selection. */
   const [caret, setCaret] = useState<Selection>();
   const [isFocused, setFocused] = useState(false);
-  const people = useMentionable(target, isShown && (!isInline || isFocused));
+  const mentionableUsers = useMentionable(target, isShown && (!isInline || isFocused));
   const contactsById = useContactsStore((state) => state.contactsById);
-  const write = (written: string) => useFeedDraftStore.getState().write(key, written);
-  const type = (written: string) => {
-    const { newEnd } = findTextChange(text, written, selection.start);
+  const write = (newText: string) => useFeedDraftStore.getState().write(key, newText);
+  const changeText = (newText: string) => {
+    const { newEnd } = findTextChange(text, newText, selection.start);
     setSelection({ start: newEnd, end: newEnd }); // not every text change is followed by a selection event
     setCaret(undefined);
-    write(written);
+    write(newText);
   };
   const query = isShown ? mentionAtEnd(text.slice(0, selection.start)) : null;
   const complete = (mention: string) => {
-    const begun = text.slice(0, selection.start).lastIndexOf('@');
-    if (begun < 0) return;
-    const before = text.slice(0, begun) + mention;
-    write(before + text.slice(selection.start));
-    const behind = { start: before.length, end: before.length };
-    setSelection(behind);
-    setCaret(behind);
+    const mentionStart = text.slice(0, selection.start).lastIndexOf('@');
+    if (mentionStart < 0) return;
+    const textBefore = text.slice(0, mentionStart) + mention;
+    write(textBefore + text.slice(selection.start));
+    const caretAfterMention = { start: textBefore.length, end: textBefore.length };
+    setSelection(caretAfterMention);
+    setCaret(caretAfterMention);
   };
-  const suggestions = query === null ? [] : mentionRows(query, people, contactsById, complete);
-  return { type, caret, select: setSelection, setFocused, suggestions };
+  const suggestions = query === null ? [] : mentionRows(query, mentionableUsers, contactsById, complete);
+  return { changeText, caret, select: setSelection, setFocused, suggestions };
 }
 
 const PLACEHOLDERS: Record<FeedReplyRoute, string> = {
@@ -164,12 +164,12 @@ function usePlaceholder(target: FeedItem | null): string {
   return PLACEHOLDERS[feedReplyRoute(target, source, ownUserId()) ?? 'conversation'];
 }
 
-interface WritingFieldProps extends Pick<ComposerBodyProps, 'input' | 'target'> {
+interface ComposerInputProps extends Pick<ComposerBodyProps, 'input' | 'target'> {
   field: Field;
   text: string;
 }
 
-function WritingField({ input, field, text, target }: WritingFieldProps) {
+function ComposerInput({ input, field, text, target }: ComposerInputProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const placeholder = usePlaceholder(target);
@@ -187,7 +187,7 @@ function WritingField({ input, field, text, target }: WritingFieldProps) {
       placeholderTextColor={colors.textSecondary}
       accessibilityLabel={placeholder}
       style={[styles.input, style, styles.inputHeight]}
-      onChangeText={field.type}
+      onChangeText={field.changeText}
       onSelectionChange={({ nativeEvent }) => field.select(nativeEvent.selection)}
       onContentSizeChange={onContentSizeChange}
       onFocus={() => field.setFocused(true)}

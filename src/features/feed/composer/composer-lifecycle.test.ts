@@ -3,47 +3,47 @@ import { type ComposerLifecycle, createComposerLifecycle } from './composer-life
 
 let composers: ComposerLifecycle;
 let isOpen: boolean;
-let dropped: number;
-let ends: (() => void)[];
+let endedRecordings: number;
+let resumeCallbacks: (() => void)[];
 let nonce = 0;
 
 const open = () => {
   nonce += 1;
   isOpen = true;
-  composers.change({ sheet: { nonce } });
+  composers.update({ sheet: { nonce } });
 };
 
 beforeEach(() => {
   isOpen = false;
-  dropped = 0;
-  ends = [];
+  endedRecordings = 0;
+  resumeCallbacks = [];
   composers = createComposerLifecycle({
     closeSheet() {
       isOpen = false;
-      composers.change({ sheet: null });
+      composers.update({ sheet: null });
     },
     endRecording: () => {
-      dropped += 1;
+      endedRecordings += 1;
     },
   });
-  composers.change({ isOnFeed: true });
+  composers.update({ isOnFeed: true });
 });
 
 const STEPS = {
   'another sheet': open,
-  'sheet closes': () => composers.change({ sheet: null }),
-  recording: () => composers.beginRecording(),
+  'sheet closes': () => composers.update({ sheet: null }),
+  recording: () => composers.trackRecording(),
   'keyboard up': () => composers.keyboardShown(),
   'keyboard down': () => composers.keyboardHidden(),
   'app away': () => composers.appBecameInactive(),
-  'other route': () => composers.change({ isOnFeed: false }),
-  'feed again': () => composers.change({ isOnFeed: true }),
-  'something in front': () => void ends.push(composers.suspendClosing()),
-  'the first in front ends': () => ends[0]!(),
+  'other route': () => composers.update({ isOnFeed: false }),
+  'feed again': () => composers.update({ isOnFeed: true }),
+  'something in front': () => void resumeCallbacks.push(composers.suspendClosing()),
+  'the first in front ends': () => resumeCallbacks[0]!(),
   'poll window': () => composers.openWindow('poll'),
   'window closes': () => composers.closeWindow(),
-  'wide page': () => composers.change({ isInline: true }),
-  'narrow page': () => composers.change({ isInline: false }),
+  'wide page': () => composers.update({ isInline: true }),
+  'narrow page': () => composers.update({ isInline: false }),
 };
 type Step = keyof typeof STEPS;
 
@@ -83,11 +83,11 @@ test.each<[Step[], number]>([
   [['another sheet', 'recording', 'other route', 'feed again'], 1],
 ])('%j drops %d recordings', (steps, expected) => {
   for (const step of steps) STEPS[step]();
-  expect(dropped).toBe(expected);
+  expect(endedRecordings).toBe(expected);
 });
 
 test('leaving the feed closes the window on top', () => {
   composers.openWindow('video-note');
-  composers.change({ isOnFeed: false });
+  composers.update({ isOnFeed: false });
   expect(composers.store.getState().window).toBeNull();
 });

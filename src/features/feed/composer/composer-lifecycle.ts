@@ -4,7 +4,7 @@ import { hasUnsavedScreen } from '@/store/unsaved-work';
 /** Windows above everything, for the post being written. */
 export type ComposerWindow = 'poll' | 'video-note';
 
-interface Composers {
+interface ComposersState {
   isOnFeed: boolean;
   /** The open sheet, identified by the number of its opening. */
   sheet: { nonce: number } | null;
@@ -12,7 +12,7 @@ interface Composers {
   isInline: boolean;
 }
 
-interface ComposerActs {
+interface ComposerActions {
   closeSheet(): void;
   endRecording(): void;
 }
@@ -23,65 +23,66 @@ export type ComposerLifecycle = ReturnType<typeof createComposerLifecycle>;
  * Decides when composers close. Keyboard, route and app state changes, and late endings of what was opened
  * from a composer, arrive in any order, and only some of them mean that the user has left.
  */
-export function createComposerLifecycle({ closeSheet, endRecording }: ComposerActs) {
+export function createComposerLifecycle({ closeSheet, endRecording }: ComposerActions) {
   const store = createStore<{ window: ComposerWindow | null }>()(() => ({ window: null }));
-  let now: Composers = { isOnFeed: false, sheet: null, isInline: false };
-  let hasKeyboard = false;
+  let current: ComposersState = { isOnFeed: false, sheet: null, isInline: false };
+  let isKeyboardOpen = false;
   /** Open menus, system pickers and permission prompts: they take the keyboard, or the whole screen. */
-  let inFront = new Set<object>();
+  let overlays = new Set<object>();
   /** The composer in which a recording was started: the sheet with this number, or the one in the page. */
-  let recordedIn: number | 'page' | null = null;
+  let recordingComposer: number | 'page' | null = null;
 
-  const isCovered = () => inFront.size > 0 || store.getState().window !== null;
-  const hasRecorder = () =>
-    now.isOnFeed && (recordedIn === 'page' ? now.isInline : now.sheet?.nonce === recordedIn);
+  const isCovered = () => overlays.size > 0 || store.getState().window !== null;
+  const isRecordingComposerOpen = () =>
+    current.isOnFeed &&
+    (recordingComposer === 'page' ? current.isInline : current.sheet?.nonce === recordingComposer);
 
   function suspendClosing(): () => void {
-    hasKeyboard = false;
-    const layers = inFront;
-    const layer = {};
-    layers.add(layer);
-    return () => void layers.delete(layer);
+    isKeyboardOpen = false;
+    const currentOverlays = overlays;
+    const overlay = {};
+    currentOverlays.add(overlay);
+    return () => void currentOverlays.delete(overlay);
   }
 
   return {
     store,
     suspendClosing,
     openWindow(window: ComposerWindow) {
-      hasKeyboard = false;
+      isKeyboardOpen = false;
       store.setState({ window });
     },
     closeWindow: () => store.setState({ window: null }),
     /** The recording ends when the composer now in front closes. */
-    beginRecording() {
-      recordedIn = now.sheet?.nonce ?? 'page';
+    trackRecording() {
+      recordingComposer = current.sheet?.nonce ?? 'page';
     },
 
-    change(changes: Partial<Composers>) {
-      const before = now;
-      now = { ...before, ...changes };
-      if (now.sheet?.nonce !== before.sheet?.nonce) {
-        hasKeyboard = false;
-        inFront = new Set();
+    update(changes: Partial<ComposersState>) {
+      const previous = current;
+      current = { ...previous, ...changes };
+      if (current.sheet?.nonce !== previous.sheet?.nonce) {
+        isKeyboardOpen = false;
+        overlays = new Set();
       }
-      if (recordedIn !== null && !hasRecorder()) {
-        recordedIn = null;
+      if (recordingComposer !== null && !isRecordingComposerOpen()) {
+        recordingComposer = null;
         endRecording();
       }
-      if (now.isOnFeed || hasUnsavedScreen()) return; // an unfinished poll leads back to the feed
+      if (current.isOnFeed || hasUnsavedScreen()) return; // an unfinished poll leads back to the feed
       store.setState({ window: null });
-      if (now.sheet) closeSheet();
+      if (current.sheet) closeSheet();
     },
     keyboardShown() {
-      hasKeyboard = now.sheet !== null && !isCovered();
+      isKeyboardOpen = current.sheet !== null && !isCovered();
     },
     keyboardHidden() {
-      const wasWriting = hasKeyboard;
-      hasKeyboard = false;
-      if (wasWriting) closeSheet();
+      const wasKeyboardOpen = isKeyboardOpen;
+      isKeyboardOpen = false;
+      if (wasKeyboardOpen) closeSheet();
     },
     appBecameInactive() {
-      if (now.sheet && !isCovered()) closeSheet();
+      if (current.sheet && !isCovered()) closeSheet();
     },
   };
 }

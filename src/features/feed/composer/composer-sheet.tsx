@@ -17,10 +17,10 @@ import { composerLifecycle } from './recording';
 
 const SLIDE = { duration: 240, easing: Easing.out(Easing.cubic) };
 /** The sheet has settled by then: a keyboard that opens during the animation makes it stutter. */
-const FOCUS_AFTER_MS = 280;
-const FIRST_HEIGHT = 160;
+const FOCUS_DELAY_MS = 280;
+const INITIAL_HEIGHT = 160;
 /** Extra distance to the hidden sheet, in addition to its height. */
-const BEYOND = 40;
+const HIDDEN_EXTRA_OFFSET = 40;
 
 /** Sheet for a post or a reply. Slides in from the bottom, or from under the header. */
 export function ComposerSheet({ atTop }: { atTop: boolean }) {
@@ -28,8 +28,8 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
   const { bottom } = useSafeAreaInsets();
   const input = useRef<TextInputInstance>(null);
   const { mode, target, nonce } = useFeedStore((state) => state.composer);
-  const isShown = useSheetLife();
-  const isInWay = useUntilGone(isShown);
+  const isShown = useSheetLifecycle();
+  const isOnScreen = useIsOnScreen(isShown);
   const { slide, measure } = useSlide(isShown, atTop);
   const close = () => useFeedStore.getState().hideComposer();
   useBackPress(isShown, close);
@@ -37,14 +37,14 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening shows the keyboard
   useEffect(() => {
     if (!isShown) return;
-    const timer = setTimeout(() => input.current?.focus(), FOCUS_AFTER_MS);
+    const timer = setTimeout(() => input.current?.focus(), FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isShown, nonce]);
   useEffect(() => (isShown ? () => Keyboard.dismiss() : undefined), [isShown]);
 
   return (
     <View style={styles.layer}>
-      {isInWay ? <Backdrop onPress={close} /> : null}
+      {isOnScreen ? <Backdrop onPress={close} /> : null}
       <Animated.View
         style={[
           styles.sheet,
@@ -71,17 +71,17 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
 }
 
 /** Keeps `composerLifecycle` informed, which decides when the sheet closes. Returns whether it is open. */
-function useSheetLife(): boolean {
+function useSheetLifecycle(): boolean {
   const { open, nonce } = useFeedStore((state) => state.composer);
   const isOnFeed = usePathname() === '/feed';
   const isShown = open && isOnFeed;
   useEffect(() => {
     if (!isOnFeed) return;
-    composerLifecycle.change({ isOnFeed: true });
-    return () => composerLifecycle.change({ isOnFeed: false });
+    composerLifecycle.update({ isOnFeed: true });
+    return () => composerLifecycle.update({ isOnFeed: false });
   }, [isOnFeed]);
   useEffect(() => {
-    composerLifecycle.change({ sheet: open ? { nonce } : null });
+    composerLifecycle.update({ sheet: open ? { nonce } : null });
   }, [open, nonce]);
   useEffect(() => {
     const { setReplyOpen } = useFeedStore.getState();
@@ -102,29 +102,29 @@ function useSheetLife(): boolean {
 }
 
 /** Stays true while the sheet slides out: a second tap on its button must not reach the tabs below. */
-function useUntilGone(isShown: boolean): boolean {
-  const [isThere, setThere] = useState(isShown);
-  if (isShown && !isThere) setThere(true);
+function useIsOnScreen(isShown: boolean): boolean {
+  const [isOnScreen, setOnScreen] = useState(isShown);
+  if (isShown && !isOnScreen) setOnScreen(true);
   useEffect(() => {
     if (isShown) return;
-    const timer = setTimeout(() => setThere(false), SLIDE.duration);
+    const timer = setTimeout(() => setOnScreen(false), SLIDE.duration);
     return () => clearTimeout(timer);
   }, [isShown]);
-  return isThere;
+  return isOnScreen;
 }
 
 function useSlide(isShown: boolean, atTop: boolean) {
   const { bottom } = useSafeAreaInsets();
   const { height: keyboard } = useReanimatedKeyboardAnimation();
-  const height = useSharedValue(FIRST_HEIGHT);
+  const height = useSharedValue(INITIAL_HEIGHT);
   const progress = useSharedValue(0);
   useEffect(() => {
     progress.set(withTiming(isShown ? 1 : 0, SLIDE));
   }, [isShown, progress]);
   const slide = useAnimatedStyle(() => {
-    const away = (1 - progress.get()) * (height.get() + BEYOND);
+    const hiddenOffset = (1 - progress.get()) * (height.get() + HIDDEN_EXTRA_OFFSET);
     const lift = Math.max(0, -keyboard.get() - bottom) * progress.get();
-    return { transform: [{ translateY: atTop ? -away : away - lift }] };
+    return { transform: [{ translateY: atTop ? -hiddenOffset : hiddenOffset - lift }] };
   });
   const measure = ({ nativeEvent }: LayoutChangeEvent) => height.set(nativeEvent.layout.height);
   return { slide, measure };

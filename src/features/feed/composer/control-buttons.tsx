@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { sendVoice, voice } from './recording';
 
-const BUTTON = 36;
+const BUTTON_SIZE = 36;
 
 interface ControlButtonProps {
   icon: GlyphName;
@@ -25,7 +25,7 @@ export function ControlButton({ icon, label, color, onPress }: ControlButtonProp
       size={19}
       color={color ?? colors.textSecondary}
       label={label}
-      backgroundSize={BUTTON}
+      backgroundSize={BUTTON_SIZE}
       onPress={onPress}
     />
   );
@@ -48,7 +48,7 @@ export function SendButton({ isSending, disabled, onPress }: SendButtonProps) {
       keepsFocus
       label="Отправить"
       disabled={disabled}
-      backgroundSize={BUTTON}
+      backgroundSize={BUTTON_SIZE}
       backgroundColor={colors.accent}
       onPress={onPress}
     />
@@ -80,7 +80,7 @@ export function RecordingRow() {
         size={18}
         color={colors.onAccent}
         label="Отправить"
-        backgroundSize={BUTTON}
+        backgroundSize={BUTTON_SIZE}
         backgroundColor={colors.accent}
         onPress={sendVoice}
       />
@@ -89,7 +89,7 @@ export function RecordingRow() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  recording: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 8, height: BUTTON },
+  recording: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 8, height: BUTTON_SIZE },
   time: { color: colors.text, fontSize: 15, fontVariant: ['tabular-nums'] },
   hint: { flexShrink: 1, color: colors.textSecondary, fontSize: 14 },
 }));

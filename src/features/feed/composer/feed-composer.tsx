@@ -21,8 +21,8 @@ function InlineComposer() {
   const input = useRef<TextInputInstance>(null);
   const isShown = usePathname() === '/feed';
   useEffect(() => {
-    composerLifecycle.change({ isInline: isShown });
-    return () => composerLifecycle.change({ isInline: false });
+    composerLifecycle.update({ isInline: isShown });
+    return () => composerLifecycle.update({ isInline: false });
   }, [isShown]);
   return (
     <View style={styles.inline}>

@@ -14,20 +14,20 @@ export interface DraftPoll {
 }
 
 /** For the next post. */
-interface Attached {
+interface PostAttachments {
   staged: StagedAttachment[];
   poll: DraftPoll | null;
 }
 
 /** Everything that one tap on "send" includes. */
-export interface FeedDraft extends Attached {
-  /** See `draftKeyOf`. */
+export interface FeedDraft extends PostAttachments {
+  /** See `getDraftKey`. */
   key: string;
   text: string;
 }
 
-interface WrittenState extends Attached {
-  /** Texts by `draftKeyOf`. */
+interface FeedDraftState extends PostAttachments {
+  /** Texts by `getDraftKey`. */
   drafts: Readonly<Record<string, string>>;
   /** Drafts that are being sent. */
   sending: Readonly<Record<string, true>>;
@@ -41,26 +41,26 @@ interface WrittenState extends Attached {
 }
 
 /** Posts share one draft; replies have one per entry. */
-const draftKeyOf = (target: FeedItem | null): string => target?.messageId ?? 'post';
+const getDraftKey = (target: FeedItem | null): string => target?.messageId ?? 'post';
 
-function without<Value>(record: Readonly<Record<string, Value>>, key: string) {
-  const { [key]: _gone, ...others } = record;
+function omitKey<Value>(record: Readonly<Record<string, Value>>, key: string) {
+  const { [key]: _removed, ...others } = record;
   return others;
 }
 
-function textLeft(written: string, sent: string): string {
-  if (!sent) return written; // only the poll was sent; a trimmed text would not be found once it is sent too
-  const start = written.indexOf(sent);
-  return start < 0 ? written : (written.slice(0, start) + written.slice(start + sent.length)).trimStart();
+function removeSentText(text: string, sent: string): string {
+  if (!sent) return text; // only the poll was sent; a trimmed text would not be found once it is sent too
+  const start = text.indexOf(sent);
+  return start < 0 ? text : (text.slice(0, start) + text.slice(start + sent.length)).trimStart();
 }
 
 /**
  * What is being written in the feed, for as long as the app runs. Shared by all composers, because resizing
  * the window can switch to a different one.
  */
-export const useFeedDraftStore = createAccountStore<WrittenState>(
+export const useFeedDraftStore = createAccountStore<FeedDraftState>(
   (set, get) => {
-    const changePost = (change: (post: Attached) => Partial<Attached>) => {
+    const changePost = (change: (post: PostAttachments) => Partial<PostAttachments>) => {
       set(change);
       const { staged, poll } = get();
       retainStagedFiles('feed', [...staged, ...(poll?.images ?? [])]);
@@ -71,7 +71,7 @@ export const useFeedDraftStore = createAccountStore<WrittenState>(
       poll: null,
       sending: {},
       write: (key, text) =>
-        set(({ drafts }) => ({ drafts: text ? { ...drafts, [key]: text } : without(drafts, key) })),
+        set(({ drafts }) => ({ drafts: text ? { ...drafts, [key]: text } : omitKey(drafts, key) })),
       stage(files) {
         if (files.length === 0) return;
         changePost(({ staged }) => ({ staged: addStagedFiles(staged, files) }));
@@ -80,10 +80,10 @@ export const useFeedDraftStore = createAccountStore<WrittenState>(
       unstage: (file) => changePost(({ staged }) => ({ staged: staged.filter((other) => other !== file) })),
       choosePoll: (poll) => changePost(() => ({ poll })),
       setSending: (key, isSending) =>
-        set(({ sending }) => ({ sending: isSending ? { ...sending, [key]: true } : without(sending, key) })),
+        set(({ sending }) => ({ sending: isSending ? { ...sending, [key]: true } : omitKey(sending, key) })),
       removeSent({ key, text = '', staged: files = [], poll: sentPoll = null }) {
         const { drafts, write } = get();
-        write(key, textLeft(drafts[key] ?? '', text));
+        write(key, removeSentText(drafts[key] ?? '', text));
         changePost(({ staged, poll }) => ({
           staged: staged.filter((file) => !files.includes(file)),
           poll: poll === sentPoll ? null : poll,
@@ -97,9 +97,9 @@ export const useFeedDraftStore = createAccountStore<WrittenState>(
 /** Files and polls belong to posts; a reply is only text. */
 export function getFeedDraft(
   target: FeedItem | null,
-  { drafts, staged, poll }: Pick<WrittenState, 'drafts' | 'staged' | 'poll'>,
+  { drafts, staged, poll }: Pick<FeedDraftState, 'drafts' | 'staged' | 'poll'>,
 ): FeedDraft {
-  const key = draftKeyOf(target);
+  const key = getDraftKey(target);
   const text = drafts[key] ?? '';
   return target ? { key, text, staged: [], poll: null } : { key, text, staged, poll };
 }
@@ -111,10 +111,11 @@ export const hasContent = ({ text, staged, poll }: FeedDraft): boolean =>
  * A post started for the members of a space is discarded with the space, like messages: otherwise it would be
  * offered to all contacts.
  */
-useFeedStore.subscribe(({ activeSpaceId }, { activeSpaceId: formerId }) => {
+useFeedStore.subscribe(({ activeSpaceId }, { activeSpaceId: previousId }) => {
   const { spaces } = useSpacesStore.getState();
   // There are also no spaces without an account, or with the decoy chats.
-  if (!formerId || activeSpaceId || spaces.length === 0 || spaces.some(({ id }) => id === formerId)) return;
-  const written = useFeedDraftStore.getState();
-  written.removeSent(getFeedDraft(null, written));
+  if (!previousId || activeSpaceId || spaces.length === 0 || spaces.some(({ id }) => id === previousId))
+    return;
+  const state = useFeedDraftStore.getState();
+  state.removeSent(getFeedDraft(null, state));
 });

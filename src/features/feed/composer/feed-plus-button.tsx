@@ -17,7 +17,7 @@ const BUTTON_SIZE = 38;
 const EDGE_INSET = 20;
 const RISE = { duration: 260, easing: Easing.out(Easing.cubic) };
 
-const bump = (base: number) =>
+const getBumpPath = (base: number) =>
   `M0 ${base} C38 ${base} 46 1 ${BUMP_WIDTH / 2} 1 C104 1 112 ${base} ${BUMP_WIDTH} ${base}`;
 
 interface FeedPlusButtonProps {
@@ -31,7 +31,7 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
   const { colors } = useTheme();
   const isOnFeed = usePathname() === '/feed';
   const isVisible = useFeedStore(({ replyOpen }) => !replyOpen) && isOnFeed;
-  const { rise, lift } = useRise(isVisible);
+  const { bumpStyle, buttonStyle } = useRiseAnimation(isVisible);
   return (
     <View style={styles.layer}>
       <View style={[styles.edge, { bottom: barHeight - 1 }]}>
@@ -39,14 +39,18 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
         <View style={styles.gap} />
         <View style={styles.line} />
       </View>
-      <Animated.View style={[styles.bump, { bottom: barHeight - 1 }, rise]}>
+      <Animated.View style={[styles.getBumpPath, { bottom: barHeight - 1 }, bumpStyle]}>
         <Svg aria-hidden width={BUMP_WIDTH} height={BUMP_HEIGHT}>
-          <Path d={`${bump(BUMP_HEIGHT)} Z`} fill={colors.tabBarBackgroundTranslucent} />
-          <Path d={bump(BUMP_HEIGHT - 0.5)} fill="none" stroke={colors.border} strokeWidth={1} />
+          <Path d={`${getBumpPath(BUMP_HEIGHT)} Z`} fill={colors.tabBarBackgroundTranslucent} />
+          <Path d={getBumpPath(BUMP_HEIGHT - 0.5)} fill="none" stroke={colors.border} strokeWidth={1} />
         </Svg>
       </Animated.View>
       <Animated.View
-        style={[styles.place, { bottom: barHeight - 2, pointerEvents: isVisible ? 'auto' : 'none' }, lift]}
+        style={[
+          styles.place,
+          { bottom: barHeight - 2, pointerEvents: isVisible ? 'auto' : 'none' },
+          buttonStyle,
+        ]}
       >
         <View ref={inertRef(!isVisible)} aria-hidden={!isVisible}>
           <Pressable
@@ -64,23 +68,23 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
   );
 }
 
-function useRise(isVisible: boolean) {
+function useRiseAnimation(isVisible: boolean) {
   const progress = useSharedValue(0);
   useEffect(() => {
     progress.set(withTiming(isVisible ? 1 : 0, RISE));
   }, [isVisible, progress]);
   /** Scales up from its base. */
-  const rise = useAnimatedStyle(() => ({
+  const bumpStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: ((1 - progress.get()) * BUMP_HEIGHT) / 2 }, { scaleY: progress.get() }],
   }));
-  const lift = useAnimatedStyle(() => ({
+  const buttonStyle = useAnimatedStyle(() => ({
     opacity: progress.get(),
     transform: [
       { translateY: (1 - progress.get()) * (BUTTON_SIZE + 6) },
       { scale: 0.6 + 0.4 * progress.get() },
     ],
   }));
-  return { rise, lift };
+  return { bumpStyle, buttonStyle };
 }
 
 const useStyles = makeStyles((colors) => ({
@@ -95,7 +99,7 @@ const useStyles = makeStyles((colors) => ({
   },
   line: { flex: 1, backgroundColor: colors.border },
   gap: { width: BUMP_WIDTH },
-  bump: { position: 'absolute', width: BUMP_WIDTH, height: BUMP_HEIGHT, pointerEvents: 'none' },
+  getBumpPath: { position: 'absolute', width: BUMP_WIDTH, height: BUMP_HEIGHT, pointerEvents: 'none' },
   place: { position: 'absolute' },
   button: {
     width: BUTTON_SIZE,

@@ -11,33 +11,33 @@ import { useQuery } from '@/ui/use-query';
 import { feedReplyRoute } from '../actions/item-actions';
 import { getCurrentAudience } from './audience';
 
-const usersOf = (members: { user: UserSummary }[]) => members.map(({ user }) => user);
+const getUsers = (members: { user: UserSummary }[]) => members.map(({ user }) => user);
 
 /** Returns the users who will be able to read the reply. There are no mentions in direct chats. */
-async function readersOfReply(target: FeedItem): Promise<UserSummary[]> {
+async function getReplyReaders(target: FeedItem): Promise<UserSummary[]> {
   const source = useFeedStore.getState().conversations[target.conversationId];
   const route = feedReplyRoute(target, source, ownUserId());
   if (route === 'conversation' && source?.type === 'GROUP')
-    return usersOf(await getConversationMembers(source.id));
+    return getUsers(await getConversationMembers(source.id));
   if (route === 'comments' && target.discussionConversationId) {
-    return usersOf(await getConversationMembers(target.discussionConversationId));
+    return getUsers(await getConversationMembers(target.discussionConversationId));
   }
   return [];
 }
 
-async function readersOfPost({ toContacts, spaceIds }: FeedAudience): Promise<UserSummary[]> {
-  const membersOf = (id: string) => refreshSpaceData(`members:${id}`, () => getSpaceMembers(id));
-  const members = await Promise.all(spaceIds.map((id) => membersOf(id).catch(() => []))); // members of other spaces are still offered
-  return [...(toContacts ? useContactsStore.getState().contacts : []), ...members.flatMap(usersOf)];
+async function getPostReaders({ toContacts, spaceIds }: FeedAudience): Promise<UserSummary[]> {
+  const loadMembers = (id: string) => refreshSpaceData(`members:${id}`, () => getSpaceMembers(id));
+  const members = await Promise.all(spaceIds.map((id) => loadMembers(id).catch(() => []))); // members of other spaces are still offered
+  return [...(toContacts ? useContactsStore.getState().contacts : []), ...members.flatMap(getUsers)];
 }
 
 async function findReaders(target: FeedItem | null): Promise<UserSummary[]> {
-  const people = await (target ? readersOfReply(target) : readersOfPost(getCurrentAudience()));
-  const known = new Set([ownUserId()]);
-  return people.filter(({ id }) => !known.has(id) && known.add(id));
+  const people = await (target ? getReplyReaders(target) : getPostReaders(getCurrentAudience()));
+  const seenIds = new Set([ownUserId()]);
+  return people.filter(({ id }) => !seenIds.has(id) && seenIds.add(id));
 }
 
-const NOBODY: UserSummary[] = [];
+const NO_USERS: UserSummary[] = [];
 
 /** Returns the people who can be mentioned, reloaded each time the composer opens. */
 export function useMentionable(target: FeedItem | null, isShown: boolean): UserSummary[] {
@@ -46,5 +46,5 @@ export function useMentionable(target: FeedItem | null, isShown: boolean): UserS
     ? `${target.conversationId} ${target.discussionConversationId}`
     : `post ${activeSpaceId}`;
   const { status, value } = useQuery(isShown ? context : null, () => findReaders(target));
-  return status === 'success' && value ? value : NOBODY; // names can still be typed
+  return status === 'success' && value ? value : NO_USERS; // names can still be typed
 }

@@ -17,9 +17,9 @@ import { audienceLabel } from '../card/card-byline';
 import { useCardFrame } from '../card/card-measures';
 
 const TILE = 72;
-const MOST_LINES = 4;
+const MAX_LINES = 4;
 /** Most posts have been sent by then; before that, there is nothing to decide. */
-const PATIENCE_MS = 3000;
+const STUCK_AFTER_MS = 3000;
 
 const retry = (post: PendingPost) => void useFeedStore.getState().retryPost(post);
 const discard = (post: PendingPost) =>
@@ -31,10 +31,10 @@ const discard = (post: PendingPost) =>
 /** The user's unsent posts, above the newest entries, with buttons to retry or discard them. */
 export function PendingPosts() {
   const posts = useFeedStore((state) => state.pendingPosts);
-  return posts.map((post) => <WaitingCard key={post.localPendingId} post={post} />);
+  return posts.map((post) => <PendingPostCard key={post.localPendingId} post={post} />);
 }
 
-function WaitingCard({ post }: { post: PendingPost }) {
+function PendingPostCard({ post }: { post: PendingPost }) {
   const frame = useCardFrame();
   const styles = useStyles();
   const { renderText, poll } = post.row;
@@ -45,11 +45,11 @@ function WaitingCard({ post }: { post: PendingPost }) {
     <View style={frame.card}>
       <StatusLine post={post} isFailed={isFailed} isStuck={isStuck} />
       {text ? (
-        <Text style={styles.text} numberOfLines={MOST_LINES}>
+        <Text style={styles.text} numberOfLines={MAX_LINES}>
           {text}
         </Text>
       ) : null}
-      <WaitingFiles post={post} />
+      <PendingFiles post={post} />
       {isStuck ? (
         <View style={styles.buttons}>
           <TextButton label="Удалить" color="danger" onPress={() => discard(post)} />
@@ -61,14 +61,14 @@ function WaitingCard({ post }: { post: PendingPost }) {
 }
 
 function useIsStuck({ row }: PendingPost): boolean {
-  const [isLate, setLate] = useState(false);
+  const [isOverdue, setOverdue] = useState(false);
   useEffect(() => {
-    const left = Date.parse(row.createdAt) + PATIENCE_MS - serverNow();
+    const remainingMs = Date.parse(row.createdAt) + STUCK_AFTER_MS - serverNow();
     // The post's timestamp may come from a device whose clock was ahead.
-    const timer = setTimeout(() => setLate(true), Math.min(left, PATIENCE_MS));
+    const timer = setTimeout(() => setOverdue(true), Math.min(remainingMs, STUCK_AFTER_MS));
     return () => clearTimeout(timer);
   }, [row.createdAt]);
-  return isLate && row.sendStatus !== 'delivered';
+  return isOverdue && row.sendStatus !== 'delivered';
 }
 
 function StatusLine({ post, isFailed, isStuck }: { post: PendingPost; isFailed: boolean; isStuck: boolean }) {
@@ -87,7 +87,7 @@ function StatusLine({ post, isFailed, isStuck }: { post: PendingPost; isFailed: 
   );
 }
 
-function WaitingFiles({ post }: { post: PendingPost }) {
+function PendingFiles({ post }: { post: PendingPost }) {
   const styles = useStyles();
   const { pendingAttachments: files, attachmentTransferIds: transferIds } = post.row;
   if (files.length === 0) return null;

@@ -24,7 +24,7 @@ export const composerLifecycle = createComposerLifecycle({
 });
 
 /** Recordings and windows end with the account and its world. */
-const beginInWorld = perAccountAndMode(
+const bindToAccount = perAccountAndMode(
   () => ({}),
   () => {
     voice.cancelRecording();
@@ -33,16 +33,16 @@ const beginInWorld = perAccountAndMode(
 );
 
 export async function recordVoice(): Promise<void> {
-  beginInWorld();
-  composerLifecycle.beginRecording();
-  const comeBack = composerLifecycle.suspendClosing(); // the system may ask for permission
+  bindToAccount();
+  composerLifecycle.trackRecording();
+  const resumeClosing = composerLifecycle.suspendClosing(); // the system may ask for permission
   Keyboard.dismiss();
   await voice.startLocked();
-  comeBack();
+  resumeClosing();
 }
 
 export function openWindow(window: ComposerWindow) {
-  beginInWorld();
+  bindToAccount();
   Keyboard.dismiss();
   composerLifecycle.openWindow(window);
 }

@@ -19,7 +19,7 @@ vi.mock('@/features/navigation/open-forward', () => ({}));
 const directChat = vi.fn(async () => 'direct');
 vi.mock('@/features/navigation/open-chat', async (importOriginal) => ({
   ...(await importOriginal<object>()),
-  openChatScreen: (...wish: unknown[]) => openChatScreen(...wish),
+  openChatScreen: (...args: unknown[]) => openChatScreen(...args),
   resolveDirectConversationId: () => directChat(),
 }));
 vi.mock('@/features/media/picking/prepare', () => ({
@@ -27,14 +27,14 @@ vi.mock('@/features/media/picking/prepare', () => ({
   prepareInAdvance() {},
 }));
 /** The server's response with the chat of the user's own posts, resolved by the tests. */
-let answer: PromiseWithResolvers<string>;
+let response: PromiseWithResolvers<string>;
 vi.mock('@/api/feed-api', async (importOriginal) => ({
   ...(await importOriginal<object>()),
-  ensureMyFeedConversation: () => answer.promise,
+  ensureMyFeedConversation: () => response.promise,
 }));
 
-const sent = vi.fn(async (..._message: unknown[]) => 'local');
-const written = () => useFeedDraftStore.getState();
+const sendMessage = vi.fn(async (..._message: unknown[]) => 'local');
+const draftState = () => useFeedDraftStore.getState();
 const composer = () => useFeedStore.getState().composer;
 const alerts = () => useAppAlertStore.getState().queue.map(({ title, message }) => [title, message]);
 const photo = (uri: string) => ({ uri, mime: 'image/png', name: 'a.png', kind: 'image' as const });
@@ -43,46 +43,46 @@ const space = (id: string) => ({ id, isLegacy: false }) as Space;
 
 beforeEach(() => {
   signInNewUser();
-  answer = Promise.withResolvers();
-  sent.mockClear();
+  response = Promise.withResolvers();
+  sendMessage.mockClear();
   openChatScreen.mockClear();
-  useMessageStore.setState({ sendMessage: sent, openMessageDiscussion: async () => 'comments' });
+  useMessageStore.setState({ sendMessage, openMessageDiscussion: async () => 'comments' });
   useSpacesStore.setState({ spaces: [space('s1'), space('s2')], spaceNames: {} });
   useFeedStore.getState().setActiveSpace('s1');
 });
 
 test('a post started for a space is discarded when the space is removed', () => {
-  written().write('post', 'Только для своих');
+  draftState().write('post', 'Только для своих');
   useFeedStore.getState().setActiveSpace(null);
   useFeedStore.getState().setActiveSpace('s1');
   useSpacesStore.setState({ spaces: [space('s1')] });
-  expect(getFeedDraft(null, written()).text).toBe('Только для своих');
+  expect(getFeedDraft(null, draftState()).text).toBe('Только для своих');
   useSpacesStore.setState({ spaces: [space('s3')] });
-  expect(getFeedDraft(null, written()).text).toBe('');
+  expect(getFeedDraft(null, draftState()).text).toBe('');
 });
 
 test('a post goes to the audience shown above it, with only what was there when it was sent', async () => {
   const poll = { poll: { question: 'Куда?', options: ['a', 'b'] } as never, images: [] };
   useFeedStore.getState().openPostComposer();
-  written().write('post', '\n\nПривет [b]');
-  written().stage([photo('blob:1')]);
-  written().choosePoll(poll);
+  draftState().write('post', '\n\nПривет [b]');
+  draftState().stage([photo('blob:1')]);
+  draftState().choosePoll(poll);
   const sending = sendDraft(null);
   void sendDraft(null); // a second tap
   useFeedStore.getState().setActiveSpace('s2');
-  written().write('post', '\n\nПривет [b] и ещё');
-  written().stage([photo('blob:2')]);
-  answer.resolve('mine');
+  draftState().write('post', '\n\nПривет [b] и ещё');
+  draftState().stage([photo('blob:2')]);
+  response.resolve('mine');
   await sending;
 
-  expect(sent).toHaveBeenCalledTimes(2);
-  const [first, second] = sent.mock.calls;
+  expect(sendMessage).toHaveBeenCalledTimes(2);
+  const [first, second] = sendMessage.mock.calls;
   expect(parsePollMessage(first![1] as string)?.question).toBe('Куда?');
   expect(second!.slice(4)).toEqual([
     [photo('blob:1')],
     { feedAudience: { toContacts: false, spaceIds: ['s1'] }, resolvesOnceStored: true },
   ]);
-  expect(getFeedDraft(null, written())).toEqual({
+  expect(getFeedDraft(null, draftState())).toEqual({
     key: 'post',
     text: 'и ещё',
     staged: [photo('blob:2')],
@@ -94,47 +94,51 @@ test('a post goes to the audience shown above it, with only what was there when 
 test.each([
   [new TypeError('Failed to fetch'), 'Проверьте соединение и попробуйте снова.'],
   [new Error('database or disk is full'), 'На устройстве закончилось место'],
-])('after "%s" the post stays unchanged and its sheet stays open', async (failure, told) => {
+])('after "%s" the post stays unchanged and its sheet stays open', async (failure, expectedText) => {
   useFeedStore.getState().openPostComposer();
-  written().write('post', 'Привет');
-  answer.reject(failure);
+  draftState().write('post', 'Привет');
+  response.reject(failure);
   await sendDraft(null);
-  expect(alerts()).toEqual([['Не удалось опубликовать', told]]);
-  expect([written().drafts, written().sending, composer().open]).toEqual([{ post: 'Привет' }, {}, true]);
+  expect(alerts()).toEqual([['Не удалось опубликовать', expectedText]]);
+  expect([draftState().drafts, draftState().sending, composer().open]).toEqual([
+    { post: 'Привет' },
+    {},
+    true,
+  ]);
 });
 
 test('a sent reply opens its chat, keeps the attachments of a post, and closes no other sheet', async () => {
   useFeedStore.getState().addSource({ id: 'c1', discussionsEnabled: true } as FeedSource);
-  written().stage([photo('blob:1')]);
+  draftState().stage([photo('blob:1')]);
   for (const isOtherSheet of [false, true]) {
     useFeedStore.getState().openReplyComposer(channelPost);
-    written().write('m1', 'Да');
+    draftState().write('m1', 'Да');
     const sending = sendDraft(channelPost);
     if (isOtherSheet) useFeedStore.getState().openPostComposer();
     await sending;
     expect(composer().open).toBe(isOtherSheet);
   }
   expect(openChatScreen.mock.calls).toEqual([['comments', { from: 'feed' }]]);
-  expect([written().drafts, written().staged.length]).toEqual([{}, 1]);
+  expect([draftState().drafts, draftState().staged.length]).toEqual([{}, 1]);
   expect(useFeedStore.getState().repliedIds).toEqual({ m1: true });
 });
 
 test('a sent reply does not navigate away from a chat opened meanwhile', async () => {
   useFeedStore.getState().addSource({ id: 'c1', discussionsEnabled: true } as FeedSource);
-  written().write('m1', 'Да');
+  draftState().write('m1', 'Да');
   const sending = sendDraft(channelPost);
   useWidePaneStore.getState().select('another');
   await sending;
-  expect(sent).toHaveBeenCalledOnce();
+  expect(sendMessage).toHaveBeenCalledOnce();
   expect(openChatScreen).not.toHaveBeenCalled();
 });
 
 test('a reply goes to the topic of the message', async () => {
   useFeedStore.getState().addSource({ id: 'c1', type: 'GROUP', isMember: true } as FeedSource);
   const inTopic: FeedItem = { ...channelPost, kind: 'group', threadId: 'route' };
-  written().write('m1', 'Вдоль берега');
+  draftState().write('m1', 'Вдоль берега');
   await sendDraft(inTopic);
-  expect(sent.mock.calls.map(([, , answered, , , options]) => [answered, options])).toEqual([
+  expect(sendMessage.mock.calls.map(([, , answered, , , options]) => [answered, options])).toEqual([
     ['m1', { threadId: 'route', resolvesOnceStored: true }],
   ]);
   expect(useGroupTopicsStore.getState().selection).toEqual({ c1: 'route' });
@@ -143,7 +147,7 @@ test('a reply goes to the topic of the message', async () => {
 test('a child is told why they may not reply to someone', async () => {
   useFeedStore.getState().addSource({ id: 'c1' } as FeedSource);
   directChat.mockRejectedValueOnce(new ApiError(403, { message: 'PARENTAL_CONTROL_RESTRICTED' }));
-  written().write('m1', 'Да');
+  draftState().write('m1', 'Да');
   await sendDraft({ ...channelPost, kind: 'contacts', senderId: 'anna' });
   expect(alerts()).toEqual([
     [
@@ -151,13 +155,13 @@ test('a child is told why they may not reply to someone', async () => {
       'Родителю отправлен запрос. Написать можно будет после его одобрения.',
     ],
   ]);
-  expect(written().drafts).toEqual({ m1: 'Да' });
+  expect(draftState().drafts).toEqual({ m1: 'Да' });
 });
 
 test('a reply that has nowhere to go shows an error, and its text is kept', async () => {
   useFeedStore.getState().openReplyComposer(channelPost);
-  written().write('m1', 'Да');
+  draftState().write('m1', 'Да');
   await sendDraft(channelPost);
   expect(alerts()).toEqual([['Не удалось отправить', 'На эту запись больше нельзя ответить.']]);
-  expect([written().drafts, composer().open]).toEqual([{ m1: 'Да' }, true]);
+  expect([draftState().drafts, composer().open]).toEqual([{ m1: 'Да' }, true]);
 });

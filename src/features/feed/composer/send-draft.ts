@@ -24,21 +24,21 @@ import { getCurrentAudience } from './audience';
 import { type FeedDraft, getFeedDraft, hasContent, useFeedDraftStore } from './feed-draft-store';
 
 /** Failed requests carry only a status code, so the alert quotes only errors with a readable message. */
-function tell(title: string, error: unknown) {
+function showError(title: string, error: unknown) {
   if (error instanceof AccountChangedError || alertRefusal(error)) return;
-  const isInWords = error instanceof Error && error.name === 'Error' && error.message;
-  const reason = isInWords ? error.message : 'Проверьте соединение и попробуйте снова.';
+  const hasReadableMessage = error instanceof Error && error.name === 'Error' && error.message;
+  const reason = hasReadableMessage ? error.message : 'Проверьте соединение и попробуйте снова.';
   appAlert(title, failureMessage(error, reason));
 }
 
 /** Returns the number of the open sheet. Sending closes only the sheet it started from. */
-function openSheet(): number | null {
+function getOpenSheet(): number | null {
   const { open, nonce } = useFeedStore.getState().composer;
   return open ? nonce : null;
 }
 
 function closeSheet(sheet: number | null) {
-  if (sheet !== null && openSheet() === sheet) useFeedStore.getState().hideComposer();
+  if (sheet !== null && getOpenSheet() === sheet) useFeedStore.getState().hideComposer();
 }
 
 async function publish(text: string, attachments: Promise<OutgoingAttachment[]>, feedAudience: FeedAudience) {
@@ -73,46 +73,46 @@ async function sendReply(target: FeedItem, { key, text }: FeedDraft): Promise<st
 }
 
 /** Opens the chat that received the reply, in the right topic. */
-async function openAnswered({ conversationId, threadId }: FeedItem, chatId: string) {
+async function openRepliedChat({ conversationId, threadId }: FeedItem, chatId: string) {
   if (threadId && chatId === conversationId) useGroupTopicsStore.getState().select(chatId, threadId);
   await openChatScreen(chatId, { from: 'feed' });
 }
 
 /** Sends the written text as a reply to the entry, or as a post to the audience now shown above it. */
 export async function sendDraft(target: FeedItem | null): Promise<void> {
-  const written = useFeedDraftStore.getState();
-  const piece = getFeedDraft(target, written);
-  if (!hasContent(piece) || written.sending[piece.key]) return;
-  const sheet = openSheet();
+  const draftStore = useFeedDraftStore.getState();
+  const draft = getFeedDraft(target, draftStore);
+  if (!hasContent(draft) || draftStore.sending[draft.key]) return;
+  const sheet = getOpenSheet();
   const isStillHere = createNavigationCheck();
-  written.setSending(piece.key, true);
+  draftStore.setSending(draft.key, true);
   try {
     if (target) {
-      const chatId = await sendReply(target, piece);
+      const chatId = await sendReply(target, draft);
       // A user who has moved on to something else stays there.
-      const isWaiting = openSheet() === sheet && isStillHere();
+      const isUserWaiting = getOpenSheet() === sheet && isStillHere();
       closeSheet(sheet);
-      if (isWaiting) await openAnswered(target, chatId);
+      if (isUserWaiting) await openRepliedChat(target, chatId);
     } else {
-      await sendPost(piece, getCurrentAudience());
+      await sendPost(draft, getCurrentAudience());
       closeSheet(sheet);
     }
   } catch (error) {
-    tell(target ? 'Не удалось отправить' : 'Не удалось опубликовать', error);
+    showError(target ? 'Не удалось отправить' : 'Не удалось опубликовать', error);
   } finally {
-    written.setSending(piece.key, false);
+    draftStore.setSending(draft.key, false);
   }
 }
 
 /** Publishes a separate post, without any written text. What cannot be sent waits in the composer. */
 async function publishRecording(title: string, file: OutgoingAttachment, audience: FeedAudience) {
-  const sheet = openSheet();
+  const sheet = getOpenSheet();
   const { stage } = useFeedDraftStore.getState();
   try {
     await publish('', Promise.resolve([file]), audience);
     closeSheet(sheet);
   } catch (error) {
-    tell(title, error);
+    showError(title, error);
     stage([restageAttachment(file)]);
   }
 }

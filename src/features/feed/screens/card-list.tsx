@@ -11,7 +11,7 @@ export function CardList(props: CardListProps) {
   const { colors } = useTheme();
   const list = useRef<FlatList<FeedItem>>(null);
   const measures = useRef<ScrollMetrics>({ offset: startOffset, height: 0, contentHeight: 0 });
-  const isPlaced = useRef(startOffset === 0);
+  const hasRestoredOffset = useRef(startOffset === 0);
   useImperativeHandle(ref, () => ({
     scrollToTop: (animated) => list.current?.scrollToOffset({ offset: 0, animated }),
   }));
@@ -20,7 +20,7 @@ export function CardList(props: CardListProps) {
     measures.current = { ...measures.current, ...change };
     onMeasure(measures.current);
   };
-  const rest = ({ nativeEvent }: { nativeEvent: { contentOffset: { y: number } } }) =>
+  const onScrollEnd = ({ nativeEvent }: { nativeEvent: { contentOffset: { y: number } } }) =>
     measure({ offset: Math.max(0, nativeEvent.contentOffset.y) });
   return (
     <Animated.FlatList
@@ -48,8 +48,8 @@ export function CardList(props: CardListProps) {
       showsVerticalScrollIndicator={false}
       onScroll={isScrolled ? header.scrollHandler : undefined}
       scrollEventThrottle={16}
-      onScrollEndDrag={rest}
-      onMomentumScrollEnd={rest}
+      onScrollEndDrag={onScrollEnd}
+      onMomentumScrollEnd={onScrollEnd}
       onEndReachedThreshold={2}
       onEndReached={({ distanceFromEnd }) => {
         const { height, contentHeight } = measures.current;
@@ -57,8 +57,8 @@ export function CardList(props: CardListProps) {
       }}
       onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
       onContentSizeChange={(_width, contentHeight) => {
-        if (!isPlaced.current && contentHeight > measures.current.height) {
-          isPlaced.current = true;
+        if (!hasRestoredOffset.current && contentHeight > measures.current.height) {
+          hasRestoredOffset.current = true;
           list.current?.scrollToOffset({ offset: startOffset, animated: false });
         }
         measure({ contentHeight });

@@ -22,38 +22,38 @@ import { useVisibleItems } from './use-feed';
 import type { useInfiniteScroll } from './use-infinite-scroll';
 
 /** Number of cards in a feed next to the visible one. */
-const CARDS_AT_REST = 6;
-const MOST_COUNTED = 99;
+const NEIGHBOUR_CARDS = 6;
+const MAX_COUNT = 99;
 
 interface FeedPageProps {
   spaceId: string | null;
   /** If false, the feed is next to the visible one, scrolled to its top. */
   isShown: boolean;
   header: ScrollAwayHeader;
-  endless: ReturnType<typeof useInfiniteScroll>;
+  infiniteScroll: ReturnType<typeof useInfiniteScroll>;
   onPickReaction: EntryCardProps['onPickReaction'];
   wide?: EntryCardProps['wide'];
 }
 
 /** One feed as a list of cards. */
 export function FeedPage(props: FeedPageProps) {
-  const { spaceId, isShown, header, endless, onPickReaction, wide } = props;
+  const { spaceId, isShown, header, infiniteScroll, onPickReaction, wide } = props;
   const list = useFeedStore(({ lists }) => lists[feedKey(spaceId)]);
   const visible = useVisibleItems(spaceId);
   // The visible feed is rendered first, its neighbours right after.
-  const cardsAtRest = useDeferredValue(CARDS_AT_REST, 0);
-  const items = isShown ? visible : visible.slice(0, cardsAtRest);
+  const neighbourCards = useDeferredValue(NEIGHBOUR_CARDS, 0);
+  const items = isShown ? visible : visible.slice(0, neighbourCards);
   const cards = useRef<CardListHandle>(null);
-  const arrivals = useArrivals(visible, isShown && !wide);
+  const newPosts = useNewPosts(visible, isShown && !wide);
 
-  const place = usePlace(spaceId);
-  const [startOffset] = useState(() => (isShown && !wide ? place.get() : 0));
+  const savedOffset = useSavedOffset(spaceId);
+  const [startOffset] = useState(() => (isShown && !wide ? savedOffset.get() : 0));
 
-  const rise = (animated: boolean) => {
+  const scrollToTop = (animated: boolean) => {
     cards.current?.scrollToTop(animated);
-    arrivals.see(0);
+    newPosts.updateOffset(0);
   };
-  useRises(isShown, wide !== undefined, rise);
+  useScrollToTopEvents(isShown, wide !== undefined, scrollToTop);
   const isNew = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change
   useLayoutEffect(() => {
@@ -62,18 +62,20 @@ export function FeedPage(props: FeedPageProps) {
     isNew.current = false;
   }, [isShown]);
 
-  const last = useRef<ScrollMetrics>(null);
+  const lastMetrics = useRef<ScrollMetrics>(null);
   const measure = (measures: ScrollMetrics) => {
-    last.current = measures;
+    lastMetrics.current = measures;
     if (!isShown) return;
-    place.note(measures.offset);
-    arrivals.see(measures.offset);
-    endless.measure(measures);
+    savedOffset.set(measures.offset);
+    newPosts.updateOffset(measures.offset);
+    infiniteScroll.measure(measures);
   };
   // A phone's list reports its size only when it changes, possibly before the feed became visible.
-  const goOnFromRest = useEffectEvent(() => last.current && endless.measure(last.current));
+  const measureAgain = useEffectEvent(
+    () => lastMetrics.current && infiniteScroll.measure(lastMetrics.current),
+  );
   useEffect(() => {
-    if (isShown) goOnFromRest();
+    if (isShown) measureAgain();
   }, [isShown]);
   return (
     <View style={{ flex: 1 }}>
@@ -81,34 +83,38 @@ export function FeedPage(props: FeedPageProps) {
         ref={cards}
         items={items}
         renderCard={(item) => (
-          <Entry item={item} isArriving={arrivals.isArriving} onPickReaction={onPickReaction} wide={wide} />
+          <Entry item={item} isArriving={newPosts.isArriving} onPickReaction={onPickReaction} wide={wide} />
         )}
         header={header}
         isScrolled={isShown}
         startOffset={startOffset}
         isRefreshing={Boolean(list?.isRefreshing)}
-        onRefresh={endless.refresh}
+        onRefresh={infiniteScroll.refresh}
         onMeasure={measure}
         top={<PendingPosts />}
         bottom={<ListEnd isLoading={Boolean(list?.isLoadingMore) && items.length > 0} />}
-        empty={endless.isSearching ? <FeedSkeleton topInset={-FIRST_CARD_GAP} /> : <EmptyFeed list={list} />}
+        empty={
+          infiniteScroll.isSearching ? <FeedSkeleton topInset={-FIRST_CARD_GAP} /> : <EmptyFeed list={list} />
+        }
       />
-      {arrivals.missed > 0 ? <UpButton count={arrivals.missed} onPress={() => rise(true)} /> : null}
+      {newPosts.unseenCount > 0 ? (
+        <ScrollToTopButton count={newPosts.unseenCount} onPress={() => scrollToTop(true)} />
+      ) : null}
     </View>
   );
 }
 
-const worldPlace = perAccountAndMode(() => ({ feed: '', offset: 0 }));
+const scrollPosition = perAccountAndMode(() => ({ feed: '', offset: 0 }));
 
 /**
  * Remembers the scroll offset of a feed for when the screen is mounted again. A different filter starts at
  * the top.
  */
-function usePlace(spaceId: string | null) {
+function useSavedOffset(spaceId: string | null) {
   const feed = useFeedStore(({ hiddenKinds }) => [feedKey(spaceId), ...hiddenKinds].join());
   return {
-    get: () => (worldPlace().feed === feed ? worldPlace().offset : 0),
-    note: (offset: number) => void Object.assign(worldPlace(), { feed, offset }),
+    get: () => (scrollPosition().feed === feed ? scrollPosition().offset : 0),
+    set: (offset: number) => void Object.assign(scrollPosition(), { feed, offset }),
   };
 }
 
@@ -116,14 +122,14 @@ function usePlace(spaceId: string | null) {
  * Tapping the active tab scrolls to the top. In wide windows, the feed starts at the top each time it is
  * opened.
  */
-function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean) => void) {
+function useScrollToTopEvents(isShown: boolean, isWide: boolean, onScrollToTop: (animated: boolean) => void) {
   const navigation = useNavigation();
-  const rise = useEffectEvent(onRise);
+  const scrollToTop = useEffectEvent(onScrollToTop);
   useEffect(() => {
     if (!isShown) return;
-    if (isWide) return navigation.addListener('focus', () => rise(false));
+    if (isWide) return navigation.addListener('focus', () => scrollToTop(false));
     return navigation.addListener('tabPress' as 'focus', () => {
-      if (navigation.isFocused()) rise(true);
+      if (navigation.isFocused()) scrollToTop(true);
     });
   }, [navigation, isShown, isWide]);
 }
@@ -132,30 +138,30 @@ function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean)
  * Counts the entries added above since the user scrolled down. At the top, new cards unfold instead. Neither
  * happens in wide windows.
  */
-function useArrivals(items: FeedItem[], isOn: boolean) {
-  const [missed, setMissed] = useState(0);
+function useNewPosts(items: FeedItem[], isOn: boolean) {
+  const [unseenCount, setUnseenCount] = useState(0);
   const [reader] = useState(() => {
     let reading = createFeedReadState();
     let isAtTop = true;
-    const take = (next: typeof reading) => {
+    const setReadState = (next: typeof reading) => {
       reading = next;
-      setMissed(next.missed);
+      setUnseenCount(next.unseenCount);
     };
     return {
       isArriving: (item: FeedItem) => isAtTop && isUnseenPost(reading, item),
-      leave: () => take(createFeedReadState()),
-      read: (shown: FeedItem[]) => take(updateFeedReadState(reading, shown, isAtTop)),
-      see(offset: number) {
+      reset: () => setReadState(createFeedReadState()),
+      read: (shown: FeedItem[]) => setReadState(updateFeedReadState(reading, shown, isAtTop)),
+      updateOffset(offset: number) {
         isAtTop = offset < NEAR_TOP;
-        if (isAtTop) take(createFeedReadState(reading.newest));
+        if (isAtTop) setReadState(createFeedReadState(reading.newest));
       },
     };
   });
   useEffect(() => {
     if (isOn) reader.read(items);
-    else reader.leave();
+    else reader.reset();
   }, [items, isOn, reader]);
-  return { missed, ...reader };
+  return { unseenCount, ...reader };
 }
 
 interface EntryProps extends EntryCardProps {
@@ -168,7 +174,7 @@ function Entry({ isArriving, ...entry }: EntryProps) {
   return expands ? <CollapsibleRow expands>{card}</CollapsibleRow> : card;
 }
 
-function UpButton({ count, onPress }: { count: number; onPress(): void }) {
+function ScrollToTopButton({ count, onPress }: { count: number; onPress(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -180,7 +186,7 @@ function UpButton({ count, onPress }: { count: number; onPress(): void }) {
     >
       <Feather name="arrow-up" size={22} color={colors.accent} />
       <View style={styles.badge}>
-        <Text style={styles.badgeText}>{count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}</Text>
+        <Text style={styles.badgeText}>{count > MAX_COUNT ? `${MAX_COUNT}+` : count}</Text>
       </View>
     </Pressable>
   );

@@ -10,7 +10,7 @@ const posts = (...sequences: number[]) => sequences.map((sequence) => ({ sequenc
 
 test('posts added above are counted while the user reads further down', () => {
   const first = updateFeedReadState(createFeedReadState(), posts(10, 9), false);
-  expect(first.missed).toBe(0);
+  expect(first.unseenCount).toBe(0);
   expect(isUnseenPost(first, posts(11)[0]!)).toBe(true);
   let reading = updateFeedReadState(first, posts(11, 10, 9), true);
   for (const [shown, missed] of [
@@ -20,7 +20,7 @@ test('posts added above are counted while the user reads further down', () => {
     [posts(100, 12, 11), 2], // the newest post was deleted
   ] as const) {
     reading = updateFeedReadState(reading, shown, false);
-    expect(reading.missed).toBe(missed);
+    expect(reading.unseenCount).toBe(missed);
   }
 });
 
@@ -35,7 +35,7 @@ const CHATS = [
   chat('saved', { isSaved: true, title: 'x' }),
 ];
 const entry = (messageId: string, text: string) => ({ messageId, text }) as FeedItem;
-const SOUGHT = {
+const SEARCH_INPUT = {
   spaceId: null,
   items: [
     entry('lake', 'Были тут: [b]#Озеро[/b]!'),
@@ -62,16 +62,16 @@ test.each([
 ])('"%s" in space %s finds %j', (query, spaceId, keys) => {
   const directory =
     query === 'анна'
-      ? SOUGHT.directory
+      ? SEARCH_INPUT.directory
       : { status: 'success' as const, results: [person('other', 'Анна Б.')] };
-  expect(keysOf(searchRows({ ...SOUGHT, query, spaceId, directory }))).toEqual(keys);
+  expect(keysOf(searchRows({ ...SEARCH_INPUT, query, spaceId, directory }))).toEqual(keys);
 });
 
 test.each([['loading'], ['error']] as const)(
   'search does not come up empty while the directory is in state %s',
   (status) => {
     const directory = { status, results: [] };
-    expect(keysOf(searchRows({ ...SOUGHT, query: 'марина', directory }))).toEqual([status]);
+    expect(keysOf(searchRows({ ...SEARCH_INPUT, query: 'марина', directory }))).toEqual([status]);
   },
 );
 
@@ -84,5 +84,5 @@ test('a muted source is named after its bot or its own title, or has no name yet
   };
   expect(mutedRow('c', known)).toMatchObject({ name: 'Новости города', isChannel: true, isBot: false });
   expect(mutedRow('b', known)).toMatchObject({ name: 'Погода', isBot: true });
-  expect(mutedRow('x', known)).toMatchObject({ name: null, known: false });
+  expect(mutedRow('x', known)).toMatchObject({ name: null, isLoaded: false });
 });

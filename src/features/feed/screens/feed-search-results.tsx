@@ -40,10 +40,10 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened, ...card 
   const items = useVisibleItems(spaceId);
   const rows = searchRows({ query, spaceId, items, chats, contacts, directory });
 
-  const open = async (work: Promise<void>) => {
+  const open = async (opening: Promise<void>) => {
     setError(null);
     try {
-      await work;
+      await opening;
       onOpened();
     } catch {
       setError('Не удалось открыть чат');

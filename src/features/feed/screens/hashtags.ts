@@ -11,10 +11,10 @@ export const handleHashtagPress: HashtagListener = (hashtag) => listener?.(hasht
 export function useHashtagHandler(onPress: HashtagListener) {
   const handle = useEffectEvent(onPress);
   useEffect(() => {
-    const own: HashtagListener = (hashtag) => handle(hashtag);
-    listener = own;
+    const ownListener: HashtagListener = (hashtag) => handle(hashtag);
+    listener = ownListener;
     return () => {
-      if (listener === own) listener = null;
+      if (listener === ownListener) listener = null;
     };
   }, []);
 }

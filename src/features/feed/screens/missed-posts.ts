@@ -4,32 +4,40 @@ import { compareSequences } from '@/store/message-store/timeline/chain';
 type Entry = Pick<FeedItem, 'sequence'>;
 
 /** What the reader of one feed has seen. */
-export interface Reading {
+export interface FeedReadState {
   /** Sequence of the newest entry that has been at the top; null before the first one. */
   newest: string | null;
   /** `newest` as of when the reader left the top. */
-  left: string | null;
-  /** Number of entries newer than `left`. */
-  missed: number;
+  newestOnLeave: string | null;
+  /** Number of entries newer than `newestOnLeave`. */
+  unseenCount: number;
 }
 
 /** Starts at the top, where nothing is missed. */
-export const createFeedReadState = (newest: string | null = null): Reading => ({
+export const createFeedReadState = (newest: string | null = null): FeedReadState => ({
   newest,
-  left: newest,
-  missed: 0,
+  newestOnLeave: newest,
+  unseenCount: 0,
 });
 
-const isNewer = ({ sequence }: Entry, than: string | null) =>
-  than !== null && compareSequences(sequence, than) > 0;
+const isNewer = ({ sequence }: Entry, other: string | null) =>
+  other !== null && compareSequences(sequence, other) > 0;
 
-export const isUnseenPost = ({ newest }: Reading, entry: Entry): boolean => isNewer(entry, newest);
+export const isUnseenPost = ({ newest }: FeedReadState, entry: Entry): boolean => isNewer(entry, newest);
 
 /** Entries from several authors arrive in any order. */
-export function updateFeedReadState(reading: Reading, items: readonly Entry[], isAtTop: boolean): Reading {
+export function updateFeedReadState(
+  reading: FeedReadState,
+  items: readonly Entry[],
+  isAtTop: boolean,
+): FeedReadState {
   const first = items[0];
   if (!first) return reading;
   const newest = reading.newest === null || isUnseenPost(reading, first) ? first.sequence : reading.newest;
-  if (isAtTop || reading.left === null) return createFeedReadState(newest);
-  return { ...reading, newest, missed: items.filter((item) => isNewer(item, reading.left)).length };
+  if (isAtTop || reading.newestOnLeave === null) return createFeedReadState(newest);
+  return {
+    ...reading,
+    newest,
+    unseenCount: items.filter((item) => isNewer(item, reading.newestOnLeave)).length,
+  };
 }

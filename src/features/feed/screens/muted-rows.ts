@@ -8,13 +8,13 @@ export interface MutedFeedSourceRow {
   isBot: boolean;
   isChannel: boolean;
   /** The store knows the source. */
-  known: boolean;
+  isLoaded: boolean;
 }
 
-type Known = Pick<FeedData, 'conversations' | 'users' | 'titles'>;
+type FeedLookup = Pick<FeedData, 'conversations' | 'users' | 'titles'>;
 
 /** Returns what to display for a source that was removed from the feed. */
-export function mutedRow(id: string, { conversations, users, titles }: Known): MutedFeedSourceRow {
+export function mutedRow(id: string, { conversations, users, titles }: FeedLookup): MutedFeedSourceRow {
   const source = conversations[id];
   const bot = source?.botUserId ? users[source.botUserId] : undefined;
   return {
@@ -23,6 +23,6 @@ export function mutedRow(id: string, { conversations, users, titles }: Known): M
     uri: bot ? resolveAvatarUri(bot) : (source?.avatarRef ?? null),
     isBot: Boolean(source?.botUserId),
     isChannel: Boolean(source?.isChannel),
-    known: source !== undefined,
+    isLoaded: source !== undefined,
   };
 }

@@ -17,7 +17,7 @@ import { FeedPage } from './feed-page';
 import { useFeed } from './use-feed';
 import { FeedSearchField } from './use-feed-search';
 
-const spaceOf = (key: string | undefined) => (key === undefined || key === ALL_FEED_KEY ? null : key);
+const toSpaceId = (key: string | undefined) => (key === undefined || key === ALL_FEED_KEY ? null : key);
 
 /** One feed at a time: the merged one, with those of each space next to it. */
 export function PhoneFeed() {
@@ -25,16 +25,16 @@ export function PhoneFeed() {
   const window = useWindowDimensions();
   const header = useScrollAwayHeader();
   const feed = useFeed(header);
-  const { search, endless, activeSpaceId } = feed;
+  const { search, infiniteScroll, activeSpaceId } = feed;
   const spaces = useFeedSpaces();
   const carousel = useCarousel({
     order: [ALL_FEED_KEY, ...spaces.map(({ id }) => id)],
     activeId: feedKey(activeSpaceId),
-    onChoose: (key) => useFeedStore.getState().setActiveSpace(spaceOf(key)),
+    onChoose: (key) => useFeedStore.getState().setActiveSpace(toSpaceId(key)),
     width: window.width,
     focused: feed.focused && !search.isOpen,
   });
-  useNeighbours(carousel.pages.map(({ id }) => id).filter((id) => id !== carousel.shown));
+  usePreloadedFeeds(carousel.pages.map(({ id }) => id).filter((id) => id !== carousel.shown));
   const [menuOpen, setMenuOpen] = useState(false);
 
   return (
@@ -47,7 +47,7 @@ export function PhoneFeed() {
               <HeaderButton icon="search" label="Поиск" onPress={search.focusSoon} />
             ) : null}
             {SUPPORTS_PULL_TO_REFRESH ? null : (
-              <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />
+              <HeaderButton icon="refresh-cw" label="Обновить" onPress={infiniteScroll.refresh} />
             )}
             <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
           </>
@@ -68,10 +68,10 @@ export function PhoneFeed() {
             carousel={carousel}
             renderPage={(key, isShown) => (
               <FeedPage
-                spaceId={spaceOf(key)}
+                spaceId={toSpaceId(key)}
                 isShown={isShown}
                 header={header}
-                endless={endless}
+                infiniteScroll={infiniteScroll}
                 onPickReaction={feed.pickReaction}
               />
             )}
@@ -85,10 +85,10 @@ export function PhoneFeed() {
 }
 
 /** Preloads the feeds that a swipe can bring into view. */
-function useNeighbours(keys: string[]) {
+function usePreloadedFeeds(keys: string[]) {
   const load = useEffectEvent(() => {
     const { lists, load: loadFeed } = useFeedStore.getState();
-    for (const key of keys) if (!lists[key]?.loaded) void loadFeed(spaceOf(key));
+    for (const key of keys) if (!lists[key]?.loaded) void loadFeed(toSpaceId(key));
   });
   const order = keys.join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the neighbours change

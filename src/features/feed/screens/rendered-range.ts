@@ -7,7 +7,7 @@ export interface RenderedRange {
   below: number;
 }
 
-interface View {
+interface Viewport {
   keys: string[];
   /** Heights of the cards that have been rendered once. */
   heights: ReadonlyMap<string, number>;
@@ -18,51 +18,58 @@ interface View {
   isAtTop: boolean;
 }
 
-const FIRST_COUNT = 3;
-const GUESSED_HEIGHT = 320;
+const INITIAL_COUNT = 3;
+const ESTIMATED_HEIGHT = 320;
 /** In viewport heights: how far ahead cards are rendered, and how far away they are kept. */
-const AHEAD = 1;
-const STAYS = 2;
+const RENDER_AHEAD = 1;
+const KEEP_RENDERED = 2;
 
-export const firstPart = (length: number): RenderedRange => ({
+export const getInitialRange = (length: number): RenderedRange => ({
   from: null,
-  count: FIRST_COUNT,
+  count: INITIAL_COUNT,
   above: 0,
-  below: Math.max(0, length - FIRST_COUNT) * GUESSED_HEIGHT,
+  below: Math.max(0, length - INITIAL_COUNT) * ESTIMATED_HEIGHT,
 });
 
 /** If the first rendered card was removed, starts with the next remaining one. */
-export function skipRemovedCards(part: RenderedRange, before: string[], keys: string[]): RenderedRange {
-  if (part.from === null || keys.includes(part.from)) return part;
-  const left = new Set(keys);
-  const from = before.slice(before.indexOf(part.from)).find((key) => left.has(key));
-  return { ...part, from: from ?? keys.at(-1) ?? null };
+export function skipRemovedCards(
+  range: RenderedRange,
+  previousKeys: string[],
+  keys: string[],
+): RenderedRange {
+  if (range.from === null || keys.includes(range.from)) return range;
+  const remainingKeys = new Set(keys);
+  const from = previousKeys.slice(previousKeys.indexOf(range.from)).find((key) => remainingKeys.has(key));
+  return { ...range, from: from ?? keys.at(-1) ?? null };
 }
 
-/** Returns the same `part` if nothing changes. `isComplete`: nothing more is to be rendered ahead. */
+/** Returns the same `range` if nothing changes. `isComplete`: nothing more is to be rendered ahead. */
 export function updateRenderedRange(
-  part: RenderedRange,
-  view: View,
-): { part: RenderedRange; isComplete: boolean } {
+  range: RenderedRange,
+  view: Viewport,
+): { range: RenderedRange; isComplete: boolean } {
   const { keys, heights, viewHeight } = view;
-  const known = keys.flatMap((key) => heights.get(key) ?? []);
-  const usual =
-    known.length > 0 ? known.reduce((sum, height) => sum + height, 0) / known.length : GUESSED_HEIGHT;
-  const heightAt = (index: number) => heights.get(keys[index]!) ?? usual;
-  const heightOf = (from: number, to: number) => {
+  const knownHeights = keys.flatMap((key) => heights.get(key) ?? []);
+  const averageHeight =
+    knownHeights.length > 0
+      ? knownHeights.reduce((sum, height) => sum + height, 0) / knownHeights.length
+      : ESTIMATED_HEIGHT;
+  const heightAt = (index: number) => heights.get(keys[index]!) ?? averageHeight;
+  const sumHeights = (from: number, to: number) => {
     let sum = 0;
     for (let index = from; index < to; index++) sum += heightAt(index);
     return sum;
   };
 
-  const before = part.from === null ? 0 : Math.max(0, keys.indexOf(part.from));
-  const end = Math.min(keys.length, before + part.count);
+  const previousFirst = range.from === null ? 0 : Math.max(0, keys.indexOf(range.from));
+  const end = Math.min(keys.length, previousFirst + range.count);
   let isComplete = true;
 
-  let first = before;
+  let first = previousFirst;
   let top = view.firstTop;
-  while (first < keys.length - 1 && top + heightAt(first) < -STAYS * viewHeight) top += heightAt(first++);
-  while (first > 0 && top > -AHEAD * viewHeight) {
+  while (first < keys.length - 1 && top + heightAt(first) < -KEEP_RENDERED * viewHeight)
+    top += heightAt(first++);
+  while (first > 0 && top > -RENDER_AHEAD * viewHeight) {
     const isAhead = top <= 0;
     top -= heightAt(--first);
     if (isAhead) {
@@ -73,7 +80,7 @@ export function updateRenderedRange(
 
   let last = first;
   let bottom = top;
-  while (last < keys.length && bottom < (last < end ? 1 + STAYS : 1 + AHEAD) * viewHeight) {
+  while (last < keys.length && bottom < (last < end ? 1 + KEEP_RENDERED : 1 + RENDER_AHEAD) * viewHeight) {
     const isAhead = last >= end && bottom >= viewHeight;
     bottom += heightAt(last++);
     if (isAhead) {
@@ -85,9 +92,11 @@ export function updateRenderedRange(
   const next: RenderedRange = {
     from: first === 0 && view.isAtTop ? null : (keys[first] ?? null),
     count: last - first,
-    above: Math.round(heightOf(0, first)),
-    below: Math.round(heightOf(last, keys.length)),
+    above: Math.round(sumHeights(0, first)),
+    below: Math.round(sumHeights(last, keys.length)),
   };
-  const isSame = (Object.keys(next) as (keyof RenderedRange)[]).every((field) => next[field] === part[field]);
-  return { part: isSame ? part : next, isComplete };
+  const isSame = (Object.keys(next) as (keyof RenderedRange)[]).every(
+    (field) => next[field] === range[field],
+  );
+  return { range: isSame ? range : next, isComplete };
 }

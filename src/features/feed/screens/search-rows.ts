@@ -19,7 +19,7 @@ export type SearchRow =
   | { kind: 'person'; key: string; user: UserSummary; alias?: string | null }
   | QueryStatusRow;
 
-interface Sought {
+interface SearchInput {
   /** As it was typed. */
   query: string;
   /** Null for all chats. */
@@ -31,47 +31,49 @@ interface Sought {
   directory: UserSearchState;
 }
 
-const hasHashtag = ({ text }: FeedItem, wanted: string) =>
+const hasHashtag = ({ text }: FeedItem, hashtag: string) =>
   splitTextTokens(stripMarkup(text ?? '')).some(
-    (token) => token.kind === 'hashtag' && foldForSearch(token.text) === wanted,
+    (token) => token.kind === 'hashtag' && foldForSearch(token.text) === hashtag,
   );
 
 /** Returns what a search in the feed finds: chats, contacts, other people, and entries for a hashtag. */
-export function searchRows({ query, spaceId, items, chats, contacts, directory }: Sought): SearchRow[] {
-  const wanted = foldForSearch(normalizeSearchQuery(query));
-  if (!wanted) return [];
-  const has = (text: string | null | undefined) => foldForSearch(text).includes(wanted);
+export function searchRows({ query, spaceId, items, chats, contacts, directory }: SearchInput): SearchRow[] {
+  const normalizedQuery = foldForSearch(normalizeSearchQuery(query));
+  if (!normalizedQuery) return [];
+  const matches = (text: string | null | undefined) => foldForSearch(text).includes(normalizedQuery);
   const aliases = new Map(contacts.map(({ id, displayAlias }) => [id, displayAlias]));
 
   const foundChats = rankMatches(
     chats.filter((chat) => !spaceId || spaceIdOf(chat) === spaceId),
     (chat) => [
-      has(aliases.get(chat.participantId ?? '')),
-      [builtInChatName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
-      has(chat.participantUsername),
+      matches(aliases.get(chat.participantId ?? '')),
+      [builtInChatName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(matches),
+      matches(chat.participantUsername),
     ],
   );
   const foundContacts = rankMatches(contacts, ({ displayAlias, displayName, username }) => [
-    has(displayAlias),
-    has(displayName),
-    has(username),
+    matches(displayAlias),
+    matches(displayName),
+    matches(username),
   ]);
   const listed = new Set(foundContacts.map(({ item }) => item.id));
   const others = directory.results.filter(({ id }) => !listed.has(id));
 
-  const entries = wanted.startsWith('#') ? items.filter((item) => hasHashtag(item, wanted)) : [];
+  const entries = normalizedQuery.startsWith('#')
+    ? items.filter((item) => hasHashtag(item, normalizedQuery))
+    : [];
   const handle = extractHandle(query);
   return [
-    ...titled(
+    ...withHeader(
       'Записи',
       entries.map((item) => ({ kind: 'entry', key: `entry:${item.messageId}`, item })),
     ),
     ...(handle ? [{ kind: 'handle' as const, key: 'handle', handle }] : []),
-    ...titled(
+    ...withHeader(
       'Чаты',
       foundChats.map(({ item: chat }) => ({ kind: 'chat', key: `chat:${chat.conversationId}`, chat })),
     ),
-    ...titled(
+    ...withHeader(
       'Контакты',
       foundContacts.map(({ item: user }) => ({
         kind: 'person',
@@ -80,7 +82,7 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
         alias: user.displayAlias,
       })),
     ),
-    ...titled(
+    ...withHeader(
       'Глобальный поиск',
       withStatusRow(
         others.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
@@ -90,5 +92,5 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
   ];
 }
 
-const titled = (label: string, rows: SearchRow[]): SearchRow[] =>
+const withHeader = (label: string, rows: SearchRow[]): SearchRow[] =>
   rows.length === 0 ? [] : [{ kind: 'header', key: `header:${label}`, label }, ...rows];

@@ -12,7 +12,7 @@ const FLASH_MS = 450;
 
 const NO_ITEMS: FeedItem[] = [];
 
-const isWanted = ({ hiddenKinds, mutedIds }: Pick<FeedData, 'hiddenKinds' | 'mutedIds'>) => {
+const createVisibilityFilter = ({ hiddenKinds, mutedIds }: Pick<FeedData, 'hiddenKinds' | 'mutedIds'>) => {
   const muted = new Set(mutedIds);
   return ({ kind, conversationId }: FeedItem) => !hiddenKinds.includes(kind) && !muted.has(conversationId);
 };
@@ -26,7 +26,7 @@ export function useVisibleItems(spaceId: string | null): FeedItem[] {
     () =>
       hiddenKinds.length === 0 && mutedIds.length === 0
         ? items
-        : items.filter(isWanted({ hiddenKinds, mutedIds })),
+        : items.filter(createVisibilityFilter({ hiddenKinds, mutedIds })),
     [items, hiddenKinds, mutedIds],
   );
 }
@@ -35,10 +35,10 @@ export function useVisibleItems(spaceId: string | null): FeedItem[] {
 function useFlash(): boolean {
   const kinds = useFeedStore(({ hiddenKinds }) => [...hiddenKinds].sort().join());
   const [isOn, setOn] = useState(false);
-  const before = useRef(kinds);
+  const previousKinds = useRef(kinds);
   useLayoutEffect(() => {
-    if (before.current === kinds) return;
-    before.current = kinds;
+    if (previousKinds.current === kinds) return;
+    previousKinds.current = kinds;
     setOn(true);
     const timer = setTimeout(() => setOn(false), FLASH_MS);
     return () => clearTimeout(timer);
@@ -54,11 +54,11 @@ export function useFeed(header: ScrollAwayHeader) {
     const list = lists[feedKey(activeSpaceId)];
     return Boolean(list?.isSyncing || list?.isRefreshing);
   });
-  const isUnknown = useFeedStore((state) => {
+  const isInitialLoad = useFeedStore((state) => {
     const list = state.lists[feedKey(activeSpaceId)];
-    return !list || (!list.loaded && list.isLoading && !list.items.some(isWanted(state)));
+    return !list || (!list.loaded && list.isLoading && !list.items.some(createVisibilityFilter(state)));
   });
-  const isWholeApp = useSpacesStore(({ spaces }) =>
+  const isGlobalFeed = useSpacesStore(({ spaces }) =>
     spaces.some(({ id, isLegacy }) => id === activeSpaceId && isLegacy),
   );
   const [reaction, setReaction] = useState<{ item: FeedItem; y: number } | null>(null);
@@ -69,18 +69,18 @@ export function useFeed(header: ScrollAwayHeader) {
     if (focused) void useFeedStore.getState().syncPreferences();
   }, [focused]);
   useEffect(() => {
-    if (isWholeApp) useFeedStore.getState().setActiveSpace(null);
+    if (isGlobalFeed) useFeedStore.getState().setActiveSpace(null);
     else if (focused) void useFeedStore.getState().load(activeSpaceId);
-  }, [focused, activeSpaceId, isWholeApp]);
+  }, [focused, activeSpaceId, isGlobalFeed]);
 
   return {
     focused,
     activeSpaceId,
     isUpdating,
     /** Placeholders are shown instead of the cards. */
-    showsSkeleton: isFlashing || isUnknown,
+    showsSkeleton: isFlashing || isInitialLoad,
     search: useFeedSearch(header, focused),
-    endless: useInfiniteScroll(activeSpaceId),
+    infiniteScroll: useInfiniteScroll(activeSpaceId),
     /** State of the reaction popup. */
     reaction: {
       item: reaction?.item ?? null,

@@ -4,20 +4,20 @@ import { useFeedStore } from '@/store/feed-store';
 import type { ScrollMetrics } from './card-list-types';
 
 /** Pages loaded in a row without user interaction. Filters may hide everything in them. */
-const MOST_PAGES = 10;
+const MAX_AUTO_PAGES = 10;
 /** In viewport heights: the next page is loaded when less than this is left below. */
-const AHEAD = 2;
+const PREFETCH_DISTANCE = 2;
 /** New cards have reported their heights by then. */
-const MEASURED_MS = 50;
+const MEASURE_DELAY_MS = 50;
 
 interface Progress {
-  measures: ScrollMetrics | null;
+  metrics: ScrollMetrics | null;
   pagesLeft: number;
   /**
    * Cursor of the last page requested. If it could not be loaded, it is requested again only when the user
    * scrolls on.
    */
-  asked: string | null;
+  requestedCursor: string | null;
   /** The store prefetches one more page: a request made too soon would fetch it twice. */
   isBusy: boolean;
   timer: ReturnType<typeof setTimeout> | undefined;
@@ -28,20 +28,20 @@ export function useInfiniteScroll(spaceId: string | null) {
   const key = feedKey(spaceId);
   const hasOlder = useFeedStore(({ lists }) => Boolean(lists[key]?.hasMore && lists[key].nextCursor));
   const [progress] = useState<Progress>(() => ({
-    measures: null,
-    pagesLeft: MOST_PAGES,
-    asked: null,
+    metrics: null,
+    pagesLeft: MAX_AUTO_PAGES,
+    requestedCursor: null,
     isBusy: false,
     timer: undefined,
   }));
-  const [hasPaused, setPaused] = useState(false);
+  const [isPaused, setPaused] = useState(false);
 
   const check = useEffectEvent(() => {
     progress.timer = undefined;
-    const { measures, pagesLeft, asked } = progress;
+    const { metrics, pagesLeft, requestedCursor } = progress;
     const list = useFeedStore.getState().lists[key];
     if (
-      !measures ||
+      !metrics ||
       progress.isBusy ||
       !list?.hasMore ||
       !list.nextCursor ||
@@ -49,67 +49,67 @@ export function useInfiniteScroll(spaceId: string | null) {
       list.isLoading
     )
       return;
-    const { offset, height, contentHeight } = measures;
-    if (height === 0 || contentHeight - offset - height > AHEAD * height) return;
-    if (pagesLeft === 0 || asked === list.nextCursor) {
+    const { offset, height, contentHeight } = metrics;
+    if (height === 0 || contentHeight - offset - height > PREFETCH_DISTANCE * height) return;
+    if (pagesLeft === 0 || requestedCursor === list.nextCursor) {
       setPaused(true);
       return;
     }
     progress.pagesLeft -= 1;
-    progress.asked = list.nextCursor;
+    progress.requestedCursor = list.nextCursor;
     progress.isBusy = true;
     void useFeedStore
       .getState()
       .loadMore(spaceId)
       .finally(() => {
         progress.isBusy = false;
-        checkSoon();
+        scheduleCheck();
       });
   });
-  const checkSoon = () => {
-    progress.timer ??= setTimeout(() => check(), MEASURED_MS);
+  const scheduleCheck = () => {
+    progress.timer ??= setTimeout(() => check(), MEASURE_DELAY_MS);
   };
-  const goOn = () => {
-    progress.pagesLeft = MOST_PAGES;
-    progress.asked = null;
+  const reset = () => {
+    progress.pagesLeft = MAX_AUTO_PAGES;
+    progress.requestedCursor = null;
     setPaused(false);
   };
 
   const hiddenKinds = useFeedStore((state) => state.hiddenKinds);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for another feed or another filter
-  useEffect(goOn, [spaceId, hiddenKinds]);
+  useEffect(reset, [spaceId, hiddenKinds]);
   // Any change of the list may leave space below it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for another feed
   useEffect(() => {
-    const stop = useFeedStore.subscribe(({ lists }, before) => {
-      if (lists[key] !== before.lists[key]) checkSoon();
+    const stop = useFeedStore.subscribe(({ lists }, previous) => {
+      if (lists[key] !== previous.lists[key]) scheduleCheck();
     });
     return () => {
       stop();
       clearTimeout(progress.timer);
       progress.timer = undefined;
-      progress.measures = null;
+      progress.metrics = null;
     };
   }, [key]);
 
   return {
     /** Nothing in the feed is visible yet, but there may be something further down. */
-    isSearching: hasOlder && !hasPaused,
-    measure(measures: ScrollMetrics) {
-      if (progress.measures && progress.measures.offset !== measures.offset) goOn();
-      progress.measures = measures;
-      checkSoon();
+    isSearching: hasOlder && !isPaused,
+    measure(metrics: ScrollMetrics) {
+      if (progress.metrics && progress.metrics.offset !== metrics.offset) reset();
+      progress.metrics = metrics;
+      scheduleCheck();
     },
     /** Refreshes the feed, or loads more if the screen is not full. */
     refresh() {
-      const { measures } = progress;
-      const isFull = !measures || measures.contentHeight > measures.height;
+      const { metrics } = progress;
+      const isFull = !metrics || metrics.contentHeight > metrics.height;
       if (isFull || !hasOlder || useFeedStore.getState().lists[key]?.error) {
         void useFeedStore.getState().load(spaceId, 'refresh');
         return;
       }
-      goOn();
-      checkSoon();
+      reset();
+      scheduleCheck();
     },
   };
 }

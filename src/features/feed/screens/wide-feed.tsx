@@ -29,12 +29,12 @@ export function WideFeed() {
   const { panel, columnLeft, columnWidth, panelLeft, rail, labels } = useWideFeedGeometry();
   const header = useScrollAwayHeader();
   const feed = useFeed(header);
-  const { search, endless, activeSpaceId } = feed;
+  const { search, infiniteScroll, activeSpaceId } = feed;
   const isComposing = useFeedStore((state) => state.composer.open);
   const { openPostComposer, hideComposer } = useFeedStore.getState();
   const [menuOpen, setMenuOpen] = useState(false);
   const wide = { columnWidth, labels };
-  const isAway = header.collapsed && !search.isOpen;
+  const isHeaderHidden = header.collapsed && !search.isOpen;
   const openSearch = () => {
     hideComposer(); // it covers the search field
     search.focusSoon();
@@ -46,12 +46,12 @@ export function WideFeed() {
         title="Лента"
         right={
           <>
-            {panel && isAway ? (
+            {panel && isHeaderHidden ? (
               <HeaderButton icon="plus" label="Новая запись" onPress={openPostComposer} />
             ) : null}
-            {isAway ? <HeaderButton icon="search" label="Поиск" onPress={openSearch} /> : null}
+            {isHeaderHidden ? <HeaderButton icon="search" label="Поиск" onPress={openSearch} /> : null}
             {SUPPORTS_PULL_TO_REFRESH ? null : (
-              <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />
+              <HeaderButton icon="refresh-cw" label="Обновить" onPress={infiniteScroll.refresh} />
             )}
             {panel ? null : (
               <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
@@ -87,7 +87,7 @@ export function WideFeed() {
                 spaceId={activeSpaceId}
                 isShown
                 header={header}
-                endless={endless}
+                infiniteScroll={infiniteScroll}
                 onPickReaction={feed.pickReaction}
                 wide={wide}
               />

@@ -10,19 +10,19 @@ interface BotChatRightsSheetProps extends BotRightsProps<ConversationMember, str
 /** Edits the admin rights of a bot in a group or channel. */
 export function BotChatRightsSheet({ isChannel, onSave, ...props }: BotChatRightsSheetProps) {
   const rights = listBotRights(isChannel);
-  const known = rights.map(({ key }) => key);
+  const allRights = rights.map(({ key }) => key);
   return (
     <RightsSheet
       {...props}
       kind={isChannel ? 'channel' : 'group'}
       rights={rights}
-      chosen={initialBotRights(props.member, isChannel).filter((right) => known.includes(right))}
-      offer="Отмечено то, что бот запрашивает:"
+      initialRights={initialBotRights(props.member, isChannel).filter((right) => allRights.includes(right))}
+      newAdminHint="Отмечено то, что бот запрашивает:"
       hasCounter
       onSave={(userId, chosen) =>
         onSave(
           userId,
-          known.filter((right) => chosen.includes(right)),
+          allRights.filter((right) => chosen.includes(right)),
         )
       }
     />

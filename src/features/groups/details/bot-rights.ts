@@ -33,6 +33,6 @@ export function initialBotRights(
 ): string[] {
   const all = listBotRights(isChannel).map(({ key }) => key);
   if (role === 'ADMIN') return botAdminRights ?? all;
-  const wished = botRequestedAdminRights?.[isChannel ? 'channel' : 'group'];
-  return wished?.length ? wished : all;
+  const requested = botRequestedAdminRights?.[isChannel ? 'channel' : 'group'];
+  return requested?.length ? requested : all;
 }

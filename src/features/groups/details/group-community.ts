@@ -22,8 +22,8 @@ export function groupCommunity(
     setTag: (userId, tag) => setConversationMemberTag(id, userId, tag),
     setRole: (userId, role, botRights) => changeConversationMemberRole(id, userId, role, botRights),
     remove: (userId) => removeConversationMember(id, userId),
-    put: putMember,
-    drop: dropMember,
-    failure: getConversationErrorMessage,
+    updateDisplayedMember: putMember,
+    removeDisplayedMember: dropMember,
+    getErrorText: getConversationErrorMessage,
   };
 }

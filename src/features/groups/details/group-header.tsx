@@ -22,7 +22,7 @@ import type { Group } from './use-group';
 const LINKS: InviteLinks = {
   get: getGroupInviteLink,
   reset: resetGroupInviteLink,
-  urlOf: buildGroupInviteLinkUrl,
+  buildUrl: buildGroupInviteLinkUrl,
 };
 
 interface GroupHeaderProps {
@@ -96,9 +96,9 @@ export function GroupHeader(props: GroupHeaderProps) {
 }
 
 function useCountLine({ isChannel, memberCount }: ConversationDetail, members: ConversationMember[] | null) {
-  const people = useMemberCountLine(isChannel ? null : members, memberCount);
+  const memberCountLine = useMemberCountLine(isChannel ? null : members, memberCount);
   // Subscribers of a channel receive only its admins as `members`, so `memberCount` takes precedence.
-  return isChannel ? formatSubscriberCount(memberCount ?? members?.length ?? 0) : people;
+  return isChannel ? formatSubscriberCount(memberCount ?? members?.length ?? 0) : memberCountLine;
 }
 
 type Open = (pathname: string) => void;
@@ -130,9 +130,9 @@ function GroupCard({ detail, onShowQr }: Pick<GroupHeaderProps, 'detail' | 'onSh
 function ChannelCard({ detail, members }: { detail: ConversationDetail; members: ConversationMember[] }) {
   const router = useRouter();
   const { id: chatId } = detail;
-  const open = (pathname: string, more: object = {}) =>
-    router.push({ pathname, params: { chatId, ...more } });
-  const leaders = members.filter(hasAdminRole).length;
+  const open = (pathname: string, extraParams: object = {}) =>
+    router.push({ pathname, params: { chatId, ...extraParams } });
+  const adminCount = members.filter(hasAdminRole).length;
   const rows: (SettingsRowProps | false)[] = [
     { icon: 'link', title: 'Пригласить по ссылке', onPress: () => open('/channel/access') },
     { icon: 'settings', title: 'Настройки канала', onPress: () => open('/channel/access') },
@@ -140,13 +140,13 @@ function ChannelCard({ detail, members }: { detail: ConversationDetail; members:
     {
       icon: 'star',
       title: 'Администраторы',
-      count: leaders,
+      count: adminCount,
       onPress: () => open('/group/details', { view: 'admins' }),
     },
     {
       icon: 'users',
       title: 'Подписчики',
-      count: members.length - leaders,
+      count: members.length - adminCount,
       onPress: () => open('/group/details', { view: 'subscribers' }),
     },
     { icon: 'cpu', title: 'Добавить бота', onPress: () => open('/group/add-member', { bots: '1' }) },

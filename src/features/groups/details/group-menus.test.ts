@@ -19,11 +19,18 @@ const { show } = openPage();
 
 test.each([false, true])('auto-delete is offered for groups only (channel: %s)', (isChannel) => {
   const detail = { id: 'club', isChannel, myRole: 'OWNER' } as ConversationDetail;
-  const exits = { confirmLeave: () => {}, confirmDelete: () => {} };
+  const leaveOrDelete = { confirmLeave: () => {}, confirmDelete: () => {} };
   const menu = { kind: 'more' } as const;
   const muteSettings = {} as never;
   show(
-    createElement(GroupMenus, { menu, detail, muteSettings, exits, setMenu: () => {}, onChanged: () => {} }),
+    createElement(GroupMenus, {
+      menu,
+      detail,
+      muteSettings,
+      leaveOrDelete,
+      setMenu: () => {},
+      onChanged: () => {},
+    }),
   );
   expect(document.body.textContent!.includes('Автоудаление')).toBe(!isChannel);
 });

@@ -24,12 +24,19 @@ interface GroupMenusProps {
   setMenu(menu: GroupMenu | null): void;
   detail: ConversationDetail;
   muteSettings: MuteSettings;
-  exits: Record<'confirmLeave' | 'confirmDelete', (detail: ConversationDetail) => void>;
+  leaveOrDelete: Record<'confirmLeave' | 'confirmDelete', (detail: ConversationDetail) => void>;
   onChanged(change: Partial<ConversationDetail>): void;
 }
 
 /** Menus of a group page; one can open the next. */
-export function GroupMenus({ menu, setMenu, detail, muteSettings, exits, onChanged }: GroupMenusProps) {
+export function GroupMenus({
+  menu,
+  setMenu,
+  detail,
+  muteSettings,
+  leaveOrDelete,
+  onChanged,
+}: GroupMenusProps) {
   const router = useRouter();
   const { id, isChannel, myRole } = detail;
   const params = { chatId: id };
@@ -68,7 +75,7 @@ export function GroupMenus({ menu, setMenu, detail, muteSettings, exits, onChang
       />
     );
   }
-  const manages = canManageGroup(detail);
+  const canManage = canManageGroup(detail);
   const items: (ActionMenuItem | false)[] = [
     {
       icon: isChannel ? 'radio' : 'message-circle',
@@ -80,13 +87,13 @@ export function GroupMenus({ menu, setMenu, detail, muteSettings, exits, onChang
       label: 'Уведомления',
       onPress: () => open('notifications'),
     },
-    manages && !isChannel && { icon: 'watch', label: 'Автоудаление', onPress: () => open('auto-delete') },
-    manages && {
+    canManage && !isChannel && { icon: 'watch', label: 'Автоудаление', onPress: () => open('auto-delete') },
+    canManage && {
       icon: 'settings',
       label: 'Управление',
       onPress: () => router.push({ pathname: '/group/edit', params }),
     },
-    manages && {
+    canManage && {
       icon: 'user-plus',
       label: 'Пригласить',
       onPress: () => router.push({ pathname: isChannel ? '/channel/access' : '/group/add-member', params }),
@@ -100,13 +107,13 @@ export function GroupMenus({ menu, setMenu, detail, muteSettings, exits, onChang
       icon: 'log-out',
       label: isChannel ? 'Выйти из канала' : 'Покинуть группу',
       destructive: true,
-      onPress: () => exits.confirmLeave(detail),
+      onPress: () => leaveOrDelete.confirmLeave(detail),
     },
     myRole === 'OWNER' && {
       icon: 'trash-2',
       label: isChannel ? 'Удалить канал' : 'Удалить группу',
       destructive: true,
-      onPress: () => exits.confirmDelete(detail),
+      onPress: () => leaveOrDelete.confirmDelete(detail),
     },
   ];
   return <ActionMenu items={items} topOffset={topOffset} transparentBackdrop onClose={close} />;

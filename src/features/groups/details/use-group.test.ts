@@ -38,8 +38,8 @@ let shownGroup: Group;
 
 function People() {
   shownGroup = useGroup('chat');
-  const { members, missing } = shownGroup;
-  return members?.map(({ userId }) => userId).join() ?? missing.failure ?? 'nobody yet';
+  const { members, loadError } = shownGroup;
+  return members?.map(({ userId }) => userId).join() ?? loadError.failure ?? 'nobody yet';
 }
 
 function Head() {

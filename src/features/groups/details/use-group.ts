@@ -23,55 +23,56 @@ import { usePageQuery } from '@/ui/use-page-query';
 const ignore = () => {};
 
 /** Reload functions of the visible pages. Every new channel subscriber is a change, so bursts are merged. */
-const readers = new Set<() => void>();
-const readAgain = debouncePerAccount(() => {
-  for (const read of readers) read();
+const reloadCallbacks = new Set<() => void>();
+const reloadAll = debouncePerAccount(() => {
+  for (const read of reloadCallbacks) read();
 });
 
 /** The first rises with changes to members and roles, the second to the name, avatar and settings. */
 const VERSIONS = ['groupStateVersion', 'metadataVersion'] as const;
 
-const peopleOf = (detail: ConversationDetail | null) => (detail?.members?.length ? detail.members : null);
+const getLoadedMembers = (detail: ConversationDetail | null) =>
+  detail?.members?.length ? detail.members : null;
 
 /**
  * Loads a group or channel with its members: from its open chat, then from the device, then from the server.
  */
 export function useGroup(chatId: string | undefined) {
-  const [prepared] = useState(() => (chatId ? getPreparedConversationOpenDetail(chatId) : null));
-  const [detail, setDetail] = useState(prepared);
-  const [members, setMembers] = useState(() => peopleOf(prepared));
-  const [isDeviceRead, setDeviceRead] = useState(false);
-  const [answers] = useState(createStaleResponseGuard);
+  const [preloaded] = useState(() => (chatId ? getPreparedConversationOpenDetail(chatId) : null));
+  const [detail, setDetail] = useState(preloaded);
+  const [members, setMembers] = useState(() => getLoadedMembers(preloaded));
+  const [isLocalDataLoaded, setLocalDataLoaded] = useState(false);
+  const [responseGuard] = useState(createStaleResponseGuard);
 
-  const ofServer = useRef<ConversationDetail | null>(null);
+  const serverDetail = useRef<ConversationDetail | null>(null);
 
   const load = async (id: string) => {
-    const showDetail = (fresh: ConversationDetail) => {
-      ofServer.current = fresh;
-      setDetail(fresh);
+    const showDetail = (newDetail: ConversationDetail) => {
+      serverDetail.current = newDetail;
+      setDetail(newDetail);
     };
-    await answers.ask(() => getConversation(id), showDetail, 'detail');
-    const showMembers = async (people: ConversationMember[]) => {
-      setMembers(people);
+    await responseGuard.ask(() => getConversation(id), showDetail, 'detail');
+    const showMembers = async (newMembers: ConversationMember[]) => {
+      setMembers(newMembers);
       const { storeMembers } = useGroupMemberNamesStore.getState();
-      await storeMembers(id, people).catch(ignore); // the next load retries
+      await storeMembers(id, newMembers).catch(ignore); // the next load retries
     };
-    await answers.ask(() => getConversationMembers(id), showMembers, 'members');
+    await responseGuard.ask(() => getConversationMembers(id), showMembers, 'members');
   };
   const { loadError, reload } = usePageQuery(chatId, () => load(chatId!), 'Не удалось загрузить участников');
   useFocusEffect(
     useCallback(() => {
       if (!chatId) return;
       const read = () => void reload();
-      readers.add(read);
+      reloadCallbacks.add(read);
       const stop = onInboxApplied(async (changedIds) => {
         if (!changedIds.includes(chatId)) return;
         const chat = await getLocalConversation(chatId).catch(ignore);
-        const isOld = VERSIONS.some((name) => (chat?.[name] ?? 0) > (ofServer.current?.[name] ?? 0));
-        if (readers.has(read) && isOld) readAgain();
+        const isOutdated = VERSIONS.some((name) => (chat?.[name] ?? 0) > (serverDetail.current?.[name] ?? 0));
+        if (reloadCallbacks.has(read) && isOutdated) reloadAll();
       });
       return () => {
-        readers.delete(read);
+        reloadCallbacks.delete(read);
         stop();
       };
     }, [chatId, reload]),
@@ -79,29 +80,31 @@ export function useGroup(chatId: string | undefined) {
   useEffect(() => {
     if (!chatId) return;
     let isCurrent = true;
-    const show = async () => {
-      const known = await prepareConversationOpenDetail(chatId).catch(ignore);
+    const loadLocalDetail = async () => {
+      const localDetail = await prepareConversationOpenDetail(chatId).catch(ignore);
       if (!isCurrent) return;
-      setDeviceRead(true);
-      if (!known) return;
-      setDetail((shown) => (shown === prepared ? known : shown));
-      setMembers((shown) => (shown === peopleOf(prepared) ? peopleOf(known) : shown));
+      setLocalDataLoaded(true);
+      if (!localDetail) return;
+      setDetail((current) => (current === preloaded ? localDetail : current));
+      setMembers((current) =>
+        current === getLoadedMembers(preloaded) ? getLoadedMembers(localDetail) : current,
+      );
     };
-    void show();
+    void loadLocalDetail();
     return () => {
       isCurrent = false;
     };
-  }, [chatId, prepared]);
+  }, [chatId, preloaded]);
   const changeDetail = useCallback(
     (change: Partial<ConversationDetail>) => {
-      answers.outdate('detail');
-      setDetail((shown) => shown && { ...shown, ...change });
+      responseGuard.outdate('detail');
+      setDetail((current) => current && { ...current, ...change });
     },
-    [answers],
+    [responseGuard],
   );
-  const changeMembers = (change: (shown: ConversationMember[]) => ConversationMember[]) => {
-    answers.outdate('members');
-    setMembers((shown) => shown && change(shown));
+  const changeMembers = (change: (current: ConversationMember[]) => ConversationMember[]) => {
+    responseGuard.outdate('members');
+    setMembers((current) => current && change(current));
   };
   useEffect(
     () =>
@@ -115,34 +118,35 @@ export function useGroup(chatId: string | undefined) {
     detail,
     members,
     /** Reports a failure only after the device has been read, too. */
-    missing: isDeviceRead ? loadError : { ...loadError, failure: null },
-    title: useOpenedTitle(detail),
+    loadError: isLocalDataLoaded ? loadError : { ...loadError, failure: null },
+    title: useDecryptedTitle(detail),
     description: useDescription(detail),
     putMember: (member: ConversationMember) =>
-      changeMembers((shown) => shown.map((one) => (one.userId === member.userId ? member : one))),
-    dropMember: (userId: string) => changeMembers((shown) => shown.filter((one) => one.userId !== userId)),
+      changeMembers((current) => current.map((one) => (one.userId === member.userId ? member : one))),
+    dropMember: (userId: string) =>
+      changeMembers((current) => current.filter((one) => one.userId !== userId)),
     changeDetail,
   };
 }
 
 export type Group = ReturnType<typeof useGroup>;
 
-function useOpenedTitle(detail: ConversationDetail | null): string {
+function useDecryptedTitle(detail: ConversationDetail | null): string {
   const { id, titleCiphertext } = detail ?? {};
-  const [opened, setOpened] = useState<string | null>(null);
+  const [decrypted, setDecrypted] = useState<string | null>(null);
   useEffect(() => {
-    setOpened(null);
+    setDecrypted(null);
     if (!id || !titleCiphertext) return;
     let isCurrent = true;
     const stop = decryptOnChatKeysChange(id, () =>
-      decryptGroupTitle(id, titleCiphertext).then((title) => isCurrent && setOpened(title), ignore),
+      decryptGroupTitle(id, titleCiphertext).then((title) => isCurrent && setDecrypted(title), ignore),
     );
     return () => {
       isCurrent = false;
       stop();
     };
   }, [id, titleCiphertext]);
-  return opened || detail?.title || (detail?.isChannel ? 'Канал' : 'Группа');
+  return decrypted || detail?.title || (detail?.isChannel ? 'Канал' : 'Группа');
 }
 
 /** The device stores the decrypted description without its ciphertext, which only the server returns. */
@@ -152,18 +156,18 @@ function useDescription(detail: ConversationDetail | null): string | null {
   useEffect(() => {
     if (!id) return;
     let isCurrent = true;
-    const show = async () => {
+    const loadDescription = async () => {
       if (descriptionCiphertext === undefined) return getLocalConversationDescription(id);
       if (!descriptionCiphertext) {
         await changeLocalConversation(id, { descriptionText: null });
         return null;
       }
-      const opened = await decryptGroupDescription(id, descriptionCiphertext);
-      if (opened !== null) await changeLocalConversation(id, { descriptionText: opened });
-      return opened;
+      const decrypted = await decryptGroupDescription(id, descriptionCiphertext);
+      if (decrypted !== null) await changeLocalConversation(id, { descriptionText: decrypted });
+      return decrypted;
     };
     const stop = decryptOnChatKeysChange(id, () =>
-      show().then((shown) => isCurrent && setText(shown), ignore),
+      loadDescription().then((description) => isCurrent && setText(description), ignore),
     );
     return () => {
       isCurrent = false;

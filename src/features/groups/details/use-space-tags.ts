@@ -9,15 +9,15 @@ const NO_TAGS: SpaceTags = new Map();
 
 /** Returns the tags of a space's members, first from the device, then from the server. */
 export function useSpaceTags(spaceId: string | null | undefined): SpaceTags {
-  const asked = spaceId && spaceId !== LEGACY_SPACE_ID ? spaceId : null;
+  const queryKey = spaceId && spaceId !== LEGACY_SPACE_ID ? spaceId : null;
   // Names are shown without tags until they have loaded.
-  const stored = useQuery(asked, () => listLocalSpaceMemberTags(asked!));
-  const fresh = useQuery(asked, async () => {
-    const members = await getSpaceMembers(asked!);
+  const stored = useQuery(queryKey, () => listLocalSpaceMemberTags(queryKey!));
+  const fetched = useQuery(queryKey, async () => {
+    const members = await getSpaceMembers(queryKey!);
     const tags = new Map(members.map(({ userId, tag }) => [userId, tag]));
-    replaceLocalSpaceMemberTags(asked!, tags).catch(() => {}); // the next load retries
+    replaceLocalSpaceMemberTags(queryKey!, tags).catch(() => {}); // the next load retries
     return tags;
   });
-  const known = [fresh, stored].find(({ status }) => status === 'success');
-  return known?.value ?? NO_TAGS;
+  const loaded = [fetched, stored].find(({ status }) => status === 'success');
+  return loaded?.value ?? NO_TAGS;
 }

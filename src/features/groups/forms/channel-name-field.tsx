@@ -4,7 +4,7 @@ import { Card, CardTextInput } from '@/ui/cards';
 import { CHANNEL_USERNAME_HINT, CHANNEL_USERNAME_MAX, cleanChannelUsernameInput } from './channel-names';
 import type { ChannelUsernameStatus } from './use-channel-username-check';
 
-const PROBLEMS: Partial<Record<ChannelUsernameStatus, string>> = {
+const ERROR_TEXTS: Partial<Record<ChannelUsernameStatus, string>> = {
   invalid: CHANNEL_USERNAME_HINT,
   taken: 'Этот ник уже занят',
   error: 'Не удалось проверить ник — проверьте подключение',
@@ -17,7 +17,7 @@ interface ChannelNameFieldProps {
   /** Shown below the field when there is no message about the name. */
   hint: string;
   /** Shown when the name is available; without it the hint stays. */
-  freeText?: string | null;
+  availableText?: string | null;
   children?: ReactNode;
 }
 
@@ -27,11 +27,11 @@ export function ChannelNameField({
   onChange,
   status,
   hint,
-  freeText,
+  availableText,
   children,
 }: ChannelNameFieldProps) {
-  const problem = PROBLEMS[status];
-  const isFree = status === 'available' && Boolean(freeText);
+  const errorText = ERROR_TEXTS[status];
+  const isAvailable = status === 'available' && Boolean(availableText);
   return (
     <>
       <Card invalid={status === 'invalid' || status === 'taken'}>
@@ -44,8 +44,8 @@ export function ChannelNameField({
           autoCorrect={false}
         />
       </Card>
-      <FieldHint tone={problem ? 'bad' : isFree ? 'accent' : undefined}>
-        {problem ?? (status === 'checking' ? 'Проверяем…' : isFree ? freeText : hint)}
+      <FieldHint tone={errorText ? 'bad' : isAvailable ? 'accent' : undefined}>
+        {errorText ?? (status === 'checking' ? 'Проверяем…' : isAvailable ? availableText : hint)}
       </FieldHint>
       {children}
     </>

@@ -9,16 +9,16 @@ import { makeStyles } from '@/ui/theme/make-styles';
 
 /** Selects the space of a new group: initially the one it was started in, otherwise the active one. */
 export function useSpaceChoice(spaceId?: string) {
-  const [chosen, choose] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
-  return { chosen, choose, requested: nonGlobalSpaceId({ spaceId: chosen }) ?? undefined };
+  const [selectedId, select] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
+  return { selectedId, select, requested: nonGlobalSpaceId({ spaceId: selectedId }) ?? undefined };
 }
 
 interface SpaceChoiceProps {
-  chosen: string;
-  choose(spaceId: string): void;
+  selectedId: string;
+  select(spaceId: string): void;
 }
 
-export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
+export function SpaceChoice({ selectedId, select }: SpaceChoiceProps) {
   const styles = useStyles();
   const spaces = useSpacesStore((state) => state.spaces);
   const names = useSpacesStore((state) => state.spaceNames);
@@ -30,12 +30,12 @@ export function SpaceChoice({ chosen, choose }: SpaceChoiceProps) {
         {spaces.map(({ id }) => (
           <Pressable
             key={id}
-            style={pressFade([styles.chip, id === chosen && styles.chosen])}
+            style={pressFade([styles.chip, id === selectedId && styles.selectedId])}
             accessibilityRole="radio"
-            aria-checked={id === chosen}
-            onPress={() => choose(id)}
+            aria-checked={id === selectedId}
+            onPress={() => select(id)}
           >
-            <Text style={[styles.text, id === chosen && styles.chosenText]} numberOfLines={1}>
+            <Text style={[styles.text, id === selectedId && styles.chosenText]} numberOfLines={1}>
               {id === LEGACY_SPACE_ID ? 'Глобал' : names[id] || 'Пространство'}
             </Text>
           </Pressable>
@@ -57,7 +57,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 17,
     backgroundColor: colors.fillSubtle,
   },
-  chosen: { backgroundColor: colors.accent },
+  selectedId: { backgroundColor: colors.accent },
   text: { color: colors.text, fontSize: 14, lineHeight: 18 },
   chosenText: { color: colors.onAccent, fontWeight: '600' },
 }));

@@ -21,18 +21,18 @@ const SAVING_FAILED = 'Не удалось сохранить изменения
 /** Manages a channel's type, public name and link. Each change is saved immediately. */
 export function useChannelAccess() {
   const { chatId, fresh, title } = useLocalSearchParams<{ chatId: string; fresh?: string; title?: string }>();
-  const isFresh = fresh === '1';
+  const isNew = fresh === '1';
   const {
     value: channel,
     loadError,
-    change: show,
+    change: setChannel,
   } = usePageQuery(chatId, () => getConversation(chatId), 'Не удалось загрузить канал');
   const [typedName, setTypedName] = useState<string | null>(null);
   const { isBusy: isSaving, error, run } = useRequest();
 
   // An invitation also admits to the channel's space, so public channels do not use one.
   const needsInvite = channel !== undefined && !channel.isOpen;
-  const { value: invite, loadError: missingInvite } = usePageQuery(
+  const { value: invite, loadError: inviteLoadError } = usePageQuery(
     needsInvite ? chatId : null,
     () => getGroupInviteLink(chatId),
     'Не удалось загрузить ссылку',
@@ -49,14 +49,14 @@ export function useChannelAccess() {
     if (!channel) return;
     await run(async () => {
       const changed = await change();
-      show(() => changed);
+      setChannel(() => changed);
       void useConversationListStore.getState().syncFromServer();
     }, failure);
   };
   // Any link could contain a title, so it is trusted only right after the channel was created.
-  const ownTitle = isFresh ? title : undefined;
+  const newChannelTitle = isNew ? title : undefined;
   const change = (settings: GroupChange) =>
-    void save(() => changeGroup(chatId, settings, ownTitle), SAVING_FAILED);
+    void save(() => changeGroup(chatId, settings, newChannelTitle), SAVING_FAILED);
   const link = needsInvite
     ? invite && buildGroupInviteLinkUrl(invite.token)
     : savedName && channelLink(savedName);
@@ -64,10 +64,10 @@ export function useChannelAccess() {
   return {
     ...{
       chatId,
-      isFresh,
+      isNew,
       channel,
-      missing: loadError,
-      missingInvite,
+      loadError,
+      inviteLoadError,
       isSaving,
       error,
       link: link || null,
@@ -82,7 +82,7 @@ export function useChannelAccess() {
     approveAllAndStopRequests: () =>
       void save(async () => {
         await approveAllJoinRequests(chatId);
-        return changeGroup(chatId, { joinRequestsEnabled: false }, ownTitle);
+        return changeGroup(chatId, { joinRequestsEnabled: false }, newChannelTitle);
       }, SAVING_FAILED),
   };
 }

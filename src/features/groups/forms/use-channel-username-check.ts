@@ -2,7 +2,7 @@ import { checkChannelUsername } from '@/api/conversations-api';
 import { useQuery } from '@/ui/use-query';
 import { isValidChannelUsername } from './channel-names';
 
-const PAUSE_MS = 400;
+const DEBOUNCE_MS = 400;
 
 export type ChannelUsernameStatus = 'empty' | 'invalid' | 'checking' | 'available' | 'taken' | 'error';
 
@@ -18,20 +18,20 @@ export function useChannelUsernameCheck(
   name: string,
   { conversationId, skip = false }: CheckOptions = {},
 ): ChannelUsernameStatus {
-  const asks = !skip && isValidChannelUsername(name);
+  const shouldCheck = !skip && isValidChannelUsername(name);
   const { status, value } = useQuery(
-    asks ? [name, conversationId].join('\n') : null,
-    () => statusOf(name, conversationId),
-    PAUSE_MS,
+    shouldCheck ? [name, conversationId].join('\n') : null,
+    () => fetchStatus(name, conversationId),
+    DEBOUNCE_MS,
   );
   if (skip) return 'available';
   if (name === '') return 'empty';
-  if (!asks) return 'invalid';
+  if (!shouldCheck) return 'invalid';
   if (status === 'loading') return 'checking';
   return value ?? 'error';
 }
 
-async function statusOf(name: string, conversationId?: string): Promise<ChannelUsernameStatus> {
+async function fetchStatus(name: string, conversationId?: string): Promise<ChannelUsernameStatus> {
   const { available, reason } = await checkChannelUsername(name, conversationId);
   if (available) return 'available';
   return reason === 'invalid' ? 'invalid' : 'taken';

@@ -14,7 +14,7 @@ export interface GroupSwitch {
   isBusy: boolean;
   change(isOn: boolean): Promise<void>;
   /** Opened by tapping the rest of the row. */
-  leadsTo?: { pathname: '/group/topics'; params: { chatId: string } };
+  href?: { pathname: '/group/topics'; params: { chatId: string } };
 }
 
 type Setting = 'isOpen' | 'discussionsEnabled' | 'historyVisibleToNewMembers' | 'topicsEnabled';
@@ -76,7 +76,7 @@ export function useGroupForm(chatId: string) {
   const form = useEditForm(chatId, {
     load: loadGroup,
     loadFailure: 'Не удалось загрузить группу',
-    unnamed: 'Группа',
+    fallbackName: 'Группа',
     async send({ name: title, ...others }) {
       await changeGroup(chatId, { title, ...others });
       void useConversationListStore.getState().syncFromServer();
@@ -84,30 +84,30 @@ export function useGroupForm(chatId: string) {
   });
   const { subject: group, setError } = form;
 
-  const setBusyWith = (setting: Setting, isBusy: boolean) =>
-    setBusy((before) => {
-      const next = new Set(before);
+  const setSettingBusy = (setting: Setting, isBusy: boolean) =>
+    setBusy((previous) => {
+      const next = new Set(previous);
       if (isBusy) next.add(setting);
       else next.delete(setting);
       return next;
     });
-  const flip = async (setting: Setting, isOn: boolean, failure: string) => {
+  const toggleSetting = async (setting: Setting, isOn: boolean, failure: string) => {
     if (busy.has(setting)) return;
-    setBusyWith(setting, true);
+    setSettingBusy(setting, true);
     setError(null);
     try {
       // Also sends a title typed here; otherwise the server's title is used.
       const { name } = form.changes;
-      const own: GroupChange = name && hasAlnumEdges(name) ? { title: name } : {};
-      const changed = await changeGroup(chatId, { ...own, [setting]: isOn });
-      form.takeSubject(changed, own.title !== undefined);
+      const titleChange: GroupChange = name && hasAlnumEdges(name) ? { title: name } : {};
+      const changed = await changeGroup(chatId, { ...titleChange, [setting]: isOn });
+      form.applySubject(changed, titleChange.title !== undefined);
       if (setting === 'topicsEnabled' && isOn && changed.topicsEnabled) {
         router.push({ pathname: '/group/topics', params: { chatId } });
       }
     } catch {
       setError(failure);
     }
-    setBusyWith(setting, false);
+    setSettingBusy(setting, false);
   };
   const switches = Object.entries(group?.isChannel ? CHANNEL_TEXTS : GROUP_TEXTS).flatMap(
     ([name, { label, hint, failure }]): GroupSwitch[] => {
@@ -122,8 +122,8 @@ export function useGroupForm(chatId: string) {
           hint: isTopics ? hint + layout : hint,
           value: group[setting] === true,
           isBusy: busy.has(setting),
-          change: (isOn) => flip(setting, isOn, failure),
-          leadsTo: isTopics ? { pathname: '/group/topics', params: { chatId } } : undefined,
+          change: (isOn) => toggleSetting(setting, isOn, failure),
+          href: isTopics ? { pathname: '/group/topics', params: { chatId } } : undefined,
         },
       ];
     },

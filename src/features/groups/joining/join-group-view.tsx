@@ -17,7 +17,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { GROUP_GONE_TEXTS, JOIN_FAILED_TEXTS, memberCountText } from './join-texts';
+import { GROUP_NOT_FOUND_TEXTS, JOIN_FAILED_TEXTS, memberCountText } from './join-texts';
 import { joinListedGroup } from './open-groups';
 
 interface JoinGroupViewProps {
@@ -26,7 +26,7 @@ interface JoinGroupViewProps {
   embedded?: boolean;
 }
 
-const CHANNEL = {
+const CHANNEL_TEXTS = {
   name: 'Канал',
   open: 'Публичный канал',
   about: 'О канале',
@@ -34,11 +34,11 @@ const CHANNEL = {
   locked: 'Подпишитесь на канал, чтобы читать посты и комментировать',
   join: 'Подписаться',
   failed: JOIN_FAILED_TEXTS.channel,
-  gone: GROUP_GONE_TEXTS.channel,
-  refused: 'Канал закрыт или находится в пространстве, где вас нет',
+  notFound: GROUP_NOT_FOUND_TEXTS.channel,
+  accessDenied: 'Канал закрыт или находится в пространстве, где вас нет',
   count: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
 };
-const GROUP: typeof CHANNEL = {
+const GROUP_TEXTS: typeof CHANNEL_TEXTS = {
   name: 'Группа',
   open: 'Открытая группа',
   about: 'О группе',
@@ -46,8 +46,8 @@ const GROUP: typeof CHANNEL = {
   locked: 'Чтобы начать переписываться, вступите в группу',
   join: 'Вступить',
   failed: JOIN_FAILED_TEXTS.group,
-  gone: GROUP_GONE_TEXTS.group,
-  refused: JOIN_FAILED_TEXTS.group, // only offered within its space, so it was closed in the meantime
+  notFound: GROUP_NOT_FOUND_TEXTS.group,
+  accessDenied: JOIN_FAILED_TEXTS.group, // only offered within its space, so it was closed in the meantime
   count: (count) => `Открытая группа · ${memberCountText(count)}`,
 };
 
@@ -56,13 +56,13 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const { chatId, avatarRef, memberCount } = preview;
-  const texts = preview.isChannel === '1' ? CHANNEL : GROUP;
+  const texts = preview.isChannel === '1' ? CHANNEL_TEXTS : GROUP_TEXTS;
   const name = preview.title?.trim() || texts.name;
   const description = useDescription(preview) || texts.text;
-  const { status, failure, join, leave } = useJoin(chatId, embedded, texts);
+  const { status, failure, join, close } = useJoin(chatId, embedded, texts);
   return (
     <View style={styles.screen}>
-      {embedded ? <PhoneScreenHeader title="Вступление" onBack={leave} /> : null}
+      {embedded ? <PhoneScreenHeader title="Вступление" onBack={close} /> : null}
       <View style={styles.chat}>
         <ChatWallpaper />
         <ScrollView contentContainerStyle={styles.middle}>
@@ -84,7 +84,7 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
       </View>
       <View style={[styles.footer, { paddingBottom: bottom + 12 }]}>
         {status === 'pending' ? (
-          <Button label="Готово" onPress={leave} />
+          <Button label="Готово" onPress={close} />
         ) : (
           <>
             <View style={styles.locked}>
@@ -101,25 +101,25 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
 
 /** Returns the description from the preview, or decrypts it. Empty if there is none. */
 function useDescription({ chatId, description, descriptionCiphertext }: JoinPreview): string {
-  const [opened, setOpened] = useState('');
+  const [decrypted, setDecrypted] = useState('');
   useEffect(() => {
-    setOpened('');
+    setDecrypted('');
     if (!chatId || !descriptionCiphertext || description) return;
     let isCurrent = true;
     decryptGroupDescription(chatId, descriptionCiphertext).then(
-      (text) => isCurrent && setOpened(text ?? ''),
+      (text) => isCurrent && setDecrypted(text ?? ''),
       () => {}, // the preview works without a description
     );
     return () => {
       isCurrent = false;
     };
   }, [chatId, description, descriptionCiphertext]);
-  return description?.trim() || opened.trim();
+  return description?.trim() || decrypted.trim();
 }
 
-function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CHANNEL) {
+function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CHANNEL_TEXTS) {
   const goBack = useGoBack();
-  const goOn = useReplaceIfFocused();
+  const replaceScreen = useReplaceIfFocused();
   const [status, setStatus] = useState<'idle' | 'busy' | 'pending'>('idle');
   const [failure, setFailure] = useState<string | null>(null);
   const pane = useWidePaneStore.getState();
@@ -131,15 +131,15 @@ function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CH
     try {
       if ((await joinListedGroup(chatId)) === 'pending') return setStatus('pending');
       void useConversationListStore.getState().syncFromServer({ full: true });
-      if (!embedded) goOn({ pathname: '/chats/[chatId]', params: { chatId } });
+      if (!embedded) replaceScreen({ pathname: '/chats/[chatId]', params: { chatId } });
       else if (useWidePaneStore.getState().joinPreview?.chatId === chatId) pane.select(chatId);
     } catch (error) {
       setStatus('idle');
-      const isRefused = error instanceof ApiError && error.status === 403;
-      setFailure(joinErrorMessage(error, isRefused ? texts.refused : texts.failed, texts.gone));
+      const isAccessDenied = error instanceof ApiError && error.status === 403;
+      setFailure(joinErrorMessage(error, isAccessDenied ? texts.accessDenied : texts.failed, texts.notFound));
     }
   };
-  return { status, failure, join, leave: embedded ? pane.clear : goBack };
+  return { status, failure, join, close: embedded ? pane.clear : goBack };
 }
 
 const useStyles = makeStyles((colors) => ({

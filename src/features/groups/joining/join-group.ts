@@ -5,7 +5,7 @@ import { createNavigationCheck, openChatScreen } from '@/features/navigation/ope
 import type { JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
-import { GROUP_GONE_TEXTS, JOIN_FAILED_TEXTS } from './join-texts';
+import { GROUP_NOT_FOUND_TEXTS, JOIN_FAILED_TEXTS } from './join-texts';
 import { joinListedGroup, type OpenGroup, useJoiningStore } from './open-groups';
 
 /** Opens the preview of a group that the user has not joined. */
@@ -35,16 +35,16 @@ export async function joinGroup({ id, isChannel }: OpenGroup): Promise<boolean> 
 
 async function join(id: string, isChannel: boolean): Promise<boolean> {
   const isStillHere = createNavigationCheck();
-  let answer: JoinStatus;
+  let result: JoinStatus;
   try {
-    answer = await joinListedGroup(id);
+    result = await joinListedGroup(id);
   } catch (error) {
     const kind = isChannel ? 'channel' : 'group';
     if (!(error instanceof AccountChangedError))
-      toast(joinErrorMessage(error, JOIN_FAILED_TEXTS[kind], GROUP_GONE_TEXTS[kind]));
+      toast(joinErrorMessage(error, JOIN_FAILED_TEXTS[kind], GROUP_NOT_FOUND_TEXTS[kind]));
     return false;
   }
-  if (answer === 'pending') {
+  if (result === 'pending') {
     toast('Заявка отправлена — дождитесь одобрения администратора');
     return false;
   }

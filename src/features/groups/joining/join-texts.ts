@@ -4,7 +4,7 @@ export const JOIN_FAILED_TEXTS = {
 };
 
 /** Open groups have no invitation that could expire. */
-export const GROUP_GONE_TEXTS = { channel: 'Этого канала больше нет', group: 'Этой группы больше нет' };
+export const GROUP_NOT_FOUND_TEXTS = { channel: 'Этого канала больше нет', group: 'Этой группы больше нет' };
 
 /** Invitations use only two plural forms, also for 2. */
 export const memberCountText = (count: number) => `${count} ${count === 1 ? 'участник' : 'участников'}`;

@@ -24,13 +24,13 @@ export function useOpenGroups(): QueryResult<OpenGroup[]> {
   const spaces = useSpacesStore((state) => state.spaces);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   const ids = spaces.length > 0 ? spaces.map(({ id }) => id) : [activeSpaceId];
-  return useQuery(ids.join(), () => openGroupsIn(ids));
+  return useQuery(ids.join(), () => loadOpenGroupsOfSpaces(ids));
 }
 
 /** Skips spaces whose request fails; rejects if all of them fail. */
-async function openGroupsIn(spaceIds: string[]): Promise<OpenGroup[]> {
-  const answers = await Promise.allSettled(spaceIds.map(loadOpenGroups));
-  const lists = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
+async function loadOpenGroupsOfSpaces(spaceIds: string[]): Promise<OpenGroup[]> {
+  const results = await Promise.allSettled(spaceIds.map(loadOpenGroups));
+  const lists = results.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []));
   if (lists.length === 0) throw new Error('No space responds');
   const byId = new Map<string, OpenGroup>();
   for (const group of lists.flat()) if (!byId.has(group.id)) byId.set(group.id, group);
@@ -72,7 +72,7 @@ export const useJoiningStore = createAccountStore<JoiningState>(() => ({
 
 /** Joins the group, or requests to join if the admins decide. The group is no longer offered afterwards. */
 export async function joinListedGroup(id: string): Promise<JoinStatus> {
-  const answer = await joinOpenGroup(id);
+  const status = await joinOpenGroup(id);
   useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
-  return answer;
+  return status;
 }

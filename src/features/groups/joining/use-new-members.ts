@@ -17,40 +17,40 @@ async function loadGroup(chatId: string) {
   const group = await fallbackIfRefused(getConversation(chatId), null);
   if (!group) return null;
   const members = group.spaceId ? await fallbackIfRefused(getSpaceMembers(group.spaceId), []) : [];
-  return { group, spacePeople: members.map(({ user }) => user).filter(({ isBot }) => !isBot) };
+  return { group, spaceMembers: members.map(({ user }) => user).filter(({ isBot }) => !isBot) };
 }
 
 export function useNewMembers() {
   const { chatId, bots } = useLocalSearchParams<{ chatId?: string; bots?: string }>();
-  const wantsBots = bots === '1';
+  const isAddingBots = bots === '1';
   const router = useRouter();
   const goBack = useGoBackIfFocused();
   const { value: found, loadError } = usePageQuery(chatId, () => loadGroup(chatId!));
-  const mayAdd = found && found.group.type === 'group' && canManageGroup(found.group);
-  const { group, spacePeople } = (mayAdd && found) || { group: null, spacePeople: null };
+  const canAdd = found && found.group.type === 'group' && canManageGroup(found.group);
+  const { group, spaceMembers } = (canAdd && found) || { group: null, spaceMembers: null };
   useEffect(() => {
     if (found === null) router.dismissTo('/chats');
-    else if (mayAdd === false) router.replace({ pathname: '/chats/[chatId]', params: { chatId: chatId! } });
-  }, [found, mayAdd, chatId, router]);
-  const staysOpen = !wantsBots && spacePeople !== null;
+    else if (canAdd === false) router.replace({ pathname: '/chats/[chatId]', params: { chatId: chatId! } });
+  }, [found, canAdd, chatId, router]);
+  const staysOpen = !isAddingBots && spaceMembers !== null;
   const adding = useAddMembers({
-    into: 'group',
+    target: 'group',
     add: async (userId) => void (await addConversationMember(chatId!, userId)),
-    explain: (reason) => getConversationErrorMessage(reason, 'addMember'),
-    countText: notAddedText,
-    async writeInvitation() {
-      const [{ token }, title] = await Promise.all([getGroupInviteLink(chatId!), titleOf(group!)]);
+    getErrorText: (reason) => getConversationErrorMessage(reason, 'addMember'),
+    getNotAddedText: notAddedText,
+    async createInviteText() {
+      const [{ token }, title] = await Promise.all([getGroupInviteLink(chatId!), getTitle(group!)]);
       const text = `Приглашение для вступления в группу «${title?.trim() || 'группу'}»`;
       return `${text}\n${buildGroupInviteLinkUrl(token)}`;
     },
     onAdded: () => staysOpen || goBack(),
   });
-  return { group, spacePeople, missing: loadError, wantsBots, ...adding };
+  return { group, spaceMembers, loadError, isAddingBots, ...adding };
 }
 
 /** Joining a group also joins its space, so people can be refused because of their space limit. */
-export const notAddedText = (count: number, isAnyFull: boolean) =>
-  `Не добавлено: ${count} (запретили приглашения ${isAnyFull ? 'или лимит пространств' : 'в группы'})`;
+export const notAddedText = (count: number, hasSpaceLimit: boolean) =>
+  `Не добавлено: ${count} (запретили приглашения ${hasSpaceLimit ? 'или лимит пространств' : 'в группы'})`;
 
-const titleOf = ({ id, title, titleCiphertext }: ConversationDetail) =>
+const getTitle = ({ id, title, titleCiphertext }: ConversationDetail) =>
   titleCiphertext ? decryptGroupTitle(id, titleCiphertext) : title;

@@ -25,7 +25,7 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
   const { topics, unread, lastActivity, selected, onSelect, onCreate, onTopicLongPress } = props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const all = Object.values(unread).reduce((sum, count) => sum + count, 0);
+  const totalUnread = Object.values(unread).reduce((sum, count) => sum + count, 0);
   return (
     <View style={styles.bar}>
       <PillStrip style={styles.strip} centred>
@@ -34,7 +34,7 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
           moves
           label="Все"
           active={selected === ALL_TOPICS}
-          badge={all}
+          badge={totalUnread}
           onPress={() => onSelect(ALL_TOPICS)}
         />
         <PillTab
@@ -46,10 +46,10 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
           badge={unread[MAIN_THREAD_KEY]}
           onPress={() => onSelect(null)}
         />
-        {sortByActivity(topics, lastActivity).map((topic, place) => (
+        {sortByActivity(topics, lastActivity).map((topic, position) => (
           <PillTab
             key={topic.id}
-            index={2 + place}
+            index={2 + position}
             moves
             label={topic.title}
             icon={<TopicIcon topic={topic} size={16} />}

@@ -14,14 +14,14 @@ export interface ThreadLastMessage {
   at: number;
 }
 
-const timeOf = (time: string) => Date.parse(time) || 0;
+const parseTime = (time: string) => Date.parse(time) || 0;
 
 /** Sorts by latest activity, newest first. */
 export const sortByActivity = <Topic extends ChatThread>(
   topics: readonly Topic[],
   lastActivity: ByThread<number>,
 ): Topic[] => {
-  const activity = (topic: Topic) => lastActivity[topic.id] ?? timeOf(topic.createdAt);
+  const activity = (topic: Topic) => lastActivity[topic.id] ?? parseTime(topic.createdAt);
   return [...topics].sort((a, b) => activity(b) - activity(a));
 };
 
@@ -40,6 +40,6 @@ export function threadRows(
     const key = topic?.id ?? MAIN_THREAD_KEY;
     return { key, topic, last: lastMessages[key] };
   });
-  const activity = ({ topic, last }: ThreadRow) => last?.at ?? (topic ? timeOf(topic.createdAt) : 0);
+  const activity = ({ topic, last }: ThreadRow) => last?.at ?? (topic ? parseTime(topic.createdAt) : 0);
   return rows.sort((a, b) => activity(b) - activity(a));
 }

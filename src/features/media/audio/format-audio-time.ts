@@ -9,9 +9,9 @@ export interface Playback {
   duration: number;
 }
 
-const timeText = (seconds: number) => formatPlaybackTime(Math.round(seconds));
+const formatTime = (seconds: number) => formatPlaybackTime(Math.round(seconds));
 
-const sizeText = ({ plainSize }: Pick<MessageAttachment, 'plainSize'>) =>
+const formatSize = ({ plainSize }: Pick<MessageAttachment, 'plainSize'>) =>
   plainSize ? formatFileSize(plainSize) : null;
 
 /** `total` is 0 while the duration is unknown. */
@@ -20,8 +20,8 @@ export function formatVoiceTime(
   total: number,
   file: Pick<MessageAttachment, 'plainSize'>,
 ): string {
-  if (!total) return sizeText(file) ?? 'Аудио';
-  return timeText(duration > 0 && (isPlaying || position > 0) ? position : total);
+  if (!total) return formatSize(file) ?? 'Аудио';
+  return formatTime(duration > 0 && (isPlaying || position > 0) ? position : total);
 }
 
 export function formatSongTime(
@@ -29,7 +29,7 @@ export function formatSongTime(
   total: number,
   file: Pick<MessageAttachment, 'plainSize'>,
 ): string {
-  const isBegun = isPlaying || (duration > 0 && position > 0);
-  const time = total ? `${isBegun ? `${timeText(position)} / ` : ''}${timeText(total)}` : null;
-  return [time, sizeText(file)].filter(Boolean).join(', ') || 'Аудио';
+  const hasStarted = isPlaying || (duration > 0 && position > 0);
+  const time = total ? `${hasStarted ? `${formatTime(position)} / ` : ''}${formatTime(total)}` : null;
+  return [time, formatSize(file)].filter(Boolean).join(', ') || 'Аудио';
 }

@@ -12,27 +12,31 @@ import type { AttachmentFileState } from '../use-attachment-file';
 /** What the player displays for a sound. */
 export type NowPlayingInfo = Omit<AudioPlaybackSession, 'attachmentId' | 'uri'>;
 
-type FileState = Pick<AttachmentFileState, 'place' | 'isStopped' | 'uri' | 'download'>;
+type FileState = Pick<AttachmentFileState, 'status' | 'isStopped' | 'uri' | 'download'>;
 
-const sessionNow = () => useAudioPlaybackStore.getState().session;
+const getSession = () => useAudioPlaybackStore.getState().session;
 
 /** Starts, pauses or resumes a sound. If it is not on the device, it is streamed, or at least downloaded. */
-export async function playOrPause(attachment: MessageAttachment, file: FileState, label: NowPlayingInfo) {
+export async function playOrPause(
+  attachment: MessageAttachment,
+  file: FileState,
+  nowPlaying: NowPlayingInfo,
+) {
   const { attachmentId } = attachment;
-  const before = sessionNow();
+  const previousSession = getSession();
   if (!file.uri && (file.isStopped || !canStreamAttachment(attachment))) {
-    if (file.place !== 'coming') file.download();
+    if (file.status !== 'downloading') file.download();
     return;
   }
-  if (before?.attachmentId === attachmentId) {
+  if (previousSession?.attachmentId === attachmentId) {
     getAudioController()?.toggle();
     return;
   }
   const isSameAccount = createAccountCheck();
-  const isSilent = createAudioFocusCheck();
+  const isFocusFree = createAudioFocusCheck();
   const uri = file.uri ?? (await startStreaming(attachment));
-  const isWanted = sessionNow() === before && isSilent(); // nothing else was started or closed meanwhile
-  if (uri && isWanted) useAudioPlaybackStore.getState().startSession({ ...label, attachmentId, uri });
+  const shouldPlay = getSession() === previousSession && isFocusFree(); // nothing else was started or closed meanwhile
+  if (uri && shouldPlay) useAudioPlaybackStore.getState().startSession({ ...nowPlaying, attachmentId, uri });
   else if (uri) stopStreaming(attachmentId);
-  else if (file.place !== 'coming' && isSameAccount()) file.download();
+  else if (file.status !== 'downloading' && isSameAccount()) file.download();
 }

@@ -18,9 +18,9 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
   const file = useSoundFile(attachment);
   const playback = usePlayback(attachment);
   const tags = useSongTags(attachment, file.uri);
-  const length = useSongLength(attachment, file.uri);
+  const measuredDuration = useSongLength(attachment, file.uri);
   const { isCurrent, isPlaying, position, duration } = playback;
-  const total = duration || length;
+  const total = duration || measuredDuration;
 
   const title = songTitleOf({
     name: attachment.name,
@@ -34,7 +34,7 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
     artworkUrl: cover ?? props.senderAvatarUri ?? null,
     isVoice: false,
   });
-  const played = Math.round((duration > 0 ? Math.min(1, position / duration) : 0) * 100);
+  const playedPercent = Math.round((duration > 0 ? Math.min(1, position / duration) : 0) * 100);
   return (
     <View style={[styles.card, last && styles.last]}>
       <PressableOverlay
@@ -54,7 +54,7 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
           {title}
         </Text>
         <View style={[styles.track, own && styles.ownTrack, !(isCurrent && total > 0) && styles.hidden]}>
-          <View style={[styles.played, own && styles.ownPlayed, { width: `${played}%` }]} />
+          <View style={[styles.played, own && styles.ownPlayed, { width: `${playedPercent}%` }]} />
         </View>
         <Text
           style={[
@@ -79,12 +79,12 @@ interface CoverProps {
   onCancel?(): void;
 }
 
-function Cover({ uri, file: { place, isStopped, progress }, isPlaying, own, onCancel }: CoverProps) {
+function Cover({ uri, file: { status, isStopped, progress }, isPlaying, own, onCancel }: CoverProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const isComing = place === 'coming';
+  const isDownloading = status === 'downloading';
   return (
-    <View pointerEvents={isComing ? 'box-none' : 'none'}>
+    <View pointerEvents={isDownloading ? 'box-none' : 'none'}>
       <View style={[styles.cover, own && styles.ownCover]} pointerEvents="none">
         {uri ? (
           <ImageView uri={uri} />
@@ -97,8 +97,8 @@ function Cover({ uri, file: { place, isStopped, progress }, isPlaying, own, onCa
           />
         )}
       </View>
-      <View style={styles.overCover} pointerEvents={isComing ? 'box-none' : 'none'}>
-        {isComing ? (
+      <View style={styles.overCover} pointerEvents={isDownloading ? 'box-none' : 'none'}>
+        {isDownloading ? (
           <View style={styles.ring}>
             <CircularProgress progress={progress} trackColor="rgba(255,255,255,0.35)" onPress={onCancel} />
           </View>
@@ -106,7 +106,7 @@ function Cover({ uri, file: { place, isStopped, progress }, isPlaying, own, onCa
           <MediaPlayBadge icon={isPlaying ? 'pause' : 'play'} size={40} />
         )}
       </View>
-      {isStopped || place === 'absent' ? (
+      {isStopped || status === 'missing' ? (
         <View style={styles.badge}>
           <Feather name={isStopped ? 'refresh-cw' : 'arrow-down'} size={12} color={colors.onAccent} />
         </View>

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { startStreaming, stopStreaming } from '@/messaging/attachments/streaming';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
-import type { FilePlace } from '../use-attachment-file';
+import type { FileStatus } from '../use-attachment-file';
 import { formatSongTime, formatVoiceTime } from './format-audio-time';
 import { playOrPause } from './play-sound';
 import { resampleWaveform } from './resample-waveform';
@@ -31,29 +31,29 @@ test('a sound of constant volume keeps its height, and each bar is the peak of i
   expect(resampleWaveform(peaks, 60).indexOf(1)).toBe(2);
 });
 
-const at = (position: number, isPlaying: boolean) => ({ position, isPlaying, duration: 42 });
-const SILENT = { position: 0, isPlaying: false, duration: 0 };
+const playbackAt = (position: number, isPlaying: boolean) => ({ position, isPlaying, duration: 42 });
+const STOPPED = { position: 0, isPlaying: false, duration: 0 };
 const file = { plainSize: 1536 };
 
 test.each([
-  ['not started', SILENT, 42, '0:42', '0:42, 2 КБ'],
-  ['at its start', at(0, true), 42, '0:00', '0:00 / 0:42, 2 КБ'],
-  ['paused at its start', at(0, false), 42, '0:42', '0:42, 2 КБ'],
-  ['paused later', at(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
-  ['of unknown length', SILENT, 0, '2 КБ', '2 КБ'],
+  ['not started', STOPPED, 42, '0:42', '0:42, 2 КБ'],
+  ['at its start', playbackAt(0, true), 42, '0:00', '0:00 / 0:42, 2 КБ'],
+  ['paused at its start', playbackAt(0, false), 42, '0:42', '0:42, 2 КБ'],
+  ['paused later', playbackAt(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
+  ['of unknown length', STOPPED, 0, '2 КБ', '2 КБ'],
 ])('the text under a sound, %s', (_, playback, total, voice, song) => {
   expect(formatVoiceTime(playback, total, file)).toBe(voice);
   expect(formatSongTime(playback, total, file)).toBe(song);
 });
 
 const sound = { attachmentId: 'sound' } as MessageAttachment;
-const label = { title: 'Мост', subtitle: '', artworkUrl: null, isVoice: false };
+const nowPlaying = { title: 'Мост', subtitle: '', artworkUrl: null, isVoice: false };
 const download = vi.fn();
 const toggle = vi.fn();
-const press = (place: FilePlace) => {
-  const isStopped = place === 'failed' || place === 'cancelled';
-  const uri = place === 'here' ? 'file:///sound' : null;
-  return playOrPause(sound, { place, isStopped, uri, download }, label);
+const tap = (status: FileStatus) => {
+  const isStopped = status === 'failed' || status === 'cancelled';
+  const uri = status === 'available' ? 'file:///sound' : null;
+  return playOrPause(sound, { status, isStopped, uri, download }, nowPlaying);
 };
 const playing = () => useAudioPlaybackStore.getState().session?.uri;
 
@@ -65,16 +65,16 @@ beforeEach(() => {
   useAudioPlaybackStore.getState().dismiss();
 });
 
-test.each<[FilePlace, string, object]>([
-  ['here', 'plays', { uri: 'file:///sound', downloads: 0 }],
-  ['absent', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
-  ['coming', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
+test.each<[FileStatus, string, object]>([
+  ['available', 'plays', { uri: 'file:///sound', downloads: 0 }],
+  ['missing', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
+  ['downloading', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
   ['failed', 'is downloaded', { uri: undefined, downloads: 1 }],
   ['cancelled', 'is downloaded', { uri: undefined, downloads: 1 }],
-])('tapping a sound that is %s: it %s', async (place, _, expected) => {
-  await press(place);
+])('tapping a sound that is %s: it %s', async (status, _, expected) => {
+  await tap(status);
   expect({ uri: playing(), downloads: download.mock.calls.length }).toEqual(expected);
-  await press(place);
+  await tap(status);
   expect(toggle).toHaveBeenCalledTimes(playing() ? 1 : 0);
 });
 
@@ -84,14 +84,16 @@ test.each([
 ])('a sound that %s is downloaded only once', async (_, isPossible) => {
   streaming.isPossible = isPossible;
   vi.mocked(startStreaming).mockResolvedValue(null);
-  await press('absent');
-  await press('coming');
+  await tap('missing');
+  await tap('downloading');
   expect(download).toHaveBeenCalledTimes(1);
 });
 
 test('a sound whose stream starts late does not replace another one', async () => {
-  const pressed = press('absent');
-  useAudioPlaybackStore.getState().startSession({ ...label, attachmentId: 'other', uri: 'file:///other' });
+  const pressed = tap('missing');
+  useAudioPlaybackStore
+    .getState()
+    .startSession({ ...nowPlaying, attachmentId: 'other', uri: 'file:///other' });
   await pressed;
   expect(playing()).toBe('file:///other');
   expect(stopStreaming).toHaveBeenCalledWith('sound');

@@ -6,7 +6,7 @@ import { preloadScripts } from '@/platform/outdated-build';
 import { readAudioTags } from '../audio-tags';
 import type { AudioTags } from '../id3';
 
-const MEASURE_AT_MOST_MS = 8000;
+const MEASURE_TIMEOUT_MS = 8000;
 
 /** Returns the file's own tags, for a message that lacks them. */
 export function useSongTags(attachment: MessageAttachment, uri: string | null): AudioTags | null {
@@ -15,45 +15,47 @@ export function useSongTags(attachment: MessageAttachment, uri: string | null): 
   const source = audioTitle && audioCover ? null : uri;
   useEffect(() => {
     if (!source) return;
-    let isOver = false;
-    void readAudioTags(attachmentId, source).then((found) => isOver || setTags(found));
+    let isCancelled = false;
+    void readAudioTags(attachmentId, source).then((fileTags) => {
+      if (!isCancelled) setTags(fileTags);
+    });
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
   }, [attachmentId, source]);
   return tags;
 }
 
 /** Measured durations in seconds, by attachment id. */
-const measured = perAccount(() => new Map<string, number>());
+const measuredDurations = perAccount(() => new Map<string, number>());
 
 /** Returns the duration in seconds, or 0 until known. A player measures it if the message lacks it. */
 export function useSongLength({ attachmentId, durationSeconds }: MessageAttachment, uri: string | null) {
-  const [length, setLength] = useState(() => durationSeconds || measured().get(attachmentId) || 0);
+  const [length, setLength] = useState(() => durationSeconds || measuredDurations().get(attachmentId) || 0);
   const source = length > 0 ? null : uri;
   useEffect(() => {
     if (!source) return;
     let player: AudioPlayer | undefined;
-    let isOver = false;
-    const end = () => {
-      isOver = true;
+    let isCancelled = false;
+    const cancel = () => {
+      isCancelled = true;
       player?.release();
     };
     const onStatus = ({ duration }: AudioPlayerStatus) => {
-      if (isOver || !(duration > 0)) return;
-      measured().set(attachmentId, duration);
+      if (isCancelled || !(duration > 0)) return;
+      measuredDurations().set(attachmentId, duration);
       setLength(duration); // which also releases the player
     };
     preloadScripts(() => import('@/platform/audio-player')).then(
       ({ createAudioPlayer }) => {
-        if (!isOver) player = createAudioPlayer(source, { onStatus });
+        if (!isCancelled) player = createAudioPlayer(source, { onStatus });
       },
       () => {}, // offline: measured after the next start of the app
     );
-    const timer = setTimeout(end, MEASURE_AT_MOST_MS);
+    const timer = setTimeout(cancel, MEASURE_TIMEOUT_MS);
     return () => {
       clearTimeout(timer);
-      end();
+      cancel();
     };
   }, [attachmentId, source]);
   return length;

@@ -34,29 +34,29 @@ export function usePlayback({ attachmentId }: MessageAttachment): Playback & { i
 export function usePlaybackToggle(
   attachment: MessageAttachment,
   file: AttachmentFileState,
-  label: NowPlayingInfo,
+  nowPlaying: NowPlayingInfo,
 ) {
   const { attachmentId } = attachment;
-  const { uri, place, hasTransfer } = file;
+  const { uri, status, hasTransfer } = file;
   const claimedAt = useAudioPlaybackStore(({ playingAttachmentId, autoClaimedAt }) =>
     playingAttachmentId === attachmentId ? autoClaimedAt : null,
   );
-  const isGone = place === 'absent' && hasTransfer;
-  const take = useEffectEvent((since: number, found: string | null, fetchesAnew: boolean) => {
+  const isMissing = status === 'missing' && hasTransfer;
+  const playClaimed = useEffectEvent((claimTime: number, fileUri: string | null, shouldDownload: boolean) => {
     const { autoClaimedAt, isAutoClaimExpired, stop, consumeAutoClaim, startSession } =
       useAudioPlaybackStore.getState();
-    if (autoClaimedAt !== since) return; // another view of the same message has already started it
-    if (isAutoClaimExpired(since)) {
+    if (autoClaimedAt !== claimTime) return; // another view of the same message has already started it
+    if (isAutoClaimExpired(claimTime)) {
       stop(attachmentId);
-    } else if (found) {
+    } else if (fileUri) {
       consumeAutoClaim(attachmentId);
-      startSession({ ...label, attachmentId, uri: found });
-    } else if (fetchesAnew) {
+      startSession({ ...nowPlaying, attachmentId, uri: fileUri });
+    } else if (shouldDownload) {
       file.download();
     }
   });
   useEffect(() => {
-    if (claimedAt !== null) take(claimedAt, uri, isGone);
-  }, [claimedAt, uri, isGone]);
-  return () => void playOrPause(attachment, file, label);
+    if (claimedAt !== null) playClaimed(claimedAt, uri, isMissing);
+  }, [claimedAt, uri, isMissing]);
+  return () => void playOrPause(attachment, file, nowPlaying);
 }

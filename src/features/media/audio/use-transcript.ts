@@ -3,11 +3,11 @@ import { LayoutAnimation } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { type TranscriptionEntry, useTranscriptionStore } from '@/store/transcription-store';
 
-const fadeMs = (letters: number) => Math.min(1400, Math.round(220 + 1.2 * letters));
+const getFadeMs = (textLength: number) => Math.min(1400, Math.round(220 + 1.2 * textLength));
 
 const fadeNextLayout = (entry?: TranscriptionEntry) =>
   LayoutAnimation.configureNext(
-    LayoutAnimation.create(fadeMs(entry?.text?.length ?? 0), 'easeInEaseOut', 'opacity'),
+    LayoutAnimation.create(getFadeMs(entry?.text?.length ?? 0), 'easeInEaseOut', 'opacity'),
   );
 
 /** Returns the transcript of a voice message, and a function that opens and closes it. */
@@ -20,9 +20,10 @@ export function useTranscript({ attachmentId, keyB64 }: MessageAttachment) {
 
   useEffect(() => {
     useTranscriptionStore.getState().peek(attachmentId);
-    return useTranscriptionStore.subscribe(({ byAttachmentId: now }, { byAttachmentId: before }) => {
-      const answer = now[attachmentId];
-      if (answer && answer !== before[attachmentId] && answer.status !== 'pending') fadeNextLayout(answer);
+    return useTranscriptionStore.subscribe(({ byAttachmentId: current }, { byAttachmentId: previous }) => {
+      const updated = current[attachmentId];
+      if (updated && updated !== previous[attachmentId] && updated.status !== 'pending')
+        fadeNextLayout(updated);
     });
   }, [attachmentId]);
 

@@ -35,7 +35,7 @@ export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, .
           onPress={selectionMode ? onToggleSelect : play}
           onLongPress={props.onLongPress}
         />
-        <VoiceMark
+        <PlaybackIcon
           file={file}
           isPlaying={isPlaying}
           own={own}
@@ -44,9 +44,9 @@ export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, .
         <View style={styles.sound} pointerEvents="none">
           <Waveform
             values={attachment.waveform ?? []}
-            played={duration > 0 ? position / duration : 0}
+            playedFraction={duration > 0 ? position / duration : 0}
             color={tints.active}
-            restColor={tints.muted}
+            unplayedColor={tints.muted}
           />
           <Text style={[styles.time, own && styles.ownTime]} numberOfLines={1}>
             {formatVoiceTime(playback, duration || attachment.durationSeconds || 0, attachment)}
@@ -75,20 +75,31 @@ function useTints(own: boolean) {
     : { active: colors.accent, muted: translucent(colors.accent, 0.45) };
 }
 
-interface VoiceMarkProps {
+function getPlaybackIcon(isPlaying: boolean, isStopped: boolean, status: AttachmentFileState['status']) {
+  if (isPlaying) return 'pause';
+  if (isStopped) return 'arrow-down';
+  return status === 'missing' ? 'download' : 'play';
+}
+
+interface PlaybackIconProps {
   file: AttachmentFileState;
   isPlaying: boolean;
   own: boolean;
   onCancel?(): void;
 }
 
-function VoiceMark({ file: { place, isStopped, progress }, isPlaying, own, onCancel }: VoiceMarkProps) {
+function PlaybackIcon({
+  file: { status, isStopped, progress },
+  isPlaying,
+  own,
+  onCancel,
+}: PlaybackIconProps) {
   const styles = useStyles();
   const { active, muted } = useTints(own);
-  if (place === 'coming') {
+  if (status === 'downloading') {
     return <CircularProgress progress={progress} color={active} trackColor={muted} onPress={onCancel} />;
   }
-  const icon = isPlaying ? 'pause' : isStopped ? 'arrow-down' : place === 'absent' ? 'download' : 'play';
+  const icon = getPlaybackIcon(isPlaying, isStopped, status);
   return (
     <View style={[styles.mark, own && styles.ownMark]} pointerEvents="none">
       <Feather name={icon} size={20} color={active} style={icon === 'play' && styles.play} />

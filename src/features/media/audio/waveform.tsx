@@ -2,21 +2,21 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { BAR_WIDTH, resampleWaveform } from './resample-waveform';
 
-const LOWEST = 3;
-const HIGHEST = 19;
+const MIN_BAR_HEIGHT = 3;
+const MAX_BAR_HEIGHT = 19;
 
 interface WaveformProps {
   values: readonly number[];
   /** Fraction already played, from 0 to 1. */
-  played: number;
+  playedFraction: number;
   color: string;
-  restColor: string;
+  unplayedColor: string;
 }
 
-export function Waveform({ values, played, color, restColor }: WaveformProps) {
+export function Waveform({ values, playedFraction, color, unplayedColor }: WaveformProps) {
   const [width, setWidth] = useState(0);
   const bars = width > 0 ? resampleWaveform(values, width) : values;
-  const playedBars = Math.round(played * bars.length);
+  const playedBars = Math.round(playedFraction * bars.length);
   return (
     <View style={styles.row} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       {bars.map((value, index) => (
@@ -26,8 +26,8 @@ export function Waveform({ values, played, color, restColor }: WaveformProps) {
           style={[
             styles.bar,
             {
-              height: LOWEST + value * (HIGHEST - LOWEST),
-              backgroundColor: index < playedBars ? color : restColor,
+              height: MIN_BAR_HEIGHT + value * (MAX_BAR_HEIGHT - MIN_BAR_HEIGHT),
+              backgroundColor: index < playedBars ? color : unplayedColor,
             },
           ]}
         />

@@ -19,8 +19,8 @@ import { cropStage, getCropArea } from './crop-geometry';
 import { useCropGestures } from './use-crop-gestures';
 
 const ZOOM_STEP = 0.3;
-const SMALL = { width: 256, height: 256, quality: 0.6 };
-const LARGE = { width: 800, height: 800, quality: 0.72 };
+const SMALL_AVATAR = { width: 256, height: 256, quality: 0.6 };
+const LARGE_AVATAR = { width: 800, height: 800, quality: 0.72 };
 
 const log = createDevLogger('avatar-crop');
 
@@ -31,15 +31,15 @@ export function AvatarCropModal() {
 }
 
 async function encodeAvatar(uri: string, square: ImageArea): Promise<AvatarSet> {
-  const [avatar, avatarFull] = await encodeAreaAsBase64(uri, square, [SMALL, LARGE]);
-  const address = (text: string | undefined) => `data:image/jpeg;base64,${text}`;
-  return { avatar: address(avatar), avatarFull: address(avatarFull) };
+  const [avatar, avatarFull] = await encodeAreaAsBase64(uri, square, [SMALL_AVATAR, LARGE_AVATAR]);
+  const toDataUrl = (text: string | undefined) => `data:image/jpeg;base64,${text}`;
+  return { avatar: toDataUrl(avatar), avatarFull: toDataUrl(avatarFull) };
 }
 
 function CropView({ imageUri }: { imageUri: string }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const size = usePictureSize(imageUri);
+  const size = useImageSize(imageUri);
   const cancel = () => useAvatarCropStore.getState().close();
   return (
     <ModalWindow label="Обрежьте фото" onRequestClose={cancel}>
@@ -52,14 +52,14 @@ function CropView({ imageUri }: { imageUri: string }) {
         {typeof size === 'string' ? (
           <CropButtons onCancel={cancel} />
         ) : (
-          <CropStageView imageUri={imageUri} picture={size} onCancel={cancel} />
+          <CropStageView imageUri={imageUri} image={size} onCancel={cancel} />
         )}
       </GestureHandlerRootView>
     </ModalWindow>
   );
 }
 
-function usePictureSize(uri: string) {
+function useImageSize(uri: string) {
   const [size, setSize] = useState<ImageDimensions | 'unknown' | 'unreadable'>('unknown');
   useEffect(() => {
     getImageSize(uri).then(setSize, () => setSize('unreadable'));
@@ -69,26 +69,24 @@ function usePictureSize(uri: string) {
 
 interface CropStageViewProps {
   imageUri: string;
-  picture: ImageDimensions;
+  image: ImageDimensions;
   onCancel(): void;
 }
 
-function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
+function CropStageView({ imageUri, image, onCancel }: CropStageViewProps) {
   const styles = useStyles();
-  const stage = cropStage(useWindowDimensions(), picture);
+  const stage = cropStage(useWindowDimensions(), image);
   const layer = useRef<ComponentRef<typeof View>>(null);
-  const place = useCropGestures(layer, stage);
+  const crop = useCropGestures(layer, stage);
   const [isEncoding, setEncoding] = useState(false);
 
   const finish = async () => {
     const { session } = useAvatarCropStore.getState();
     setEncoding(true);
-    const result = await encodeAvatar(imageUri, getCropArea(place.current(), stage, picture)).catch(
-      (error) => {
-        log('cropping failed', { error: String(error) });
-        return null;
-      },
-    );
+    const result = await encodeAvatar(imageUri, getCropArea(crop.current(), stage, image)).catch((error) => {
+      log('cropping failed', { error: String(error) });
+      return null;
+    });
     setEncoding(false);
     const { session: current, close } = useAvatarCropStore.getState();
     if (current !== session) return; // closed meanwhile
@@ -96,7 +94,7 @@ function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
     if (!result) appAlert('Не удалось обрезать фото', 'Попробуйте ещё раз или выберите другое.');
   };
 
-  const picturePlace = {
+  const imageLayout = {
     left: (stage.width - stage.baseWidth) / 2,
     top: (stage.height - stage.baseHeight) / 2,
     width: stage.baseWidth,
@@ -104,22 +102,22 @@ function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
   };
   return (
     <>
-      <GestureDetector gesture={place.gesture}>
+      <GestureDetector gesture={crop.gesture}>
         <View
           ref={layer}
           testID="avatar-stage"
           style={[styles.stage, { width: stage.width, height: stage.height }]}
         >
-          <Animated.View style={[styles.picture, picturePlace, place.style]}>
+          <Animated.View style={[styles.image, imageLayout, crop.style]}>
             <ImageView uri={imageUri} />
           </Animated.View>
           <CircleMask diameter={stage.diameter} />
         </View>
       </GestureDetector>
       <View style={styles.zoomRow}>
-        <ZoomButton sign="−" label="Уменьшить" onPress={() => place.zoomBy(-ZOOM_STEP)} />
+        <ZoomButton sign="−" label="Уменьшить" onPress={() => crop.zoomBy(-ZOOM_STEP)} />
         <Text style={styles.hint}>Перетащите, чтобы выбрать область</Text>
-        <ZoomButton sign="+" label="Увеличить" onPress={() => place.zoomBy(ZOOM_STEP)} />
+        <ZoomButton sign="+" label="Увеличить" onPress={() => crop.zoomBy(ZOOM_STEP)} />
       </View>
       <CropButtons onCancel={onCancel} onFinish={() => void finish()} isEncoding={isEncoding} />
     </>
@@ -132,10 +130,15 @@ const SHADE_WIDTH = 520;
 /** Darkens everything outside the crop. */
 function CircleMask({ diameter }: { diameter: number }) {
   const styles = useStyles();
-  const outer = diameter + 2 * SHADE_WIDTH;
+  const outerDiameter = diameter + 2 * SHADE_WIDTH;
   return (
     <View style={styles.mask}>
-      <View style={[styles.shade, { width: outer, height: outer, borderRadius: outer / 2 }]} />
+      <View
+        style={[
+          styles.shade,
+          { width: outerDiameter, height: outerDiameter, borderRadius: outerDiameter / 2 },
+        ]}
+      />
       <View style={[styles.outline, { width: diameter, height: diameter, borderRadius: diameter / 2 }]} />
     </View>
   );
@@ -166,12 +169,12 @@ interface CropButtonsProps {
 function CropButtons({ onCancel, onFinish, isEncoding }: CropButtonsProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const isIdle = !onFinish || isEncoding;
+  const isDisabled = !onFinish || isEncoding;
   return (
     <View style={styles.buttons}>
       <Pressable
         accessibilityRole="button"
-        style={pressFade([styles.button, isEncoding && styles.resting])}
+        style={pressFade([styles.button, isEncoding && styles.disabled])}
         disabled={isEncoding}
         onPress={onCancel}
       >
@@ -180,8 +183,8 @@ function CropButtons({ onCancel, onFinish, isEncoding }: CropButtonsProps) {
       <Pressable
         accessibilityRole="button"
         accessibilityLabel="Обрезать"
-        style={pressFade([styles.button, styles.finish, !onFinish && styles.resting])}
-        disabled={isIdle}
+        style={pressFade([styles.button, styles.finish, !onFinish && styles.disabled])}
+        disabled={isDisabled}
         onPress={onFinish}
       >
         {isEncoding ? (
@@ -205,7 +208,7 @@ const useStyles = makeStyles((colors) => ({
   title: { color: '#FFFFFF', fontSize: 18, lineHeight: 24, fontWeight: '700' },
   error: { fontSize: 15 },
   stage: { overflow: 'hidden', backgroundColor: '#000000' },
-  picture: { position: 'absolute' },
+  image: { position: 'absolute' },
   mask: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
@@ -244,7 +247,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: 'rgba(255, 255, 255, 0.14)',
   },
   finish: { backgroundColor: colors.accent },
-  resting: { opacity: 0.5 },
+  disabled: { opacity: 0.5 },
   cancel: { color: '#FFFFFF', fontSize: 15, fontWeight: '600' },
   finishText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
 }));

@@ -2,10 +2,10 @@ import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 
 /** Geometry of an image under its circular crop. Lengths are in window points. */
 
-const WIDEST_STAGE = 520;
-const LOWEST_STAGE = 240;
+const MAX_STAGE_SIZE = 520;
+const MIN_STAGE_HEIGHT = 240;
 /** Height of the title, the hint and the buttons around the stage. */
-const ROOM_AROUND = 260;
+const CONTROLS_HEIGHT = 260;
 const MARGIN = 40;
 
 const MIN_ZOOM = 1;
@@ -25,30 +25,33 @@ export interface CropTransform {
   y: number;
 }
 
-export function cropStage(window: ImageDimensions, picture: ImageDimensions): CropStage {
-  const width = Math.min(window.width, WIDEST_STAGE);
-  const height = Math.min(Math.max(window.height - ROOM_AROUND, LOWEST_STAGE), WIDEST_STAGE);
+export function cropStage(window: ImageDimensions, image: ImageDimensions): CropStage {
+  const width = Math.min(window.width, MAX_STAGE_SIZE);
+  const height = Math.min(Math.max(window.height - CONTROLS_HEIGHT, MIN_STAGE_HEIGHT), MAX_STAGE_SIZE);
   const diameter = Math.min(width, height) - MARGIN;
-  const scale = diameter / Math.min(picture.width, picture.height);
+  const scale = diameter / Math.min(image.width, image.height);
   return {
     width,
     height,
     diameter,
-    baseWidth: picture.width * scale,
-    baseHeight: picture.height * scale,
+    baseWidth: image.width * scale,
+    baseHeight: image.height * scale,
   };
 }
 
 /** Returns the nearest position in which the image fills the circle. */
-export function clampCropTransform({ zoom: wished, x, y }: CropTransform, stage: CropStage): CropTransform {
+export function clampCropTransform(
+  { zoom: requestedZoom, x, y }: CropTransform,
+  stage: CropStage,
+): CropTransform {
   'worklet';
-  const zoom = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, wished));
-  const roomX = Math.max(0, (stage.baseWidth * zoom - stage.diameter) / 2);
-  const roomY = Math.max(0, (stage.baseHeight * zoom - stage.diameter) / 2);
+  const zoom = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, requestedZoom));
+  const maxX = Math.max(0, (stage.baseWidth * zoom - stage.diameter) / 2);
+  const maxY = Math.max(0, (stage.baseHeight * zoom - stage.diameter) / 2);
   return {
     zoom,
-    x: Math.min(roomX, Math.max(0 - roomX, x)),
-    y: Math.min(roomY, Math.max(0 - roomY, y)),
+    x: Math.min(maxX, Math.max(0 - maxX, x)),
+    y: Math.min(maxY, Math.max(0 - maxY, y)),
   };
 }
 
@@ -56,13 +59,13 @@ export function clampCropTransform({ zoom: wished, x, y }: CropTransform, stage:
 export function getCropArea(
   { zoom, x, y }: CropTransform,
   { diameter, baseWidth }: CropStage,
-  picture: ImageDimensions,
+  image: ImageDimensions,
 ): ImageArea {
-  const scale = (baseWidth / picture.width) * zoom;
+  const scale = (baseWidth / image.width) * zoom;
   const side = Math.max(1, Math.round(diameter / scale));
-  const edge = (length: number, shift: number) => {
+  const getEdge = (length: number, shift: number) => {
     const start = Math.round(length / 2 - (shift + diameter / 2) / scale);
     return Math.max(0, Math.min(start, length - side));
   };
-  return { x: edge(picture.width, x), y: edge(picture.height, y), width: side, height: side };
+  return { x: getEdge(image.width, x), y: getEdge(image.height, y), width: side, height: side };
 }

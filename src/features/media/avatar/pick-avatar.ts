@@ -14,12 +14,12 @@ export class ImagePickerUnavailableError extends Error {
 /** Lets the user pick and crop an avatar for themselves, a group or a space. Returns null if they cancel. */
 export async function pickAvatarSet(): Promise<AvatarSet | null> {
   if (!hasImageModules()) throw new ImagePickerUnavailableError();
-  const [picture] = await pickImages(1);
-  if (!picture) return null;
-  const pictures = await useAvatarCropStore.getState().open(picture.uri);
+  const [image] = await pickImages(1);
+  if (!image) return null;
+  const avatars = await useAvatarCropStore.getState().open(image.uri);
   // Remembered so that whatever uploads the small avatar can include the large one.
-  if (pictures) rememberAvatarFull(pictures.avatar, pictures.avatarFull);
-  return pictures;
+  if (avatars) rememberAvatarFull(avatars.avatar, avatars.avatarFull);
+  return avatars;
 }
 
 export const pickAvatarDataUri = async (): Promise<string | null> => (await pickAvatarSet())?.avatar ?? null;

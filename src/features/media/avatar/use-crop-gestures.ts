@@ -5,52 +5,52 @@ import { useAnimatedStyle, useSharedValue } from 'react-native-reanimated';
 import { useWheelGestures } from '@/ui/wheel-gestures';
 import { type CropStage, type CropTransform, clampCropTransform } from './crop-geometry';
 
-const MIDDLE: CropTransform = { zoom: 1, x: 0, y: 0 };
+const INITIAL_TRANSFORM: CropTransform = { zoom: 1, x: 0, y: 0 };
 
 /** Moves and zooms the image by touch, mouse and wheel without re-rendering the dialog. */
 export function useCropGestures(layer: RefObject<ComponentRef<typeof View> | null>, stage: CropStage) {
-  const place = useSharedValue(MIDDLE);
-  const start = useSharedValue(MIDDLE);
-  const change = (changes: Partial<CropTransform>) => {
+  const transform = useSharedValue(INITIAL_TRANSFORM);
+  const start = useSharedValue(INITIAL_TRANSFORM);
+  const update = (changes: Partial<CropTransform>) => {
     'worklet';
-    place.set(clampCropTransform({ ...place.get(), ...changes }, stage));
+    transform.set(clampCropTransform({ ...transform.get(), ...changes }, stage));
   };
 
   const pan = usePanGesture({
     onActivate: () => {
       'worklet';
-      start.set(place.get());
+      start.set(transform.get());
     },
     onUpdate: ({ translationX, translationY }) => {
       'worklet';
-      change({ x: start.get().x + translationX, y: start.get().y + translationY });
+      update({ x: start.get().x + translationX, y: start.get().y + translationY });
     },
   });
   const startZoom = useSharedValue(1);
   const pinch = usePinchGesture({
     onActivate: () => {
       'worklet';
-      startZoom.set(place.get().zoom);
+      startZoom.set(transform.get().zoom);
     },
     onUpdate: ({ scale }) => {
       'worklet';
-      change({ zoom: startZoom.get() * scale });
+      update({ zoom: startZoom.get() * scale });
     },
   });
   useWheelGestures(layer, {
     isZoomed: () => true,
-    zoom: (factor) => change({ zoom: place.get().zoom * factor }),
-    move: (dx, dy) => change({ x: place.get().x + dx, y: place.get().y + dy }),
+    zoom: (factor) => update({ zoom: transform.get().zoom * factor }),
+    move: (dx, dy) => update({ x: transform.get().x + dx, y: transform.get().y + dy }),
   });
 
   const style = useAnimatedStyle(() => {
-    const { zoom, x, y } = place.get();
+    const { zoom, x, y } = transform.get();
     return { transform: [{ translateX: x }, { translateY: y }, { scale: zoom }] };
   });
   return {
     gesture: useSimultaneousGestures(pan, pinch),
     style,
-    current: () => clampCropTransform(place.get(), stage), // the window may have been resized since
-    zoomBy: (step: number) => change({ zoom: place.get().zoom + step }),
+    current: () => clampCropTransform(transform.get(), stage), // the window may have been resized since
+    zoomBy: (step: number) => update({ zoom: transform.get().zoom + step }),
   };
 }

@@ -74,7 +74,7 @@ export function CaptureButton({ label, size, ringColor, ...props }: CaptureButto
   );
 }
 
-interface CaptureMarkProps {
+interface CaptureIconProps {
   isRecording: boolean;
   discSize: number;
   squareSize: number;
@@ -82,13 +82,13 @@ interface CaptureMarkProps {
 }
 
 /** A disc, or a square while a video is being recorded. */
-export function CaptureIcon({ isRecording, discSize, squareSize, color }: CaptureMarkProps) {
+export function CaptureIcon({ isRecording, discSize, squareSize, color }: CaptureIconProps) {
   const { colors } = useTheme();
   const size = isRecording ? squareSize : discSize;
-  const look = isRecording
+  const shape = isRecording
     ? { borderRadius: size / 5, backgroundColor: colors.danger }
     : { borderRadius: size / 2, backgroundColor: color };
-  return <View style={[{ width: size, height: size }, look]} />;
+  return <View style={[{ width: size, height: size }, shape]} />;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -42,7 +42,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const [state, setState] = useState(CLOSED_CAMERA);
   const [mode, setMode] = useState<Mode>('photo');
   const [lens, setLens] = useState<Lens>('back');
-  const [withFlash, setWithFlash] = useState(false);
+  const [isFlashOn, setFlashOn] = useState(false);
   const capture = useCapture(createPhotoCapture);
   const { photo, isTaking } = useStore(capture.store);
   const recording = useCapture(() => createVideoRecording());
@@ -53,8 +53,8 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const recent = useRecentMedia(state.isReady || state.isRefused);
 
   const isReady = state.isReady && !state.isRefused;
-  const press = () => {
-    if (mode === 'photo') void capture.take(() => camera.current!.takePhoto(withFlash));
+  const pressShutter = () => {
+    if (mode === 'photo') void capture.takePhoto(() => camera.current!.takePhoto(isFlashOn));
     else if (isRecording) recording.stop();
     else
       void recording.start(
@@ -62,9 +62,9 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         (video) => onCaptured(pickedVideo(video)),
       );
   };
-  const attach = (picture: ImageFile) => {
-    capture.untrack(picture.uri);
-    onCaptured(pickedPhoto(picture, picture.uri !== photo));
+  const attach = (image: ImageFile) => {
+    capture.untrack(image.uri);
+    onCaptured(pickedPhoto(image, image.uri !== photo));
   };
 
   return (
@@ -75,20 +75,20 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         lens={lens}
         takes={mode}
         isPaused={photo !== null}
-        isTorchOn={mode === 'video' && withFlash}
+        isTorchOn={mode === 'video' && isFlashOn}
         onChange={setState}
         onError={alertCameraError}
       />
-      {isReady ? null : <Waiting camera={state} />}
+      {isReady ? null : <CameraPlaceholder camera={state} />}
       <View style={[styles.top, { paddingTop: top + 8 }]}>
         <RoundButton icon="x" label="Закрыть" onPress={props.onClose} />
         {isRecording ? <VideoRecordingTime recording={recording} /> : null}
         <View style={styles.slot}>
           {state.hasFlash ? (
             <RoundButton
-              icon={withFlash ? 'zap' : 'zap-off'}
-              label={withFlash ? 'Выключить вспышку' : 'Включить вспышку'}
-              onPress={() => setWithFlash(!withFlash)}
+              icon={isFlashOn ? 'zap' : 'zap-off'}
+              label={isFlashOn ? 'Выключить вспышку' : 'Включить вспышку'}
+              onPress={() => setFlashOn(!isFlashOn)}
             />
           ) : null}
         </View>
@@ -103,7 +103,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
             {...{ mode, isRecording }}
             isReady={isReady || isRecording}
             disabled={isTaking}
-            onPress={press}
+            onPress={pressShutter}
           />
           <View style={styles.slot}>
             {state.hasOtherLens && !isBusy ? (
@@ -118,8 +118,8 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         <View style={styles.modes}>
           {isBusy ? null : (
             <>
-              <ModeChip label="Видео" isChosen={mode === 'video'} onPress={() => setMode('video')} />
-              <ModeChip label="Фото" isChosen={mode === 'photo'} onPress={() => setMode('photo')} />
+              <ModeChip label="Видео" isSelected={mode === 'video'} onPress={() => setMode('video')} />
+              <ModeChip label="Фото" isSelected={mode === 'photo'} onPress={() => setMode('photo')} />
               <ModeChip label="Видеозаметка" onPress={props.onSwitchToVideoNote} />
             </>
           )}
@@ -139,8 +139,8 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
 
 /** Filters and edits turn a photo into a PNG. */
 function pickedPhoto({ uri, width, height }: ImageFile, isPng: boolean): PickedMedia {
-  const [mime, ending] = isPng ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
-  return { uri, mime, name: `photo-${Date.now()}.${ending}`, kind: 'image', width, height };
+  const [mime, extension] = isPng ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
+  return { uri, mime, name: `photo-${Date.now()}.${extension}`, kind: 'image', width, height };
 }
 
 function pickedVideo({ uri, mime }: RecordedVideo): PickedMedia {
@@ -148,11 +148,11 @@ function pickedVideo({ uri, mime }: RecordedVideo): PickedMedia {
 }
 
 /** Covers the camera until it is ready, or replaces it. */
-function Waiting({ camera }: { camera: CameraState }) {
+function CameraPlaceholder({ camera }: { camera: CameraState }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View style={styles.waiting}>
+    <View style={styles.placeholder}>
       {camera.isRefused ? (
         <Text style={styles.refusal}>Нет доступа к камере</Text>
       ) : (
@@ -185,23 +185,23 @@ function Shutter({ mode, ...props }: ShutterProps) {
   );
 }
 
-function ModeChip({ label, isChosen, onPress }: { label: string; isChosen?: boolean; onPress(): void }) {
+function ModeChip({ label, isSelected, onPress }: { label: string; isSelected?: boolean; onPress(): void }) {
   const styles = useStyles();
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityState={{ selected: isChosen }}
-      style={pressFade([styles.chip, isChosen && styles.chosen])}
+      accessibilityState={{ selected: isSelected }}
+      style={pressFade([styles.chip, isSelected && styles.selectedChip])}
       onPress={onPress}
     >
-      <Text style={[styles.chipText, isChosen && styles.chosenText]}>{label}</Text>
+      <Text style={[styles.chipText, isSelected && styles.selectedChipText]}>{label}</Text>
     </Pressable>
   );
 }
 
 const useStyles = makeStyles(() => ({
   screen: { flex: 1, justifyContent: 'space-between', backgroundColor: '#000000' },
-  waiting: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  placeholder: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   refusal: { color: '#FFFFFF', fontSize: 16 },
   top: {
     flexDirection: 'row',
@@ -220,7 +220,7 @@ const useStyles = makeStyles(() => ({
     borderRadius: 16,
     backgroundColor: 'rgba(0,0,0,0.45)',
   },
-  chosen: { backgroundColor: '#FFFFFF' },
+  selectedChip: { backgroundColor: '#FFFFFF' },
   chipText: { color: '#FFFFFF', fontSize: 14, fontWeight: '600' },
-  chosenText: { color: '#000000' },
+  selectedChipText: { color: '#000000' },
 }));

@@ -13,22 +13,22 @@ beforeEach(() => void vi.clearAllMocks());
 test('two quick taps take one photo, and unused photos are deleted with the screen', async () => {
   const capture = createPhotoCapture();
   const camera = vi.fn(async () => 'file:///1');
-  await Promise.all([capture.take(camera), capture.take(camera)]);
+  await Promise.all([capture.takePhoto(camera), capture.takePhoto(camera)]);
   expect(camera).toHaveBeenCalledOnce();
   expect(capture.store.getState()).toEqual({ isTaking: false, photo: 'file:///1-small' });
   capture.dismissPhoto();
-  await capture.take(async () => 'file:///2');
+  await capture.takePhoto(async () => 'file:///2');
   capture.untrack('file:///2-small');
-  capture.leave();
+  capture.dispose();
   expect(deleteImage.mock.calls.flat()).toEqual(['file:///1', 'file:///1-small', 'file:///2']);
 });
 
 test('a failed photo is reported only while the screen is open', async () => {
   const capture = createPhotoCapture();
   const fail = () => Promise.reject(new Error('нет места'));
-  await capture.take(fail);
-  const late = capture.take(fail);
-  capture.leave();
+  await capture.takePhoto(fail);
+  const late = capture.takePhoto(fail);
+  capture.dispose();
   await late;
   expect(useAppAlertStore.getState().queue).toMatchObject([
     { title: 'Не удалось сделать фото', message: 'нет места' },

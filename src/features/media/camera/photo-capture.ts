@@ -12,31 +12,31 @@ interface PhotoCaptureState {
 /** Takes the photos of one screen, one at a time. */
 export function createPhotoCapture() {
   const store = createStore<PhotoCaptureState>()(() => ({ isTaking: false, photo: null }));
-  const files = trackTempImages();
-  let isLeft = false;
+  const tempImages = trackTempImages();
+  let isDisposed = false;
   return {
     store,
-    async take(capture: () => Promise<string>) {
+    async takePhoto(capture: () => Promise<string>) {
       if (store.getState().isTaking) return;
       store.setState({ isTaking: true });
       try {
-        const taken = { uri: await capture(), mime: 'image/jpeg', width: null, height: null };
-        files.add(taken.uri);
-        const { uri } = await compressImageForSend(taken);
-        files.add(uri);
+        const photo = { uri: await capture(), mime: 'image/jpeg', width: null, height: null };
+        tempImages.add(photo.uri);
+        const { uri } = await compressImageForSend(photo);
+        tempImages.add(uri);
         store.setState({ photo: uri });
       } catch (error) {
-        if (!isLeft) alertError('Не удалось сделать фото', error);
+        if (!isDisposed) alertError('Не удалось сделать фото', error);
       } finally {
         store.setState({ isTaking: false });
       }
     },
     dismissPhoto: () => store.setState({ photo: null }),
-    /** Hands a photo over to the caller. `leave` deletes all others. */
-    untrack: files.untrack,
-    leave() {
-      isLeft = true;
-      files.end();
+    /** Hands a photo over to the caller. `dispose` deletes all others. */
+    untrack: tempImages.untrack,
+    dispose() {
+      isDisposed = true;
+      tempImages.end();
     },
   };
 }

@@ -11,23 +11,23 @@ import {
   toPickedMedia,
 } from '../gallery/recent-media';
 
-const MOST_SHOWN = 30;
+const MAX_ITEMS = 30;
 
 /** Returns the latest items of the device's gallery, or none until they are loaded, or if that fails. */
-export function useRecentMedia(mayAsk: boolean): GalleryItem[] {
+export function useRecentMedia(canRequestPermission: boolean): GalleryItem[] {
   const [items, setItems] = useState<GalleryItem[]>([]);
   useEffect(() => {
-    if (!mayAsk || !isGalleryAvailable()) return;
-    let isLeft = false;
+    if (!canRequestPermission || !isGalleryAvailable()) return;
+    let isCancelled = false;
     const load = async () => {
-      const recent = (await ensureGalleryPermission()) ? await loadRecentMedia(MOST_SHOWN) : [];
-      if (!isLeft) setItems(recent);
+      const recent = (await ensureGalleryPermission()) ? await loadRecentMedia(MAX_ITEMS) : [];
+      if (!isCancelled) setItems(recent);
     };
     load().catch(() => {}); // the camera works without them
     return () => {
-      isLeft = true;
+      isCancelled = true;
     };
-  }, [mayAsk]);
+  }, [canRequestPermission]);
   return items;
 }
 

@@ -24,7 +24,7 @@ import { createVideoRecording, type VideoRecording } from './video-recording';
 
 const LIMITS = { seconds: VIDEO_NOTE_MAX_DURATION_SECONDS, bytes: 12 * 1024 * 1024 };
 /** From this fraction on, the ring warns that the time is running out. */
-const NEARLY_FULL = 0.85;
+const WARNING_FRACTION = 0.85;
 
 export interface VideoNoteRecorderProps {
   onRecorded(video: RecordedVideo, durationSeconds: number): void;
@@ -50,24 +50,24 @@ export function VideoNoteRecorder({
   const camera = useRef<CameraHandle>(null);
   const [state, setState] = useState(CLOSED_CAMERA);
   const [lens, setLens] = useState<Lens>('front');
-  const keep = useStableCallback(onInterrupted);
-  const recording = useCapture(() => createVideoRecording(keep));
+  const handleInterrupted = useStableCallback(onInterrupted);
+  const recording = useCapture(() => createVideoRecording(handleInterrupted));
   const isRecording = useStore(recording.store, (now) => now.isRecording);
   useFreezeLayout(isRecording);
   const isReady = state.isReady && state.canUseMicrophone === true && !state.isRefused;
 
   const start = () =>
     void recording.start(async () => camera.current?.startVideo(LIMITS) ?? null, onRecorded);
-  const startItself = useEffectEvent(start);
+  const startAutomatically = useEffectEvent(start);
   useEffect(() => {
-    if (autoStart && isReady) startItself();
+    if (autoStart && isReady) startAutomatically();
   }, [autoStart, isReady]);
 
   // Also before the camera is ready: a recording that starts automatically would start during the call.
-  const leave = useEffectEvent(() => {
+  const cancelUnlessRecording = useEffectEvent(() => {
     if (!isRecording) onCancel();
   });
-  useEffect(() => onCallStart(() => leave()), []);
+  useEffect(() => onCallStart(() => cancelUnlessRecording()), []);
 
   return (
     <CameraWindow
@@ -128,11 +128,11 @@ export function VideoNoteRecorder({
 function DimmedOverlay({ camera }: { camera: CameraState }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const missing = camera.isRefused ? 'камере' : camera.canUseMicrophone === false ? 'микрофону' : null;
+  const deniedDevice = camera.isRefused ? 'камере' : camera.canUseMicrophone === false ? 'микрофону' : null;
   return (
-    <View style={styles.veil}>
-      {missing ? (
-        <Text style={styles.refusal}>{`Нет доступа к ${missing}`}</Text>
+    <View style={styles.overlay}>
+      {deniedDevice ? (
+        <Text style={styles.refusal}>{`Нет доступа к ${deniedDevice}`}</Text>
       ) : (
         <ActivityIndicator size="large" color={colors.accent} />
       )}
@@ -147,7 +147,7 @@ function TimeRing({ recording, size }: { recording: VideoRecording; size: number
     <ProgressRing
       size={size}
       strokeWidth={4}
-      color={progress > NEARLY_FULL ? colors.danger : colors.accent}
+      color={progress > WARNING_FRACTION ? colors.danger : colors.accent}
       trackColor="rgba(255,255,255,0.2)"
       progress={progress}
     />
@@ -192,7 +192,7 @@ const useStyles = makeStyles((colors) => ({
   slot: { width: 44, height: 44 },
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center' },
   circle: { ...StyleSheet.absoluteFill, overflow: 'hidden', backgroundColor: '#000000' },
-  veil: {
+  overlay: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',

@@ -11,8 +11,8 @@ let recording: ReturnType<typeof createVideoRecording>;
 const onRecorded = vi.fn();
 const onInterrupted = vi.fn();
 /** Number of calls to `onRecorded` and to `onInterrupted`. */
-const taken = () => [onRecorded, onInterrupted].map(({ mock }) => mock.calls.length);
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const countVideos = () => [onRecorded, onInterrupted].map(({ mock }) => mock.calls.length);
+const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const isRecording = () => recording.store.getState().isRecording;
 const alerts = () => useAppAlertStore.getState().queue.map(({ title }) => title);
 
@@ -24,24 +24,24 @@ beforeEach(() => {
   recording = createVideoRecording();
 });
 afterEach(() => {
-  recording.leave();
+  recording.dispose();
   vi.useRealTimers();
 });
 
 /** A recorder that becomes ready after a delay, and may stop by itself. */
 function makeRecorder({ readyMs = 0, limitMs = 30_000 } = {}) {
-  const { promise: video, resolve: end, reject: fail } = Promise.withResolvers<RecordedVideo>();
+  const { promise: video, resolve: finish, reject: fail } = Promise.withResolvers<RecordedVideo>();
   const recorder = {
     video,
-    stop: vi.fn(async () => end(VIDEO)),
+    stop: vi.fn(async () => finish(VIDEO)),
     cancel: vi.fn(async () => {
-      end(VIDEO); // some also report a cancelled video
+      finish(VIDEO); // some also report a cancelled video
       throw new Error('not recording');
     }),
   } satisfies VideoRecorder;
   const open = vi.fn(async () => {
     await new Promise((resolve) => setTimeout(resolve, readyMs));
-    setTimeout(() => end(VIDEO), limitMs);
+    setTimeout(() => finish(VIDEO), limitMs);
     return recorder;
   });
   return { recorder, open, fail };
@@ -53,9 +53,9 @@ test.each([
 ])('a recording stopped after %d ms yields one video of %d s', async (ms, seconds) => {
   const { open } = makeRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
-  await pass(500 + ms);
+  await advance(500 + ms);
   recording.stop();
-  await pass(100);
+  await advance(100);
   expect(onRecorded).toHaveBeenCalledExactlyOnceWith(VIDEO, seconds);
   expect([isRecording(), hasUnsavedWork()]).toEqual([false, false]);
 });
@@ -64,7 +64,7 @@ test('taps after the first one start nothing', async () => {
   const { open } = makeRecorder({ readyMs: 500 });
   for (const _ of [1, 2, 3]) {
     void recording.start(open, onRecorded);
-    await pass(300);
+    await advance(300);
   }
   expect(open).toHaveBeenCalledOnce();
   expect([isRecording(), hasUnsavedWork()]).toEqual([true, true]);
@@ -76,9 +76,9 @@ test.each([
 ])('leaving %s yields no video and no alert', async (_when, ms) => {
   const { open, recorder } = makeRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
-  await pass(ms);
-  recording.leave();
-  await pass(60_000);
+  await advance(ms);
+  recording.dispose();
+  await advance(60_000);
   expect(recorder.cancel).toHaveBeenCalledOnce();
   expect(isRecording()).toBe(false);
   expect(onRecorded).not.toHaveBeenCalled();
@@ -89,49 +89,49 @@ test.each([
   ['a video note', onInterrupted, 2000, [0, 1]],
   ['a video', undefined, 2000, [1, 0]],
   ['a video that is about to start', undefined, 100, [0, 0]],
-])('a call ends %s', async (_what, keep, ms, takenThen) => {
-  recording = createVideoRecording(keep);
+])('a call ends %s', async (_what, interruptedHandler, ms, expectedCounts) => {
+  recording = createVideoRecording(interruptedHandler);
   const { open } = makeRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
-  await pass(ms);
+  await advance(ms);
   useCallStore.getState().set({ phase: 'incoming' });
-  await pass(1000);
+  await advance(1000);
   expect(isRecording()).toBe(false);
-  expect(taken()).toEqual(takenThen);
+  expect(countVideos()).toEqual(expectedCounts);
 
-  await pass(60_000);
+  await advance(60_000);
   void recording.start(makeRecorder().open, onRecorded); // deliberately, during the call
   useCallStore.getState().set({ phase: 'active' });
-  await pass(2000);
+  await advance(2000);
   expect(isRecording()).toBe(true);
-  expect(taken()).toEqual(takenThen);
+  expect(countVideos()).toEqual(expectedCounts);
 });
 
 test.each([
   ['handed over', undefined, [1, 0]],
   ['kept if it would otherwise be sent immediately', onInterrupted, [0, 1]],
-])('hiding a recording ends it, and the video is %s', async (_how, keep, takenThen) => {
-  recording = createVideoRecording(keep);
+])('hiding a recording ends it, and the video is %s', async (_how, interruptedHandler, expectedCounts) => {
+  recording = createVideoRecording(interruptedHandler);
   void recording.start(makeRecorder().open, onRecorded);
   const hide = recording.show();
-  await pass(3000);
+  await advance(3000);
   hide();
-  await pass(0);
+  await advance(0);
   expect(isRecording()).toBe(false);
-  expect(taken()).toEqual(takenThen);
+  expect(countVideos()).toEqual(expectedCounts);
 });
 
 test.each([
   ['a video is handed over', undefined, [1, 0]],
   ['a video note is not sent unasked', onInterrupted, [0, 1]],
-])('when the microphone is lost, %s', async (_what, keep, takenThen) => {
-  recording = createVideoRecording(keep);
+])('when the microphone is lost, %s', async (_what, interruptedHandler, expectedCounts) => {
+  recording = createVideoRecording(interruptedHandler);
   const { open, recorder } = makeRecorder();
   recorder.video = Promise.resolve({ ...VIDEO, isCutOff: true });
   void recording.start(open, onRecorded);
-  await pass(0);
+  await advance(0);
   expect(isRecording()).toBe(false);
-  expect(taken()).toEqual(takenThen);
+  expect(countVideos()).toEqual(expectedCounts);
 });
 
 test('each failure is reported, and the next attempt starts from scratch', async () => {
@@ -139,9 +139,9 @@ test('each failure is reported, and the next attempt starts from scratch', async
   await recording.start(() => Promise.reject(new Error('камера занята')), onRecorded);
   const { open, fail } = makeRecorder();
   void recording.start(open, onRecorded);
-  await pass(1000);
+  await advance(1000);
   fail(new Error('нет места'));
-  await pass(0);
+  await advance(0);
   expect(isRecording()).toBe(false);
   expect(onRecorded).not.toHaveBeenCalled();
   expect(alerts()).toEqual(['Нет доступа', 'Не удалось начать запись', 'Не удалось записать']);

@@ -33,27 +33,27 @@ export type VideoRecording = ReturnType<typeof createVideoRecording>;
 export function createVideoRecording(onInterrupted?: OnRecorded) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
   /** The screen is open and waiting for a video. */
-  let isWanted = false;
+  let isWaitingForVideo = false;
   let recorder: VideoRecorder | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
   let stopListening = () => {};
   let isInterrupted = false;
 
-  function drop(dropped: VideoRecorder) {
-    dropped.video.catch(() => {}); // no one is waiting for it
-    dropped.cancel().catch((error) => log('cancelling failed', { error: String(error) })); // it may have just ended
+  function discard(discarded: VideoRecorder) {
+    discarded.video.catch(() => {}); // no one is waiting for it
+    discarded.cancel().catch((error) => log('cancelling failed', { error: String(error) })); // it may have just ended
   }
 
-  function forget() {
+  function reset() {
     recorder = null;
     clearInterval(timer);
     stopListening();
     store.setState(IDLE);
   }
 
-  async function follow(started: VideoRecorder, onRecorded: OnRecorded) {
-    const begun = performance.now();
-    const elapsedMs = () => performance.now() - begun;
+  async function trackRecording(started: VideoRecorder, onRecorded: OnRecorded) {
+    const startedAt = performance.now();
+    const elapsedMs = () => performance.now() - startedAt;
     recorder = started;
     isInterrupted = false;
     useVideoNotePlaybackStore.getState().play('recording'); // stops other playback, which would be recorded
@@ -64,12 +64,12 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
       const video = await started.video;
       if (recorder !== started) return;
       const durationSeconds = Math.round(elapsedMs() / 1000);
-      forget();
-      const take = onInterrupted && (isInterrupted || video.isCutOff) ? onInterrupted : onRecorded;
-      take(video, durationSeconds);
+      reset();
+      const callback = onInterrupted && (isInterrupted || video.isCutOff) ? onInterrupted : onRecorded;
+      callback(video, durationSeconds);
     } catch (error) {
       if (recorder !== started) return;
-      forget();
+      reset();
       alertError('Не удалось записать', error);
     }
   }
@@ -79,12 +79,12 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
   }
 
   /** The screen closes: discards what was recorded, or is about to be. */
-  function leave() {
-    isWanted = false;
+  function dispose() {
+    isWaitingForVideo = false;
     if (!recorder) return;
-    const left = recorder;
-    forget();
-    drop(left);
+    const lastRecorder = recorder;
+    reset();
+    discard(lastRecorder);
   }
 
   function interrupt() {
@@ -95,28 +95,28 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
   return {
     store,
     stop,
-    leave,
+    dispose,
     /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show: () => interrupt,
     /** `open` resolves to null if the app has no access to the microphone. */
     async start(open: () => Promise<VideoRecorder | null>, onRecorded: OnRecorded) {
       if (store.getState().isStarting || recorder) return;
       store.setState({ isStarting: true });
-      isWanted = true;
-      const beganInCall = isInCall();
+      isWaitingForVideo = true;
+      const wasInCall = isInCall();
       try {
         const started = await open();
-        if (isInCall() && !beganInCall) isWanted = false;
-        if (started && isWanted) void follow(started, onRecorded);
-        else if (started) drop(started);
-        else if (isWanted) {
+        if (isInCall() && !wasInCall) isWaitingForVideo = false;
+        if (started && isWaitingForVideo) void trackRecording(started, onRecorded);
+        else if (started) discard(started);
+        else if (isWaitingForVideo) {
           appAlert(
             'Нет доступа',
             'Разрешите доступ к микрофону в настройках устройства, чтобы снимать видео.',
           );
         }
       } catch (error) {
-        if (isWanted) alertError('Не удалось начать запись', error);
+        if (isWaitingForVideo) alertError('Не удалось начать запись', error);
       } finally {
         store.setState({ isStarting: false });
       }

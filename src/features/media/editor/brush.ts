@@ -24,8 +24,8 @@ export function useBrush() {
     tool,
     setTool,
     color,
-    chooseColor(chosen: string) {
-      setColor(chosen);
+    chooseColor(newColor: string) {
+      setColor(newColor);
       setPaletteOpen(false);
       if (tool === 'blur') setTool('pen'); // blur has no colour
     },

@@ -19,7 +19,7 @@ interface CropStageProps {
 /** The image with a frame that can be moved, or resized by its corners. */
 export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) {
   const fit = fitImage(state, stage, MARGIN);
-  const shown = {
+  const frame = {
     x: rect.x * fit.scale,
     y: rect.y * fit.scale,
     width: rect.width * fit.scale,
@@ -31,32 +31,32 @@ export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) 
     minDistance: 0,
     maxPointers: 1,
     onBegin: ({ x, y }) => {
-      const target = cropTargetAt({ x, y }, shown);
+      const target = cropTargetAt({ x, y }, frame);
       drag.current = target && { target, start: rect };
     },
     onUpdate: ({ translationX, translationY }) => {
       if (!drag.current) return;
-      const by = { x: translationX / fit.scale, y: translationY / fit.scale };
-      onRectChange(dragCrop(drag.current, by, state, fit.scale));
+      const offset = { x: translationX / fit.scale, y: translationY / fit.scale };
+      onRectChange(dragCrop(drag.current, offset, state, fit.scale));
     },
     onFinalize: () => {
       drag.current = null;
     },
   });
-  const place = { left: fit.x, top: fit.y, width: fit.width, height: fit.height };
+  const position = { left: fit.x, top: fit.y, width: fit.width, height: fit.height };
   return (
     <GestureDetector gesture={pan}>
-      <View style={[styles.picture, place]} testID="crop-stage">
+      <View style={[styles.picture, position]} testID="crop-stage">
         <EditCanvas state={state} width={fit.width} height={fit.height} />
-        <Frame shown={shown} />
+        <Frame frame={frame} />
       </View>
     </GestureDetector>
   );
 }
 
-function Frame({ shown: { x, y, width, height } }: { shown: ImageArea }) {
+function Frame({ frame: { x, y, width, height } }: { frame: ImageArea }) {
   return (
-    <View style={styles.over}>
+    <View style={styles.overlay}>
       <View style={[styles.dim, { top: 0, left: 0, right: 0, height: y }]} />
       <View style={[styles.dim, { top: y + height, left: 0, right: 0, bottom: 0 }]} />
       <View style={[styles.dim, { top: y, left: 0, width: x, height }]} />
@@ -89,7 +89,7 @@ const CORNERS: ViewStyle[] = [
 
 const styles = StyleSheet.create({
   picture: { position: 'absolute' },
-  over: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
+  overlay: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   dim: { position: 'absolute', backgroundColor: 'rgba(0,0,0,0.55)' },
   frame: { position: 'absolute', borderWidth: 1, borderColor: '#FFFFFF' },
   third: { position: 'absolute', backgroundColor: 'rgba(255,255,255,0.5)' },

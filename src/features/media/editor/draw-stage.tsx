@@ -31,8 +31,8 @@ import {
 
 const MARGIN = 12;
 /** Points closer to the previous one add nothing. */
-const LEAST_DISTANCE = 2;
-const RESET = { duration: 200 };
+const MIN_DISTANCE = 2;
+const RESET_ANIMATION = { duration: 200 };
 
 interface DrawStageProps {
   state: EditState;
@@ -48,14 +48,14 @@ interface DrawStageProps {
 /** One finger draws, two fingers zoom and pan. */
 export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: DrawStageProps) {
   const fit = fitImage(state, stage, MARGIN);
-  const { view, isZoomed, gesture: pinch, moved, change, reset } = useZoom(fit);
+  const { view, isZoomed, gesture: pinch, zoomStyle, change, reset } = useZoom(fit);
   const layer = useRef<ComponentRef<typeof View>>(null);
-  const corner = useRef({ x: 0, y: 0 });
+  const origin = useRef({ x: 0, y: 0 });
   useWheelGestures(layer, {
     isZoomed: () => isZoomed,
     zoom: (factor, x, y) => {
-      const place = { x: x - corner.current.x, y: y - corner.current.y };
-      change(zoomBetweenPoints(view.get(), factor, place, place, fit));
+      const point = { x: x - origin.current.x, y: y - origin.current.y };
+      change(zoomBetweenPoints(view.get(), factor, point, point, fit));
     },
     move: (dx, dy) => {
       const { zoom, x, y } = view.get();
@@ -63,35 +63,35 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
     },
   });
 
-  const [live, setLive] = useState<EditStroke | null>(null);
+  const [liveStroke, setLiveStroke] = useState<EditStroke | null>(null);
   // Several touch events can arrive between two renders.
-  const drawn = useRef<EditStroke | null>(null);
+  const currentStroke = useRef<EditStroke | null>(null);
   const draw = (stroke: EditStroke | null) => {
-    drawn.current = stroke;
-    setLive(stroke);
+    currentStroke.current = stroke;
+    setLiveStroke(stroke);
   };
   const pan = usePanGesture({
     runOnJS: true,
     minDistance: 0,
     onBegin: ({ x, y }) => {
-      const now = view.get();
-      const width = brushSize / fit.scale / now.zoom;
-      draw({ tool, color, width, points: [toImage({ x, y }, now, fit, state)] });
+      const zoomNow = view.get();
+      const width = brushSize / fit.scale / zoomNow.zoom;
+      draw({ tool, color, width, points: [toImage({ x, y }, zoomNow, fit, state)] });
     },
     onTouchesDown: ({ numberOfTouches }) => {
       if (numberOfTouches > 1) draw(null);
     },
     onUpdate: ({ x, y }) => {
-      const stroke = drawn.current;
+      const stroke = currentStroke.current;
       const last = stroke?.points.at(-1);
       if (!stroke || !last) return;
-      const now = view.get();
-      const point = toImage({ x, y }, now, fit, state);
-      const distance = Math.hypot(point.x - last.x, point.y - last.y) * fit.scale * now.zoom;
-      if (distance >= LEAST_DISTANCE) draw({ ...stroke, points: [...stroke.points, point] });
+      const zoomNow = view.get();
+      const point = toImage({ x, y }, zoomNow, fit, state);
+      const distance = Math.hypot(point.x - last.x, point.y - last.y) * fit.scale * zoomNow.zoom;
+      if (distance >= MIN_DISTANCE) draw({ ...stroke, points: [...stroke.points, point] });
     },
     onFinalize: () => {
-      const stroke = drawn.current;
+      const stroke = currentStroke.current;
       draw(null);
       if (stroke && (stroke.tool !== 'arrow' || stroke.points.length > 1)) onStroke(stroke);
     },
@@ -106,14 +106,18 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
           style={StyleSheet.absoluteFill}
           onLayout={() =>
             layer.current?.measureInWindow((x, y) => {
-              corner.current = { x, y };
+              origin.current = { x, y };
             })
           }
         >
           <Animated.View
-            style={[styles.picture, { left: fit.x, top: fit.y, width: fit.width, height: fit.height }, moved]}
+            style={[
+              styles.picture,
+              { left: fit.x, top: fit.y, width: fit.width, height: fit.height },
+              zoomStyle,
+            ]}
           >
-            <EditCanvas state={state} live={live} width={fit.width} height={fit.height} />
+            <EditCanvas state={state} live={liveStroke} width={fit.width} height={fit.height} />
           </Animated.View>
         </View>
       </GestureDetector>
@@ -138,8 +142,8 @@ function useZoom(fit: Fit) {
   const [isZoomed, setZoomed] = useState(false);
   useAnimatedReaction(
     () => view.get().zoom > 1.01,
-    (now, before) => {
-      if (now !== before) scheduleOnRN(setZoomed, now);
+    (current, previous) => {
+      if (current !== previous) scheduleOnRN(setZoomed, current);
     },
   );
   const gesture = usePinchGesture({
@@ -153,7 +157,7 @@ function useZoom(fit: Fit) {
       view.set(zoomBetweenPoints(from.view, scale, from, { x: focalX, y: focalY }, fit));
     },
   });
-  const moved = useAnimatedStyle(() => {
+  const zoomStyle = useAnimatedStyle(() => {
     const { zoom, x, y } = view.get();
     return { transform: [{ translateX: x }, { translateY: y }, { scale: zoom }] };
   });
@@ -161,9 +165,9 @@ function useZoom(fit: Fit) {
     view,
     isZoomed,
     gesture,
-    moved,
+    zoomStyle,
     change: (zoom: Zoom) => view.set(zoom),
-    reset: () => view.set(withTiming(UNZOOMED, RESET)),
+    reset: () => view.set(withTiming(UNZOOMED, RESET_ANIMATION)),
   };
 }
 

@@ -10,7 +10,7 @@ import {
 import type { ImageArea, ImageDimensions, ImageLayers } from '@/platform/image-types';
 import { createDevLogger } from '@/tools/dev-logger';
 
-const LONGEST_SIDE = 2560;
+const MAX_SIDE = 2560;
 
 const log = createDevLogger('image-editor');
 
@@ -45,47 +45,47 @@ export async function rotateEditState(state: EditState): Promise<EditState> {
 }
 
 /** Rounds an area to whole pixels within the image, at least one. */
-function pixelsIn(picture: ImageDimensions, area: ImageArea): ImageArea {
-  const x = Math.min(Math.max(0, Math.round(area.x)), picture.width - 1);
-  const y = Math.min(Math.max(0, Math.round(area.y)), picture.height - 1);
+function roundToPixels(image: ImageDimensions, area: ImageArea): ImageArea {
+  const x = Math.min(Math.max(0, Math.round(area.x)), image.width - 1);
+  const y = Math.min(Math.max(0, Math.round(area.y)), image.height - 1);
   return {
     x,
     y,
-    width: Math.max(1, Math.min(Math.round(area.width), picture.width - x)),
-    height: Math.max(1, Math.min(Math.round(area.height), picture.height - y)),
+    width: Math.max(1, Math.min(Math.round(area.width), image.width - x)),
+    height: Math.max(1, Math.min(Math.round(area.height), image.height - y)),
   };
 }
 
-async function cutBlur(uri: string, { width }: ImageDimensions, area: ImageArea): Promise<string> {
+async function cropBlurredCopy(uri: string, { width }: ImageDimensions, area: ImageArea): Promise<string> {
   const size = await getImageSize(uri);
   const scale = size.width / width;
-  const part = {
+  const scaledArea = {
     x: area.x * scale,
     y: area.y * scale,
     width: area.width * scale,
     height: area.height * scale,
   };
-  return (await cropImage(uri, pixelsIn(size, part))).uri;
+  return (await cropImage(uri, roundToPixels(size, scaledArea))).uri;
 }
 
 /** Returns the same state if nothing is cut off. Strokes continue outside the new image. */
 export async function cropEditState(state: EditState, area: ImageArea): Promise<EditState> {
-  const part = pixelsIn(state, area);
-  if (part.width === state.width && part.height === state.height) return state;
-  const blurUri = state.blurUri && (await cutBlur(state.blurUri, state, part));
+  const croppedArea = roundToPixels(state, area);
+  if (croppedArea.width === state.width && croppedArea.height === state.height) return state;
+  const blurUri = state.blurUri && (await cropBlurredCopy(state.blurUri, state, croppedArea));
   return {
-    ...(await cropImage(state.uri, part)),
+    ...(await cropImage(state.uri, croppedArea)),
     blurUri,
     strokes: state.strokes.map((stroke) => ({
       ...stroke,
-      points: stroke.points.map(({ x, y }) => ({ x: x - part.x, y: y - part.y })),
+      points: stroke.points.map(({ x, y }) => ({ x: x - croppedArea.x, y: y - croppedArea.y })),
     })),
   };
 }
 
 /** Saves the image as a PNG with everything painted on it, at its own size or the largest that chats show. */
-export function saveEditedImage(picture: ImageFile, painting: ImageLayers): Promise<ImageFile> {
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height));
-  const side = (pixels: number) => Math.max(1, Math.round(pixels * scale));
-  return renderEditedImage(picture, { width: side(picture.width), height: side(picture.height) }, painting);
+export function saveEditedImage(image: ImageFile, layers: ImageLayers): Promise<ImageFile> {
+  const scale = Math.min(1, MAX_SIDE / Math.max(image.width, image.height));
+  const toScale = (pixels: number) => Math.max(1, Math.round(pixels * scale));
+  return renderEditedImage(image, { width: toScale(image.width), height: toScale(image.height) }, layers);
 }

@@ -6,13 +6,13 @@ import { FILTERS, type Filter } from './filters';
 const THUMBNAIL = { width: 72, height: 72 };
 
 interface FilterStripProps {
-  picture: ImageFile;
+  image: ImageFile;
   selected: Filter;
   onSelect(filter: Filter): void;
 }
 
 /** The image with each filter applied. */
-export function FilterStrip({ picture, selected, onSelect }: FilterStripProps) {
+export function FilterStrip({ image, selected, onSelect }: FilterStripProps) {
   return (
     <ScrollView
       horizontal
@@ -32,7 +32,7 @@ export function FilterStrip({ picture, selected, onSelect }: FilterStripProps) {
             accessibilityState={{ selected: isSelected }}
           >
             <View style={[styles.thumbnail, isSelected && styles.selected]}>
-              <FilteredImage picture={picture} matrix={filter.matrix} box={THUMBNAIL} slice />
+              <FilteredImage image={image} matrix={filter.matrix} box={THUMBNAIL} slice />
             </View>
             <Text style={[styles.label, isSelected && styles.selectedLabel]}>{filter.label}</Text>
           </Pressable>

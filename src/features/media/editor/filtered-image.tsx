@@ -3,21 +3,15 @@ import { EditedImage } from '@/platform/edited-image';
 import type { ColorMatrix, ImageDimensions } from '@/platform/image-types';
 
 interface FilteredImageProps {
-  picture: ImageFile;
+  image: ImageFile;
   matrix?: ColorMatrix;
   box: ImageDimensions;
   /** Crops the image to its box. */
   slice?: boolean;
 }
 
-export function FilteredImage({ picture, matrix, box, slice }: FilteredImageProps) {
+export function FilteredImage({ image, matrix, box, slice }: FilteredImageProps) {
   return (
-    <EditedImage
-      picture={picture}
-      painting={{ matrix }}
-      width={box.width}
-      height={box.height}
-      fills={slice}
-    />
+    <EditedImage picture={image} painting={{ matrix }} width={box.width} height={box.height} fills={slice} />
   );
 }

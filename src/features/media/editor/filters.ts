@@ -23,22 +23,30 @@ const SEPIA: Rows = [
 ];
 
 /** Scales and shifts each colour first, then mixes them by the rows. */
-function mixed(rows: Rows, factors: number[], offsets: number[]): ColorMatrix {
+function createColorMatrix(rows: Rows, factors: number[], offsets: number[]): ColorMatrix {
   const colors = rows.flatMap((row) => [
-    ...row.map((part, color) => part * factors[color]!),
+    ...row.map((weight, color) => weight * factors[color]!),
     0,
-    row.reduce((sum, part, color) => sum + part * offsets[color]!, 0),
+    row.reduce((sum, weight, color) => sum + weight * offsets[color]!, 0),
   ]);
   return [...colors, 0, 0, 0, 1, 0];
 }
 
-const alike = (value: number) => [value, value, value];
+const uniform = (value: number) => [value, value, value];
 
 export const FILTERS: readonly Filter[] = [
   { key: 'none', label: 'Нет' },
-  { key: 'bright', label: 'Ярко', matrix: mixed(saturation(1.35), alike(1.08), alike(-0.01)) },
-  { key: 'mono', label: 'Ч/Б', matrix: mixed(saturation(0), alike(1.1), alike(-0.05)) },
-  { key: 'cold', label: 'Холод', matrix: mixed(saturation(0.85), [0.9, 1, 1.12], [0, 0.01, 0.04]) },
-  { key: 'chrome', label: 'Хром', matrix: mixed(saturation(1.2), alike(1.2), alike(-0.1)) },
-  { key: 'film', label: 'Плёнка', matrix: mixed(SEPIA, alike(0.88), alike(0.09)) },
+  {
+    key: 'bright',
+    label: 'Ярко',
+    matrix: createColorMatrix(saturation(1.35), uniform(1.08), uniform(-0.01)),
+  },
+  { key: 'mono', label: 'Ч/Б', matrix: createColorMatrix(saturation(0), uniform(1.1), uniform(-0.05)) },
+  {
+    key: 'cold',
+    label: 'Холод',
+    matrix: createColorMatrix(saturation(0.85), [0.9, 1, 1.12], [0, 0.01, 0.04]),
+  },
+  { key: 'chrome', label: 'Хром', matrix: createColorMatrix(saturation(1.2), uniform(1.2), uniform(-0.1)) },
+  { key: 'film', label: 'Плёнка', matrix: createColorMatrix(SEPIA, uniform(0.88), uniform(0.09)) },
 ];

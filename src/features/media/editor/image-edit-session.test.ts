@@ -4,13 +4,13 @@ import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 import { createImageEditSession } from './image-edit-session';
 
 let files: Map<string, ImageDimensions>;
-let number = 0;
+let fileCount = 0;
 const renderEditedImage = vi.fn();
 
-const write = (picture: ImageDimensions) => {
-  const uri = `made-${++number}`;
-  files.set(uri, picture);
-  return { uri, ...picture };
+const createFile = (image: ImageDimensions) => {
+  const uri = `made-${++fileCount}`;
+  files.set(uri, image);
+  return { uri, ...image };
 };
 
 vi.mock('@/platform/image-processing', () => ({
@@ -19,27 +19,27 @@ vi.mock('@/platform/image-processing', () => ({
     if (uri === 'broken') throw new Error('no picture');
     return { uri, ...files.get(uri) };
   },
-  cropImage: async (_uri: string, { width, height }: ImageArea) => write({ width, height }),
+  cropImage: async (_uri: string, { width, height }: ImageArea) => createFile({ width, height }),
   rotateImage: async (uri: string) => {
     const { width, height } = files.get(uri)!;
-    return write({ width: height, height: width });
+    return createFile({ width: height, height: width });
   },
-  blurImage: async () => write({ width: 640, height: 480 }).uri,
-  renderEditedImage: async (...wish: unknown[]) => {
-    renderEditedImage(...wish);
-    return write(wish[1] as ImageDimensions);
+  blurImage: async () => createFile({ width: 640, height: 480 }).uri,
+  renderEditedImage: async (...args: unknown[]) => {
+    renderEditedImage(...args);
+    return createFile(args[1] as ImageDimensions);
   },
   deleteImage: (uri: string) => files.delete(uri),
 }));
 
-const LINE: EditStroke = { tool: 'pen', color: '#FF3B30', width: 8, points: [{ x: 600, y: 20 }] };
+const STROKE: EditStroke = { tool: 'pen', color: '#FF3B30', width: 8, points: [{ x: 600, y: 20 }] };
 
 async function open(width = 4000, height = 3000) {
   files.set('photo', { width, height });
-  const editing = createImageEditSession('photo');
-  await editing.load();
-  const current = () => editing.store.getState().history.at(-1)!;
-  return { ...editing, current, steps: () => editing.store.getState().history.length };
+  const session = createImageEditSession('photo');
+  await session.load();
+  const current = () => session.store.getState().history.at(-1)!;
+  return { ...session, current, steps: () => session.store.getState().history.length };
 }
 
 beforeEach(() => {
@@ -49,13 +49,13 @@ beforeEach(() => {
 
 test('undo after a crop restores the whole image and its strokes', async () => {
   const { openCrop, moveCrop, applyCrop, addStroke, undo, reset, current, steps } = await open();
-  addStroke(LINE);
+  addStroke(STROKE);
   openCrop();
   moveCrop({ x: 99.6, y: 0, width: 1000.2, height: 9000 });
   await applyCrop();
   expect(current()).toMatchObject({ width: 1000, height: 3000, strokes: [{ points: [{ x: 500, y: 20 }] }] });
   undo();
-  expect(current()).toMatchObject({ uri: 'photo', width: 4000, strokes: [LINE] });
+  expect(current()).toMatchObject({ uri: 'photo', width: 4000, strokes: [STROKE] });
   reset();
   undo();
   expect([steps(), current().strokes]).toEqual([1, []]);
@@ -75,7 +75,7 @@ test('blurred content is no easier to read after cropping to a small part', asyn
 
 test('a crop that removes nothing is not an undo step, but a rotation alone is', async () => {
   const { openCrop, applyCrop, rotateDraft, cancelCrop, addStroke, current, steps } = await open();
-  addStroke(LINE);
+  addStroke(STROKE);
   const before = files.size;
   openCrop();
   await applyCrop();
@@ -98,16 +98,16 @@ test('a crop that removes nothing is not an undo step, but a rotation alone is',
   openCrop();
   await rotateDraft();
   await applyCrop();
-  expect(current()).toMatchObject({ width: 4000, height: 3000, strokes: [LINE] });
+  expect(current()).toMatchObject({ width: 4000, height: 3000, strokes: [STROKE] });
 });
 
 test('a cancelled step has no effect', async () => {
   const { store, openCrop, applyCrop, moveCrop, cancelCrop, finish, end, steps } = await open();
   openCrop();
   moveCrop({ x: 0, y: 0, width: 100, height: 100 });
-  const cutting = applyCrop();
+  const cropping = applyCrop();
   cancelCrop();
-  await cutting;
+  await cropping;
   expect([steps(), store.getState().isBusy]).toEqual([1, false]);
 
   const onDone = vi.fn();
@@ -125,13 +125,13 @@ test.each([
 ])('an image of %d × %d is saved as %d × %d, and all intermediate files are deleted', async (...sides) => {
   const [width, height, finalWidth, finalHeight] = sides;
   const { finish, end, addStroke } = await open(width, height);
-  addStroke(LINE);
+  addStroke(STROKE);
   const onDone = vi.fn();
   await finish(onDone);
   end();
-  const [picture] = onDone.mock.calls[0]!;
-  expect(picture).toMatchObject({ width: finalWidth, height: finalHeight });
-  expect([...files.keys()]).toEqual(['photo', picture.uri]);
+  const [image] = onDone.mock.calls[0]!;
+  expect(image).toMatchObject({ width: finalWidth, height: finalHeight });
+  expect([...files.keys()]).toEqual(['photo', image.uri]);
   expect(renderEditedImage.mock.calls[0]![2].lines).toHaveLength(1);
 });
 

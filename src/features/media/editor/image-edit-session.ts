@@ -20,7 +20,7 @@ interface EditingState {
 
 const log = createDevLogger('image-editor');
 
-const wholeOf = ({ width, height }: EditState): ImageArea => ({ x: 0, y: 0, width, height });
+const getFullArea = ({ width, height }: EditState): ImageArea => ({ x: 0, y: 0, width, height });
 
 export type ImageEditSession = ReturnType<typeof createImageEditSession>;
 
@@ -34,43 +34,46 @@ export function createImageEditSession(sourceUri: string) {
     result: null,
   }));
   const { setState: set, getState: get } = store;
-  const made = trackTempImages();
+  const tempImages = trackTempImages();
   /** The result of a step that the user has left is discarded. */
   let lastStep = 0;
 
   const current = () => get().history.at(-1);
   const push = (state: EditState) => set(({ history }) => ({ history: [...history, state] }));
 
-  function leaveStep() {
+  function cancelStep() {
     lastStep++;
     set({ isBusy: false });
   }
 
-  async function take<Made extends ImageFile>(step: Promise<Made>, use: (result: Made) => void) {
-    const number = ++lastStep;
+  async function runStep<Result extends ImageFile>(
+    step: Promise<Result>,
+    onResult: (result: Result) => void,
+  ) {
+    const stepNumber = ++lastStep;
     set({ isBusy: true });
     try {
       const result = await step;
       for (const uri of [result.uri, 'blurUri' in result ? result.blurUri : null]) {
-        if (typeof uri === 'string' && uri !== sourceUri) made.add(uri);
+        if (typeof uri === 'string' && uri !== sourceUri) tempImages.add(uri);
       }
-      if (number === lastStep) use(result);
+      if (stepNumber === lastStep) onResult(result);
     } catch (error) {
       log('step failed', { error: String(error) }); // the image stays as it was
-      if (number === lastStep && !current()) set({ hasFailed: true });
+      if (stepNumber === lastStep && !current()) set({ hasFailed: true });
     }
-    if (number === lastStep) set({ isBusy: false });
+    if (stepNumber === lastStep) set({ isBusy: false });
   }
 
   function cancelCrop() {
-    leaveStep();
+    cancelStep();
     set({ crop: null });
   }
 
   return {
     store,
 
-    load: () => take(loadEditState(sourceUri), push),
+    load: () => runStep(loadEditState(sourceUri), push),
 
     addStroke(stroke: EditStroke) {
       const state = current();
@@ -81,18 +84,20 @@ export function createImageEditSession(sourceUri: string) {
 
     openCrop() {
       const draft = current();
-      if (draft && !get().isBusy) set({ crop: { draft, area: wholeOf(draft) } });
+      if (draft && !get().isBusy) set({ crop: { draft, area: getFullArea(draft) } });
     },
     moveCrop: (area: ImageArea) => set(({ crop }) => ({ crop: crop && { ...crop, area } })),
     async rotateDraft() {
       const { crop, isBusy } = get();
       if (!crop || isBusy) return;
-      await take(rotateEditState(crop.draft), (draft) => set({ crop: { draft, area: wholeOf(draft) } }));
+      await runStep(rotateEditState(crop.draft), (draft) =>
+        set({ crop: { draft, area: getFullArea(draft) } }),
+      );
     },
     async applyCrop() {
       const { crop, isBusy } = get();
       if (!crop || isBusy) return;
-      await take(cropEditState(crop.draft, crop.area), (state) => {
+      await runStep(cropEditState(crop.draft, crop.area), (state) => {
         if (state !== current()) push(state);
         set({ crop: null });
       });
@@ -100,26 +105,26 @@ export function createImageEditSession(sourceUri: string) {
     cancelCrop,
 
     /** `onDone` takes over the image and its file. Without it, the image is previewed first. */
-    async finish(onDone?: (picture: ImageFile) => void) {
+    async finish(onDone?: (image: ImageFile) => void) {
       const state = current();
       if (!state || get().isBusy) return;
-      await take(saveEditedImage(state, getImageLayers(state)), (result) => {
+      await runStep(saveEditedImage(state, getImageLayers(state)), (result) => {
         if (!onDone) return set({ result });
-        made.untrack(result.uri);
+        tempImages.untrack(result.uri);
         onDone(result);
       });
     },
     closePreview: () => set({ result: null }),
-    send(onSend: (picture: ImageFile) => void) {
+    send(onSend: (image: ImageFile) => void) {
       const { result } = get();
       if (!result) return;
-      made.untrack(result.uri);
+      tempImages.untrack(result.uri);
       onSend(result);
     },
 
     end() {
-      leaveStep();
-      made.end();
+      cancelStep();
+      tempImages.end();
     },
   };
 }

@@ -24,9 +24,9 @@ interface ImageEditorProps {
   sourceUri: string;
   onClose(): void;
   /** Called with the image and its caption. */
-  onSend?(picture: ImageFile, caption: string): void;
+  onSend?(image: ImageFile, caption: string): void;
   /** Called as soon as the image is finished, instead of showing the preview with its caption. */
-  onDone?(picture: ImageFile): void;
+  onDone?(image: ImageFile): void;
 }
 
 /** Covers the screen that opens it, which also unmounts it. */
@@ -41,51 +41,51 @@ export function ImageEditor(props: ImageEditorProps) {
 function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const [editing] = useState(() => createImageEditSession(sourceUri));
-  const { history, isBusy, crop, result } = useStore(editing.store);
+  const [session] = useState(() => createImageEditSession(sourceUri));
+  const { history, isBusy, crop, result } = useStore(session.store);
   const brush = useBrush();
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
   useFocusTrap(layer, false);
   useEffect(() => {
-    void editing.load();
-    return editing.end;
-  }, [editing]);
-  const leaveBy = useUnsavedGuard(history.length > 1);
-  const leave = () => leaveBy(onClose);
+    void session.load();
+    return session.end;
+  }, [session]);
+  const confirmLeave = useUnsavedGuard(history.length > 1);
+  const leave = () => confirmLeave(onClose);
   useBackPress(true, () => {
-    if (result) editing.closePreview();
-    else if (crop) editing.cancelCrop();
+    if (result) session.closePreview();
+    else if (crop) session.cancelCrop();
     else leave();
   });
 
   const finish = () => {
     brush.setPaletteOpen(false);
-    void editing.finish(onDone);
+    void session.finish(onDone);
   };
   const openCrop = () => {
     brush.setPaletteOpen(false);
-    editing.openCrop();
+    session.openCrop();
   };
   return (
     <View ref={layer} style={styles.page} tabIndex={-1}>
       {result ? (
         <SendPreview
           image={result}
-          onBack={editing.closePreview}
-          onSend={(caption) => editing.send((picture) => onSend?.(picture, caption))}
+          onBack={session.closePreview}
+          onSend={(caption) => session.send((image) => onSend?.(image, caption))}
         />
       ) : (
         <>
-          <TopBar editing={editing} />
-          <Stage editing={editing} brush={brush} />
+          <TopBar session={session} />
+          <Stage session={session} brush={brush} />
           <View style={[styles.controls, { paddingBottom: bottom + 12 }]}>
             {crop ? (
-              <CropBar editing={editing} />
+              <CropBar session={session} />
             ) : (
               <>
                 <Toolbar brush={brush} canCrop={history.length > 0 && !isBusy} onCrop={openCrop} />
-                <ActionRow editing={editing} onClose={leave} onFinish={finish} />
+                <ActionRow session={session} onClose={leave} onFinish={finish} />
               </>
             )}
           </View>
@@ -95,11 +95,11 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   );
 }
 
-function TopBar({ editing }: { editing: ImageEditSession }) {
+function TopBar({ session }: { session: ImageEditSession }) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
-  const { history, crop, isBusy } = useStore(editing.store);
-  const isOff = history.length < 2 || isBusy;
+  const { history, crop, isBusy } = useStore(session.store);
+  const isDisabled = history.length < 2 || isBusy;
   return (
     <View style={[styles.topBar, { marginTop: top }]}>
       {crop ? null : (
@@ -109,17 +109,17 @@ function TopBar({ editing }: { editing: ImageEditSession }) {
             size={22}
             color="#FFFFFF"
             backgroundSize={44}
-            disabled={isOff}
-            onPress={editing.undo}
+            disabled={isDisabled}
+            onPress={session.undo}
             label="Отменить"
           />
           <Pressable
-            style={pressFade([styles.word, isOff && styles.off])}
-            disabled={isOff}
-            onPress={editing.reset}
+            style={pressFade([styles.textButton, isDisabled && styles.disabled])}
+            disabled={isDisabled}
+            onPress={session.reset}
             accessibilityRole="button"
           >
-            <Text style={styles.wordText}>Сбросить</Text>
+            <Text style={styles.textButtonLabel}>Сбросить</Text>
           </Pressable>
         </>
       )}
@@ -127,19 +127,19 @@ function TopBar({ editing }: { editing: ImageEditSession }) {
   );
 }
 
-function Stage({ editing, brush }: { editing: ImageEditSession; brush: Brush }) {
+function Stage({ session, brush }: { session: ImageEditSession; brush: Brush }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [size, setSize] = useState<ImageDimensions | null>(null);
-  const { history, hasFailed, isBusy, crop } = useStore(editing.store);
+  const { history, hasFailed, isBusy, crop } = useStore(session.store);
   const state = history.at(-1);
   const { tool, color, size: brushSize, fraction, setFraction, setPaletteOpen } = brush;
 
-  const picture = () => {
+  const renderContent = () => {
     if (hasFailed) return <Text style={styles.failed}>Не удалось открыть изображение</Text>;
     if (!size || !state) return <ActivityIndicator size="large" color={colors.accent} />;
     if (crop) {
-      return <CropStage state={crop.draft} rect={crop.area} onRectChange={editing.moveCrop} stage={size} />;
+      return <CropStage state={crop.draft} rect={crop.area} onRectChange={session.moveCrop} stage={size} />;
     }
     return (
       <>
@@ -151,7 +151,7 @@ function Stage({ editing, brush }: { editing: ImageEditSession; brush: Brush }) 
           brushSize={brushSize}
           onStroke={(stroke) => {
             setPaletteOpen(false);
-            editing.addStroke(stroke);
+            session.addStroke(stroke);
           }}
         />
         <View style={styles.slider}>
@@ -167,7 +167,7 @@ function Stage({ editing, brush }: { editing: ImageEditSession; brush: Brush }) 
   };
   return (
     <View style={styles.stage} onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}>
-      {picture()}
+      {renderContent()}
       {isBusy && state ? (
         <View style={styles.busy}>
           <ActivityIndicator size="large" color="#FFFFFF" />
@@ -177,45 +177,45 @@ function Stage({ editing, brush }: { editing: ImageEditSession; brush: Brush }) 
   );
 }
 
-function CropBar({ editing }: { editing: ImageEditSession }) {
+function CropBar({ session }: { session: ImageEditSession }) {
   const styles = useStyles();
-  const isBusy = useStore(editing.store, (state) => state.isBusy);
+  const isBusy = useStore(session.store, (state) => state.isBusy);
   return (
     <View style={styles.row}>
-      <Pressable style={pressFade(styles.word)} onPress={editing.cancelCrop} accessibilityRole="button">
-        <Text style={styles.wordText}>Отмена</Text>
+      <Pressable style={pressFade(styles.textButton)} onPress={session.cancelCrop} accessibilityRole="button">
+        <Text style={styles.textButtonLabel}>Отмена</Text>
       </Pressable>
       <Pressable
-        style={pressFade([styles.icon, styles.round, isBusy && styles.off])}
+        style={pressFade([styles.icon, styles.round, isBusy && styles.disabled])}
         disabled={isBusy}
-        onPress={() => void editing.rotateDraft()}
+        onPress={() => void session.rotateDraft()}
         accessibilityRole="button"
         accessibilityLabel="Повернуть на 90°"
       >
         <MaterialCommunityIcons name="rotate-left" size={24} color="#FFFFFF" />
       </Pressable>
       <Pressable
-        style={pressFade([styles.word, isBusy && styles.off])}
+        style={pressFade([styles.textButton, isBusy && styles.disabled])}
         disabled={isBusy}
-        onPress={() => void editing.applyCrop()}
+        onPress={() => void session.applyCrop()}
         accessibilityRole="button"
       >
-        <Text style={[styles.wordText, styles.accent]}>Готово</Text>
+        <Text style={[styles.textButtonLabel, styles.accent]}>Готово</Text>
       </Pressable>
     </View>
   );
 }
 
 interface ActionRowProps {
-  editing: ImageEditSession;
+  session: ImageEditSession;
   onClose(): void;
   onFinish(): void;
 }
 
-function ActionRow({ editing, onClose, onFinish }: ActionRowProps) {
+function ActionRow({ session, onClose, onFinish }: ActionRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const isOff = useStore(editing.store, ({ history, isBusy }) => history.length === 0 || isBusy);
+  const isDisabled = useStore(session.store, ({ history, isBusy }) => history.length === 0 || isBusy);
   return (
     <View style={styles.row}>
       <IconButton
@@ -232,7 +232,7 @@ function ActionRow({ editing, onClose, onFinish }: ActionRowProps) {
         color={colors.onAccent}
         backgroundSize={44}
         backgroundColor={colors.accent}
-        disabled={isOff}
+        disabled={isDisabled}
         onPress={onFinish}
         label="Готово"
       />
@@ -251,10 +251,10 @@ const useStyles = makeStyles((colors) => ({
   },
   icon: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
   round: { backgroundColor: 'rgba(255,255,255,0.14)' },
-  word: { height: 44, justifyContent: 'center', paddingHorizontal: 12 },
-  wordText: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', textTransform: 'uppercase' },
+  textButton: { height: 44, justifyContent: 'center', paddingHorizontal: 12 },
+  textButtonLabel: { color: '#FFFFFF', fontSize: 15, fontWeight: '600', textTransform: 'uppercase' },
   accent: { color: colors.accent },
-  off: { opacity: 0.35 },
+  disabled: { opacity: 0.35 },
   stage: { flex: 1, alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
   slider: {
     position: 'absolute',

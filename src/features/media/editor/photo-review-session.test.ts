@@ -5,7 +5,7 @@ import { FILTERS } from './filters';
 import { createPhotoReviewSession } from './photo-review-session';
 
 const SIZE = { width: 4000, height: 3000 };
-let answer = Promise.resolve();
+let rendering = Promise.resolve();
 const deleteImage = vi.fn();
 
 vi.mock('@/platform/image-processing', () => ({
@@ -14,15 +14,15 @@ vi.mock('@/platform/image-processing', () => ({
     return SIZE;
   },
   renderEditedImage: async ({ uri }: { uri: string }, size: ImageDimensions, { matrix }: ImageLayers) => {
-    await answer;
+    await rendering;
     return { uri: `${uri} ${FILTERS.find((filter) => filter.matrix === matrix)?.key}`, ...size };
   },
   deleteImage: (uri: string) => deleteImage(uri),
 }));
 
-const filter = (key: string) => FILTERS.find((one) => one.key === key)!;
+const filter = (key: string) => FILTERS.find((candidate) => candidate.key === key)!;
 
-async function open(uri = 'photo') {
+async function openReview(uri = 'photo') {
   const review = createPhotoReviewSession(uri);
   await review.measure();
   return {
@@ -36,7 +36,7 @@ async function open(uri = 'photo') {
 }
 
 beforeEach(() => {
-  answer = Promise.resolve();
+  rendering = Promise.resolve();
   deleteImage.mockClear();
 });
 
@@ -74,9 +74,9 @@ test('a filter mixes the colours after changing their tone', () => {
 });
 
 test('filters add up, and only the last file is kept', async () => {
-  const { apply, attach, end, store } = await open();
+  const { apply, attach, end, store } = await openReview();
   await apply('none');
-  expect(store.getState()).toMatchObject({ isPanelOpen: false, picture: { uri: 'photo' } });
+  expect(store.getState()).toMatchObject({ isPanelOpen: false, image: { uri: 'photo' } });
   await apply('mono');
   await apply('bright');
   const onAttach = vi.fn();
@@ -87,23 +87,23 @@ test('filters add up, and only the last file is kept', async () => {
 });
 
 test('leaving while a filter is being applied keeps the photo as it was', async () => {
-  const { apply, closeFilters, end, store } = await open();
+  const { apply, closeFilters, end, store } = await openReview();
   const applying = apply('mono');
   closeFilters();
   await applying;
   expect(store.getState()).toMatchObject({
     isPanelOpen: false,
     isApplying: false,
-    picture: { uri: 'photo' },
+    image: { uri: 'photo' },
   });
   end();
   expect(deleteImage).toHaveBeenCalledWith('photo mono');
 });
 
 test('a failed filter is reported, and can be tried again', async () => {
-  const { apply, store } = await open('broken');
-  expect(store.getState().picture).toEqual({ uri: 'broken', width: 1080, height: 1440 });
-  answer = Promise.reject(new Error('no memory'));
+  const { apply, store } = await openReview('broken');
+  expect(store.getState().image).toEqual({ uri: 'broken', width: 1080, height: 1440 });
+  rendering = Promise.reject(new Error('no memory'));
   await apply('film');
   expect(store.getState()).toMatchObject({ isPanelOpen: true, isApplying: false, filter: { key: 'film' } });
   expect(useAppAlertStore.getState()).toMatchObject({ queue: [{ title: 'Не удалось применить фильтр' }] });

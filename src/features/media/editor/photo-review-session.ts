@@ -8,7 +8,7 @@ import { trackTempImages } from './temp-images';
 
 interface ReviewState {
   /** Null until the photo has been measured. */
-  picture: ImageFile | null;
+  image: ImageFile | null;
   isPanelOpen: boolean;
   filter: Filter;
   isApplying: boolean;
@@ -21,9 +21,9 @@ export type PhotoReviewSession = ReturnType<typeof createPhotoReviewSession>;
 
 /** Review of a photo just taken. Filters and edits add up. */
 export function createPhotoReviewSession(uri: string) {
-  const store = createStore<ReviewState>()(() => ({ picture: null, ...UNFILTERED }));
+  const store = createStore<ReviewState>()(() => ({ image: null, ...UNFILTERED }));
   const { setState: set, getState: get } = store;
-  const made = trackTempImages();
+  const tempImages = trackTempImages();
   /** A filter is discarded if the user leaves while it is being applied. */
   let lastStep = 0;
 
@@ -33,30 +33,30 @@ export function createPhotoReviewSession(uri: string) {
   }
 
   /** Replaces the photo with a file that the review owns from now on. */
-  function replace(picture: ImageFile) {
-    made.add(picture.uri);
-    set({ picture });
+  function replace(image: ImageFile) {
+    tempImages.add(image.uri);
+    set({ image });
   }
 
   return {
     store,
     async measure() {
       const size = await getImageSize(uri).catch(() => ASSUMED_SIZE);
-      set({ picture: { uri, ...size } });
+      set({ image: { uri, ...size } });
     },
-    openFilters: () => get().picture && set({ ...UNFILTERED, isPanelOpen: true }),
+    openFilters: () => get().image && set({ ...UNFILTERED, isPanelOpen: true }),
     closeFilters,
     select: (filter: Filter) => set({ filter }),
     async applyFilter() {
-      const { picture, filter, isApplying } = get();
+      const { image, filter, isApplying } = get();
       if (isApplying) return;
-      if (!picture || !filter.matrix) return closeFilters();
+      if (!image || !filter.matrix) return closeFilters();
       const step = ++lastStep;
       set({ isApplying: true });
       try {
-        const colored = await saveEditedImage(picture, { matrix: filter.matrix });
-        if (step !== lastStep) return made.add(colored.uri);
-        replace(colored);
+        const filtered = await saveEditedImage(image, { matrix: filter.matrix });
+        if (step !== lastStep) return tempImages.add(filtered.uri);
+        replace(filtered);
         set(UNFILTERED);
       } catch (error) {
         if (step !== lastStep) return;
@@ -66,15 +66,15 @@ export function createPhotoReviewSession(uri: string) {
     },
     replace,
     /** Hands the photo over to the caller, together with its file. */
-    attach(onAttach: (picture: ImageFile) => void) {
-      const { picture } = get();
-      if (!picture) return;
-      made.untrack(picture.uri);
-      onAttach(picture);
+    attach(onAttach: (image: ImageFile) => void) {
+      const { image } = get();
+      if (!image) return;
+      tempImages.untrack(image.uri);
+      onAttach(image);
     },
     end() {
       lastStep++;
-      made.end();
+      tempImages.end();
     },
   };
 }

@@ -16,12 +16,12 @@ import { FilteredImage } from './filtered-image';
 import { ImageEditor } from './image-editor';
 import { createPhotoReviewSession, type PhotoReviewSession } from './photo-review-session';
 
-const SWIPE_UP = 40;
+const MIN_SWIPE_UP = 40;
 
 interface CapturedPhotoReviewProps {
   uri: string;
   onRetake(): void;
-  onAttach(picture: ImageFile): void;
+  onAttach(image: ImageFile): void;
   onClose(): void;
 }
 
@@ -38,7 +38,7 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
   const { top, bottom } = useSafeAreaInsets();
   const [review] = useState(() => createPhotoReviewSession(uri));
   const [isEditing, setEditing] = useState(false);
-  const { picture, isPanelOpen } = useStore(review.store);
+  const { image, isPanelOpen } = useStore(review.store);
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
   useFocusTrap(layer, false);
@@ -47,9 +47,9 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
     return review.end;
   }, [review]);
   useUnsavedGuard(true);
-  const isChanged = picture !== null && picture.uri !== uri;
-  const leaveBy = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
-  const close = leaveBy(onClose);
+  const isChanged = image !== null && image.uri !== uri;
+  const confirmFirst = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
+  const close = confirmFirst(onClose);
   useBackPress(true, isPanelOpen ? review.closeFilters : close);
 
   return (
@@ -63,7 +63,7 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
           backgroundSize={44}
           label="Редактировать"
           disabled={isPanelOpen}
-          onPress={picture ? () => setEditing(true) : undefined}
+          onPress={image ? () => setEditing(true) : undefined}
         />
       </View>
       <Stage review={review} />
@@ -72,19 +72,19 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
           <FilterPanel review={review} />
         ) : (
           <View style={styles.row}>
-            <WordButton icon="rotate-ccw" label="Переснять" onPress={leaveBy(onRetake)} />
-            <WordButton
+            <TextButton icon="rotate-ccw" label="Переснять" onPress={confirmFirst(onRetake)} />
+            <TextButton
               icon="paperclip"
               label="Прикрепить"
-              disabled={!picture}
+              disabled={!image}
               onPress={() => review.attach(onAttach)}
             />
           </View>
         )}
       </View>
-      {isEditing && picture ? (
+      {isEditing && image ? (
         <ImageEditor
-          sourceUri={picture.uri}
+          sourceUri={image.uri}
           onClose={() => setEditing(false)}
           onDone={(edited) => {
             review.replace(edited);
@@ -98,29 +98,29 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
 
 function Stage({ review }: { review: PhotoReviewSession }) {
   const [size, setSize] = useState<ImageDimensions | null>(null);
-  const { picture, isPanelOpen, filter } = useStore(review.store);
+  const { image, isPanelOpen, filter } = useStore(review.store);
   const swipe = usePanGesture({
     runOnJS: true,
     activeOffsetY: [-20, Number.MAX_SAFE_INTEGER],
     failOffsetX: [-30, 30],
     onDeactivate: ({ translationY, canceled }) => {
-      if (!canceled && translationY < -SWIPE_UP && !isPanelOpen) review.openFilters();
+      if (!canceled && translationY < -MIN_SWIPE_UP && !isPanelOpen) review.openFilters();
     },
   });
-  const scale = picture && size ? Math.min(size.width / picture.width, size.height / picture.height) : 0;
+  const scale = image && size ? Math.min(size.width / image.width, size.height / image.height) : 0;
   return (
     <GestureDetector gesture={swipe}>
       <View style={styles.stage} onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}>
-        {picture && size ? (
+        {image && size ? (
           <FilteredImage
-            picture={picture}
+            image={image}
             matrix={filter.matrix}
-            box={{ width: picture.width * scale, height: picture.height * scale }}
+            box={{ width: image.width * scale, height: image.height * scale }}
           />
         ) : (
           <ActivityIndicator size="large" color="#FFFFFF" />
         )}
-        {picture && !isPanelOpen ? (
+        {image && !isPanelOpen ? (
           <Pressable style={pressFade(styles.hint)} onPress={review.openFilters} accessibilityRole="button">
             <Feather name="chevron-up" size={20} color="#FFFFFF" />
             <Text style={styles.hintText}>Проведите вверх для выбора фильтра</Text>
@@ -132,13 +132,13 @@ function Stage({ review }: { review: PhotoReviewSession }) {
 }
 
 function FilterPanel({ review }: { review: PhotoReviewSession }) {
-  const { picture, filter, isApplying } = useStore(review.store);
+  const { image, filter, isApplying } = useStore(review.store);
   return (
     <>
-      {picture ? <FilterStrip picture={picture} selected={filter} onSelect={review.select} /> : null}
+      {image ? <FilterStrip image={image} selected={filter} onSelect={review.select} /> : null}
       <View style={styles.row}>
-        <WordButton label="Отменить" disabled={isApplying} onPress={review.closeFilters} />
-        <WordButton
+        <TextButton label="Отменить" disabled={isApplying} onPress={review.closeFilters} />
+        <TextButton
           label="Применить"
           disabled={isApplying}
           isBusy={isApplying}
@@ -151,7 +151,7 @@ function FilterPanel({ review }: { review: PhotoReviewSession }) {
 
 type IconName = ComponentProps<typeof Feather>['name'];
 
-interface WordButtonProps {
+interface TextButtonProps {
   icon?: IconName;
   label: string;
   disabled?: boolean;
@@ -159,17 +159,17 @@ interface WordButtonProps {
   onPress(): void;
 }
 
-function WordButton({ icon, label, disabled, isBusy, onPress }: WordButtonProps) {
+function TextButton({ icon, label, disabled, isBusy, onPress }: TextButtonProps) {
   return (
     <Pressable
-      style={pressFade(styles.word)}
+      style={pressFade(styles.textButton)}
       disabled={disabled}
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel={label}
     >
       {icon ? <Feather name={icon} size={20} color="#FFFFFF" /> : null}
-      {isBusy ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.wordText}>{label}</Text>}
+      {isBusy ? <ActivityIndicator color="#FFFFFF" /> : <Text style={styles.textButtonLabel}>{label}</Text>}
     </Pressable>
   );
 }
@@ -204,7 +204,7 @@ const styles = StyleSheet.create({
     maxWidth: 560,
     paddingHorizontal: 12,
   },
-  word: {
+  textButton: {
     minWidth: 110,
     height: 44,
     flexDirection: 'row',
@@ -215,5 +215,5 @@ const styles = StyleSheet.create({
     borderRadius: 22,
     backgroundColor: 'rgba(255,255,255,0.14)',
   },
-  wordText: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
+  textButtonLabel: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
 });

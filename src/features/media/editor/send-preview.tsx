@@ -40,7 +40,7 @@ export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
           label="Назад к редактору"
         />
       </View>
-      <KeyboardStickyView style={styles.place}>
+      <KeyboardStickyView style={styles.footer}>
         <View style={[styles.bar, { paddingBottom: bottom + 12 }]}>
           <View style={styles.field}>
             <TextInput
@@ -81,7 +81,7 @@ const useStyles = makeStyles(() => ({
     paddingBottom: 4,
     backgroundColor: 'rgba(0,0,0,0.45)',
   },
-  place: { position: 'absolute', left: 0, right: 0, bottom: 0 },
+  footer: { position: 'absolute', left: 0, right: 0, bottom: 0 },
   bar: {
     flexDirection: 'row',
     alignItems: 'flex-end',

@@ -16,7 +16,7 @@ interface SizeSliderProps {
 /** Slider for the brush size, with a preview at the size it draws. */
 export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderProps) {
   const size = brushSize + 4;
-  const place = {
+  const thumbLayout = {
     width: size,
     height: size,
     borderRadius: size / 2,
@@ -35,7 +35,7 @@ export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderP
       <Svg width={44} height={HEIGHT} style={styles.track}>
         <Polygon points={`0,0 44,0 23,${HEIGHT} 21,${HEIGHT}`} fill="rgba(255,255,255,0.35)" />
       </Svg>
-      <View style={[styles.thumb, place, { backgroundColor: color }]} />
+      <View style={[styles.thumb, thumbLayout, { backgroundColor: color }]} />
     </DragArea>
   );
 }

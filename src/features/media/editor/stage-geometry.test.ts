@@ -9,33 +9,33 @@ import {
   zoomBetweenPoints,
 } from './stage-geometry';
 
-const PICTURE = { width: 1000, height: 500 };
-const FIT = fitImage(PICTURE, { width: 524, height: 400 }, 12);
+const IMAGE = { width: 1000, height: 500 };
+const FIT = fitImage(IMAGE, { width: 524, height: 400 }, 12);
 
 test('an image is centred in its stage', () => {
   expect(FIT).toEqual({ scale: 0.5, width: 500, height: 250, x: 12, y: 75 });
-  expect(fitImage(PICTURE, { width: 10, height: 10 }, 12).scale).toBeGreaterThan(0);
+  expect(fitImage(IMAGE, { width: 10, height: 10 }, 12).scale).toBeGreaterThan(0);
 });
 
 test('the point under the fingers stays there while they zoom and pan', () => {
   const from = { x: 212, y: 175 };
   const to = { x: 232, y: 165 };
   const zoomed = zoomBetweenPoints(UNZOOMED, 3, from, to, FIT);
-  const before = toImage(from, UNZOOMED, FIT, PICTURE);
-  const after = toImage(to, zoomed, FIT, PICTURE);
+  const before = toImage(from, UNZOOMED, FIT, IMAGE);
+  const after = toImage(to, zoomed, FIT, IMAGE);
   expect(after.x).toBeCloseTo(before.x);
   expect(after.y).toBeCloseTo(before.y);
 });
 
 test('the zoom has limits, and never shows anything beside the image', () => {
-  const at = { x: 100, y: 100 };
-  expect(zoomBetweenPoints(UNZOOMED, 50, at, at, FIT).zoom).toBe(6);
-  expect(zoomBetweenPoints({ zoom: 2, x: -90, y: -10 }, 0.1, at, at, FIT)).toMatchObject(UNZOOMED);
+  const point = { x: 100, y: 100 };
+  expect(zoomBetweenPoints(UNZOOMED, 50, point, point, FIT).zoom).toBe(6);
+  expect(zoomBetweenPoints({ zoom: 2, x: -90, y: -10 }, 0.1, point, point, FIT)).toMatchObject(UNZOOMED);
   expect(clampZoomPosition({ zoom: 2, x: 40, y: -900 }, FIT)).toEqual({ zoom: 2, x: 0, y: -250 });
 });
 
 test('a touch beside the image maps to its edge', () => {
-  expect(toImage({ x: -50, y: 900 }, UNZOOMED, FIT, PICTURE)).toEqual({ x: 0, y: 500 });
+  expect(toImage({ x: -50, y: 900 }, UNZOOMED, FIT, IMAGE)).toEqual({ x: 0, y: 500 });
 });
 
 const AREA = { x: 100, y: 100, width: 200, height: 100 };
@@ -46,8 +46,8 @@ test.each([
   ['inside', { x: 200, y: 150 }, 'move'],
   ['within reach of two corners', { x: 290, y: 190 }, 'br'],
   ['outside, far from every corner', { x: 200, y: 250 }, null],
-])('part of the crop grabbed by a touch %s', (_name, place, target) =>
-  expect(cropTargetAt(place, AREA)).toBe(target),
+])('part of the crop grabbed by a touch %s', (_name, point, target) =>
+  expect(cropTargetAt(point, AREA)).toBe(target),
 );
 
 test('the later of two corners wins at equal distance', () => {
@@ -61,6 +61,6 @@ test.each([
   ['br', { x: -900, y: -900 }, { x: 100, y: 100, width: 96, height: 96 }],
   ['tl', { x: -900, y: 900 }, { x: 0, y: 104, width: 300, height: 96 }],
   ['tr', { x: 10, y: -10 }, { x: 100, y: 90, width: 210, height: 110 }],
-] as const)('the crop dragged by "%s" stays inside the image', (target, by, area) => {
-  expect(dragCrop({ target, start: AREA }, by, PICTURE, 0.5)).toEqual(area);
+] as const)('the crop dragged by "%s" stays inside the image', (target, offset, area) => {
+  expect(dragCrop({ target, start: AREA }, offset, IMAGE, 0.5)).toEqual(area);
 });

@@ -2,7 +2,7 @@ import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 
 export const ZOOM_MAX = 6;
 export const CROP_HANDLE_REACH = 36;
-const SMALLEST_CROP = 48;
+const MIN_CROP_SIZE = 48;
 
 interface Point {
   x: number;
@@ -14,13 +14,13 @@ export interface Fit extends ImageArea {
   scale: number;
 }
 
-export function fitImage(picture: ImageDimensions, stage: ImageDimensions, margin: number): Fit {
-  const free = Math.min(
-    (stage.width - 2 * margin) / picture.width,
-    (stage.height - 2 * margin) / picture.height,
+export function fitImage(image: ImageDimensions, stage: ImageDimensions, margin: number): Fit {
+  const availableScale = Math.min(
+    (stage.width - 2 * margin) / image.width,
+    (stage.height - 2 * margin) / image.height,
   );
-  const scale = Math.max(0.0001, free);
-  const [width, height] = [picture.width * scale, picture.height * scale];
+  const scale = Math.max(0.0001, availableScale);
+  const [width, height] = [image.width * scale, image.height * scale];
   return { scale, width, height, x: (stage.width - width) / 2, y: (stage.height - height) / 2 };
 }
 
@@ -29,9 +29,9 @@ export type Zoom = { zoom: number; x: number; y: number };
 
 export const UNZOOMED: Zoom = { zoom: 1, x: 0, y: 0 };
 
-const between = (least: number, value: number, most: number) => {
+const clamp = (min: number, value: number, max: number) => {
   'worklet';
-  return Math.min(most, Math.max(least, value));
+  return Math.min(max, Math.max(min, value));
 };
 
 /** Keeps the image covering the area that it has unzoomed. */
@@ -39,15 +39,15 @@ export function clampZoomPosition({ zoom, x, y }: Zoom, fit: Fit): Zoom {
   'worklet';
   return {
     zoom,
-    x: between(fit.width * (1 - zoom), x, 0),
-    y: between(fit.height * (1 - zoom), y, 0),
+    x: clamp(fit.width * (1 - zoom), x, 0),
+    y: clamp(fit.height * (1 - zoom), y, 0),
   };
 }
 
 /** Zooms so that what was at `from` on the stage ends up at `to`. */
 export function zoomBetweenPoints(start: Zoom, factor: number, from: Point, to: Point, fit: Fit): Zoom {
   'worklet';
-  const zoom = between(1, start.zoom * factor, ZOOM_MAX);
+  const zoom = clamp(1, start.zoom * factor, ZOOM_MAX);
   return clampZoomPosition(
     {
       zoom,
@@ -59,32 +59,32 @@ export function zoomBetweenPoints(start: Zoom, factor: number, from: Point, to: 
 }
 
 /** Returns the pixel at a position on the stage, or the nearest one at the edge. */
-export function toImage(place: Point, { zoom, x, y }: Zoom, fit: Fit, picture: ImageDimensions): Point {
+export function toImage(point: Point, { zoom, x, y }: Zoom, fit: Fit, image: ImageDimensions): Point {
   return {
-    x: between(0, (place.x - fit.x - x) / zoom / fit.scale, picture.width),
-    y: between(0, (place.y - fit.y - y) / zoom / fit.scale, picture.height),
+    x: clamp(0, (point.x - fit.x - x) / zoom / fit.scale, image.width),
+    y: clamp(0, (point.y - fit.y - y) / zoom / fit.scale, image.height),
   };
 }
 
 export type CropTarget = 'tl' | 'tr' | 'bl' | 'br' | 'move';
 
 /** Returns what a touch grabs. Both arguments are in points of the image as displayed. */
-export function cropTargetAt({ x, y }: Point, shown: ImageArea): CropTarget | null {
-  const [right, bottom] = [shown.x + shown.width, shown.y + shown.height];
+export function cropTargetAt({ x, y }: Point, frame: ImageArea): CropTarget | null {
+  const [right, bottom] = [frame.x + frame.width, frame.y + frame.height];
   const corners: [CropTarget, number, number][] = [
-    ['tl', shown.x, shown.y],
-    ['tr', right, shown.y],
-    ['bl', shown.x, bottom],
+    ['tl', frame.x, frame.y],
+    ['tr', right, frame.y],
+    ['bl', frame.x, bottom],
     ['br', right, bottom],
   ];
   let nearest: CropTarget | null = null;
-  let reach = CROP_HANDLE_REACH;
+  let nearestDistance = CROP_HANDLE_REACH;
   for (const [corner, cornerX, cornerY] of corners) {
     const distance = Math.hypot(x - cornerX, y - cornerY);
-    if (distance > reach) continue;
-    [nearest, reach] = [corner, distance];
+    if (distance > nearestDistance) continue;
+    [nearest, nearestDistance] = [corner, distance];
   }
-  const isInside = x >= shown.x && x <= right && y >= shown.y && y <= bottom;
+  const isInside = x >= frame.x && x <= right && y >= frame.y && y <= bottom;
   return nearest ?? (isInside ? 'move' : null);
 }
 
@@ -95,22 +95,22 @@ interface CropDrag {
 }
 
 /** Returns the area after a drag by this many pixels. */
-export function dragCrop({ target, start }: CropDrag, by: Point, picture: ImageDimensions, scale: number) {
+export function dragCrop({ target, start }: CropDrag, offset: Point, image: ImageDimensions, scale: number) {
   if (target === 'move') {
     return {
       ...start,
-      x: between(0, start.x + by.x, picture.width - start.width),
-      y: between(0, start.y + by.y, picture.height - start.height),
+      x: clamp(0, start.x + offset.x, image.width - start.width),
+      y: clamp(0, start.y + offset.y, image.height - start.height),
     };
   }
-  const smallest = {
-    width: Math.min(SMALLEST_CROP / scale, picture.width),
-    height: Math.min(SMALLEST_CROP / scale, picture.height),
+  const minSize = {
+    width: Math.min(MIN_CROP_SIZE / scale, image.width),
+    height: Math.min(MIN_CROP_SIZE / scale, image.height),
   };
   let [left, top, right, bottom] = [start.x, start.y, start.x + start.width, start.y + start.height];
-  if (target === 'tl' || target === 'bl') left = between(0, left + by.x, right - smallest.width);
-  else right = between(left + smallest.width, right + by.x, picture.width);
-  if (target === 'tl' || target === 'tr') top = between(0, top + by.y, bottom - smallest.height);
-  else bottom = between(top + smallest.height, bottom + by.y, picture.height);
+  if (target === 'tl' || target === 'bl') left = clamp(0, left + offset.x, right - minSize.width);
+  else right = clamp(left + minSize.width, right + offset.x, image.width);
+  if (target === 'tl' || target === 'tr') top = clamp(0, top + offset.y, bottom - minSize.height);
+  else bottom = clamp(top + minSize.height, bottom + offset.y, image.height);
   return { x: left, y: top, width: right - left, height: bottom - top };
 }

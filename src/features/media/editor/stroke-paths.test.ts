@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { EditState, EditStroke } from '@/model/types/media';
 import { arrowHeadD, getImageLayers, strokePathD } from './stroke-paths';
 
-const points = (...places: [number, number][]) => places.map(([x, y]) => ({ x, y }));
+const points = (...coordinates: [number, number][]) => coordinates.map(([x, y]) => ({ x, y }));
 
 test.each([
   ['nothing', points(), ''],

@@ -6,10 +6,10 @@ import type { ImageLayers, ImageStroke } from '@/platform/image-types';
 type Point = EditStroke['points'][number];
 
 const WING_ANGLE = Math.PI / 6;
-const SHORTEST_HEAD = 10;
+const MIN_HEAD_LENGTH = 10;
 
 /** Rounded to thousandths, so that the text has no exponents. */
-const at = (x: number, y: number) => `${Math.round(x * 1000) / 1000} ${Math.round(y * 1000) / 1000}`;
+const formatPoint = (x: number, y: number) => `${Math.round(x * 1000) / 1000} ${Math.round(y * 1000) / 1000}`;
 
 /** Smooths the line with curves through the midpoints between its points. */
 export function strokePathD(points: readonly Point[]): string {
@@ -17,48 +17,48 @@ export function strokePathD(points: readonly Point[]): string {
   const last = points.at(-1);
   if (!first || !last) return '';
   // Round caps turn it into a dot.
-  if (points.length === 1) return `M${at(first.x, first.y)}L${at(first.x + 0.01, first.y)}`;
+  if (points.length === 1) return `M${formatPoint(first.x, first.y)}L${formatPoint(first.x + 0.01, first.y)}`;
   const curves = points.slice(1, -1).map(({ x, y }, index) => {
     const next = points[index + 2]!;
-    return `Q${at(x, y)} ${at((x + next.x) / 2, (y + next.y) / 2)}`;
+    return `Q${formatPoint(x, y)} ${formatPoint((x + next.x) / 2, (y + next.y) / 2)}`;
   });
-  return `M${at(first.x, first.y)}${curves.join('')}L${at(last.x, last.y)}`;
+  return `M${formatPoint(first.x, first.y)}${curves.join('')}L${formatPoint(last.x, last.y)}`;
 }
 
 /** Follows the direction of the last stretch of the line, even if its last points wobble. */
 export function arrowHeadD(points: readonly Point[], width: number): string {
   const tip = points.at(-1);
   if (!tip || points.length < 2) return '';
-  const length = Math.max(2.2 * width, SHORTEST_HEAD);
+  const length = Math.max(2.2 * width, MIN_HEAD_LENGTH);
   const isFar = ({ x, y }: Point) => Math.hypot(tip.x - x, tip.y - y) >= length;
   const base = points.slice(0, -1).findLast(isFar) ?? points[0]!;
   if (base.x === tip.x && base.y === tip.y) return '';
   const angle = Math.atan2(tip.y - base.y, tip.x - base.x);
   const wing = (turn: number) =>
-    at(tip.x - length * Math.cos(angle + turn), tip.y - length * Math.sin(angle + turn));
-  return `M${wing(-WING_ANGLE)}L${at(tip.x, tip.y)}L${wing(WING_ANGLE)}`;
+    formatPoint(tip.x - length * Math.cos(angle + turn), tip.y - length * Math.sin(angle + turn));
+  return `M${wing(-WING_ANGLE)}L${formatPoint(tip.x, tip.y)}L${wing(WING_ANGLE)}`;
 }
 
-const known = new WeakMap<EditStroke, ImageStroke[]>();
+const lineCache = new WeakMap<EditStroke, ImageStroke[]>();
 
 /** Cached, because strokes never change, and all of them are drawn again for each point under the finger. */
-function linesOf(stroke: EditStroke): ImageStroke[] {
-  const before = known.get(stroke);
-  if (before) return before;
+function getStrokeLines(stroke: EditStroke): ImageStroke[] {
+  const cached = lineCache.get(stroke);
+  if (cached) return cached;
   const { tool, width, points } = stroke;
   const color = tool === 'blur' ? '#FFFFFF' : stroke.color;
   const paths = [strokePathD(points), tool === 'arrow' ? arrowHeadD(points, width) : ''];
   const lines = paths.filter(Boolean).map((path) => ({ path, width, color }));
-  known.set(stroke, lines);
+  lineCache.set(stroke, lines);
   return lines;
 }
 
 /** Blur is below all lines, whatever was drawn first, and affects only the image. */
-export function getImageLayers({ blurUri, strokes }: EditState, live?: EditStroke | null): ImageLayers {
-  const all = live ? [...strokes, live] : strokes;
-  const blurred = all.filter(({ tool }) => tool === 'blur').flatMap(linesOf);
+export function getImageLayers({ blurUri, strokes }: EditState, liveStroke?: EditStroke | null): ImageLayers {
+  const all = liveStroke ? [...strokes, liveStroke] : strokes;
+  const blurred = all.filter(({ tool }) => tool === 'blur').flatMap(getStrokeLines);
   return {
     ...(blurUri && blurred.length > 0 && { revealed: { uri: blurUri, lines: blurred } }),
-    lines: all.filter(({ tool }) => tool !== 'blur').flatMap(linesOf),
+    lines: all.filter(({ tool }) => tool !== 'blur').flatMap(getStrokeLines),
   };
 }

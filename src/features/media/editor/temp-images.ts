@@ -5,21 +5,21 @@ import { deleteImage } from '@/platform/image-processing';
  * clear their cache folder.
  */
 export function trackTempImages() {
-  const made = new Set<string>();
-  let isOver = false;
+  const uris = new Set<string>();
+  let isDisposed = false;
   return {
     add(uri: string) {
-      if (isOver) deleteImage(uri);
-      else made.add(uri);
+      if (isDisposed) deleteImage(uri);
+      else uris.add(uri);
     },
     /** From now on, the file belongs to someone else. */
     untrack(uri: string) {
-      made.delete(uri);
+      uris.delete(uri);
     },
     end() {
-      isOver = true;
-      for (const uri of made) deleteImage(uri);
-      made.clear();
+      isDisposed = true;
+      for (const uri of uris) deleteImage(uri);
+      uris.clear();
     },
   };
 }

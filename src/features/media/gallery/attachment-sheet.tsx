@@ -34,9 +34,9 @@ export interface AttachmentPickerSheetProps {
   onClose(): void;
 }
 
-const SHARE_OF_WINDOW = 0.82;
+const MAX_HEIGHT_FRACTION = 0.82;
 /** Keeps the last row of a page above the caption and the tabs. */
-const ROOM_BELOW = 130;
+const FOOTER_HEIGHT = 130;
 
 /** Sheet for attaching photos, videos and files to a message. */
 export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
@@ -54,11 +54,11 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
     Keyboard.dismiss();
     props.onClose();
   };
-  const closeFor = (act: () => void) => () => {
+  const closeThen = (action: () => void) => () => {
     close();
-    act();
+    action();
   };
-  const askToClose = () => {
+  const confirmClose = () => {
     if (selection.length === 0) return close();
     confirmAction('Сбросить выбор', 'Закрыть меню вложений?', 'Сбросить', close);
   };
@@ -72,27 +72,27 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   };
   const pickRecent = async (recent: RecentFile) => {
     const file = await stageRecentFile(recent);
-    if (file) closeFor(() => props.onPickRecentFile?.(file))();
+    if (file) closeThen(() => props.onPickRecentFile?.(file))();
   };
-  const openGallery = hasGallery ? () => setPage('gallery') : closeFor(props.onPickImageFallback);
+  const openGallery = hasGallery ? () => setPage('gallery') : closeThen(props.onPickImageFallback);
   const tabs: SheetTab[] = [
     { icon: 'image', label: 'Галерея', isActive: page === 'gallery', onPress: openGallery },
     { icon: 'file', label: 'Файл', isActive: page === 'files', onPress: () => setPage('files') },
-    ...(props.others ?? []).map((tab) => ({ ...tab, onPress: closeFor(tab.onPress) })),
+    ...(props.others ?? []).map((tab) => ({ ...tab, onPress: closeThen(tab.onPress) })),
   ];
-  const roomBelow = ROOM_BELOW + bottom;
-  const share = height * SHARE_OF_WINDOW;
+  const footerHeight = FOOTER_HEIGHT + bottom;
+  const maxHeight = height * MAX_HEIGHT_FRACTION;
 
   return (
     <SheetModal
       visible
       onRequestClose={() => {
         hapticTap();
-        askToClose();
+        confirmClose();
       }}
     >
-      <Backdrop style={styles.outside} onPress={askToClose} />
-      <View style={[styles.sheet, hasGallery ? { height: share } : { maxHeight: share }]}>
+      <Backdrop style={styles.backdrop} onPress={confirmClose} />
+      <View style={[styles.sheet, hasGallery ? { height: maxHeight } : { maxHeight }]}>
         <SheetHeader
           title={page === 'files' ? 'Файлы' : formatSelectionTitle(selection.length)}
           onReset={selection.length > 0 ? () => setSelection([]) : undefined}
@@ -102,17 +102,17 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
             gallery={gallery}
             selection={selection}
             onToggle={toggle}
-            onPickCamera={closeFor(props.onPickCamera)}
-            onOpenSystemPicker={closeFor(props.onPickImageFallback)}
-            bottomInset={roomBelow}
+            onPickCamera={closeThen(props.onPickCamera)}
+            onOpenSystemPicker={closeThen(props.onPickImageFallback)}
+            bottomInset={footerHeight}
           />
         ) : (
           <FilesPage
-            onPickFile={closeFor(props.onPickFile)}
+            onPickFile={closeThen(props.onPickFile)}
             onPickGallery={openGallery}
-            onPickCamera={closeFor(props.onPickCamera)}
+            onPickCamera={closeThen(props.onPickCamera)}
             onPickRecent={props.onPickRecentFile && ((file) => void pickRecent(file))}
-            bottomInset={hasGallery ? roomBelow : tabsHeight}
+            bottomInset={hasGallery ? footerHeight : tabsHeight}
           />
         )}
         {selection.length > 0 ? (
@@ -155,7 +155,7 @@ function SheetHeader({ title, onReset }: { title: string; onReset?(): void }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  outside: { flex: 1 },
+  backdrop: { flex: 1 },
   sheet: {
     width: '100%',
     maxWidth: MAX_SHEET_WIDTH,

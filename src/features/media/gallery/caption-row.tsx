@@ -5,7 +5,7 @@ import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-const MOST_LINES = 4;
+const MAX_LINES = 4;
 
 interface CaptionRowProps {
   caption: string;
@@ -18,7 +18,7 @@ interface CaptionRowProps {
 export function CaptionRow({ caption, onChange, count, onSend }: CaptionRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { ref, style, onContentSizeChange } = useAutoGrowInput(caption, 1, MOST_LINES);
+  const { ref, style, onContentSizeChange } = useAutoGrowInput(caption, 1, MAX_LINES);
   return (
     <View style={styles.row}>
       <View style={styles.field}>

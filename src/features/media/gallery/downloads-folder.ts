@@ -18,25 +18,25 @@ const FOLDER = 'Kestrup';
 const log = createDevLogger('downloads');
 
 /** Makes a file name from another user safe: it must not lead out of our folder. */
-function nameInFolder(name: string): string {
+function sanitizeFileName(name: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder accepts them
-  const own = name.replace(/[/\\:\u0000-\u001F]/g, '_');
-  return /^\.*$/.test(own) ? 'file' : truncateFileName(own);
+  const safeName = name.replace(/[/\\:\u0000-\u001F]/g, '_');
+  return /^\.*$/.test(safeName) ? 'file' : truncateFileName(safeName);
 }
 
-const lastStep = (address: string) =>
-  decodeURIComponent(address)
+const getLastSegment = (uri: string) =>
+  decodeURIComponent(uri)
     .split(/[/:]/)
-    .filter((step) => step !== '')
+    .filter((segment) => segment !== '')
     .at(-1);
 
 /** Returns our folder inside the one that the user grants, or null if they refuse. */
-async function askForOurFolder(): Promise<string | null> {
+async function requestAppFolder(): Promise<string | null> {
   const granted = await askForFolder();
   if (!granted) return null;
   const children = await listGrantedFolder(granted).catch(() => []); // a new folder is created instead
   const folder =
-    children.find((child) => lastStep(child) === FOLDER) ??
+    children.find((child) => getLastSegment(child) === FOLDER) ??
     (await makeGrantedFolder(granted, FOLDER).catch(() => granted));
   await setDownloadsFolderUri(folder).catch(() => {}); // the user is asked again next time
   return folder;
@@ -44,7 +44,7 @@ async function askForOurFolder(): Promise<string | null> {
 
 /** Forgets a folder that cannot be written to, and asks for another one, once. */
 async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> {
-  let folder = (await getDownloadsFolderUri()) || (await askForOurFolder());
+  let folder = (await getDownloadsFolderUri()) || (await requestAppFolder());
   for (const isLastTry of [false, true]) {
     if (!folder) return false;
     try {
@@ -54,7 +54,7 @@ async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> 
       log('the chosen folder is no longer writable', { error: String(error) });
       await clearDownloadsFolderUri();
     }
-    folder = isLastTry ? null : await askForOurFolder();
+    folder = isLastTry ? null : await requestAppFolder();
   }
   return false;
 }
@@ -64,7 +64,7 @@ export async function saveToKestrupFolder(
   uri: string,
   file: { name: string; mime: string },
 ): Promise<boolean> {
-  const name = nameInFolder(file.name);
+  const name = sanitizeFileName(file.name);
   try {
     await saveToDownloads(uri, { name, mime: file.mime }, FOLDER);
     return true;

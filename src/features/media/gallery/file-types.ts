@@ -1,4 +1,4 @@
-const TYPES: Record<string, string> = {
+const MIME_TYPES: Record<string, string> = {
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
   png: 'image/png',
@@ -38,6 +38,6 @@ const TYPES: Record<string, string> = {
 export const fileExtension = (name: string): string => /.\.([^.]+)$/s.exec(name)?.[1]?.toLowerCase() ?? '';
 
 export function guessMimeFromFileName(name: string): string {
-  const ending = fileExtension(name);
-  return Object.hasOwn(TYPES, ending) ? TYPES[ending]! : 'application/octet-stream';
+  const extension = fileExtension(name);
+  return Object.hasOwn(MIME_TYPES, extension) ? MIME_TYPES[extension]! : 'application/octet-stream';
 }

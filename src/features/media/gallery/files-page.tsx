@@ -57,11 +57,11 @@ export function FilesPage({ bottomInset, onPickRecent, ...props }: FilesPageProp
   );
 }
 
-function useRecentFiles(isWanted: boolean): RecentFile[] {
+function useRecentFiles(isEnabled: boolean): RecentFile[] {
   const [files, setFiles] = useState<RecentFile[]>([]);
   useEffect(() => {
-    if (isWanted) loadRecentFiles().then(setFiles, () => {}); // no recent files are offered
-  }, [isWanted]);
+    if (isEnabled) loadRecentFiles().then(setFiles, () => {}); // no recent files are offered
+  }, [isEnabled]);
   return files;
 }
 
@@ -92,12 +92,12 @@ function FileSourceRow({ icon, color, title, subtitle, onPress }: FileSourceRowP
 function RecentFileRow({ file, onPress }: { file: RecentFile; onPress(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const ending = fileExtension(file.name);
-  const color = BADGE_COLORS[ending ? ending.charCodeAt(0) % BADGE_COLORS.length : 0];
+  const extension = fileExtension(file.name);
+  const color = BADGE_COLORS[extension ? extension.charCodeAt(0) % BADGE_COLORS.length : 0];
   return (
     <Pressable accessibilityRole="button" style={pressFill(styles.row, colors.fillSubtle)} onPress={onPress}>
       <View style={[styles.badge, { backgroundColor: color }]}>
-        <Text style={styles.ending}>{ending.slice(0, 4) || '?'}</Text>
+        <Text style={styles.extension}>{extension.slice(0, 4) || '?'}</Text>
       </View>
       <View style={styles.texts}>
         <Text style={styles.title} numberOfLines={1}>
@@ -113,7 +113,7 @@ const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingHorizontal: 16, paddingVertical: 9 },
   badge: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 10 },
   round: { borderRadius: 22 },
-  ending: { color: '#FFFFFF', fontSize: 13, fontWeight: '700' },
+  extension: { color: '#FFFFFF', fontSize: 13, fontWeight: '700' },
   texts: { flex: 1, gap: 2 },
   title: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '500' },
   subtitle: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },

@@ -41,10 +41,10 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
   const { colors } = useTheme();
   const window = useWindowDimensions();
   if (gallery.status === 'loading') {
-    return <ActivityIndicator style={styles.wheel} size="large" color={colors.accent} />;
+    return <ActivityIndicator style={styles.spinner} size="large" color={colors.accent} />;
   }
   if (gallery.status === 'unavailable') return <NoGallery onOpenSystemPicker={props.onOpenSystemPicker} />;
-  const side = Math.floor((Math.min(window.width, MAX_SHEET_WIDTH) - GAP * (COLUMNS - 1)) / COLUMNS);
+  const tileSize = Math.floor((Math.min(window.width, MAX_SHEET_WIDTH) - GAP * (COLUMNS - 1)) / COLUMNS);
   return (
     <FlatList<GalleryItem | null>
       data={[null, ...gallery.items]}
@@ -56,26 +56,31 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
       keyboardShouldPersistTaps="always"
       initialNumToRender={7}
       windowSize={7}
-      getItemLayout={(_data, index) => ({ length: side + GAP, offset: (side + GAP) * index, index })}
+      getItemLayout={(_data, index) => ({ length: tileSize + GAP, offset: (tileSize + GAP) * index, index })}
       onEndReachedThreshold={0.6}
       onEndReached={() => void gallery.loadMore()}
       ListFooterComponent={
         gallery.isLoadingMore ? (
           <ActivityIndicator style={styles.more} color={colors.accent} />
-        ) : gallery.isWhole ? undefined : (
-          <View style={[styles.more, styles.others]}>
+        ) : gallery.hasFullAccess ? undefined : (
+          <View style={[styles.more, styles.partialAccess]}>
             <SystemPickerButton onPress={props.onOpenSystemPicker} />
           </View>
         )
       }
       renderItem={({ item }) =>
         item ? (
-          <MediaTile item={item} side={side} place={selection.indexOf(item.id) + 1} onToggle={onToggle} />
+          <MediaTile
+            item={item}
+            tileSize={tileSize}
+            selectionNumber={selection.indexOf(item.id) + 1}
+            onToggle={onToggle}
+          />
         ) : (
           <Pressable
             accessibilityRole="button"
             accessibilityLabel="Камера"
-            style={pressFill([styles.camera, { width: side, height: side }], colors.fillSubtle)}
+            style={pressFill([styles.camera, { width: tileSize, height: tileSize }], colors.fillSubtle)}
             onPress={props.onPickCamera}
           >
             <Feather name="camera" size={30} color={colors.textSecondary} />
@@ -88,21 +93,21 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
 
 interface MediaTileProps {
   item: GalleryItem;
-  side: number;
+  tileSize: number;
   /** Position in the selection, from 1; 0 if not selected. */
-  place: number;
+  selectionNumber: number;
   onToggle(id: string): void;
 }
 
-const MediaTile = memo(function MediaTile({ item, side, place, onToggle }: MediaTileProps) {
+const MediaTile = memo(function MediaTile({ item, tileSize, selectionNumber, onToggle }: MediaTileProps) {
   const styles = useStyles();
   const isVideo = item.kind === 'video';
   return (
     <Pressable
       accessibilityRole="checkbox"
-      aria-checked={place > 0}
+      aria-checked={selectionNumber > 0}
       accessibilityLabel={`${isVideo ? 'Видео' : 'Фото'} ${item.name}`}
-      style={[styles.tile, { width: side, height: side }]}
+      style={[styles.tile, { width: tileSize, height: tileSize }]}
       onPress={() => onToggle(item.id)}
     >
       <ImageView uri={item.uri} recyclingKey={item.id} />
@@ -114,9 +119,9 @@ const MediaTile = memo(function MediaTile({ item, side, place, onToggle }: Media
           ) : null}
         </View>
       ) : null}
-      {place > 0 ? <View style={styles.shade} /> : null}
-      <View style={[styles.ring, place > 0 && styles.picked]}>
-        {place > 0 ? <Text style={styles.place}>{place}</Text> : null}
+      {selectionNumber > 0 ? <View style={styles.shade} /> : null}
+      <View style={[styles.ring, selectionNumber > 0 && styles.selected]}>
+        {selectionNumber > 0 ? <Text style={styles.selectionNumber}>{selectionNumber}</Text> : null}
       </View>
     </Pressable>
   );
@@ -125,8 +130,8 @@ const MediaTile = memo(function MediaTile({ item, side, place, onToggle }: Media
 function NoGallery({ onOpenSystemPicker }: { onOpenSystemPicker(): void }) {
   const styles = useStyles();
   return (
-    <View style={styles.nothing}>
-      <Text style={styles.nothingText}>Нет доступа к галерее</Text>
+    <View style={styles.unavailable}>
+      <Text style={styles.unavailableText}>Нет доступа к галерее</Text>
       <SystemPickerButton onPress={onOpenSystemPicker} />
     </View>
   );
@@ -135,17 +140,17 @@ function NoGallery({ onOpenSystemPicker }: { onOpenSystemPicker(): void }) {
 function SystemPickerButton({ onPress }: { onPress(): void }) {
   const styles = useStyles();
   return (
-    <Pressable accessibilityRole="button" style={pressFade(styles.elsewhere)} onPress={onPress}>
-      <Text style={styles.elsewhereText}>Выбрать через систему</Text>
+    <Pressable accessibilityRole="button" style={pressFade(styles.systemPicker)} onPress={onPress}>
+      <Text style={styles.systemPickerText}>Выбрать через систему</Text>
     </Pressable>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  wheel: { flex: 1 },
+  spinner: { flex: 1 },
   row: { gap: GAP, marginBottom: GAP },
   more: { padding: 16 },
-  others: { alignItems: 'center' },
+  partialAccess: { alignItems: 'center' },
   camera: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.searchField },
   tile: { overflow: 'hidden', backgroundColor: colors.searchField },
   video: {
@@ -173,15 +178,15 @@ const useStyles = makeStyles((colors) => ({
     borderColor: '#FFFFFF',
     borderRadius: 12,
   },
-  picked: { backgroundColor: colors.accent },
-  place: { color: colors.onAccent, fontSize: 12, lineHeight: 16, fontWeight: '700' },
-  nothing: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
-  nothingText: { color: colors.textSecondary, fontSize: 15 },
-  elsewhere: {
+  selected: { backgroundColor: colors.accent },
+  selectionNumber: { color: colors.onAccent, fontSize: 12, lineHeight: 16, fontWeight: '700' },
+  unavailable: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  unavailableText: { color: colors.textSecondary, fontSize: 15 },
+  systemPicker: {
     paddingHorizontal: 20,
     paddingVertical: 12,
     borderRadius: 22,
     backgroundColor: colors.accent,
   },
-  elsewhereText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
+  systemPickerText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
 }));

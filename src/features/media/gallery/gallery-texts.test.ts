@@ -27,6 +27,6 @@ test.each([
   ['a.', '', 'application/octet-stream'],
   ['README', '', 'application/octet-stream'],
   ['a.constructor', 'constructor', 'application/octet-stream'],
-])('%s has the extension %j and the type %s', (name, ending, mime) => {
-  expect([fileExtension(name), guessMimeFromFileName(name)]).toEqual([ending, mime]);
+])('%s has the extension %j and the type %s', (name, extension, mime) => {
+  expect([fileExtension(name), guessMimeFromFileName(name)]).toEqual([extension, mime]);
 });

@@ -12,7 +12,7 @@ async function addFile(digit: number, name: string, direction: AttachmentTransfe
   await file.write(0, Uint8Array.of(1, 2, 3));
   await file.close();
   const transfer = { id: `${ID}${digit}`, direction, status: 'completed', name } as AttachmentTransfer;
-  const rest = {
+  const details = {
     conversationId: '',
     mime: '',
     kind: 'file',
@@ -20,7 +20,7 @@ async function addFile(digit: number, name: string, direction: AttachmentTransfe
     createdAt: '',
     updatedAt: '',
   };
-  await upsertAttachmentTransfer({ ...emptyTransfer, ...rest, ...transfer });
+  await upsertAttachmentTransfer({ ...emptyTransfer, ...details, ...transfer });
 }
 
 const emptyTransfer = {

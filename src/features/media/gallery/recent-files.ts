@@ -5,8 +5,8 @@ import { getStoredFileUri } from '@/platform/stored-files';
 import { listDownloadedAttachmentIds } from '@/storage/attachment-transfers';
 import { guessMimeFromFileName } from './file-types';
 
-const LOOKED_THROUGH = 200;
-const MOST_FILES = 30;
+const MAX_SCANNED_FILES = 200;
+const MAX_FILES = 30;
 
 export type RecentFile = ReturnType<typeof listRecentDownloadedFiles>[number];
 
@@ -17,12 +17,12 @@ const isDocument = ({ name }: RecentFile) => !/^(?:image|video|audio)\//.test(gu
  * for a while, so only those downloaded by this account are included.
  */
 export async function loadRecentFiles(): Promise<RecentFile[]> {
-  const isStillShown = createAccountCheck(); // never behind the decoy PIN
-  const own = await listDownloadedAttachmentIds();
-  if (!isStillShown()) return [];
-  return listRecentDownloadedFiles(LOOKED_THROUGH)
-    .filter((file) => file.attachmentId && own.has(file.attachmentId) && isDocument(file))
-    .slice(0, MOST_FILES);
+  const isSameAccount = createAccountCheck(); // never behind the decoy PIN
+  const downloadedIds = await listDownloadedAttachmentIds();
+  if (!isSameAccount()) return [];
+  return listRecentDownloadedFiles(MAX_SCANNED_FILES)
+    .filter((file) => file.attachmentId && downloadedIds.has(file.attachmentId) && isDocument(file))
+    .slice(0, MAX_FILES);
 }
 
 /** Returns null if the file has been deleted meanwhile. */

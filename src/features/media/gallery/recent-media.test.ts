@@ -3,12 +3,12 @@ import type { GalleryAsset } from '@/platform/gallery-types';
 import { loadRecentMedia } from './recent-media';
 
 let gallery: (GalleryAsset | null)[] = [];
-const asked = vi.fn();
+const onRead = vi.fn();
 vi.mock('@/platform/gallery', () => ({
   isGalleryAvailable: () => true,
   ensureGalleryPermission: async () => true,
   readNewestAssets: async (offset: number, limit: number) => {
-    asked(offset);
+    onRead(offset);
     return gallery.slice(offset, offset + limit);
   },
 }));
@@ -33,9 +33,9 @@ test('unreadable photos do not hide others or shorten a page', async () => {
     ids.push(...page.map(({ id }) => id));
     if (page.length < 6) break;
   }
-  expect(ids).toEqual(gallery.flatMap((known) => known?.id ?? []));
+  expect(ids).toEqual(gallery.flatMap((item) => item?.id ?? []));
   // Continues from the last offset instead of scanning from the start again.
-  expect(asked.mock.lastCall).toEqual([27]);
+  expect(onRead.mock.lastCall).toEqual([27]);
 });
 
 test.each<[Partial<GalleryAsset>, object]>([

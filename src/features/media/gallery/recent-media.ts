@@ -21,15 +21,15 @@ const IMAGE_TYPES: Record<string, string> = {
   heif: 'image/heic',
 };
 
-function itemOf({ id, uri, name, isVideo, width, height, durationMs }: GalleryAsset): GalleryItem {
-  const ending = (name ?? '').split('.').at(-1)!.toLowerCase();
+function toGalleryItem({ id, uri, name, isVideo, width, height, durationMs }: GalleryAsset): GalleryItem {
+  const extension = (name ?? '').split('.').at(-1)!.toLowerCase();
   const photo = {
-    mime: IMAGE_TYPES[ending] ?? 'image/jpeg',
+    mime: IMAGE_TYPES[extension] ?? 'image/jpeg',
     name: name ?? 'photo.jpg',
     durationSeconds: null,
   };
   const video = {
-    mime: VIDEO_TYPES[ending] ?? 'video/mp4',
+    mime: VIDEO_TYPES[extension] ?? 'video/mp4',
     name: name ?? 'video.mp4',
     durationSeconds: durationMs === null ? null : Math.round(durationMs / 1000),
   };
@@ -40,28 +40,28 @@ function itemOf({ id, uri, name, isVideo, width, height, durationMs }: GalleryAs
  * Gallery offsets by the number of assets read so far. An unreadable asset takes up an offset, but no place
  * in a page.
  */
-const passed = new Map<number, number>([[0, 0]]);
+const offsetByCount = new Map<number, number>([[0, 0]]);
 
 async function readPage(limit: number, offset: number): Promise<GalleryItem[]> {
   if (offset === 0) {
-    passed.clear(); // the gallery may have changed since
-    passed.set(0, 0);
+    offsetByCount.clear(); // the gallery may have changed since
+    offsetByCount.set(0, 0);
   }
-  let readable = Math.max(...[...passed.keys()].filter((count) => count <= offset));
-  let place = passed.get(readable)!;
+  let readableCount = Math.max(...[...offsetByCount.keys()].filter((count) => count <= offset));
+  let assetOffset = offsetByCount.get(readableCount)!;
   const page: GalleryItem[] = [];
   while (page.length < limit) {
-    const assets = await readNewestAssets(place, limit);
+    const assets = await readNewestAssets(assetOffset, limit);
     for (const asset of assets) {
       if (page.length === limit) break;
-      place += 1;
+      assetOffset += 1;
       if (!asset) continue;
-      if (readable >= offset) page.push(itemOf(asset));
-      readable += 1;
+      if (readableCount >= offset) page.push(toGalleryItem(asset));
+      readableCount += 1;
     }
     if (assets.length < limit) break;
   }
-  passed.set(readable, place);
+  offsetByCount.set(readableCount, assetOffset);
   return page;
 }
 

@@ -15,21 +15,21 @@ vi.mock('@/platform/gallery', () => ({
 
 /** The device's shared storage, as far as the user has granted access. */
 const device = {
-  takesDownloads: false,
+  hasDownloadsModule: false,
   granted: 'content://tree/primary:Download' as string | null,
   folders: [] as string[],
   files: [] as string[],
-  asked: 0,
+  promptCount: 0,
   /** Number of writes that will fail. */
-  refusals: 0,
+  failingWrites: 0,
 };
 vi.mock('@/platform/downloads', () => ({
   saveToDownloads: async (_uri: string, { name }: { name: string }, folder: string) => {
-    if (!device.takesDownloads) throw new Error('no module');
+    if (!device.hasDownloadsModule) throw new Error('no module');
     device.files.push(`${folder}/${name}`);
   },
   askForFolder: async () => {
-    device.asked += 1;
+    device.promptCount += 1;
     return device.granted;
   },
   listGrantedFolder: async () => device.folders,
@@ -39,7 +39,7 @@ vi.mock('@/platform/downloads', () => ({
     return folder;
   },
   copyIntoGrantedFolder: async (_uri: string, folder: string, name: string) => {
-    if (!device.folders.includes(folder) || device.refusals-- > 0) throw new Error('refused');
+    if (!device.folders.includes(folder) || device.failingWrites-- > 0) throw new Error('refused');
     device.files.push(`${folder} ${name}`);
   },
 }));
@@ -51,7 +51,14 @@ beforeEach(async () => {
   vi.useRealTimers();
   addToGallery.mockReset().mockResolvedValue(undefined);
   const granted = 'content://tree/primary:Download';
-  Object.assign(device, { takesDownloads: false, folders: [], files: [], asked: 0, refusals: 0, granted });
+  Object.assign(device, {
+    hasDownloadsModule: false,
+    folders: [],
+    files: [],
+    promptCount: 0,
+    failingWrites: 0,
+    granted,
+  });
   await setDownloadsFolderUri(FOLDER);
 });
 
@@ -79,13 +86,13 @@ test.each([
   ['C:\\boot\n.ini', 'C__boot_.ini'],
   [`${'ы'.repeat(200)}.pdf`, `${'ы'.repeat(125)}.pdf`],
 ])('a received file named %j is saved as %j', async (name, saved) => {
-  device.takesDownloads = true;
+  device.hasDownloadsModule = true;
   expect(await saveFileToDeviceStorage('file:///1', { name, mime: 'application/gzip' })).toBe(true);
   expect(device.files).toEqual([`Kestrup/${saved}`]);
 });
 
 test('downloaded images are also added to the gallery, documents are not', async () => {
-  device.takesDownloads = true;
+  device.hasDownloadsModule = true;
   await saveFileToDeviceStorage('file:///1', PDF);
   expect(addToGallery).not.toHaveBeenCalled();
   addToGallery.mockRejectedValue(new Error('full'));
@@ -97,7 +104,7 @@ test('a deleted folder is requested once more, and the next file is saved there 
   expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(true);
   expect(await saveFileToDeviceStorage('file:///2', PDF)).toBe(true);
   expect(device).toMatchObject({
-    asked: 1,
+    promptCount: 1,
     folders: [FOLDER],
     files: [`${FOLDER} a.pdf`, `${FOLDER} a.pdf`],
   });
@@ -106,13 +113,16 @@ test('a deleted folder is requested once more, and the next file is saved there 
 test.each([
   [1, true],
   [2, false],
-])('a new folder that rejects %d writes is forgotten, and requested once more', async (refusals, isSaved) => {
-  await clearDownloadsFolderUri();
-  device.refusals = refusals;
-  expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(isSaved);
-  expect(device.asked).toBe(2);
-  expect(await getDownloadsFolderUri()).toBe(isSaved ? FOLDER : null);
-});
+])(
+  'a new folder that rejects %d writes is forgotten, and requested once more',
+  async (failingWrites, isSaved) => {
+    await clearDownloadsFolderUri();
+    device.failingWrites = failingWrites;
+    expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(isSaved);
+    expect(device.promptCount).toBe(2);
+    expect(await getDownloadsFolderUri()).toBe(isSaved ? FOLDER : null);
+  },
+);
 
 test('without access to a folder, nothing is saved or remembered', async () => {
   device.granted = null;

@@ -8,14 +8,14 @@ interface NamedFile {
 }
 
 const ALBUM = 'Kestrup';
-const ATTEMPTS = 3;
-const PAUSE_MS = 350;
+const MAX_ATTEMPTS = 3;
+const RETRY_DELAY_MS = 350;
 
 const log = createDevLogger('save-file');
-const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+const waitBeforeRetry = () => new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
 
 /** Some systems accept an escaped URI, others only the plain path. */
-async function addByAddressOrPath(uri: string) {
+async function addByUriOrPath(uri: string) {
   try {
     await addToGallery(uri, ALBUM);
   } catch (error) {
@@ -29,13 +29,13 @@ export async function saveFileToDeviceGallery(uri: string, _file: NamedFile): Pr
   if (!isGalleryAvailable()) return false;
   // The result is ignored: some systems let an app add images without permission to read them.
   await ensureGalleryPermission();
-  for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
     try {
-      await addByAddressOrPath(uri);
+      await addByUriOrPath(uri);
       return true;
     } catch (error) {
       log('the gallery rejected the file', { attempt, error: String(error) });
-      await pause();
+      await waitBeforeRetry();
     }
   }
   return false;

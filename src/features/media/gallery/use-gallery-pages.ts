@@ -11,26 +11,26 @@ export type GalleryStatus = 'loading' | 'ready' | 'unavailable';
 export function useGalleryPages() {
   const [status, setStatus] = useState<GalleryStatus>('loading');
   const [items, setItems] = useState<GalleryItem[]>([]);
-  const [isWhole, setWhole] = useState(true);
+  const [hasFullAccess, setFullAccess] = useState(true);
   const [isLoadingMore, setLoadingMore] = useState(false);
   /** Also true when there is nothing more to load. */
   const isBusy = useRef(true);
 
   useEffect(() => {
-    let isOver = false;
-    const begin = async () => {
+    let isCancelled = false;
+    const loadFirstPage = async () => {
       const isAllowed = await ensureGalleryPermission();
-      const seesAll = !isAllowed || (await seesWholeGallery().catch(() => true));
+      const canSeeAll = !isAllowed || (await seesWholeGallery().catch(() => true));
       const page = isAllowed ? await loadRecentMedia(PAGE_SIZE) : [];
-      if (isOver) return;
+      if (isCancelled) return;
       isBusy.current = page.length < PAGE_SIZE;
       setItems(page);
-      setWhole(seesAll);
+      setFullAccess(canSeeAll);
       setStatus(isAllowed ? 'ready' : 'unavailable');
     };
-    void begin();
+    void loadFirstPage();
     return () => {
-      isOver = true;
+      isCancelled = true;
     };
   }, []);
 
@@ -40,13 +40,13 @@ export function useGalleryPages() {
     setLoadingMore(true);
     const page = await loadRecentMedia(PAGE_SIZE, items.length);
     isBusy.current = page.length < PAGE_SIZE;
-    setItems((held) => {
+    setItems((current) => {
       // The gallery may have grown meanwhile, so that the end of one page is repeated at the start of the
       // next.
-      const known = new Set(held.map(({ id }) => id));
-      return [...held, ...page.filter(({ id }) => !known.has(id))];
+      const knownIds = new Set(current.map(({ id }) => id));
+      return [...current, ...page.filter(({ id }) => !knownIds.has(id))];
     });
     setLoadingMore(false);
   };
-  return { status, items, isWhole, isLoadingMore, loadMore };
+  return { status, items, hasFullAccess, isLoadingMore, loadMore };
 }

@@ -5,7 +5,7 @@ import { StyleSheet, Text, View } from 'react-native';
 /** Covers an image that is being sent. */
 export function DimmedOverlay({ text, children }: { text?: string | null; children: ReactNode }) {
   return (
-    <View style={styles.veil}>
+    <View style={styles.overlay}>
       {children}
       {text ? (
         <Text style={styles.text} numberOfLines={1}>
@@ -25,7 +25,7 @@ export function StoppedUploadOverlay({ iconSize, text }: { iconSize: number; tex
 }
 
 const styles = StyleSheet.create({
-  veil: {
+  overlay: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',

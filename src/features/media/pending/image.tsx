@@ -16,8 +16,8 @@ export function PendingImage({ attachment, upload, onCancel, hideProgress, ...si
   return (
     <View style={[styles.frame, { width, height }]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} />
-      <LocalPicture
-        pickedFrom={attachment.localUri}
+      <LocalImage
+        pickedUri={attachment.localUri}
         name={attachment.name}
         transferId={size.transferId}
         attachmentId={upload.attachmentId}
@@ -33,37 +33,37 @@ export function PendingImage({ attachment, upload, onCancel, hideProgress, ...si
   );
 }
 
-interface LocalPictureProps {
-  pickedFrom: string;
+interface LocalImageProps {
+  pickedUri: string;
   name: string;
   transferId: string | null;
   /** Set once the server has assigned one. */
   attachmentId?: string | null;
 }
 
-function LocalPicture({ pickedFrom, name, transferId, attachmentId }: LocalPictureProps) {
-  const [uri, setUri] = useState(pickedFrom);
+function LocalImage({ pickedUri, name, transferId, attachmentId }: LocalImageProps) {
+  const [uri, setUri] = useState(pickedUri);
   const [isLoaded, setLoaded] = useState(false);
-  const [isGone, setGone] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
   useEffect(() => {
     if (!isLoaded || !attachmentId) return;
     displayedImageIds().add(attachmentId);
     // Only the URI of the picked file: that of the stored copy ends when the copy moves after sending.
-    if (uri === pickedFrom) retainSentImage(attachmentId, uri);
-  }, [isLoaded, attachmentId, uri, pickedFrom]);
+    if (uri === pickedUri) retainSentImage(attachmentId, uri);
+  }, [isLoaded, attachmentId, uri, pickedUri]);
   // The URI of a picked file ends with the page in which it was picked. The stored copy remains, and moves
   // once it has reached the server.
   useEffect(() => {
-    if (!isGone) return;
-    const findKept = async () => {
-      const kept =
+    if (!hasFailed) return;
+    const findStoredCopy = async () => {
+      const storedUri =
         (transferId && (await getStoredFileUri(uploadSourceFile(transferId)))) ||
         (attachmentId && (await getStoredFileUri(finalAttachmentPath({ attachmentId, name }))));
-      if (kept) setUri(kept);
+      if (storedUri) setUri(storedUri);
     };
-    void findKept();
-  }, [isGone, transferId, attachmentId, name]);
-  return <ImageView uri={uri} onLoad={() => setLoaded(true)} onError={() => setGone(true)} />;
+    void findStoredCopy();
+  }, [hasFailed, transferId, attachmentId, name]);
+  return <ImageView uri={uri} onLoad={() => setLoaded(true)} onError={() => setFailed(true)} />;
 }
 
 const styles = StyleSheet.create({

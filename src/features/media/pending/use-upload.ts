@@ -8,7 +8,7 @@ export function useUpload(transferId: string | null) {
   const status = transfer?.status;
   const isStopped = status === 'failed' || status === 'paused' || status === 'cancelled';
   const isCompressing = compression !== undefined && !isStopped;
-  const sent = transferProgress(transfer);
+  const uploadProgress = transferProgress(transfer);
   const plainSize = transfer?.plainSize ?? null;
   return {
     attachmentId: transfer?.attachmentId,
@@ -17,10 +17,10 @@ export function useUpload(transferId: string | null) {
     /** The file existed only in a page that was closed, or has been deleted. */
     isLost: transfer?.errorMessage === 'Source file not found',
     isCompressing,
-    progress: isCompressing ? compression.progress : sent,
+    progress: isCompressing ? compression.progress : uploadProgress,
     sizeText:
       plainSize === null
         ? null
-        : `${formatFileSize(Math.round(sent * plainSize))} / ${formatFileSize(plainSize)}`,
+        : `${formatFileSize(Math.round(uploadProgress * plainSize))} / ${formatFileSize(plainSize)}`,
   };
 }

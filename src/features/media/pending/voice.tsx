@@ -30,9 +30,9 @@ export function PendingVoice(props: PreviewProps) {
       <View style={rowStyles.texts}>
         <Waveform
           values={attachment.waveform ?? []}
-          played={0}
+          playedFraction={0}
           color={colors.bubbleOwnAccent}
-          restColor={colors.bubbleOwnTrack}
+          unplayedColor={colors.bubbleOwnTrack}
         />
         <Text style={texts.subtitle} numberOfLines={1}>
           {formatAudioUploadStatus(props)}

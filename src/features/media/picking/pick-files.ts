@@ -8,30 +8,30 @@ import { getAttachmentKind, MAX_STAGED_FILES, type StagedAttachment } from './st
 const UNKNOWN_TYPE = 'application/octet-stream';
 
 /** Lets the user pick documents, which are sent unchanged, images among them too. */
-export const pickFile = async (): Promise<StagedAttachment[]> => (await pickDocuments()).map(asDocument);
+export const pickFile = async (): Promise<StagedAttachment[]> => (await pickDocuments()).map(toDocument);
 
-function asDocument({ uri, mime, name: given }: PickedFile): StagedAttachment {
-  const name = given || 'file';
-  const isSound = mime?.startsWith('audio/') || hasAudioExtension(name);
-  return { uri, mime: mime || UNKNOWN_TYPE, name, kind: isSound ? 'audio' : 'file' };
+function toDocument({ uri, mime, name: pickedName }: PickedFile): StagedAttachment {
+  const name = pickedName || 'file';
+  const isAudio = mime?.startsWith('audio/') || hasAudioExtension(name);
+  return { uri, mime: mime || UNKNOWN_TYPE, name, kind: isAudio ? 'audio' : 'file' };
 }
 
 /** Lets the user pick documents. Images and videos among them are sent as such. */
 export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
   const files = await pickFile();
   return Promise.all(
-    files.map((file) => withPictureSize({ ...file, kind: getAttachmentKind(file.mime, file.name) })),
+    files.map((file) => addImageSize({ ...file, kind: getAttachmentKind(file.mime, file.name) })),
   );
 }
 
 export const pickImageOrVideo = async (): Promise<StagedAttachment[]> =>
-  (await pickImagesAndVideos(MAX_STAGED_FILES)).map(fromLibrary);
+  (await pickImagesAndVideos(MAX_STAGED_FILES)).map(toMediaAttachment);
 
-function fromLibrary(file: PickedFile): StagedAttachment {
+function toMediaAttachment(file: PickedFile): StagedAttachment {
   const { uri, mime, name, width, height } = file;
   const size = { width, height };
   if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
-  if (!isDrawable(file)) return asDocument(file); // others can still save it
+  if (!isDrawable(file)) return toDocument(file); // others can still save it
   return { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg', kind: 'image', ...size };
 }
 
@@ -40,7 +40,7 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
   return Promise.all(
     files.map((file, index) => {
       const kind = getAttachmentKind(file.type, file.name);
-      return withPictureSize({
+      return addImageSize({
         uri: createFileUrl(file),
         mime: file.type || UNKNOWN_TYPE,
         name: file.name || (kind === 'image' ? `image-${Date.now()}-${index}.png` : 'file'),
@@ -54,7 +54,7 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
  * Adds an image's size, without which a large photo would not be resized. An undecodable image is sent as a
  * file that others can save.
  */
-async function withPictureSize(file: StagedAttachment): Promise<StagedAttachment> {
+async function addImageSize(file: StagedAttachment): Promise<StagedAttachment> {
   if (file.kind !== 'image') return file;
   const size = await getImageSize(file.uri).catch(() => null);
   return size ? { ...file, ...size } : { ...file, kind: 'file' };

@@ -8,7 +8,7 @@ import { addStagedFiles, type StagedAttachment } from './staged-files';
 
 const encodeImage = vi.fn();
 vi.mock('@/platform/image-processing', () => ({
-  encodeImage: (...wish: unknown[]) => encodeImage(...wish),
+  encodeImage: (...args: unknown[]) => encodeImage(...args),
   getImageSize: async (uri: string) => {
     if (uri.includes('heic')) throw new Error('not a picture');
     return { width: 40, height: 30 };
@@ -17,10 +17,10 @@ vi.mock('@/platform/image-processing', () => ({
 }));
 const takeVideoFrame = vi.fn<() => Promise<VideoFrame | null>>();
 vi.mock('@/platform/video-frame', () => ({ takeVideoFrame: () => takeVideoFrame() }));
-const picked = vi.fn();
+const pickFiles = vi.fn();
 vi.mock('@/platform/pickers', () => ({
-  pickDocuments: () => picked(),
-  pickImagesAndVideos: () => picked(),
+  pickDocuments: () => pickFiles(),
+  pickImagesAndVideos: () => pickFiles(),
 }));
 vi.mock('../audio-tags', () => ({ readTagsForSend: async () => ({ audioTitle: 'Мост' }) }));
 
@@ -102,7 +102,7 @@ test('each kind of file is prepared in its own way, and the order is kept', asyn
 });
 
 test('documents stay documents, but songs are recognised by their names', async () => {
-  picked.mockResolvedValue([
+  pickFiles.mockResolvedValue([
     { uri: 'blob:1', name: 'Мост.MP3', mime: 'application/octet-stream' },
     { uri: 'blob:2', name: 'a.png', mime: 'image/png' },
     { uri: 'blob:3' },
@@ -117,7 +117,7 @@ test('documents stay documents, but songs are recognised by their names', async 
 });
 
 test('other files chosen in the photo picker are sent as what they are', async () => {
-  picked.mockResolvedValue([
+  pickFiles.mockResolvedValue([
     { uri: 'blob:1', mime: 'text/plain', name: 'план.txt', width: 0, height: 0 },
     { uri: 'blob:2', mime: '', name: 'книга.fb2', width: 0, height: 0 },
     { uri: 'blob:3', mime: 'audio/mpeg', name: 'Мост.mp3', width: 0, height: 0 },
@@ -135,7 +135,7 @@ test('a photo that cannot be decoded here is sent as a file that others can save
     { uri: 'blob:heic', mime: 'image/heic', name: 'b.heic', width: 0, height: 0 },
   ];
   const kinds = [{ kind: 'image', width: 40 }, { kind: 'file' }];
-  picked.mockResolvedValue(photos);
+  pickFiles.mockResolvedValue(photos);
   expect(await pickImageOrVideo()).toMatchObject(kinds);
   expect(await pickFileOfAnyKind()).toMatchObject(kinds);
 });
@@ -145,10 +145,15 @@ test.each([
   ['a message', 8, 25, 0, 10, 'Не больше 10 файлов'],
   ['an edited album of nine', 0, 3, 9, 1, 'Не больше 10 файлов'],
   ['an older album of twelve', 0, 1, 12, 0, 'Не больше 10 файлов'],
-])('%s with %d staged files takes %d more', (_, waiting, added, sent, kept, told) => {
-  useMediaToastStore.getState().hide();
-  const files = Array.from({ length: waiting + added }, (_, index) => staged({ uri: `blob:${index}` }));
-  const all = addStagedFiles(files.slice(0, waiting), files.slice(waiting), Array(sent));
-  expect(all).toEqual(files.slice(0, kept));
-  expect(useMediaToastStore.getState().message).toBe(told);
-});
+])(
+  '%s with %d staged files takes %d more',
+  (_, stagedCount, addedCount, sentCount, expectedCount, message) => {
+    useMediaToastStore.getState().hide();
+    const files = Array.from({ length: stagedCount + addedCount }, (_, index) =>
+      staged({ uri: `blob:${index}` }),
+    );
+    const all = addStagedFiles(files.slice(0, stagedCount), files.slice(stagedCount), Array(sentCount));
+    expect(all).toEqual(files.slice(0, expectedCount));
+    expect(useMediaToastStore.getState().message).toBe(message);
+  },
+);

@@ -20,7 +20,7 @@ const PREPARATIONS: Record<AttachmentKind, Preparation> = {
   file: async ({ localUri, mime }) => (mime.startsWith('video/') ? makeVideoThumbs(localUri) : {}),
 };
 
-const outgoing = ({ uri, width, height, ...file }: StagedAttachment): OutgoingAttachment => ({
+const toOutgoingAttachment = ({ uri, width, height, ...file }: StagedAttachment): OutgoingAttachment => ({
   ...file,
   localUri: uri,
   width: width ?? null,
@@ -28,28 +28,28 @@ const outgoing = ({ uri, width, height, ...file }: StagedAttachment): OutgoingAt
 });
 
 async function prepare(staged: StagedAttachment): Promise<OutgoingAttachment> {
-  const file = outgoing(staged);
+  const file = toOutgoingAttachment(staged);
   return { ...file, ...(await PREPARATIONS[file.kind](file)) };
 }
 
-const prepared = new WeakMap<StagedAttachment, Promise<OutgoingAttachment>>();
+const preparedFiles = new WeakMap<StagedAttachment, Promise<OutgoingAttachment>>();
 
 /** Prepares all files in parallel. Never rejects: what cannot be created is left out. */
-const makeReady = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
+const prepareAll = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   Promise.all(
     files.map((staged) => {
-      const file = prepared.get(staged) ?? prepare(staged);
-      prepared.set(staged, file);
+      const file = preparedFiles.get(staged) ?? prepare(staged);
+      preparedFiles.set(staged, file);
       return file;
     }),
   );
 
 /** Prepares files while they wait in a composer, because a large photo takes a second. */
-export const prepareInAdvance = (files: StagedAttachment[]): void => void makeReady(files);
+export const prepareInAdvance = (files: StagedAttachment[]): void => void prepareAll(files);
 
 /**
  * Prepares the files of a message. Counts as unsaved work, because the message has left the composer but is
  * not stored yet.
  */
 export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
-  withUnsavedWarning(makeReady(files));
+  withUnsavedWarning(prepareAll(files));

@@ -3,12 +3,12 @@ import { encodeImage, encodeImageAsBase64 } from '@/platform/image-processing';
 import { takeVideoFrame } from '@/platform/video-frame';
 import { createDevLogger } from '@/tools/dev-logger';
 
-const LONGEST_SIDE = 1280;
+const MAX_SIDE = 1280;
 const PHOTO_QUALITY = 0.75;
 const THUMB = { width: 16, quality: 0.4 };
 const POSTER = { width: 200, quality: 0.55 };
 const FRAME = { atSeconds: 1, quality: 0.9 };
-const LONGEST_SILENT_CLIP_SECONDS = 15;
+const MAX_SILENT_CLIP_SECONDS = 15;
 
 const logCompression = createDevLogger('image-compress');
 const log = createDevLogger('media-thumb');
@@ -20,9 +20,9 @@ export interface ImageReference {
   height: number | null;
 }
 
-function fitted(width: number | null, height: number | null) {
-  if (!width || !height || Math.max(width, height) <= LONGEST_SIDE) return {};
-  return width >= height ? { width: LONGEST_SIDE } : { height: LONGEST_SIDE };
+function getResizeOptions(width: number | null, height: number | null) {
+  if (!width || !height || Math.max(width, height) <= MAX_SIDE) return {};
+  return width >= height ? { width: MAX_SIDE } : { height: MAX_SIDE };
 }
 
 /** Returns the photo as it will be sent, or the original if it cannot be encoded. GIFs stay animated. */
@@ -30,7 +30,7 @@ export async function compressImageForSend(image: ImageReference): Promise<Image
   const { uri, mime, width, height } = image;
   if (mime === 'image/gif' || /^[^?]*\.gif(?:\?|$)/i.test(uri)) return { ...image, mime: 'image/gif' };
   try {
-    const photo = await encodeImage(uri, { ...fitted(width, height), quality: PHOTO_QUALITY });
+    const photo = await encodeImage(uri, { ...getResizeOptions(width, height), quality: PHOTO_QUALITY });
     return { ...photo, mime: 'image/jpeg' };
   } catch (error) {
     logCompression('compress failed, sending original', { error: String(error) });
@@ -38,7 +38,7 @@ export async function compressImageForSend(image: ImageReference): Promise<Image
   }
 }
 
-async function frameOf(uri: string, maxSide: number) {
+async function captureFrame(uri: string, maxSide: number) {
   const frame = await takeVideoFrame(uri, { ...FRAME, maxSide });
   return frame && { ...frame, uri: `data:image/jpeg;base64,${frame.jpegB64}` };
 }
@@ -46,7 +46,7 @@ async function frameOf(uri: string, maxSide: number) {
 /** Returns a tiny JPEG in base64, which others see blurred until the image or video has loaded. */
 export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string }): Promise<string | null> {
   try {
-    const source = kind === 'video' ? (await frameOf(uri, 64))?.uri : uri;
+    const source = kind === 'video' ? (await captureFrame(uri, 64))?.uri : uri;
     return source ? await encodeImageAsBase64(source, THUMB) : null;
   } catch (error) {
     log('thumb skipped', { error: String(error) });
@@ -59,12 +59,12 @@ export type VideoExtras = Pick<OutgoingAttachment, 'thumb' | 'poster' | 'duratio
 /** Returns what is sent along with a video's file, as far as it can be created. */
 export async function makeVideoThumbs(uri: string): Promise<VideoExtras> {
   try {
-    const frame = await frameOf(uri, 400);
+    const frame = await captureFrame(uri, 400);
     if (!frame) return {};
     const thumb = await encodeImageAsBase64(frame.uri, THUMB).catch(() => null);
     const poster = await encodeImageAsBase64(frame.uri, POSTER).catch(() => null);
     const { durationSeconds, hasSound } = frame;
-    const isSilentClip = hasSound === false && durationSeconds <= LONGEST_SILENT_CLIP_SECONDS;
+    const isSilentClip = hasSound === false && durationSeconds <= MAX_SILENT_CLIP_SECONDS;
     return {
       ...(thumb && { thumb }),
       ...(poster && { poster }),

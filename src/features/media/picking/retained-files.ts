@@ -6,30 +6,30 @@ import { getPersistentFileUri } from '@/platform/stored-files';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import type { StagedAttachment } from './staged-files';
 
-interface Waiting {
+interface StagedFiles {
   uris: string[];
-  letGo: (() => void)[];
+  cleanups: (() => void)[];
 }
 
-const release = ({ letGo }: Waiting) => {
-  for (const end of letGo) end();
+const release = ({ cleanups }: StagedFiles) => {
+  for (const cleanup of cleanups) cleanup();
 };
 
-const rememberWaiting = (remember: typeof perAccount) =>
-  remember(
-    () => new Map<string, Waiting>(),
-    (places) => [...places.values()].forEach(release),
+const createStagedFileStore = (createStore: typeof perAccount) =>
+  createStore(
+    () => new Map<string, StagedFiles>(),
+    (stagedFiles) => [...stagedFiles.values()].forEach(release),
   );
 
 /**
  * Files staged in each composer. Those of the real chats outlast the decoy chats, whose own are released with
  * them.
  */
-const ofRealChats = rememberWaiting(perAccount);
-const ofMadeUpChats = rememberWaiting(perAccountAndMode);
-const waitingFiles = () => (isDecoyMode() ? ofMadeUpChats() : ofRealChats());
+const realChatFiles = createStagedFileStore(perAccount);
+const decoyChatFiles = createStagedFileStore(perAccountAndMode);
+const getStagedFiles = () => (isDecoyMode() ? decoyChatFiles() : realChatFiles());
 protectFiles(({ name, address }) =>
-  [...ofRealChats().values(), ...ofMadeUpChats().values()].some(({ uris }) =>
+  [...realChatFiles().values(), ...decoyChatFiles().values()].some(({ uris }) =>
     uris.some((uri) => uri === address || uri === getPersistentFileUri(name)),
   ),
 );
@@ -37,11 +37,11 @@ protectFiles(({ name, address }) =>
 /**
  * Replaces the files staged in the composer of a chat or of the feed. In browsers, keeps their URLs valid.
  */
-export function retainStagedFiles(place: string, files: StagedAttachment[]) {
-  const former = waitingFiles().get(place);
+export function retainStagedFiles(composerKey: string, files: StagedAttachment[]) {
+  const previous = getStagedFiles().get(composerKey);
   const uris = files.map(({ uri }) => uri);
-  const letGo = uris.map(retainUrl);
-  if (uris.length > 0) letGo.push(addUnsavedWork()); // they would be lost with the page
-  waitingFiles().set(place, { uris, letGo });
-  if (former) release(former);
+  const cleanups = uris.map(retainUrl);
+  if (uris.length > 0) cleanups.push(addUnsavedWork()); // they would be lost with the page
+  getStagedFiles().set(composerKey, { uris, cleanups });
+  if (previous) release(previous);
 }

@@ -29,17 +29,17 @@ export function getAttachmentKind(mime: string, name: string) {
 export const MAX_STAGED_FILES = 10;
 
 /** Returns the first files, as many as a message can have, and tells the user if there were more. */
-export function limitFileCount<Chosen>(files: Chosen[], atMost = MAX_STAGED_FILES): Chosen[] {
-  if (files.length > atMost) toast(`Не больше ${MAX_STAGED_FILES} файлов`);
-  return files.slice(0, Math.max(0, atMost));
+export function limitFileCount<Item>(files: Item[], limit = MAX_STAGED_FILES): Item[] {
+  if (files.length > limit) toast(`Не больше ${MAX_STAGED_FILES} файлов`);
+  return files.slice(0, Math.max(0, limit));
 }
 
 /** Adds files after those already staged. `sent` are in the message already. */
 export const addStagedFiles = (
   staged: StagedAttachment[],
   files: StagedAttachment[],
-  sent: unknown[] = [],
-): StagedAttachment[] => limitFileCount([...staged, ...files], MAX_STAGED_FILES - sent.length);
+  alreadySent: unknown[] = [],
+): StagedAttachment[] => limitFileCount([...staged, ...files], MAX_STAGED_FILES - alreadySent.length);
 
 export const stagePickedMedia = ({ width, height, ...media }: PickedMedia): StagedAttachment => ({
   ...media,

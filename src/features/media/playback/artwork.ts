@@ -1,13 +1,13 @@
 import { base64ToBytes } from '@/crypto/encoding';
 import { cachePath, fileExists, fileUri, writeBytes } from '@/platform/files';
 
-const PICTURE = /^data:image\/(\w+);base64,(.+)$/s;
+const IMAGE_DATA_URL = /^data:image\/(\w+);base64,(.+)$/s;
 
 /** Returns a URI for the lock screen. It cannot open data URLs, so their images are stored as files. */
 export async function artworkFileUri(artwork: string | null): Promise<string | null> {
   if (!artwork) return null;
   if (/^(https?|file):/.test(artwork)) return artwork;
-  const [, type, base64] = PICTURE.exec(artwork) ?? [];
+  const [, type, base64] = IMAGE_DATA_URL.exec(artwork) ?? [];
   if (!base64) return null;
   const name = `${base64.length}-${base64.slice(-24).replace(/[^A-Za-z0-9]/g, '')}`;
   const path = cachePath(`audio-artwork/${name}.${type === 'png' ? 'png' : 'jpg'}`);

@@ -13,15 +13,15 @@ import { startSessionPlayback } from './audio-session';
 import { rememberSongRef } from './song-refs';
 import { playTrack } from './tracks';
 
-const absent = vi.hoisted(() => new Set<string>());
+const missingIds = vi.hoisted(() => new Set<string>());
 vi.mock('@/messaging/attachments/cache', async (original) => ({
   ...(await original<object>()),
   getFinalAttachmentPathIfCached: async ({ attachmentId }: MessageAttachment) =>
-    absent.has(attachmentId) ? null : `file:///${attachmentId}`,
+    missingIds.has(attachmentId) ? null : `file:///${attachmentId}`,
 }));
 
 const state = useAudioPlaybackStore.getState;
-const sound = () => silentPlayers.at(-1)!;
+const player = () => silentPlayers.at(-1)!;
 const playing = () => state().session?.attachmentId;
 const songs = (...ids: string[]) =>
   ids.map((attachmentId) => ({ attachmentId, name: attachmentId }) as MessageAttachment);
@@ -31,12 +31,12 @@ function start(attachmentId: string, isVoice = false, artworkUrl: string | null 
   state().startSession({ attachmentId, uri: `file:///${attachmentId}`, ...texts, artworkUrl, isVoice });
 }
 
-const tell = (isPlaying: boolean, currentTime: number, hasEnded = false) =>
-  sound().listener.onStatus({ isPlaying, currentTime, duration: 10, hasEnded, hasFailed: false });
+const reportStatus = (isPlaying: boolean, currentTime: number, hasEnded = false) =>
+  player().listener.onStatus({ isPlaying, currentTime, duration: 10, hasEnded, hasFailed: false });
 
-async function end() {
-  tell(false, 10, true);
-  tell(false, 10, true); // a player may report the end twice
+async function endPlayback() {
+  reportStatus(false, 10, true);
+  reportStatus(false, 10, true); // a player may report the end twice
   await vi.advanceTimersByTimeAsync(0);
 }
 
@@ -51,7 +51,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   stop();
-  absent.clear();
+  missingIds.clear();
   vi.useRealTimers();
 });
 
@@ -59,36 +59,36 @@ test('songs share one player, and so do voice messages', () => {
   start('a');
   start('b');
   expect(silentPlayers).toHaveLength(1);
-  expect(sound()).toMatchObject({ uri: 'file:///b', isPlaying: true, rate: 1.5 });
+  expect(player()).toMatchObject({ uri: 'file:///b', isPlaying: true, rate: 1.5 });
   start('voice', true);
   start('next voice', true);
-  expect(sound()).toMatchObject({ uri: 'file:///next voice', isPlaying: true });
+  expect(player()).toMatchObject({ uri: 'file:///next voice', isPlaying: true });
   start('c');
   expect(silentPlayers.map(({ isReleased }) => isReleased)).toEqual([true, true, false]);
   state().dismiss();
-  expect(sound().isReleased).toBe(true);
+  expect(player().isReleased).toBe(true);
   expect(getAudioController()).toBeNull();
 });
 
 test('playback stops when the account changes', () => {
   start('a');
   setActiveAccountScope('somebody else');
-  expect(sound().isReleased).toBe(true);
+  expect(player().isReleased).toBe(true);
 });
 
 test('the button pauses, resumes and restarts at the end, but has no effect for a previous song', () => {
   start('a');
-  const former = getAudioController()!;
-  tell(true, 4);
-  former.toggle();
-  expect(sound().isPlaying).toBe(false);
-  tell(false, 9.9);
-  sound().position = 9.9;
-  former.toggle();
-  expect(sound()).toMatchObject({ isPlaying: true, position: 0 });
+  const previous = getAudioController()!;
+  reportStatus(true, 4);
+  previous.toggle();
+  expect(player().isPlaying).toBe(false);
+  reportStatus(false, 9.9);
+  player().position = 9.9;
+  previous.toggle();
+  expect(player()).toMatchObject({ isPlaying: true, position: 0 });
   start('b');
-  former.seekTo(5);
-  expect(sound().position).toBe(0);
+  previous.seekTo(5);
+  expect(player().position).toBe(0);
 });
 
 test.each([
@@ -102,39 +102,39 @@ test.each([
   state().setPlaylist(songs('a', 'b'), 'chat');
   useAudioPlaybackStore.setState({ loopMode });
   start(first);
-  sound().isPlaying = false;
-  await end();
+  player().isPlaying = false;
+  await endPlayback();
   expect(playing()).toBe(next);
-  expect(sound().isPlaying).toBe(next !== undefined);
+  expect(player().isPlaying).toBe(next !== undefined);
 });
 
 test.each([
   ['arrives, it plays next', true, 'c'],
   ['never arrives, the next one in the list plays', false, 'b'],
-])('when a song chosen while another one was playing %s', async (_, comes, next) => {
+])('when a song chosen while another one was playing %s', async (_, arrives, next) => {
   state().setPlaylist(songs('a', 'b', 'c'), 'chat');
-  absent.add('c');
+  missingIds.add('c');
   useAttachmentTransferStore.setState({ startDownload: vi.fn() });
   start('a');
   void playTrack(songs('c')[0]!);
-  await end();
+  await endPlayback();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(playing()).toBe('a');
-  if (comes) absent.clear();
+  if (arrives) missingIds.clear();
   await vi.advanceTimersByTimeAsync(90_000);
   expect(playing()).toBe(next);
 });
 
-async function fail() {
+async function failPlayback() {
   const status = { isPlaying: false, currentTime: 0, duration: 0, hasEnded: false, hasFailed: true };
-  sound().listener.onStatus(status);
-  sound().listener.onStatus(status); // reported until it has another song
+  player().listener.onStatus(status);
+  player().listener.onStatus(status); // reported until it has another song
   await vi.advanceTimersByTimeAsync(0);
 }
 
 test('a sound that cannot be played is closed with a message', async () => {
   start('a');
-  await fail();
+  await failPlayback();
   expect(playing()).toBeUndefined();
   expect(useMediaToastStore.getState().message).toBe('Не удалось воспроизвести');
 });
@@ -142,26 +142,26 @@ test('a sound that cannot be played is closed with a message', async () => {
 test('one unplayable song does not end a playlist, two in a row do', async () => {
   state().setPlaylist(songs('a', 'b', 'c', 'd', 'e'), 'chat');
   start('a');
-  await fail();
+  await failPlayback();
   expect(playing()).toBe('b');
-  tell(true, 1);
-  await end();
+  reportStatus(true, 1);
+  await endPlayback();
   expect(playing()).toBe('c');
-  await fail();
+  await failPlayback();
   expect(playing()).toBe('d');
-  await fail();
+  await failPlayback();
   expect(playing()).toBeUndefined();
 });
 
 test('while the song after a broken one is being downloaded, another can be chosen', async () => {
   state().setPlaylist(songs('a', 'b', 'c'), 'chat');
-  absent.add('b').add('c');
+  missingIds.add('b').add('c');
   useAttachmentTransferStore.setState({ startDownload: vi.fn() });
   start('a');
-  await fail();
+  await failPlayback();
   void playTrack(songs('c')[0]!);
   await vi.advanceTimersByTimeAsync(1000);
-  absent.clear();
+  missingIds.clear();
   await vi.advanceTimersByTimeAsync(1000);
   expect(playing()).toBe('c');
 });
@@ -170,15 +170,15 @@ test('the only song of a repeating playlist plays again', async () => {
   state().setPlaylist(songs('a'), 'chat');
   useAudioPlaybackStore.setState({ loopMode: 'all' });
   start('a');
-  Object.assign(sound(), { isPlaying: false, position: 10 });
-  await end();
-  expect(sound()).toMatchObject({ isPlaying: true, position: 0 });
+  Object.assign(player(), { isPlaying: false, position: 10 });
+  await endPlayback();
+  expect(player()).toMatchObject({ isPlaying: true, position: 0 });
 });
 
 test('a voice message stays open until the next one starts, and closes if none does', async () => {
   state().setOrder(['one', 'two']);
   start('one', true);
-  await end();
+  await endPlayback();
   expect(state()).toMatchObject({ playingAttachmentId: 'two', session: { attachmentId: 'one' } });
   await vi.advanceTimersByTimeAsync(30_999);
   expect(playing()).toBe('one');
@@ -186,21 +186,21 @@ test('a voice message stays open until the next one starts, and closes if none d
   expect(playing()).toBeUndefined();
 
   start('one', true);
-  await end();
+  await endPlayback();
   await vi.advanceTimersByTimeAsync(20_000);
   start('two', true);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(playing()).toBe('two');
-  await end();
+  await endPlayback();
   expect(playing()).toBeUndefined();
 });
 
 test('a voice message that is played again is not cut off', async () => {
   state().setOrder(['one', 'two']);
   start('one', true);
-  await end();
+  await endPlayback();
   getAudioController()?.toggle();
-  tell(true, 0.2);
+  reportStatus(true, 0.2);
   await vi.advanceTimersByTimeAsync(40_000);
   expect(playing()).toBe('one');
 });
@@ -224,47 +224,47 @@ test('songs of a deleted message or chat leave the playlist, except for the one 
   }
   state().setPlaylist(songs('a', 'b', 'c', 'd'), 'chat');
   start('b');
-  const offered = () => state().playlist.map(({ attachmentId }) => attachmentId);
+  const playlistIds = () => state().playlist.map(({ attachmentId }) => attachmentId);
   emitServerEvent('message.deleted', {
     conversationId: 'chat',
     messageId: 'album',
     deletedAt: '2026-03-01T10:00:00.000Z',
   });
-  expect([offered(), playing()]).toEqual([['a', 'b', 'd'], 'b']);
-  await end();
-  expect([offered(), playing()]).toEqual([['a', 'd'], 'd']);
+  expect([playlistIds(), playing()]).toEqual([['a', 'b', 'd'], 'b']);
+  await endPlayback();
+  expect([playlistIds(), playing()]).toEqual([['a', 'd'], 'd']);
   notifyLocalMessagesChanged({ conversationIds: ['chat'], areCleared: true });
-  await end();
-  expect([offered(), playing()]).toEqual([['a'], undefined]);
+  await endPlayback();
+  expect([playlistIds(), playing()]).toEqual([['a'], undefined]);
 });
 
 test('the lock screen shows the song, and buttons for skipping if there are others', async () => {
   start('a', false, 'data:image/png;base64,AAECAw==');
   await vi.advanceTimersByTimeAsync(0);
   const artworkUrl = expect.stringMatching(/audio-artwork\/8-AAECAw\.png$/);
-  expect(sound().lockScreen).toEqual({ texts: { title: 'a', artist: '', artworkUrl }, hasTracks: false });
+  expect(player().lockScreen).toEqual({ texts: { title: 'a', artist: '', artworkUrl }, hasTracks: false });
   state().setPlaylist(songs('a', 'b'), 'chat');
-  expect(sound().lockScreen?.hasTracks).toBe(true);
-  sound().listener.onSkip?.(1);
+  expect(player().lockScreen?.hasTracks).toBe(true);
+  player().listener.onSkip?.(1);
   await vi.advanceTimersByTimeAsync(0);
   expect(playing()).toBe('b');
-  expect(sound().lockScreen?.texts).toEqual({ title: 'b', artist: '' });
+  expect(player().lockScreen?.texts).toEqual({ title: 'b', artist: '' });
   state().setPlaylist(songs('b'), 'chat');
-  expect(sound().lockScreen?.hasTracks).toBe(false);
+  expect(player().lockScreen?.hasTracks).toBe(false);
 });
 
 test('only one thing plays at a time: a video pauses the song, and the song the video', () => {
   const { play } = useVideoNotePlaybackStore.getState();
   start('a');
-  tell(true, 1);
+  reportStatus(true, 1);
   play('video');
-  expect(sound().isPlaying).toBe(false);
-  tell(true, 1); // a late report from before the pause
+  expect(player().isPlaying).toBe(false);
+  reportStatus(true, 1); // a late report from before the pause
   expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('video');
-  tell(false, 1);
+  reportStatus(false, 1);
   getAudioController()?.toggle();
-  tell(true, 1);
-  expect(sound().isPlaying).toBe(true);
+  reportStatus(true, 1);
+  expect(player().isPlaying).toBe(true);
   expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('a');
 });
 
@@ -276,21 +276,21 @@ test('a call stops what is playing, what is still being downloaded, and the next
   state().setOrder(['one', 'two']);
   start('one', true);
   ring();
-  expect(sound().isPlaying).toBe(false);
+  expect(player().isPlaying).toBe(false);
 
   getAudioController()?.toggle();
-  tell(true, 1);
-  await end();
+  reportStatus(true, 1);
+  await endPlayback();
   ring();
   expect(state().playingAttachmentId).toBeNull();
 
-  absent.add('song');
+  missingIds.add('song');
   useAttachmentTransferStore.setState({ startDownload: vi.fn() });
   useVideoNotePlaybackStore.getState().play('video note');
   void playTrack(songs('song')[0]!);
   await vi.advanceTimersByTimeAsync(1000);
   ring();
-  absent.clear();
+  missingIds.clear();
   await vi.advanceTimersByTimeAsync(1000);
   expect(playing()).toBeUndefined();
 });

@@ -18,21 +18,21 @@ import { songRefOf } from './song-refs';
 import { getNextTrack, getPendingTrackStart, playTrack, skipTrack } from './tracks';
 
 /** Slightly longer than the next voice message of a chat may take to start on its own. */
-const UNCLAIMED_MS = 31_000;
+const CLAIM_TIMEOUT_MS = 31_000;
 
-const playback = () => useAudioPlaybackStore.getState();
+const getPlayback = () => useAudioPlaybackStore.getState();
 
-const takePlace = ({ attachmentId }: AudioPlaybackSession) =>
+const claimAudioFocus = ({ attachmentId }: AudioPlaybackSession) =>
   useVideoNotePlaybackStore.getState().play(attachmentId);
 
 /** A voice message stops when its message is deleted. A song plays to its end. */
-function endWithMessage({ attachmentId, isVoice }: AudioPlaybackSession): () => void {
+function dismissWhenDeleted({ attachmentId, isVoice }: AudioPlaybackSession): () => void {
   const message = isVoice && songRefOf(attachmentId);
   if (!message) return () => {};
   return onMessagesRemoved(
     message.conversationId,
     () => [message.messageId],
-    () => playback().dismiss(),
+    () => getPlayback().dismiss(),
   );
 }
 
@@ -47,152 +47,156 @@ export function startSessionPlayback(): () => void {
    */
   let player: AudioPlayer | null = null;
   let lockScreenTexts: LockScreenTexts;
-  let hasTrackKeys: boolean | null = null;
+  let hasSkipButtons: boolean | null = null;
   let hasEnded = false;
   /** Nothing has played since an unplayable song. */
-  let wasBroken = false;
-  let letGo: (() => void) | undefined;
+  let hasSkippedFailed = false;
+  let releaseUrl: (() => void) | undefined;
   let stopListening: (() => void) | undefined;
-  let unclaimed: ReturnType<typeof setTimeout> | undefined;
+  let claimTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function change(next: AudioPlaybackSession | null) {
-    const staysOpen = session?.isVoice === next?.isVoice;
+  function switchTo(next: AudioPlaybackSession | null) {
+    const canReusePlayer = session?.isVoice === next?.isVoice;
     if (session) stopStreaming(session.attachmentId); // it may have been streaming
     stopListening?.();
-    letGo?.(); // until now, the player could still seek in the file
-    letGo = next ? retainUrl(next.uri) : undefined;
+    releaseUrl?.(); // until now, the player could still seek in the file
+    releaseUrl = next ? retainUrl(next.uri) : undefined;
     session = next;
     hasEnded = false;
-    clearTimeout(unclaimed);
+    clearTimeout(claimTimer);
     registerAudioController(null);
-    if (!staysOpen) {
+    if (!canReusePlayer) {
       player?.release();
       player = null;
-      hasTrackKeys = null;
+      hasSkipButtons = null;
     }
-    if (next) begin(next);
+    if (next) start(next);
     removeDeletedSongs();
   }
 
-  function begin(next: AudioPlaybackSession) {
-    takePlace(next);
-    stopListening = combineCleanups(onAudioFocusLost(next.attachmentId, fallSilent), endWithMessage(next));
+  function start(next: AudioPlaybackSession) {
+    claimAudioFocus(next);
+    stopListening = combineCleanups(
+      onAudioFocusLost(next.attachmentId, handleFocusLost),
+      dismissWhenDeleted(next),
+    );
     if (player) player.replace(next.uri);
     else player = createMainPlayer(next.uri, { onStatus, onSkip: skipTrack });
-    const sound = player;
-    const { rate, loopMode } = playback();
-    const whilePlaying = (command: () => void) => {
+    const currentPlayer = player;
+    const { rate, loopMode } = getPlayback();
+    const ifCurrent = (command: () => void) => {
       if (session === next) command();
     };
     registerAudioController({
-      toggle: () => whilePlaying(() => toggle(sound)),
-      seekTo: (seconds) => whilePlaying(() => sound.seekTo(seconds)),
-      setLoop: (isOn) => whilePlaying(() => sound.setLoop(isOn)),
-      setRate: (chosen) => whilePlaying(() => sound.setRate(chosen)),
+      toggle: () => ifCurrent(() => toggle(currentPlayer)),
+      seekTo: (seconds) => ifCurrent(() => currentPlayer.seekTo(seconds)),
+      setLoop: (isOn) => ifCurrent(() => currentPlayer.setLoop(isOn)),
+      setRate: (newRate) => ifCurrent(() => currentPlayer.setRate(newRate)),
     });
-    sound.setRate(rate);
-    sound.setLoop(!next.isVoice && loopMode === 'one');
+    currentPlayer.setRate(rate);
+    currentPlayer.setLoop(!next.isVoice && loopMode === 'one');
 
     lockScreenTexts = { title: next.title, artist: next.subtitle };
-    if (!showTrackKeys()) sound.updateLockScreen(lockScreenTexts);
+    if (!updateSkipButtons()) currentPlayer.updateLockScreen(lockScreenTexts);
     void artworkFileUri(next.artworkUrl).then((artworkUrl) => {
       if (!artworkUrl || session !== next) return;
       lockScreenTexts = { ...lockScreenTexts, artworkUrl };
-      sound.updateLockScreen(lockScreenTexts);
+      currentPlayer.updateLockScreen(lockScreenTexts);
     });
-    sound.play();
+    currentPlayer.play();
   }
 
-  function fallSilent() {
+  function handleFocusLost() {
     player?.pause();
-    if (playback().autoClaimedAt !== null) playback().dismiss(); // the next voice message must not start either
+    if (getPlayback().autoClaimedAt !== null) getPlayback().dismiss(); // the next voice message must not start either
   }
 
   /** Shows skip buttons on the lock screen if there are other songs. Returns false if nothing changed. */
-  function showTrackKeys(): boolean {
-    const isNeeded = isSong(session) && playback().playlist.length > 1;
-    if (isNeeded === hasTrackKeys) return false;
-    hasTrackKeys = isNeeded;
-    player?.showOnLockScreen(lockScreenTexts, isNeeded);
+  function updateSkipButtons(): boolean {
+    const needsSkipButtons = isSong(session) && getPlayback().playlist.length > 1;
+    if (needsSkipButtons === hasSkipButtons) return false;
+    hasSkipButtons = needsSkipButtons;
+    player?.showOnLockScreen(lockScreenTexts, needsSkipButtons);
     return true;
   }
 
   function onStatus(status: AudioPlayerStatus) {
     if (!session) return;
     if (status.hasFailed) {
-      if (!hasEnded) fail(session);
+      if (!hasEnded) handleFailure(session);
       return;
     }
-    if (status.currentTime > 0) wasBroken = false;
-    if (status.isPlaying) clearTimeout(unclaimed); // the same message is playing again
+    if (status.currentTime > 0) hasSkippedFailed = false;
+    if (status.isPlaying) clearTimeout(claimTimer); // the same message is playing again
     // Only when it resumes: a player that was just paused still reports that it is playing.
-    if (status.isPlaying && !playback().isPlaying) takePlace(session);
-    playback().publishStatus(status);
-    const isEnd = status.hasEnded && !hasEnded;
+    if (status.isPlaying && !getPlayback().isPlaying) claimAudioFocus(session);
+    getPlayback().publishStatus(status);
+    const hasJustEnded = status.hasEnded && !hasEnded;
     hasEnded = status.hasEnded;
-    if (isEnd) end(session);
+    if (hasJustEnded) handleEnd(session);
   }
 
   /** Skips one unplayable song. If the next one fails as well, the songs may not be the problem. */
-  function fail(broken: AudioPlaybackSession) {
+  function handleFailure(failed: AudioPlaybackSession) {
     toast('Не удалось воспроизвести');
-    const { playlist, loopMode, dismiss } = playback();
-    const goesOn = isSong(broken) && playlist.length > 1 && loopMode !== 'one' && !wasBroken;
-    hasEnded = goesOn;
-    wasBroken = goesOn;
-    if (!goesOn) return dismiss();
-    end(broken);
-    closeUnlessFollowed(broken);
+    const { playlist, loopMode, dismiss } = getPlayback();
+    const canSkip = isSong(failed) && playlist.length > 1 && loopMode !== 'one' && !hasSkippedFailed;
+    hasEnded = canSkip;
+    hasSkippedFailed = canSkip;
+    if (!canSkip) return dismiss();
+    handleEnd(failed);
+    dismissUnlessReplaced(failed);
   }
 
   /** The user may choose another song while the next one is being downloaded. */
-  function closeUnlessFollowed(broken: AudioPlaybackSession) {
-    if (session !== broken) return;
-    const coming = getPendingTrackStart();
-    if (coming) void coming.finally(() => closeUnlessFollowed(broken));
-    else playback().dismiss();
+  function dismissUnlessReplaced(failed: AudioPlaybackSession) {
+    if (session !== failed) return;
+    const pendingStart = getPendingTrackStart();
+    if (pendingStart) void pendingStart.finally(() => dismissUnlessReplaced(failed));
+    else getPlayback().dismiss();
   }
 
-  function end(finished: AudioPlaybackSession) {
-    const coming = getPendingTrackStart();
-    if (coming) {
+  function handleEnd(finished: AudioPlaybackSession) {
+    const pendingStart = getPendingTrackStart();
+    if (pendingStart) {
       // The user has chosen what comes next.
-      void coming.finally(() => session === finished && hasEnded && end(finished));
+      void pendingStart.finally(() => session === finished && hasEnded && handleEnd(finished));
       return;
     }
-    const { playlist, loopMode, playNextAfter, dismiss } = playback();
+    const { playlist, loopMode, playNextAfter, dismiss } = getPlayback();
     if (finished.isVoice || playlist.length === 0) {
       playNextAfter(finished.attachmentId);
-      if (playback().playingAttachmentId) unclaimed = setTimeout(() => playback().dismiss(), UNCLAIMED_MS);
+      if (getPlayback().playingAttachmentId)
+        claimTimer = setTimeout(() => getPlayback().dismiss(), CLAIM_TIMEOUT_MS);
       else dismiss();
       return;
     }
     const next = loopMode === 'one' ? null : getNextTrack();
     if (next === undefined) dismiss();
     else if (next && next.attachmentId !== finished.attachmentId) void playTrack(next);
-    else again();
+    else restart();
   }
 
-  function again() {
+  function restart() {
     player?.seekTo(0);
     player?.play();
   }
 
-  const follow = () => {
-    const { session: next } = playback();
-    if (next?.attachmentId !== session?.attachmentId) change(next);
-    else if (isSong(session)) showTrackKeys();
+  const syncWithStore = () => {
+    const { session: next } = getPlayback();
+    if (next?.attachmentId !== session?.attachmentId) switchTo(next);
+    else if (isSong(session)) updateSkipButtons();
   };
-  const stopFollowing = useAudioPlaybackStore.subscribe(follow);
-  follow();
+  const unsubscribe = useAudioPlaybackStore.subscribe(syncWithStore);
+  syncWithStore();
   return () => {
-    stopFollowing();
-    change(null);
+    unsubscribe();
+    switchTo(null);
   };
 }
 
 function toggle(player: AudioPlayer) {
-  const state = playback();
+  const state = getPlayback();
   if (state.isPlaying) {
     player.pause();
     return;

@@ -6,11 +6,11 @@ const AudioStrip = lazyComponent(() => import('./audio-strip').then((file) => fi
 
 const HEIGHT = 60;
 
-const useIsAudible = () => useAudioPlaybackStore((state) => state.session !== null);
+const useHasSession = () => useAudioPlaybackStore((state) => state.session !== null);
 
 /** Floats over its parent's content, so that nothing moves when a sound starts. */
 export function AudioOverlayStrip({ top }: { top: number }) {
-  if (!useIsAudible()) return null;
+  if (!useHasSession()) return null;
   return (
     <View style={[styles.strip, styles.overlay, { top }]}>
       <AudioStrip />
@@ -19,11 +19,11 @@ export function AudioOverlayStrip({ top }: { top: number }) {
 }
 
 /** Returns the height covered by the floating strip. */
-export const useAudioStripHeight = () => (useIsAudible() ? HEIGHT : 0);
+export const useAudioStripHeight = () => (useHasSession() ? HEIGHT : 0);
 
 /** The strip as a row among others. */
 export function AudioChatsStrip() {
-  if (!useIsAudible()) return null;
+  if (!useHasSession()) return null;
   return (
     <View style={styles.strip}>
       <AudioStrip />

@@ -5,17 +5,17 @@ import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { type SongRef, songRefOf } from './song-refs';
 
 /** Attachment ids. */
-const deleted = perAccountAndMode(() => new Set<string>());
+const deletedIds = perAccountAndMode(() => new Set<string>());
 
 /** Removes songs from the playlist with their message. The one playing is removed once it has ended. */
-export function removeDeletedSongs(isGone: (message: SongRef) => boolean = () => false) {
+export function removeDeletedSongs(isDeleted: (message: SongRef) => boolean = () => false) {
   const { playlist, playlistSource, session, setPlaylist } = useAudioPlaybackStore.getState();
-  const left = playlist.filter(({ attachmentId }) => {
+  const remaining = playlist.filter(({ attachmentId }) => {
     const message = songRefOf(attachmentId);
-    if (message && isGone(message)) deleted().add(attachmentId);
-    return attachmentId === session?.attachmentId || !deleted().has(attachmentId);
+    if (message && isDeleted(message)) deletedIds().add(attachmentId);
+    return attachmentId === session?.attachmentId || !deletedIds().has(attachmentId);
   });
-  if (left.length < playlist.length) setPlaylist(left, playlistSource);
+  if (remaining.length < playlist.length) setPlaylist(remaining, playlistSource);
 }
 
 onServerEvent('message.deleted', (event) =>

@@ -16,11 +16,11 @@ import { combineCleanups } from '@/tools/listeners';
 const RESUME_AFTER_MS = [250, 700, 1400];
 const NEXT_MESSAGE_AFTER_MS = [300, 900];
 
-const playback = () => useAudioPlaybackStore.getState();
+const getPlayback = () => useAudioPlaybackStore.getState();
 const isCallIdle = () => useCallStore.getState().phase === 'idle';
 const toggle = () => getAudioController()?.toggle();
 
-const route = (isAtEar: boolean) => applyPlaybackRouteAudioMode(isAtEar).catch(() => {}); // the route stays as it was
+const applyRoute = (isEarpiece: boolean) => applyPlaybackRouteAudioMode(isEarpiece).catch(() => {}); // the route stays as it was
 
 /**
  * Continues a voice message in the earpiece while the phone is held to the ear, until the returned function
@@ -35,46 +35,46 @@ export function enableEarpiecePlayback(): () => void {
   let stopListening = () => {};
   let timers: ReturnType<typeof setTimeout>[] = [];
 
-  function later(delays: number[], step: () => void) {
-    forgetSteps();
-    timers = delays.map((delay) => setTimeout(step, delay));
+  function schedule(delays: number[], action: () => void) {
+    clearTimers();
+    timers = delays.map((delay) => setTimeout(action, delay));
   }
 
-  function forgetSteps() {
+  function clearTimers() {
     for (const timer of timers) clearTimeout(timer);
   }
 
-  function follow() {
-    const { session, dismiss } = playback();
+  function syncWithStores() {
+    const { session, dismiss } = getPlayback();
     const isVoice = session?.isVoice === true;
     const isIdle = isCallIdle();
-    const hasCallBegun = wasCallIdle && !isIdle;
+    const hasCallStarted = wasCallIdle && !isIdle;
     wasCallIdle = isIdle;
-    if (isVoice && hasCallBegun) {
-      dismiss(); // which calls `follow` again
+    if (isVoice && hasCallStarted) {
+      dismiss(); // which calls `syncWithStores` again
       return;
     }
     const next = isVoice && isIdle ? session.attachmentId : null;
     if (next === message) return;
     const previous = message;
     message = next;
-    forgetSteps();
-    if (previous === null) begin();
-    else if (next === null) end();
-    else if (isNear) later(NEXT_MESSAGE_AFTER_MS, goOnAtEar);
+    clearTimers();
+    if (previous === null) startWatching();
+    else if (next === null) stopWatching();
+    else if (isNear) schedule(NEXT_MESSAGE_AFTER_MS, continueInEarpiece);
   }
 
-  function begin() {
-    watch();
-    stopListening = onProximityChange(hear);
+  function startWatching() {
+    enableSensor();
+    stopListening = onProximityChange(handleProximity);
   }
 
-  function watch() {
+  function enableSensor() {
     setProximitySensorEnabled(true);
     keepScreenOn(true);
   }
 
-  function end() {
+  function stopWatching() {
     stopListening();
     const wasNear = isNear;
     isNear = false;
@@ -82,56 +82,59 @@ export function enableEarpiecePlayback(): () => void {
     setProximitySensorEnabled(false);
     keepScreenOn(false);
     if (!wasNear) return;
-    speakAloud();
-    void route(false); // the next song must not play in the earpiece
+    switchToSpeaker();
+    void applyRoute(false); // the next song must not play in the earpiece
   }
 
-  function speakAloud() {
+  function switchToSpeaker() {
     setRoute('SPEAKER');
     clearCallAudioRoute();
     stopInCallAudio();
   }
 
-  function hear(isNearNow: boolean) {
+  function handleProximity(isNearNow: boolean) {
     if (isNearNow === isNear || !isCallIdle()) return;
     isNear = isNearNow;
-    forgetSteps();
-    const state = playback();
+    clearTimers();
+    const state = getPlayback();
     if (isNear) {
       startInCallAudio();
       setRoute('EARPIECE');
-      void moveTo(state.isPlaying);
+      void updateRoute(state.isPlaying);
       if (!state.isPlaying && !isAtEnd(state)) toggle();
     } else {
       if (state.isPlaying) toggle();
-      speakAloud();
-      void moveTo(false);
+      switchToSpeaker();
+      void updateRoute(false);
     }
   }
 
-  async function moveTo(resumes: boolean) {
-    const isAtEar = isNear;
-    watch(); // the route change has turned both off
-    await route(isAtEar);
-    if (resumes && isNear === isAtEar) later(RESUME_AFTER_MS, resume);
+  async function updateRoute(shouldResume: boolean) {
+    const isEarpiece = isNear;
+    enableSensor(); // the route change has turned both off
+    await applyRoute(isEarpiece);
+    if (shouldResume && isNear === isEarpiece) schedule(RESUME_AFTER_MS, resume);
   }
 
   function resume() {
-    const state = playback();
+    const state = getPlayback();
     if (isNear && !state.isPlaying && !isAtEnd(state)) toggle();
   }
 
-  async function goOnAtEar() {
+  async function continueInEarpiece() {
     if (!isNear) return;
-    await route(true);
+    await applyRoute(true);
     resume();
   }
 
-  const stop = combineCleanups(useAudioPlaybackStore.subscribe(follow), useCallStore.subscribe(follow));
-  follow();
+  const unsubscribe = combineCleanups(
+    useAudioPlaybackStore.subscribe(syncWithStores),
+    useCallStore.subscribe(syncWithStores),
+  );
+  syncWithStores();
   return () => {
-    stop();
-    if (message !== null) end();
-    forgetSteps();
+    unsubscribe();
+    if (message !== null) stopWatching();
+    clearTimers();
   };
 }

@@ -43,24 +43,24 @@ export function PlayControl({ size, color }: { size: number; color: string }) {
 
 export function SkipControl({ direction, size }: { direction: 1 | -1; size: number }) {
   const { colors } = useTheme();
-  const isLive = useAudioPlaybackStore(direction === 1 ? canSkipAhead : canSkipBack);
+  const isEnabled = useAudioPlaybackStore(direction === 1 ? canSkipAhead : canSkipBack);
   return (
     <Control
       label={direction === 1 ? 'Следующая' : 'Предыдущая'}
-      disabled={!isLive}
+      disabled={!isEnabled}
       onPress={() => skipTrack(direction)}
     >
       <Feather
         name={direction === 1 ? 'skip-forward' : 'skip-back'}
         size={size}
-        color={isLive ? colors.text : colors.border}
+        color={isEnabled ? colors.text : colors.border}
       />
     </Control>
   );
 }
 
 /** What a tap does. */
-const NEXT_LOOP = { off: 'Повторять всё', all: 'Повторять одну', one: 'Не повторять' };
+const NEXT_LOOP_LABELS = { off: 'Повторять всё', all: 'Повторять одну', one: 'Не повторять' };
 
 interface ModeControlProps {
   size: number;
@@ -74,11 +74,11 @@ export function LoopControl({ size, label }: ModeControlProps) {
   const isOn = mode !== 'off';
   return (
     <Control
-      label={label ?? NEXT_LOOP[mode]}
+      label={label ?? NEXT_LOOP_LABELS[mode]}
       isOn={isOn}
       onPress={() => useAudioPlaybackStore.getState().cycleLoopMode()}
     >
-      <RepeatGlyph once={mode === 'one'} size={size} color={isOn ? colors.accent : colors.textSecondary} />
+      <RepeatGlyph isOne={mode === 'one'} size={size} color={isOn ? colors.accent : colors.textSecondary} />
     </Control>
   );
 }
@@ -98,11 +98,11 @@ export function ShuffleControl({ size, label }: ModeControlProps) {
 }
 
 /** The icon set has no "repeat one". */
-function RepeatGlyph({ once, size, color }: { once: boolean; size: number; color: string }) {
+function RepeatGlyph({ isOne, size, color }: { isOne: boolean; size: number; color: string }) {
   return (
     <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">
       <Path
-        d={`M17 1l4 4-4 4M3 11V9a4 4 0 0 1 4-4h14M7 23l-4-4 4-4M21 13v2a4 4 0 0 1-4 4H3${once ? 'M10.5 10.5l2-1.5v6' : ''}`}
+        d={`M17 1l4 4-4 4M3 11V9a4 4 0 0 1 4-4h14M7 23l-4-4 4-4M21 13v2a4 4 0 0 1-4 4H3${isOne ? 'M10.5 10.5l2-1.5v6' : ''}`}
         fill="none"
         stroke={color}
         strokeWidth={2}

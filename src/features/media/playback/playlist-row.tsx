@@ -22,7 +22,7 @@ export function PlaylistRow({ track, isSelected, isSelecting, onToggle }: Playli
   const { colors } = useTheme();
   const isCurrent = useAudioPlaybackStore(({ session }) => session?.attachmentId === track.attachmentId);
   const isPlaying = useAudioPlaybackStore((state) => state.isPlaying) && isCurrent;
-  const press = () => {
+  const handlePress = () => {
     if (isSelecting) onToggle();
     else if (isCurrent) getAudioController()?.toggle();
     else void playTrack(track);
@@ -30,7 +30,7 @@ export function PlaylistRow({ track, isSelected, isSelecting, onToggle }: Playli
   return (
     <Pressable
       style={pressFill([styles.row, isSelected && styles.selected], colors.surfaceElevated)}
-      onPress={press}
+      onPress={handlePress}
       onLongPress={() => {
         if (!isSelected) onToggle();
       }}
@@ -57,7 +57,9 @@ export function PlaylistRow({ track, isSelected, isSelecting, onToggle }: Playli
 export function SongCover({ track }: { track: MessageAttachment }) {
   const styles = useStyles();
   const cover = songCoverOf(track);
-  return <View style={styles.cover}>{cover ? <Image source={cover} style={styles.picture} /> : null}</View>;
+  return (
+    <View style={styles.cover}>{cover ? <Image source={cover} style={styles.coverImage} /> : null}</View>
+  );
 }
 
 export function SongTexts({ track, isCurrent }: { track: MessageAttachment; isCurrent?: boolean }) {
@@ -80,7 +82,7 @@ const useStyles = makeStyles((colors) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 6 },
   selected: { backgroundColor: colors.surfaceElevated },
   cover: { width: 48, height: 48, overflow: 'hidden', borderRadius: 10, backgroundColor: colors.accent },
-  picture: { width: 48, height: 48 },
+  coverImage: { width: 48, height: 48 },
   badge: { position: 'absolute', top: 10, left: 10 },
   check: {
     position: 'absolute',

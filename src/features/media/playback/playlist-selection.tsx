@@ -26,7 +26,9 @@ export function PlaylistSelectionHeader({ selected, onClear, onLeave }: Playlist
   const { colors } = useTheme();
   const wide = useWideLayout();
   const playlist = useAudioPlaybackStore((state) => state.playlist);
-  const entries = playlist.filter(({ attachmentId }) => selected.has(attachmentId)).flatMap(entryOf);
+  const entries = playlist
+    .filter(({ attachmentId }) => selected.has(attachmentId))
+    .flatMap(toSharedMediaEntries);
   const [first] = entries;
   return (
     <View style={styles.header}>
@@ -62,7 +64,7 @@ export function PlaylistSelectionHeader({ selected, onClear, onLeave }: Playlist
   );
 }
 
-function entryOf(attachment: MessageAttachment): SharedMediaEntry[] {
+function toSharedMediaEntries(attachment: MessageAttachment): SharedMediaEntry[] {
   const ref = songRefOf(attachment.attachmentId);
   return ref ? [{ ...ref, key: `${ref.messageId}:${attachment.attachmentId}`, attachment }] : [];
 }

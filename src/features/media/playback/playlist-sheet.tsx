@@ -25,7 +25,7 @@ export function AudioPlaylistSheet() {
   const { height } = useWindowDimensions();
   const { bottom } = useSafeAreaInsets();
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const { dimStyle, sheetStyle, slideOut } = useMotion(wide, height);
+  const { dimStyle, sheetStyle, slideOut } = useSheetAnimation(wide, height);
   const playlist = useAudioPlaybackStore((state) => state.playlist);
 
   const toggle = (attachmentId: string) => {
@@ -39,7 +39,7 @@ export function AudioPlaylistSheet() {
   return (
     <ModalWindow label={null} onRequestClose={slideOut}>
       <Animated.View style={[styles.dim, dimStyle]} />
-      <View style={[styles.place, wide && styles.widePlace]}>
+      <View style={[styles.container, wide && styles.wideContainer]}>
         <Backdrop onPress={slideOut} />
         <Animated.View style={[styles.sheet, wide ? styles.card : styles.bottom, size, sheetStyle]}>
           {selected.size > 0 ? (
@@ -89,17 +89,17 @@ function Header({ onClose }: { onClose(): void }) {
 }
 
 /** Fades a card in, or slides a sheet up from below the window. */
-function useMotion(wide: boolean, windowHeight: number) {
+function useSheetAnimation(wide: boolean, windowHeight: number) {
   const progress = useSharedValue(0);
   useEffect(() => {
     progress.set(withTiming(1, { duration: 220, easing: Easing.out(Easing.cubic) }));
   }, [progress]);
   const slideOut = () => {
-    const done = (finished?: boolean) => {
+    const onFinish = (finished?: boolean) => {
       'worklet';
       if (finished) scheduleOnRN(close);
     };
-    progress.set(withTiming(0, { duration: 180, easing: Easing.in(Easing.cubic) }, done));
+    progress.set(withTiming(0, { duration: 180, easing: Easing.in(Easing.cubic) }, onFinish));
   };
   const dimStyle = useAnimatedStyle(() => ({ opacity: progress.get() }));
   const sheetStyle = useAnimatedStyle(() =>
@@ -112,8 +112,8 @@ function useMotion(wide: boolean, windowHeight: number) {
 
 const useStyles = makeStyles((colors) => ({
   dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.45)', pointerEvents: 'none' },
-  place: { flex: 1, justifyContent: 'flex-end' },
-  widePlace: { alignItems: 'center', justifyContent: 'center' },
+  container: { flex: 1, justifyContent: 'flex-end' },
+  wideContainer: { alignItems: 'center', justifyContent: 'center' },
   sheet: { overflow: 'hidden', backgroundColor: colors.surface },
   card: { width: 440, borderRadius: 18 },
   bottom: { borderTopLeftRadius: 18, borderTopRightRadius: 18 },

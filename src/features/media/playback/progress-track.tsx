@@ -17,10 +17,10 @@ export function ProgressTrack({ preview, onPreview, hasThumb }: ProgressTrackPro
   const styles = useStyles();
   const currentTime = useAudioPlaybackStore((state) => state.currentTime);
   const duration = useAudioPlaybackStore((state) => state.duration);
-  const shown = preview ?? (duration > 0 ? Math.min(1, currentTime / duration) : 0);
+  const fraction = preview ?? (duration > 0 ? Math.min(1, currentTime / duration) : 0);
   const scrubbing = useScrubbing({
     duration,
-    shown,
+    fraction,
     onPreview,
     onSeek: (fraction) => seekTo(fraction * duration),
     onStep: step,
@@ -28,16 +28,16 @@ export function ProgressTrack({ preview, onPreview, hasThumb }: ProgressTrackPro
   return (
     <View style={styles.touchArea} {...scrubbing}>
       <View style={styles.line}>
-        <View style={[styles.heard, { width: `${shown * 100}%` }]} />
+        <View style={[styles.played, { width: `${fraction * 100}%` }]} />
       </View>
-      {hasThumb ? <View style={[styles.thumb, { left: `${shown * 100}%` }]} /> : null}
+      {hasThumb ? <View style={[styles.thumb, { left: `${fraction * 100}%` }]} /> : null}
     </View>
   );
 }
 
-function step(by: 1 | -1) {
+function step(direction: 1 | -1) {
   const { currentTime, duration } = useAudioPlaybackStore.getState();
-  seekTo(Math.min(duration, Math.max(0, currentTime + by * KEY_STEP_SECONDS)));
+  seekTo(Math.min(duration, Math.max(0, currentTime + direction * KEY_STEP_SECONDS)));
 }
 
 function seekTo(seconds: number) {
@@ -49,7 +49,7 @@ function seekTo(seconds: number) {
 const useStyles = makeStyles((colors) => ({
   touchArea: { height: 16, justifyContent: 'center', cursor: 'pointer' },
   line: { height: 2, backgroundColor: colors.border, pointerEvents: 'none' },
-  heard: { height: 2, backgroundColor: colors.accent },
+  played: { height: 2, backgroundColor: colors.accent },
   thumb: {
     position: 'absolute',
     width: 12,

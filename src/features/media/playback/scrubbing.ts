@@ -2,23 +2,23 @@ import { useRef } from 'react';
 import type { GestureResponderEvent, ViewProps } from 'react-native';
 import { formatPlaybackTime } from '@/model/playback-time';
 
-interface Scrubbing {
+interface ScrubbingOptions {
   /** Total duration in seconds. */
   duration: number;
   /** Position shown on the track, from 0 to 1. */
-  shown: number;
+  fraction: number;
   /** Position of the finger, from 0 to 1; null once it is lifted. */
   onPreview(fraction: number | null): void;
   /** Called with the position at which the finger was lifted. */
   onSeek(fraction: number): void;
   /** Called when a key or a screen reader requests a small step. */
-  onStep(by: 1 | -1): void;
+  onStep(direction: 1 | -1): void;
 }
 
 /** Makes a progress track draggable. It seeks once the finger is lifted. */
-export function useScrubbing({ duration, shown, onPreview, onSeek, onStep }: Scrubbing): ViewProps {
+export function useScrubbing({ duration, fraction, onPreview, onSeek, onStep }: ScrubbingOptions): ViewProps {
   const width = useRef(0);
-  const fractionAt = ({ nativeEvent }: GestureResponderEvent) =>
+  const getFraction = ({ nativeEvent }: GestureResponderEvent) =>
     width.current > 0 ? Math.min(1, Math.max(0, nativeEvent.locationX / width.current)) : 0;
   return {
     onLayout({ nativeEvent }) {
@@ -27,11 +27,11 @@ export function useScrubbing({ duration, shown, onPreview, onSeek, onStep }: Scr
     onStartShouldSetResponder: () => true,
     onMoveShouldSetResponder: () => true,
     onResponderTerminationRequest: () => false,
-    onResponderGrant: (event) => onPreview(fractionAt(event)),
-    onResponderMove: (event) => onPreview(fractionAt(event)),
+    onResponderGrant: (event) => onPreview(getFraction(event)),
+    onResponderMove: (event) => onPreview(getFraction(event)),
     onResponderRelease(event) {
       onPreview(null);
-      onSeek(fractionAt(event));
+      onSeek(getFraction(event));
     },
     onResponderTerminate: () => onPreview(null),
     focusable: true,
@@ -39,8 +39,8 @@ export function useScrubbing({ duration, shown, onPreview, onSeek, onStep }: Scr
     accessibilityLabel: 'Перемотка',
     'aria-valuemin': 0,
     'aria-valuemax': Math.round(duration),
-    'aria-valuenow': Math.round(shown * duration),
-    'aria-valuetext': formatPlaybackTime(shown * duration),
+    'aria-valuenow': Math.round(fraction * duration),
+    'aria-valuetext': formatPlaybackTime(fraction * duration),
     accessibilityActions: [{ name: 'increment' }, { name: 'decrement' }],
     onAccessibilityAction: ({ nativeEvent }) => onStep(nativeEvent.actionName === 'increment' ? 1 : -1),
     onKeyDown({ nativeEvent: { key } }) {

@@ -12,10 +12,10 @@ export interface SongRef {
  * By attachment id. Screens that show songs record them, because songs are played and listed after the screen
  * has closed.
  */
-const refs = perAccountAndMode(() => new Map<string, SongRef>());
+const songRefs = perAccountAndMode(() => new Map<string, SongRef>());
 
 export function rememberSongRef(attachmentId: string, ref: SongRef) {
-  refs().set(attachmentId, ref);
+  songRefs().set(attachmentId, ref);
 }
 
-export const songRefOf = (attachmentId: string): SongRef | undefined => refs().get(attachmentId);
+export const songRefOf = (attachmentId: string): SongRef | undefined => songRefs().get(attachmentId);

@@ -8,7 +8,7 @@ import { canSkipAhead, canSkipBack, pickShuffleNext, playTrack, skipTrack, songT
 
 vi.mock('@/messaging/attachments/cache', () => ({ getFinalAttachmentPathIfCached: vi.fn() }));
 
-const onDevice = new Set<string>();
+const downloadedIds = new Set<string>();
 const player = useAudioPlaybackStore.getState;
 const controller = { toggle: vi.fn(), seekTo: vi.fn(), setLoop: vi.fn(), setRate: vi.fn() };
 const song = (attachmentId: string) => ({ attachmentId, name: `${attachmentId}.mp3` }) as MessageAttachment;
@@ -19,13 +19,13 @@ let accounts = 0;
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.mocked(getFinalAttachmentPathIfCached).mockImplementation(async ({ attachmentId }) =>
-    onDevice.has(attachmentId) ? `file:///${attachmentId}` : null,
+    downloadedIds.has(attachmentId) ? `file:///${attachmentId}` : null,
   );
   setActiveAccountScope(`listener-${accounts++}`);
   useAudioPlaybackStore.setState({ loopMode: 'off', shuffle: false });
   registerAudioController(controller);
   controller.seekTo.mockClear();
-  for (const id of ['a', 'b', 'c']) onDevice.add(id);
+  for (const id of ['a', 'b', 'c']) downloadedIds.add(id);
   player().setPlaylist([a, b, c], 'chat');
 });
 afterEach(() => void vi.useRealTimers());
@@ -71,13 +71,13 @@ describe('skipping through the playlist', () => {
   });
 
   test('enables only the buttons that lead somewhere', async () => {
-    const live = () => [canSkipBack(player()), canSkipAhead(player())];
+    const enabledButtons = () => [canSkipBack(player()), canSkipAhead(player())];
     await playTrack(a);
-    expect(live()).toEqual([false, true]);
+    expect(enabledButtons()).toEqual([false, true]);
     await playTrack(c);
-    expect(live()).toEqual([true, false]);
+    expect(enabledButtons()).toEqual([true, false]);
     player().toggleShuffle();
-    expect(live()).toEqual([false, true]);
+    expect(enabledButtons()).toEqual([false, true]);
   });
 });
 
@@ -88,14 +88,14 @@ test('shuffle plays each song once, then ends or starts over, and goes back in r
     skipTrack(1);
     await vi.runAllTimersAsync();
   }
-  const heard = player().shuffleHistory;
-  expect([...heard].sort()).toEqual(['a', 'b', 'c']);
+  const history = player().shuffleHistory;
+  expect([...history].sort()).toEqual(['a', 'b', 'c']);
   expect(pickShuffleNext()).toBeUndefined();
 
   skipTrack(-1);
   await vi.runAllTimersAsync();
-  expect(playing()).toBe(heard[1]);
-  expect(player().shuffleHistory).toEqual(heard.slice(0, 2));
+  expect(playing()).toBe(history[1]);
+  expect(player().shuffleHistory).toEqual(history.slice(0, 2));
 
   useAudioPlaybackStore.setState({ loopMode: 'all' });
   expect(pickShuffleNext()?.attachmentId).not.toBe(playing());
@@ -108,40 +108,40 @@ describe('a song that must be downloaded', () => {
   const startDownload = vi.fn();
   const retryDownload = vi.fn();
   beforeEach(() => {
-    onDevice.clear();
+    downloadedIds.clear();
     startDownload.mockClear();
     useAttachmentTransferStore.setState({ transfers: {}, startDownload, retryDownload });
   });
-  const arrive = async (id: string) => {
-    onDevice.add(id);
+  const finishDownload = async (id: string) => {
+    downloadedIds.add(id);
     await vi.advanceTimersByTimeAsync(400);
   };
 
   test('starts once it has arrived, unless another one was requested since', async () => {
     void playTrack(a);
     void playTrack(b);
-    await arrive('a');
+    await finishDownload('a');
     expect(playing()).toBeUndefined();
-    await arrive('b');
+    await finishDownload('b');
     expect(playing()).toBe('b');
     expect(startDownload).toHaveBeenCalledWith({ attachment: b, conversationId: '' });
   });
 
   test('does not start after the player was closed', async () => {
-    onDevice.add('a');
+    downloadedIds.add('a');
     await playTrack(a);
     void playTrack(b);
     await vi.advanceTimersByTimeAsync(0);
     player().dismiss();
-    await arrive('b');
+    await finishDownload('b');
     expect(playing()).toBeUndefined();
   });
 
   test('is downloaded again if it was deleted from the device', async () => {
-    const done = { status: 'completed' } as AttachmentTransfer;
-    useAttachmentTransferStore.setState({ transfers: { a: done } });
+    const transfer = { status: 'completed' } as AttachmentTransfer;
+    useAttachmentTransferStore.setState({ transfers: { a: transfer } });
     void playTrack(a);
-    await arrive('a');
+    await finishDownload('a');
     expect(retryDownload).toHaveBeenCalledWith('a');
     expect(playing()).toBe('a');
   });

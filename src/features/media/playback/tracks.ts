@@ -8,8 +8,8 @@ import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playbac
 /** From this position on, skipping back restarts the current song. */
 export const RESTART_AFTER_SECONDS = 3;
 
-const FILE_LOOK_MS = 400;
-const FILE_LOOKS = 225;
+const FILE_POLL_MS = 400;
+const MAX_FILE_POLLS = 225;
 
 type Playback = ReturnType<typeof useAudioPlaybackStore.getState>;
 
@@ -26,18 +26,18 @@ export function songTitleOf({
 export const songCoverOf = ({ audioCover }: MessageAttachment): string | null =>
   audioCover ? `data:image/jpeg;base64,${audioCover}` : null;
 
-const indexOf = (playlist: MessageAttachment[], attachmentId: string | undefined) =>
+const findTrackIndex = (playlist: MessageAttachment[], attachmentId: string | undefined) =>
   playlist.findIndex((entry) => entry.attachmentId === attachmentId);
 
 /** Whether the buttons for the previous and the next song are enabled. */
 export function canSkipBack({ currentTime, shuffle, shuffleHistory, playlist, session }: Playback): boolean {
   if (currentTime > RESTART_AFTER_SECONDS) return true;
-  return shuffle ? shuffleHistory.length > 1 : indexOf(playlist, session?.attachmentId) > 0;
+  return shuffle ? shuffleHistory.length > 1 : findTrackIndex(playlist, session?.attachmentId) > 0;
 }
 
 export function canSkipAhead({ shuffle, shufflePlayed, loopMode, playlist, session }: Playback): boolean {
   if (shuffle) return shufflePlayed.length < playlist.length || loopMode === 'all';
-  const index = indexOf(playlist, session?.attachmentId);
+  const index = findTrackIndex(playlist, session?.attachmentId);
   return index >= 0 && index < playlist.length - 1;
 }
 
@@ -49,14 +49,14 @@ export function skipTrack(direction: 1 | -1) {
     restart();
     return;
   }
-  const index = indexOf(playlist, session.attachmentId);
+  const index = findTrackIndex(playlist, session.attachmentId);
   if (!shuffle && index < 0) return;
 
   let track: MessageAttachment | undefined;
   if (direction === 1) {
     track = getNextTrack();
   } else if (shuffle) {
-    track = playlist[indexOf(playlist, shuffleHistory.at(-2))];
+    track = playlist[findTrackIndex(playlist, shuffleHistory.at(-2))];
     // The new session then finds the song at the end of the history, and does not add it again.
     if (track) useAudioPlaybackStore.setState({ shuffleHistory: shuffleHistory.slice(0, -1) });
   } else {
@@ -75,7 +75,7 @@ function restart() {
 export function getNextTrack(): MessageAttachment | undefined {
   const { session, playlist, shuffle, loopMode } = useAudioPlaybackStore.getState();
   if (shuffle) return pickShuffleNext();
-  const index = indexOf(playlist, session?.attachmentId);
+  const index = findTrackIndex(playlist, session?.attachmentId);
   const next = index < 0 ? undefined : playlist[index + 1];
   return next ?? (loopMode === 'all' ? playlist[0] : undefined);
 }
@@ -93,44 +93,46 @@ export function pickShuffleNext(): MessageAttachment | undefined {
   return candidates[Math.floor(Math.random() * candidates.length)];
 }
 
-const wishes = perAccountAndMode(() => ({
+const startRequests = perAccountAndMode(() => ({
   /** The song requested last: only that one may start. */
-  latest: null as symbol | null,
-  coming: null as Promise<void> | null,
+  lastRequest: null as symbol | null,
+  pendingStart: null as Promise<void> | null,
 }));
 
 /** Settles when the song requested last has started, or will not start. Null if there is none to wait for. */
-export const getPendingTrackStart = (): Promise<void> | null => wishes().coming;
+export const getPendingTrackStart = (): Promise<void> | null => startRequests().pendingStart;
 
 /** Plays the song, downloading it first if needed. */
 export async function playTrack(attachment: MessageAttachment): Promise<void> {
-  const state = wishes();
-  const coming = fetchAndPlay(attachment);
-  state.coming = coming;
-  await coming.finally(() => {
-    if (state.coming === coming) state.coming = null;
+  const state = startRequests();
+  const start = fetchAndPlay(attachment);
+  state.pendingStart = start;
+  await start.finally(() => {
+    if (state.pendingStart === start) state.pendingStart = null;
   });
 }
 
 async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
-  const wish = Symbol(attachment.attachmentId);
-  wishes().latest = wish;
+  const request = Symbol(attachment.attachmentId);
+  startRequests().lastRequest = request;
   const { session } = useAudioPlaybackStore.getState();
   // A user who has closed the player or started something else does not want a late song.
-  const isSilent = createAudioFocusCheck();
-  const isWanted = () =>
-    wishes().latest === wish && useAudioPlaybackStore.getState().session === session && isSilent();
+  const isFocusFree = createAudioFocusCheck();
+  const isStillRequested = () =>
+    startRequests().lastRequest === request &&
+    useAudioPlaybackStore.getState().session === session &&
+    isFocusFree();
 
   let uri = await getFinalAttachmentPathIfCached(attachment);
-  if (!uri && isWanted()) fetchFile(attachment);
-  const coming = uri ? null : untilCompleted(attachment.attachmentId);
-  const latest = Date.now() + FILE_LOOKS * FILE_LOOK_MS; // a deadline that also holds while timers are suspended
-  for (let look = 0; !uri && look < FILE_LOOKS; look++) {
-    await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, FILE_LOOK_MS))]);
-    if (!isWanted() || Date.now() > latest) return;
+  if (!uri && isStillRequested()) downloadFile(attachment);
+  const downloadCompleted = uri ? null : waitUntilCompleted(attachment.attachmentId);
+  const deadline = Date.now() + MAX_FILE_POLLS * FILE_POLL_MS; // also holds while timers are suspended
+  for (let attempt = 0; !uri && attempt < MAX_FILE_POLLS; attempt++) {
+    await Promise.race([downloadCompleted, new Promise((resolve) => setTimeout(resolve, FILE_POLL_MS))]);
+    if (!isStillRequested() || Date.now() > deadline) return;
     uri = await getFinalAttachmentPathIfCached(attachment);
   }
-  if (!uri || !isWanted()) return;
+  if (!uri || !isStillRequested()) return;
   useAudioPlaybackStore.getState().startSession({
     attachmentId: attachment.attachmentId,
     uri,
@@ -142,12 +144,12 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
 }
 
 /** Phones suspend timers while another app is in front, although music continues. */
-const untilCompleted = (id: string) =>
+const waitUntilCompleted = (id: string) =>
   new Promise<void>((resolve) => {
     void waitForTransfer(id).then((transfer) => transfer?.status === 'completed' && resolve());
   });
 
-function fetchFile(attachment: MessageAttachment) {
+function downloadFile(attachment: MessageAttachment) {
   const { transfers, startDownload, retryDownload } = useAttachmentTransferStore.getState();
   // Downloaded before, but deleted from the device since.
   if (transfers[attachment.attachmentId]?.status === 'completed') retryDownload(attachment.attachmentId);

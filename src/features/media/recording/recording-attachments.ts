@@ -5,8 +5,8 @@ import { makeVideoThumbs } from '../picking/previews';
 import { restageAttachment, type StagedAttachment } from '../picking/staged-files';
 import type { VoiceMessage } from './voice-recording';
 
-export const createVoiceAttachment = ({ uri, ...sound }: VoiceMessage): OutgoingAttachment => ({
-  ...sound,
+export const createVoiceAttachment = ({ uri, ...voice }: VoiceMessage): OutgoingAttachment => ({
+  ...voice,
   localUri: uri,
   name: `voice-${Date.now()}.m4a`,
   mime: 'audio/mp4',

@@ -10,10 +10,10 @@ import { useMediaToastStore } from '@/store/media-toast-store';
 import { hasUnsavedWork } from '@/store/unsaved-work';
 import { createVoiceRecording } from './voice-recording';
 
-let begun = 0;
+let startedAt = 0;
 const stop = vi.fn(async (): Promise<string | null> => 'blob:voice');
 const recorder: AudioRecorder = {
-  level: () => ({ durationMs: Date.now() - begun, db: -20 }),
+  level: () => ({ durationMs: Date.now() - startedAt, db: -20 }),
   pause: vi.fn(),
   resume() {},
   stop,
@@ -25,15 +25,15 @@ vi.mock('@/platform/audio-recorder', () => ({ startRecorder: () => startRecorder
 const onSend = vi.fn();
 const onInterrupted = vi.fn();
 let voice: ReturnType<typeof createVoiceRecording>;
-const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-const release = (how = {}) => voice.finishHold({ cancelled: false, locked: false, ...how });
+const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const release = (options = {}) => voice.finishHold({ cancelled: false, locked: false, ...options });
 const isRecording = () => voice.store.getState().isRecording;
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
   startRecorder.mockImplementation(async () => {
-    begun = Date.now();
+    startedAt = Date.now();
     return recorder;
   });
   voice = createVoiceRecording(onSend, onInterrupted);
@@ -48,14 +48,14 @@ afterEach(() => {
 });
 
 /** Holds the button; the microphone permission is granted after `askingMs`. */
-async function holdFor(ms: number, askingMs = 0) {
+async function holdFor(ms: number, permissionMs = 0) {
   startRecorder.mockImplementationOnce(async () => {
-    if (askingMs > 0) await new Promise((resolve) => setTimeout(resolve, askingMs));
-    begun = Date.now();
+    if (permissionMs > 0) await new Promise((resolve) => setTimeout(resolve, permissionMs));
+    startedAt = Date.now();
     return recorder;
   });
   voice.beginHold();
-  await pass(250 + ms);
+  await advance(250 + ms);
 }
 
 test.each([
@@ -64,10 +64,10 @@ test.each([
   [2600, {}, 3],
   [2600, { cancelled: true }, null],
   [2600, { cancelled: true, locked: true }, null],
-])('held for %d ms and released %j: %j seconds are sent', async (ms, how, durationSeconds) => {
+])('held for %d ms and released %j: %j seconds are sent', async (ms, options, durationSeconds) => {
   await holdFor(ms);
-  release(how);
-  await pass(0);
+  release(options);
+  await advance(0);
   expect(stop).toHaveBeenCalledOnce();
   expect(isRecording()).toBe(false);
   if (durationSeconds === null) expect(onSend).not.toHaveBeenCalled();
@@ -78,22 +78,29 @@ test.each([
   ['the same user', () => {}, 1],
   ['another user', () => setActiveAccountScope('boris'), 0],
   ['the decoy PIN', () => setDecoyMode(true), 0],
-])('a recording whose composer closes is kept only for the same user: %s', async (_, change, kept) => {
-  setActiveAccountScope('anna');
-  await voice.startLocked();
-  await pass(2000);
-  change();
-  voice.stageRecording();
-  await pass(0);
-  setDecoyMode(false);
-  expect([stop, onInterrupted, onSend].map((call) => call.mock.calls.length)).toEqual([1, kept, 0]);
-});
+])(
+  'a recording whose composer closes is kept only for the same user: %s',
+  async (_, change, interruptedCount) => {
+    setActiveAccountScope('anna');
+    await voice.startLocked();
+    await advance(2000);
+    change();
+    voice.stageRecording();
+    await advance(0);
+    setDecoyMode(false);
+    expect([stop, onInterrupted, onSend].map((call) => call.mock.calls.length)).toEqual([
+      1,
+      interruptedCount,
+      0,
+    ]);
+  },
+);
 
 test('a short tap does not ask for the microphone', async () => {
   voice.beginHold();
-  await pass(200);
+  await advance(200);
   release();
-  await pass(1000);
+  await advance(1000);
   expect(startRecorder).not.toHaveBeenCalled();
 });
 
@@ -101,17 +108,17 @@ test('the hidden chats stay open while the user is speaking, and close during a 
   noteHiddenChatsActivity();
   useHiddenChatsStore.setState({ revealed: true });
   await voice.startLocked();
-  await pass(12 * 60_000);
+  await advance(12 * 60_000);
   expect(useHiddenChatsStore.getState().revealed).toBe(true);
   voice.pauseRecording();
-  await pass(12 * 60_000);
+  await advance(12 * 60_000);
   expect(useHiddenChatsStore.getState().revealed).toBe(false);
 });
 
 test('a locked recording continues until it is sent', async () => {
   await holdFor(1000);
   release({ locked: true });
-  await pass(1000);
+  await advance(1000);
   expect([isRecording(), hasUnsavedWork()]).toEqual([true, true]);
   await voice.stopRecording(true);
   expect(hasUnsavedWork()).toBe(false);
@@ -122,12 +129,12 @@ test.each([
   [{}, false],
   [{ cancelled: true }, false],
   [{ locked: true }, true],
-])('a recorder that starts after the hold has ended with %j', async (how, goesOn) => {
+])('a recorder that starts after the hold has ended with %j', async (options, continues) => {
   await holdFor(100, 1000);
-  release(how);
-  await pass(2000);
-  expect(isRecording()).toBe(goesOn);
-  expect(stop).toHaveBeenCalledTimes(goesOn ? 0 : 1);
+  release(options);
+  await advance(2000);
+  expect(isRecording()).toBe(continues);
+  expect(stop).toHaveBeenCalledTimes(continues ? 0 : 1);
   expect(onSend).not.toHaveBeenCalled();
 });
 
@@ -138,13 +145,13 @@ test.each([
   ['starts quickly, but the tap was a slip', 100, 50, false],
 ])(
   'a lost voice message is reported, unless the tap was a slip: the microphone %s',
-  async (_, askingMs, heldMs, isTold) => {
-    await holdFor(heldMs, askingMs);
+  async (_, permissionMs, heldMs, isReported) => {
+    await holdFor(heldMs, permissionMs);
     release();
-    await pass(2000);
+    await advance(2000);
     expect(onSend).not.toHaveBeenCalled();
     const { message } = useMediaToastStore.getState();
-    expect(message).toBe(isTold ? 'Микрофон включился не сразу. Запишите ещё раз' : null);
+    expect(message).toBe(isReported ? 'Микрофон включился не сразу. Запишите ещё раз' : null);
   },
 );
 
@@ -159,9 +166,9 @@ test('holding the button again before the microphone starts reports that the fir
   await holdFor(1000, 2000);
   release();
   voice.beginHold();
-  await pass(3000);
+  await advance(3000);
   release();
-  await pass(0);
+  await advance(0);
   expect(onSend).toHaveBeenCalledOnce();
   expect(useMediaToastStore.getState().message).toMatch('Микрофон включился не сразу');
 });
@@ -172,7 +179,7 @@ test('a recording can start while one that started too late is still stopping', 
   stop.mockImplementationOnce(() => new Promise(() => {}));
   await holdFor(2000);
   release();
-  await pass(0);
+  await advance(0);
   expect(onSend).toHaveBeenCalledOnce();
 });
 
@@ -180,7 +187,7 @@ test('a microphone that has recorded nothing is reported', async () => {
   stop.mockResolvedValueOnce(null);
   await holdFor(2000);
   release();
-  await pass(0);
+  await advance(0);
   expect(useAppAlertStore.getState().queue).toMatchObject([
     { title: 'Не удалось отправить голосовое сообщение' },
   ]);
@@ -189,35 +196,35 @@ test('a microphone that has recorded nothing is reported', async () => {
 test.each([
   ['its view is covered', (hide: () => void) => hide()],
   ['it was never displayed', () => {}],
-])('a recording is paused when %s', async (_, cover) => {
-  const unseen = createVoiceRecording(onSend, onInterrupted);
-  const isCovered = cover.length > 0;
-  const hide = isCovered ? unseen.show() : () => {};
-  await Promise.all([unseen.startLocked(), pass(3000)]);
-  expect(unseen.store.getState().isPaused).toBe(!isCovered);
-  cover(hide);
-  expect(unseen.store.getState()).toMatchObject({ isRecording: true, isPaused: true });
-  await unseen.stopRecording(true);
+])('a recording is paused when %s', async (_, hideView) => {
+  const hiddenVoice = createVoiceRecording(onSend, onInterrupted);
+  const isCovered = hideView.length > 0;
+  const hide = isCovered ? hiddenVoice.show() : () => {};
+  await Promise.all([hiddenVoice.startLocked(), advance(3000)]);
+  expect(hiddenVoice.store.getState().isPaused).toBe(!isCovered);
+  hideView(hide);
+  expect(hiddenVoice.store.getState()).toMatchObject({ isRecording: true, isPaused: true });
+  await hiddenVoice.stopRecording(true);
   expect(onSend).toHaveBeenCalledOnce();
 });
 
 test('the microphone is released if the composer closes while the recorder is starting', async () => {
   await holdFor(100, 1000);
   voice.cancelRecording();
-  await pass(2000);
+  await advance(2000);
   expect(isRecording()).toBe(false);
   expect(stop).toHaveBeenCalledOnce();
 });
 
 test.each([
   ['held', () => holdFor(2000)],
-  ['locked', () => Promise.all([voice.startLocked(), pass(2000)])],
-])('a call pauses a %s recording until the user resumes it', async (_how, begin) => {
-  await begin();
+  ['locked', () => Promise.all([voice.startLocked(), advance(2000)])],
+])('a call pauses a %s recording until the user resumes it', async (_how, startRecording) => {
+  await startRecording();
   ring();
   expect(recorder.pause).toHaveBeenCalledOnce();
   release(); // lifts the finger that was on the button
-  await pass(60_000);
+  await advance(60_000);
   expect(voice.store.getState()).toMatchObject({ isRecording: true, isLocked: true, isPaused: true });
   expect([stop.mock.calls, onSend.mock.calls]).toEqual([[], []]);
 
@@ -230,18 +237,18 @@ test.each([
 });
 
 test('playing something else pauses the recording, and resuming it stops the playback', async () => {
-  const place = useVideoNotePlaybackStore.getState;
-  await Promise.all([voice.startLocked(), pass(2000)]);
-  place().play('song');
+  const getPlayback = useVideoNotePlaybackStore.getState;
+  await Promise.all([voice.startLocked(), advance(2000)]);
+  getPlayback().play('song');
   expect(voice.store.getState().isPaused).toBe(true);
   voice.resumeRecording();
-  expect([voice.store.getState().isPaused, place().playingAttachmentId]).toEqual([false, 'recording']);
+  expect([voice.store.getState().isPaused, getPlayback().playingAttachmentId]).toEqual([false, 'recording']);
 });
 
 test('a recording that loses its microphone is paused, and can still be sent', async () => {
-  await Promise.all([voice.startLocked(), pass(2000)]);
+  await Promise.all([voice.startLocked(), advance(2000)]);
   const level = vi.spyOn(recorder, 'level').mockReturnValue({ durationMs: 2000, db: null, hasEnded: true });
-  await pass(200);
+  await advance(200);
   expect(voice.store.getState().isPaused).toBe(true);
   voice.resumeRecording();
   expect(voice.store.getState().isPaused).toBe(true);
@@ -259,9 +266,9 @@ test.each([100, 500])(
       return recorder;
     });
     voice.beginHold();
-    await pass(ms);
+    await advance(ms);
     ring();
-    await pass(5000);
+    await advance(5000);
     release({ locked: true });
     expect(isRecording()).toBe(false);
     expect(stop).toHaveBeenCalledTimes(startRecorder.mock.calls.length);
@@ -278,7 +285,7 @@ test('a denied or missing microphone is reported, and the next attempt starts fr
     .mockRejectedValueOnce(new Error('занят'));
   for (const _ of [1, 2, 3, 4]) {
     voice.beginHold();
-    await pass(1000);
+    await advance(1000);
     expect(isRecording()).toBe(startRecorder.mock.calls.length === 4);
     release();
   }
@@ -292,13 +299,13 @@ test.each([
   [false, 2000, false],
 ])(
   'a recorder that cannot be stopped (to be sent: %s, after %d ms) is reported: %s',
-  async (send, ms, isTold) => {
+  async (send, ms, isReported) => {
     stop.mockRejectedValueOnce(new Error('занят'));
     voice.startLocked();
-    await pass(ms);
+    await advance(ms);
     await voice.stopRecording(send);
     const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
-    expect(titles).toEqual(isTold ? ['Не удалось отправить голосовое сообщение'] : []);
+    expect(titles).toEqual(isReported ? ['Не удалось отправить голосовое сообщение'] : []);
     expect([isRecording(), onSend.mock.calls.length]).toEqual([false, 0]);
   },
 );

@@ -13,13 +13,13 @@ import { isOver } from '@/tools/is-over';
 import { combineCleanups } from '@/tools/listeners';
 
 const HOLD_DELAY_MS = 250;
-const SHORTEST_MS = 700;
+const MIN_DURATION_MS = 700;
 const LEVEL_INTERVAL_MS = 200;
 /** How long a recording may run before a view has to show it. */
-const UNSEEN_AT_FIRST_MS = 1000;
+const MAX_HIDDEN_MS = 1000;
 
 /** Stops other playback, which would be recorded. */
-const silenceOthers = () => useVideoNotePlaybackStore.getState().play('recording');
+const stopOtherPlayback = () => useVideoNotePlaybackStore.getState().play('recording');
 
 export interface VoiceMessage {
   uri: string;
@@ -38,7 +38,7 @@ interface VoiceState {
   db: number | null;
 }
 
-const SILENT: VoiceState = {
+const IDLE: VoiceState = {
   isHeld: false,
   isRecording: false,
   isLocked: false,
@@ -59,25 +59,25 @@ export function createVoiceRecording(
   onSend: (message: VoiceMessage) => void,
   onInterrupted = (_message: VoiceMessage) => {},
 ) {
-  const store = createStore<VoiceState>()(() => SILENT);
+  const store = createStore<VoiceState>()(() => IDLE);
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
   /** What to do with a recorder once it has started. */
-  let wish: 'drop' | 'send' | 'hold' | 'lock' = 'drop';
+  let startAction: 'drop' | 'send' | 'hold' | 'lock' = 'drop';
   let isStarting = false;
   let recorder: AudioRecorder | null = null;
   let levelTimer: ReturnType<typeof setInterval> | undefined;
   let samples: number[] = [];
-  let isStillHere = () => true;
-  let beganInCall = false;
-  const hasBeenCalled = () => isInCall() && !beganInCall;
+  let isSameAccount = () => true;
+  let wasInCall = false;
+  const hasCallStarted = () => isInCall() && !wasInCall;
   let stopListening = () => {};
   /** Number of places where the recording is visible. */
-  let shownIn = 0;
+  let visibleCount = 0;
   /** When the recording should have started. */
-  let askedAt = 0;
+  let requestedAt = 0;
   /** How long the recorder took to start, while the user may have been speaking. */
-  let lateMs = 0;
-  const tellMissed = () => toast('Микрофон включился не сразу. Запишите ещё раз');
+  let startDelayMs = 0;
+  const showMissedToast = () => toast('Микрофон включился не сразу. Запишите ещё раз');
 
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
@@ -94,38 +94,38 @@ export function createVoiceRecording(
     return true;
   }
 
-  function listen() {
+  function monitor() {
     readLevel();
-    if (!store.getState().isPaused && hasLostMicrophone()) pauseForOthers();
-    if (store.getState().durationMs > UNSEEN_AT_FIRST_MS) pauseUnseen();
+    if (!store.getState().isPaused && hasLostMicrophone()) pauseAndLock();
+    if (store.getState().durationMs > MAX_HIDDEN_MS) pauseIfHidden();
   }
 
-  function pauseUnseen() {
-    if (recorder && shownIn === 0 && !store.getState().isPaused) pauseForOthers();
+  function pauseIfHidden() {
+    if (recorder && visibleCount === 0 && !store.getState().isPaused) pauseAndLock();
   }
 
   async function startRecording() {
     if (recorder || isStarting) return;
     isStarting = true;
     try {
-      const started = await startRecorder();
-      lateMs = Date.now() - askedAt;
-      if (!started) {
+      const newRecorder = await startRecorder();
+      startDelayMs = Date.now() - requestedAt;
+      if (!newRecorder) {
         appAlert(
           'Нет доступа к микрофону',
           'Разрешите доступ к микрофону в настройках устройства, чтобы записывать голосовые сообщения.',
         );
-      } else if (wish === 'drop' || wish === 'send' || hasBeenCalled()) {
-        if (wish === 'send' && lateMs >= SHORTEST_MS) tellMissed();
-        void started.stop().catch(() => {}); // no one is waiting for it, not even the next recording
+      } else if (startAction === 'drop' || startAction === 'send' || hasCallStarted()) {
+        if (startAction === 'send' && startDelayMs >= MIN_DURATION_MS) showMissedToast();
+        void newRecorder.stop().catch(() => {}); // no one is waiting for it, not even the next recording
       } else {
-        recorder = started;
-        silenceOthers();
+        recorder = newRecorder;
+        stopOtherPlayback();
         samples = [];
-        isStillHere = createAccountCheck();
-        levelTimer = setInterval(listen, LEVEL_INTERVAL_MS);
-        stopListening = combineCleanups(onAudioFocusLost('recording', pauseForOthers), addUnsavedWork());
-        store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
+        isSameAccount = createAccountCheck();
+        levelTimer = setInterval(monitor, LEVEL_INTERVAL_MS);
+        stopListening = combineCleanups(onAudioFocusLost('recording', pauseAndLock), addUnsavedWork());
+        store.setState({ isRecording: true, isLocked: startAction === 'lock', durationMs: 0 });
       }
     } catch (error) {
       if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден');
@@ -143,7 +143,7 @@ export function createVoiceRecording(
   }
 
   /** Also locks the recording, so that lifting the finger does not send it. */
-  function pauseForOthers() {
+  function pauseAndLock() {
     store.setState({ isHeld: false, isLocked: true });
     try {
       pauseRecording();
@@ -152,21 +152,21 @@ export function createVoiceRecording(
     }
   }
 
-  async function stopRecording(send: boolean, take: (message: VoiceMessage) => unknown = onSend) {
-    const ended = recorder;
-    if (!ended) return;
+  async function stopRecording(send: boolean, onMessage: (message: VoiceMessage) => unknown = onSend) {
+    const lastRecorder = recorder;
+    if (!lastRecorder) return;
     readLevel();
     const { durationMs } = store.getState();
     recorder = null;
     clearInterval(levelTimer);
     stopListening();
-    store.setState(SILENT);
+    store.setState(IDLE);
     const waveform = buildWaveformFromMeteringSamples(samples);
-    const isSent = send && durationMs >= SHORTEST_MS;
-    if (send && !isSent && lateMs + durationMs >= SHORTEST_MS) tellMissed();
-    const uri = await ended.stop().catch(() => null);
-    if (!isSent) return;
-    if (uri) take({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
+    const shouldSend = send && durationMs >= MIN_DURATION_MS;
+    if (send && !shouldSend && startDelayMs + durationMs >= MIN_DURATION_MS) showMissedToast();
+    const uri = await lastRecorder.stop().catch(() => null);
+    if (!shouldSend) return;
+    if (uri) onMessage({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
     else appAlert('Не удалось отправить голосовое сообщение');
   }
 
@@ -174,14 +174,14 @@ export function createVoiceRecording(
     store,
     beginHold() {
       clearTimeout(holdTimer);
-      beganInCall = isInCall();
+      wasInCall = isInCall();
       // This hold takes over the microphone that the previous one was waiting for.
-      if (isStarting && wish === 'send' && isOver(askedAt, SHORTEST_MS)) tellMissed();
-      askedAt = Date.now() + HOLD_DELAY_MS;
+      if (isStarting && startAction === 'send' && isOver(requestedAt, MIN_DURATION_MS)) showMissedToast();
+      requestedAt = Date.now() + HOLD_DELAY_MS;
       holdTimer = setTimeout(() => {
         holdTimer = undefined;
-        if (hasBeenCalled()) return;
-        wish = 'hold';
+        if (hasCallStarted()) return;
+        startAction = 'hold';
         store.setState({ isHeld: true });
         void startRecording();
       }, HOLD_DELAY_MS);
@@ -190,20 +190,20 @@ export function createVoiceRecording(
       if (holdTimer !== undefined) {
         clearTimeout(holdTimer);
         holdTimer = undefined;
-        if (!cancelled && isOver(askedAt, SHORTEST_MS)) tellMissed(); // timers are late on a busy device
+        if (!cancelled && isOver(requestedAt, MIN_DURATION_MS)) showMissedToast(); // timers are late on a busy device
         return;
       }
       if (!store.getState().isHeld) return;
-      wish = cancelled ? 'drop' : locked ? 'lock' : 'send';
+      startAction = cancelled ? 'drop' : locked ? 'lock' : 'send';
       store.setState({ isHeld: false });
-      if (wish !== 'lock') void stopRecording(wish === 'send');
+      if (startAction !== 'lock') void stopRecording(startAction === 'send');
       else if (recorder) store.setState({ isLocked: true });
     },
     /** For users who cannot hold the button: the recording starts locked. */
     startLocked(): Promise<void> {
-      wish = 'lock';
-      beganInCall = isInCall();
-      askedAt = Date.now();
+      startAction = 'lock';
+      wasInCall = isInCall();
+      requestedAt = Date.now();
       return startRecording();
     },
     stopRecording,
@@ -211,30 +211,30 @@ export function createVoiceRecording(
     cancelRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
-      wish = 'drop';
+      startAction = 'drop';
       void stopRecording(false);
     },
     /** For a composer that closes. The recording is kept, unless the user has left as well. */
     stageRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
-      wish = 'drop';
-      const isSpeaker = isStillHere;
-      void stopRecording(true, (message) => isSpeaker() && onInterrupted(message));
+      startAction = 'drop';
+      const isSameSpeaker = isSameAccount;
+      void stopRecording(true, (message) => isSameSpeaker() && onInterrupted(message));
     },
     /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show() {
-      shownIn += 1;
+      visibleCount += 1;
       return () => {
-        shownIn -= 1;
-        pauseUnseen();
+        visibleCount -= 1;
+        pauseIfHidden();
       };
     },
     pauseRecording,
     resumeRecording() {
       const { isPaused } = store.getState();
       if (!recorder || !isPaused || hasLostMicrophone()) return;
-      silenceOthers();
+      stopOtherPlayback();
       recorder.resume();
       store.setState({ isPaused: false });
     },

@@ -22,10 +22,10 @@ const attachment = {
 };
 const startDownload = vi.fn();
 const retryDownload = vi.fn();
-let seen: ReturnType<typeof useCachedAttachmentUri>;
+let result: ReturnType<typeof useCachedAttachmentUri>;
 
 function Page() {
-  seen = useCachedAttachmentUri(attachment);
+  result = useCachedAttachmentUri(attachment);
   return null;
 }
 
@@ -52,7 +52,7 @@ test.each([
   await act(async () => show(createElement(Page)));
   expect([startDownload.mock.calls.length, retryDownload.mock.calls.length]).toEqual([starts, retries]);
   if (starts + retries > 0) await setStatus('in_progress');
-  expect(seen.isFailed).toBe(isFailed);
+  expect(result.isFailed).toBe(isFailed);
 });
 
 test('an image that is deleted right after its download waits for a tap', async () => {
@@ -60,6 +60,6 @@ test('an image that is deleted right after its download waits for a tap', async 
   await act(async () => show(createElement(Page)));
   await setStatus('in_progress');
   await setStatus('completed');
-  expect(seen.isFailed).toBe(true);
+  expect(result.isFailed).toBe(true);
   expect(retryDownload).toHaveBeenCalledTimes(1);
 });

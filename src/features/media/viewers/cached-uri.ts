@@ -7,7 +7,7 @@ export function useCachedAttachmentUri(attachment: MessageAttachment) {
   const isFailed = useDownloadWhenOpened(file);
   return {
     /** Undefined until the file has been looked up. */
-    cachedUri: file.place === 'unknown' ? undefined : file.uri,
+    cachedUri: file.status === 'unknown' ? undefined : file.uri,
     isFailed,
     retry: file.download,
   };

@@ -12,17 +12,17 @@ import type { ViewerMotion } from './viewer-gestures';
 
 const PEEK_MIN_SCALE = 0.88;
 /** How much a page shrinks when it is dragged aside. */
-const SHRINK = 0.15;
+const MAX_SHRINK = 0.15;
 /** Invisible but rendered, so that the image is decoded before its page is shown. */
-const UNSEEN = 0.001;
+const HIDDEN_OPACITY = 0.001;
 
-interface PicturePageProps {
+interface ImagePageProps {
   attachment: MessageAttachment;
   /** The message was deleted, and the image with it. */
-  isGone: boolean;
+  isDeleted: boolean;
   index: number;
   /** Shown as soon as it is rendered, rather than when the user swipes to it. */
-  isWanted: boolean;
+  isRequested: boolean;
   isCurrent: boolean;
   motion: ViewerMotion;
   /** The page can be shown, either with its image or with a message instead. */
@@ -32,31 +32,31 @@ interface PicturePageProps {
 }
 
 /** One image filling the window: the current one, or one waiting behind it. */
-export function ImagePage(props: PicturePageProps) {
-  const { attachment, isGone, index, isWanted, isCurrent, motion, onReady, onPress } = props;
+export function ImagePage(props: ImagePageProps) {
+  const { attachment, isDeleted, index, isRequested, isCurrent, motion, onReady, onPress } = props;
   const file = useCachedAttachmentUri(attachment);
   const { isFailed, retry } = file;
-  const cachedUri = isGone ? null : file.cachedUri;
-  const [atOnce] = useState(isWanted);
+  const cachedUri = isDeleted ? null : file.cachedUri;
+  const [atOnce] = useState(isRequested);
   /** URI of an image that failed to load. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
-  const tellReady = useEffectEvent(onReady);
+  const notifyReady = useEffectEvent(onReady);
   useEffect(() => {
-    if (cachedUri === null) tellReady();
+    if (cachedUri === null) notifyReady();
   }, [cachedUri]);
 
   const { page, scale, x, y, pull, progress } = motion;
   const style = useAnimatedStyle(() => {
-    const side = index - page.get();
-    if (side === 0) {
-      const size = scale.get() * (1 - SHRINK * progress.get());
-      const moves = [{ translateX: x.get() + pull.get() }, { translateY: y.get() }, { scale: size }];
-      return { zIndex: 1, opacity: 1, transform: moves };
+    const pageOffset = index - page.get();
+    if (pageOffset === 0) {
+      const size = scale.get() * (1 - MAX_SHRINK * progress.get());
+      const dragTransform = [{ translateX: x.get() + pull.get() }, { translateY: y.get() }, { scale: size }];
+      return { zIndex: 1, opacity: 1, transform: dragTransform };
     }
-    const isPeeking = side * pull.get() < 0 && Math.abs(side) === 1;
+    const isPeeking = pageOffset * pull.get() < 0 && Math.abs(pageOffset) === 1;
     const size = PEEK_MIN_SCALE + progress.get() * (1 - PEEK_MIN_SCALE);
-    const still = [{ translateX: 0 }, { translateY: 0 }, { scale: isPeeking ? size : 1 }];
-    return { zIndex: 0, opacity: isPeeking ? progress.get() : UNSEEN, transform: still };
+    const waitingTransform = [{ translateX: 0 }, { translateY: 0 }, { scale: isPeeking ? size : 1 }];
+    return { zIndex: 0, opacity: isPeeking ? progress.get() : HIDDEN_OPACITY, transform: waitingTransform };
   });
   return (
     <Animated.View
@@ -65,7 +65,7 @@ export function ImagePage(props: PicturePageProps) {
       aria-label={cachedUri ? 'Фото' : undefined}
       aria-hidden={!isCurrent}
     >
-      {isGone ? (
+      {isDeleted ? (
         <MediaError text="Фото удалено" />
       ) : cachedUri && cachedUri === brokenUri ? (
         <MediaError
@@ -88,7 +88,7 @@ export function ImagePage(props: PicturePageProps) {
           }}
         />
       ) : isCurrent && cachedUri === null ? (
-        <Waiting
+        <LoadingState
           isFailed={isFailed}
           onRetry={() => {
             onPress();
@@ -100,7 +100,7 @@ export function ImagePage(props: PicturePageProps) {
   );
 }
 
-function Waiting({ isFailed, onRetry }: { isFailed: boolean; onRetry(): void }) {
+function LoadingState({ isFailed, onRetry }: { isFailed: boolean; onRetry(): void }) {
   const { colors } = useTheme();
   if (!isFailed) return <ActivityIndicator size="large" color={colors.accent} style={styles.spinner} />;
   return (

@@ -15,9 +15,9 @@ import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 
 const FADE = { duration: 200 };
 /** For a deleted image. A reply being written is kept for the images before and after it. */
-const NOTHING_OFFERED: MediaViewerActions = { canDelete: false };
+const NO_ACTIONS: MediaViewerActions = { canDelete: false };
 
-interface PictureControlsProps {
+interface ImageViewerControlsProps {
   attachments: MessageAttachment[];
   goneIds: ReadonlySet<string>;
   /** Index of the current image. */
@@ -25,20 +25,20 @@ interface PictureControlsProps {
   actions: MediaViewerActions | null;
   /** Null until the image's file is on the device. */
   uri: string | null;
-  areShown: boolean;
+  isVisible: boolean;
   isKeyboardVisible: boolean;
   onSelect(index: number): void;
   onEdit(): void;
   onForward?(): void;
   onMenu(): void;
-  leaving: ViewerExit;
+  exit: ViewerExit;
 }
 
 /** Controls over the images, which appear and disappear together. */
-export function ImageViewerControls(props: PictureControlsProps) {
-  const { attachments, goneIds, index, actions, uri, isKeyboardVisible, onSelect, leaving } = props;
+export function ImageViewerControls(props: ImageViewerControlsProps) {
+  const { attachments, goneIds, index, actions, uri, isKeyboardVisible, onSelect, exit } = props;
   const [isComposing, setComposing] = useState(false);
-  const areShown = props.areShown || isComposing; // an active microphone must always be visible
+  const isVisible = props.isVisible || isComposing; // an active microphone must always be visible
   const isOneOfMany = attachments.length > 1;
   const hasBar = Boolean(actions?.onReply || actions?.onReact);
   const caption = actions?.onReact ? undefined : actions?.caption;
@@ -46,17 +46,17 @@ export function ImageViewerControls(props: PictureControlsProps) {
   const { bottom } = useSafeAreaInsets();
   const opacity = useSharedValue(1);
   useEffect(() => {
-    opacity.set(withTiming(areShown ? 1 : 0, FADE));
-  }, [areShown, opacity]);
+    opacity.set(withTiming(isVisible ? 1 : 0, FADE));
+  }, [isVisible, opacity]);
   const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
   return (
     <View
       style={StyleSheet.absoluteFill}
-      pointerEvents={areShown ? 'box-none' : 'none'}
-      ref={inertRef(!areShown)}
+      pointerEvents={isVisible ? 'box-none' : 'none'}
+      ref={inertRef(!isVisible)}
     >
       <Animated.View style={[StyleSheet.absoluteFill, fade]} pointerEvents="box-none">
-        <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={leaving.leave}>
+        <ViewerHeader title={actions?.senderName} createdAt={actions?.createdAt} onBack={exit.leave}>
           {actions?.onSendEdited ? (
             <ViewerHeaderButton
               icon={(color) => <MaterialCommunityIcons name="brush-outline" size={22} color={color} />}
@@ -85,12 +85,12 @@ export function ImageViewerControls(props: PictureControlsProps) {
                 />
               ) : null}
               <MediaViewerReactionBar
-                actions={actions ?? NOTHING_OFFERED}
+                actions={actions ?? NO_ACTIONS}
                 bottomInset={bottom}
                 isKeyboardVisible={isKeyboardVisible}
-                onClose={leaving.close}
+                onClose={exit.close}
                 onComposing={setComposing}
-                onUnsentReplyChange={leaving.setHasUnsentReply}
+                onUnsentReplyChange={exit.setHasUnsentReply}
                 thumbnailUri={uri ?? undefined}
               />
             </View>

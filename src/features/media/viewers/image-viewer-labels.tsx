@@ -3,7 +3,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { MediaViewerActions } from '@/model/types/media';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-const SHOWN_REACTIONS = 3;
+const MAX_REACTIONS = 3;
 
 export function PageCount({ index, count }: { index: number; count: number }) {
   const { top } = useSafeAreaInsets();
@@ -30,7 +30,7 @@ export function ImageReactions({ reactions }: { reactions: MediaViewerActions['i
   const themed = useStyles();
   return (
     <View style={styles.reactions}>
-      {reactions?.slice(0, SHOWN_REACTIONS).map(({ emoji, count, isOwn }) => (
+      {reactions?.slice(0, MAX_REACTIONS).map(({ emoji, count, isOwn }) => (
         <View key={emoji} style={[themed.reaction, isOwn && themed.ownReaction]}>
           <Text style={styles.emoji}>{emoji}</Text>
           {count > 1 ? <Text style={[themed.count, isOwn && themed.ownCount]}>{count}</Text> : null}

@@ -8,17 +8,19 @@ import { MediaViewerMenu } from './viewer-menu';
 
 /** Below the system area at the top. */
 const MENU_TOP = 60;
-const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Изображение сохранено в галерею';
+const SAVED_MESSAGE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Изображение сохранено в галерею';
 
 export async function copyImage(uri: string) {
   toast((await copyImageToClipboard(uri)) ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
 }
 
 export async function saveImage(uri: string, { name, mime }: MessageAttachment) {
-  toast((await saveFileToDeviceGallery(uri, { name, mime })) ? SAVED : 'Не удалось сохранить изображение');
+  toast(
+    (await saveFileToDeviceGallery(uri, { name, mime })) ? SAVED_MESSAGE : 'Не удалось сохранить изображение',
+  );
 }
 
-interface PictureMenuProps {
+interface ImageViewerMenuProps {
   attachment: MessageAttachment;
   /** Null until the image's file is on the device. */
   uri: string | null;
@@ -29,7 +31,7 @@ interface PictureMenuProps {
   onClose(): void;
 }
 
-export function ImageViewerMenu({ attachment, uri, ...props }: PictureMenuProps) {
+export function ImageViewerMenu({ attachment, uri, ...props }: ImageViewerMenuProps) {
   const { top } = useSafeAreaInsets();
   return (
     <MediaViewerMenu

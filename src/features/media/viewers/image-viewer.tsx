@@ -59,19 +59,19 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const { attachments, initialIndex, actionsByAttachment, goneIds, onClose } = props;
   const [index, setIndex] = useState(() => Math.min(attachments.length - 1, Math.max(0, initialIndex)));
   /** Selected in the strip, and shown as soon as it is rendered. */
-  const [wanted, setWanted] = useState<number | null>(null);
+  const [requestedIndex, setRequestedIndex] = useState<number | null>(null);
   const [areControlsShown, setControlsShown] = useState(true);
   const [menu, setMenu] = useState<{ at: { x: number; y: number } | null } | null>(null);
   /** The image's actions as of when its editor was opened, because its message may be deleted meanwhile. */
-  const [edited, setEdited] = useState<MediaViewerActions | null>(null);
+  const [editedActions, setEditedActions] = useState<MediaViewerActions | null>(null);
   const window = useWindowDimensions();
   const isKeyboardVisible = useIsKeyboardVisible();
   const attachment = attachments[index]!;
   const actions = actionsByAttachment[index] ?? null;
   const file = useAttachmentFile(attachment);
   const uri = goneIds.has(attachment.attachmentId) ? null : file.uri;
-  const leaving = useViewerExit(onClose);
-  const { hasUnsentReply, leave, leaveThen } = leaving;
+  const exit = useViewerExit(onClose);
+  const { hasUnsentReply, leave, leaveThen } = exit;
 
   const layer = useRef<ComponentRef<typeof View>>(null);
   useAllowLandscapeWhileMounted();
@@ -92,12 +92,12 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const { gesture, motion, showPage } = useViewerGestures({
     layer: pages,
     window,
-    picture: attachment,
+    image: attachment,
     index,
     count: attachments.length,
     onPageChange(next) {
       setIndex(next);
-      setWanted(null);
+      setRequestedIndex(null);
     },
     onTap() {
       if (!isOver(pressedAt.current, SAME_TAP_MS) || !isOver(openedAt, OPENING_MS)) return;
@@ -109,8 +109,8 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       leave();
     },
   });
-  const hasRest = useIsSeen();
-  const drawn = hasRest ? pagesToDraw(index, wanted, attachments.length) : [index];
+  const hasRendered = useHasRendered();
+  const renderedPages = hasRendered ? getPagesToRender(index, requestedIndex, attachments.length) : [index];
 
   const openMenuAt = ({ pageX: x, pageY: y }: PointerPosition) => setMenu({ at: { x, y } });
   return (
@@ -124,16 +124,16 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           }}
           {...(rightClick(openMenuAt) as ViewProps)}
         >
-          {drawn.map((page) => (
+          {renderedPages.map((page) => (
             <ImagePage
               key={page}
               attachment={attachments[page]!}
-              isGone={goneIds.has(attachments[page]!.attachmentId)}
+              isDeleted={goneIds.has(attachments[page]!.attachmentId)}
               index={page}
               isCurrent={page === index}
-              isWanted={page === index || page === wanted}
+              isRequested={page === index || page === requestedIndex}
               motion={motion}
-              onReady={() => page === wanted && showPage(page)}
+              onReady={() => page === requestedIndex && showPage(page)}
               onPress={() => {
                 pressedAt.current = Date.now();
               }}
@@ -141,25 +141,25 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           ))}
         </View>
       </GestureDetector>
-      {hasRest ? (
+      {hasRendered ? (
         <ImageViewerControls
           attachments={attachments}
           goneIds={goneIds}
           index={index}
           actions={actions}
           uri={uri}
-          areShown={areControlsShown}
+          isVisible={areControlsShown}
           isKeyboardVisible={isKeyboardVisible}
           onSelect={(next) => {
             // The current image keeps its zoom.
-            if (next === index) setWanted(null);
-            else if (drawn.includes(next)) showPage(next);
-            else setWanted(next);
+            if (next === index) setRequestedIndex(null);
+            else if (renderedPages.includes(next)) showPage(next);
+            else setRequestedIndex(next);
           }}
-          onEdit={() => setEdited(actions)}
+          onEdit={() => setEditedActions(actions)}
           onForward={leaveThen(actions?.onForward)}
           onMenu={() => setMenu({ at: null })}
-          leaving={leaving}
+          exit={exit}
         />
       ) : null}
       {menu ? (
@@ -173,14 +173,14 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           onClose={() => setMenu(null)}
         />
       ) : null}
-      {edited && file.uri ? (
+      {editedActions && file.uri ? (
         <ImageEditor
           sourceUri={file.uri}
-          onClose={() => setEdited(null)}
-          onSend={(picture, caption) => {
-            if (hasUnsentReply) setEdited(null);
+          onClose={() => setEditedActions(null)}
+          onSend={(image, caption) => {
+            if (hasUnsentReply) setEditedActions(null);
             else onClose();
-            edited.onSendEdited?.(picture, caption);
+            editedActions.onSendEdited?.(image, caption);
           }}
         />
       ) : null}
@@ -189,16 +189,18 @@ function ImageViewerContent(props: ImageViewerContentProps) {
 }
 
 /** Lets the image render before anything else. */
-function useIsSeen(): boolean {
-  const [isSeen, setSeen] = useState(false);
-  useEffect(() => afterNextFrame(() => setSeen(true)), []);
-  return isSeen;
+function useHasRendered(): boolean {
+  const [isRendered, setRendered] = useState(false);
+  useEffect(() => afterNextFrame(() => setRendered(true)), []);
+  return isRendered;
 }
 
 /** Returns the current image and those that may come next. */
-function pagesToDraw(index: number, wanted: number | null, count: number): number[] {
-  const drawn = [index - 1, index, index + 1].filter((page) => page >= 0 && page < count);
-  return wanted === null || drawn.includes(wanted) ? drawn : [...drawn, wanted];
+function getPagesToRender(index: number, requestedIndex: number | null, count: number): number[] {
+  const renderedPages = [index - 1, index, index + 1].filter((page) => page >= 0 && page < count);
+  return requestedIndex === null || renderedPages.includes(requestedIndex)
+    ? renderedPages
+    : [...renderedPages, requestedIndex];
 }
 
 const styles = StyleSheet.create({

@@ -1,16 +1,16 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { pressFade } from '@/ui/press-fill';
 
-interface NotShownProps {
+interface MediaErrorProps {
   /** What went wrong. */
   text: string;
   onDownload?(): void;
 }
 
 /** Replaces an image or video that was deleted, or that only another app may be able to display. */
-export function MediaError({ text, onDownload }: NotShownProps) {
+export function MediaError({ text, onDownload }: MediaErrorProps) {
   return (
-    <View style={styles.place}>
+    <View style={styles.container}>
       <Text style={styles.text}>{text}</Text>
       {onDownload ? (
         <Pressable style={pressFade(styles.button)} accessibilityRole="button" onPress={onDownload}>
@@ -22,7 +22,7 @@ export function MediaError({ text, onDownload }: NotShownProps) {
 }
 
 const styles = StyleSheet.create({
-  place: { maxWidth: 280, alignItems: 'center', gap: 16, padding: 16 },
+  container: { maxWidth: 280, alignItems: 'center', gap: 16, padding: 16 },
   text: { color: '#FFFFFF', fontSize: 15, lineHeight: 20, textAlign: 'center' },
   button: {
     height: 44,

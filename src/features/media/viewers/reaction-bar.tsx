@@ -20,7 +20,7 @@ const EmojiPicker = lazyComponent(() =>
 const VIEWER_QUICK_REACTIONS = ['👍', '😂'];
 const VIEWER_EXPANDED_REACTIONS = ['👍', '❤️', '😂', '😮', '😢', '🙏', '🔥'];
 const BUTTON_SIZE = 40;
-const RAISED = 'rgba(255,255,255,0.16)';
+const RAISED_COLOR = 'rgba(255,255,255,0.16)';
 
 interface MediaViewerReactionBarProps {
   /** For the message of the current image or video. Without them, there is no bar. */
@@ -48,22 +48,22 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
   const styles = useStyles();
   const { colors } = useTheme();
   const [isExpanded, setExpanded] = useState(false);
-  const [isChoosing, setChoosing] = useState(false);
+  const [isSheetOpen, setSheetOpen] = useState(false);
   const { own, react } = useOwnReaction(actions);
   const reply = useReply(actions, onClose);
-  useTold(reply.isComposing, props.onComposing);
-  useTold(reply.isBegun, props.onUnsentReplyChange);
-  const mayReact = actions.onReact !== undefined && !reply.isComposing;
-  useBackPress(mayReact && isExpanded, () => setExpanded(false));
+  useNotifyWhile(reply.isComposing, props.onComposing);
+  useNotifyWhile(reply.isUnsent, props.onUnsentReplyChange);
+  const canReact = actions.onReact !== undefined && !reply.isComposing;
+  useBackPress(canReact && isExpanded, () => setExpanded(false));
 
-  const choose = (emoji: string) => {
+  const selectReaction = (emoji: string) => {
     react(emoji);
     setExpanded(false);
-    setChoosing(false);
+    setSheetOpen(false);
   };
-  const chooseAny = () => {
+  const openReactionSheet = () => {
     setExpanded(false);
-    setChoosing(true);
+    setSheetOpen(true);
   };
   if (!actions.onReply && !actions.onReact) return null;
   return (
@@ -71,12 +71,12 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
       style={[styles.bar, { paddingBottom: isKeyboardVisible ? 10 : bottomInset + 10 }]}
       pointerEvents="box-none"
     >
-      {mayReact && isExpanded ? (
+      {canReact && isExpanded ? (
         <View style={styles.allReactions}>
           {VIEWER_EXPANDED_REACTIONS.map((emoji) => (
-            <Reaction key={emoji} emoji={emoji} size={24} isOwn={emoji === own} onPress={choose} />
+            <Reaction key={emoji} emoji={emoji} size={24} isOwn={emoji === own} onPress={selectReaction} />
           ))}
-          <RoundButton icon="plus" label="Все реакции" onPress={chooseAny} />
+          <RoundButton icon="plus" label="Все реакции" onPress={openReactionSheet} />
         </View>
       ) : null}
       <View style={styles.row} pointerEvents="box-none">
@@ -90,19 +90,26 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
             icon="send"
             label="Отправить голосовой ответ"
             color={colors.onAccent}
-            ground={colors.accent}
+            backgroundColor={colors.accent}
             onPress={() => void reply.voice.stopRecording(true)}
           />
         ) : null}
-        {mayReact ? (
+        {canReact ? (
           <>
             {VIEWER_QUICK_REACTIONS.map((emoji) => (
-              <Reaction key={emoji} emoji={emoji} size={22} isOwn={emoji === own} isRaised onPress={choose} />
+              <Reaction
+                key={emoji}
+                emoji={emoji}
+                size={22}
+                isOwn={emoji === own}
+                isRaised
+                onPress={selectReaction}
+              />
             ))}
             <RoundButton
               icon={isExpanded ? 'chevron-down' : 'chevron-up'}
               label={isExpanded ? 'Меньше реакций' : 'Больше реакций'}
-              ground={RAISED}
+              backgroundColor={RAISED_COLOR}
               onPress={() => setExpanded(!isExpanded)}
             />
           </>
@@ -113,30 +120,30 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
           <EmojiPicker onSelect={reply.addText} />
         </View>
       ) : null}
-      {isChoosing ? <ReactionSheet onSelect={choose} onClose={() => setChoosing(false)} /> : null}
+      {isSheetOpen ? <ReactionSheet onSelect={selectReaction} onClose={() => setSheetOpen(false)} /> : null}
     </View>
   );
 }
 
 /** Reports when something starts, and when it ends or the bar unmounts. */
-function useTold(isOn: boolean, tell?: (isOn: boolean) => void) {
-  const tellNow = useEffectEvent((now: boolean) => tell?.(now));
+function useNotifyWhile(isOn: boolean, notify?: (isOn: boolean) => void) {
+  const notifyNow = useEffectEvent((now: boolean) => notify?.(now));
   useEffect(() => {
     if (!isOn) return;
-    tellNow(true);
-    return () => tellNow(false);
+    notifyNow(true);
+    return () => notifyNow(false);
   }, [isOn]);
 }
 
 /** Shows a tapped reaction immediately, until the chat reports the message's state. */
 function useOwnReaction(actions: MediaViewerActions) {
-  const [shown, setShown] = useState({ actions, own: actions.ownReactionEmoji ?? null });
-  if (shown.actions !== actions) setShown({ actions, own: actions.ownReactionEmoji ?? null });
-  const { own } = shown;
+  const [displayed, setDisplayed] = useState({ actions, own: actions.ownReactionEmoji ?? null });
+  if (displayed.actions !== actions) setDisplayed({ actions, own: actions.ownReactionEmoji ?? null });
+  const { own } = displayed;
   return {
     own,
     react(emoji: string) {
-      setShown({ actions, own: emoji === own ? null : emoji });
+      setDisplayed({ actions, own: emoji === own ? null : emoji });
       actions.onReact?.(emoji);
     },
   };
@@ -171,17 +178,17 @@ interface RoundButtonProps {
   icon: 'plus' | 'send' | 'chevron-up' | 'chevron-down';
   label: string;
   color?: string;
-  ground?: string;
+  backgroundColor?: string;
   onPress(): void;
 }
 
-function RoundButton({ icon, label, color = '#FFFFFF', ground, onPress }: RoundButtonProps) {
+function RoundButton({ icon, label, color = '#FFFFFF', backgroundColor, onPress }: RoundButtonProps) {
   return (
     <IconButton
       icon={icon}
       color={color}
       backgroundSize={BUTTON_SIZE}
-      backgroundColor={ground}
+      backgroundColor={backgroundColor}
       hitSlop={2}
       label={label}
       onPress={onPress}
@@ -208,7 +215,7 @@ const useStyles = makeStyles((colors) => ({
     justifyContent: 'center',
     borderRadius: BUTTON_SIZE / 2,
   },
-  raised: { backgroundColor: RAISED },
+  raised: { backgroundColor: RAISED_COLOR },
   accent: { backgroundColor: colors.accent },
   panel: {
     height: 300,

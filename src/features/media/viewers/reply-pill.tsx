@@ -14,7 +14,7 @@ import type { Reply } from './use-reply';
 
 const INPUT_MIN_HEIGHT = 36;
 const INPUT_MAX_HEIGHT = 116;
-const FAINT = 'rgba(255,255,255,0.65)';
+const FAINT_COLOR = 'rgba(255,255,255,0.65)';
 
 interface ReplyPillProps {
   reply: Reply;
@@ -31,7 +31,7 @@ export function ReplyPill({ reply, actions, thumbnailUri }: ReplyPillProps) {
       {reply.isRecording ? (
         <RecordingRow voice={reply.voice} />
       ) : (
-        <InputRow reply={reply} mayRecord={actions.onReplyVoice !== undefined} />
+        <InputRow reply={reply} canRecord={actions.onReplyVoice !== undefined} />
       )}
     </View>
   );
@@ -50,7 +50,7 @@ function Quote({
           {senderName || 'Сообщение'}
         </Text>
         <View style={styles.kind}>
-          <Feather name="image" size={13} color={FAINT} />
+          <Feather name="image" size={13} color={FAINT_COLOR} />
           <Text style={styles.kindText}>Фото</Text>
         </View>
       </View>
@@ -63,7 +63,7 @@ function Quote({
   );
 }
 
-function InputRow({ reply, mayRecord }: { reply: Reply; mayRecord: boolean }) {
+function InputRow({ reply, canRecord }: { reply: Reply; canRecord: boolean }) {
   const styles = useStyles();
   const { field, text, isPanelOpen } = reply;
   return (
@@ -85,7 +85,7 @@ function InputRow({ reply, mayRecord }: { reply: Reply; mayRecord: boolean }) {
         onBlur={() => reply.changeFocus(false)}
         multiline
         placeholder="Сообщение"
-        placeholderTextColor={FAINT}
+        placeholderTextColor={FAINT_COLOR}
         keyboardAppearance="dark"
         accessibilityLabel="Ответ"
       />
@@ -93,7 +93,7 @@ function InputRow({ reply, mayRecord }: { reply: Reply; mayRecord: boolean }) {
         <PillButton label="Отправить ответ" onPress={reply.sendReply}>
           <Feather name="send" size={19} color="#FFFFFF" />
         </PillButton>
-      ) : mayRecord ? (
+      ) : canRecord ? (
         <PillButton label="Записать голосовой ответ" onPress={reply.startRecording}>
           <Feather name="mic" size={19} color="#FFFFFF" />
         </PillButton>
@@ -147,7 +147,7 @@ const useStyles = makeStyles((colors) => ({
   quoted: { flex: 1, minWidth: 0, gap: 2 },
   sender: { color: '#FFFFFF', fontSize: 13, fontWeight: '600' },
   kind: { flexDirection: 'row', alignItems: 'center', gap: 5 },
-  kindText: { color: FAINT, fontSize: 13 },
+  kindText: { color: FAINT_COLOR, fontSize: 13 },
   thumbnail: { width: 40, height: 40, overflow: 'hidden', borderRadius: 8 },
   row: { flexDirection: 'row', alignItems: 'flex-end' },
   button: { width: 36, height: INPUT_MIN_HEIGHT, alignItems: 'center', justifyContent: 'center' },

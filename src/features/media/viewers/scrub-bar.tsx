@@ -23,7 +23,7 @@ export function ScrubBar({ playback, loaded }: ScrubBarProps) {
   const duration = useStore(store, (state) => state.duration);
   const scrubbing = useScrubbing({
     duration,
-    shown: played,
+    fraction: played,
     onPreview: scrub,
     onSeek: seekToFraction,
     onStep: jump,

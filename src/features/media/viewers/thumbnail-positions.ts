@@ -12,7 +12,7 @@ export const tileAt = (offset: number, count: number) =>
 
 /** Returns the first and the last tile to render around the one in the middle. */
 export function tilesAround(middle: number, width: number, count: number): [number, number] {
-  const about = Math.round(middle / TILES_AT_ONCE) * TILES_AT_ONCE;
-  const reach = Math.ceil(width / THUMBNAIL_STEP / 2) + SPARE_TILES;
-  return [Math.max(0, about - reach), Math.min(count - 1, about + reach)];
+  const center = Math.round(middle / TILES_AT_ONCE) * TILES_AT_ONCE;
+  const tilesPerSide = Math.ceil(width / THUMBNAIL_STEP / 2) + SPARE_TILES;
+  return [Math.max(0, center - tilesPerSide), Math.min(count - 1, center + tilesPerSide)];
 }

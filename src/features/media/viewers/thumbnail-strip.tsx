@@ -7,8 +7,8 @@ import { useStableCallback } from '@/ui/use-stable-callback';
 import { useAttachmentFile } from '../use-attachment-file';
 import { THUMBNAIL_STEP, TILE_SIZE, tileAt, tilesAround } from './thumbnail-positions';
 
-const RELOAD_MS = 600;
-const MOST_RELOADS = 3;
+const RELOAD_DELAY_MS = 600;
+const MAX_RELOADS = 3;
 
 interface ThumbnailStripProps {
   attachments: MessageAttachment[];
@@ -26,7 +26,7 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
   const lastIndex = useRef<number | null>(null);
   const [middle, setMiddle] = useState(index);
-  const [firstOffset] = useState({ x: index * THUMBNAIL_STEP, y: 0 });
+  const [initialOffset] = useState({ x: index * THUMBNAIL_STEP, y: 0 });
   const select = useStableCallback(onSelect);
 
   useLayoutEffect(() => {
@@ -37,10 +37,10 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
 
   const { listProps } = useSnapScrolling(
     THUMBNAIL_STEP,
-    (offset, atRest, isByHand) => {
-      if (!atRest) return;
+    (offset, isSettled, isUserScroll) => {
+      if (!isSettled) return;
       // A busy browser may pause while scrolling to the current image.
-      const next = isByHand ? tileAt(offset, count) : (lastIndex.current ?? index);
+      const next = isUserScroll ? tileAt(offset, count) : (lastIndex.current ?? index);
       if (offset !== next * THUMBNAIL_STEP) strip.current?.scrollTo({ x: next * THUMBNAIL_STEP });
       if (next === lastIndex.current) return;
       lastIndex.current = next;
@@ -56,7 +56,7 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
       {...listProps}
       style={[listProps.style, styles.strip]}
       contentContainerStyle={{ paddingHorizontal: Math.max(0, (width - TILE_SIZE) / 2) }}
-      contentOffset={firstOffset}
+      contentOffset={initialOffset}
       showsHorizontalScrollIndicator={false}
       scrollEventThrottle={32}
       onScroll={(event) => {
@@ -66,13 +66,13 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
       keyboardShouldPersistTaps="always"
     >
       <View style={{ width: (count - 1) * THUMBNAIL_STEP + TILE_SIZE, height: TILE_SIZE }}>
-        {attachments.slice(first, last + 1).map((attachment, place) => {
-          const tile = first + place;
+        {attachments.slice(first, last + 1).map((attachment, sliceIndex) => {
+          const tile = first + sliceIndex;
           return (
-            <View key={tile} style={[styles.place, { left: tile * THUMBNAIL_STEP }]}>
+            <View key={tile} style={[styles.tileContainer, { left: tile * THUMBNAIL_STEP }]}>
               <StripThumb
                 attachment={attachment}
-                isGone={goneIds.has(attachment.attachmentId)}
+                isDeleted={goneIds.has(attachment.attachmentId)}
                 index={tile}
                 label={`${tile + 1} из ${count}`}
                 active={tile === index}
@@ -88,7 +88,7 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
 
 interface StripThumbProps {
   attachment: MessageAttachment;
-  isGone: boolean;
+  isDeleted: boolean;
   index: number;
   /** For screen readers. */
   label: string;
@@ -98,7 +98,7 @@ interface StripThumbProps {
 
 /** Shows what is on the device or in the message, and downloads nothing. */
 const StripThumb = memo(function StripThumb(props: StripThumbProps) {
-  const { attachment, isGone, index, label, active, onSelect } = props;
+  const { attachment, isDeleted, index, label, active, onSelect } = props;
   const { uri } = useAttachmentFile(attachment);
   const { isHidden, reloads, onError } = useReloads();
   return (
@@ -109,10 +109,10 @@ const StripThumb = memo(function StripThumb(props: StripThumbProps) {
       accessibilityLabel={label}
       aria-current={active}
     >
-      {attachment.thumb && !isGone ? (
+      {attachment.thumb && !isDeleted ? (
         <ImageView uri={`data:image/jpeg;base64,${attachment.thumb}`} atOnce />
       ) : null}
-      {uri && !isHidden && !isGone ? (
+      {uri && !isHidden && !isDeleted ? (
         <ImageView key={`${uri} ${reloads}`} uri={uri} onError={onError} />
       ) : null}
       {active ? <View style={styles.ring} /> : null}
@@ -125,11 +125,11 @@ function useReloads() {
   const [reloads, setReloads] = useState(0);
   const [isHidden, setHidden] = useState(false);
   useEffect(() => {
-    if (!isHidden || reloads === MOST_RELOADS) return;
+    if (!isHidden || reloads === MAX_RELOADS) return;
     const timer = setTimeout(() => {
       setReloads(reloads + 1);
       setHidden(false);
-    }, RELOAD_MS);
+    }, RELOAD_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isHidden, reloads]);
   return { isHidden, reloads, onError: () => setHidden(true) };
@@ -137,7 +137,7 @@ function useReloads() {
 
 const styles = StyleSheet.create({
   strip: { flexGrow: 0, marginBottom: 10 },
-  place: { position: 'absolute', top: 0 },
+  tileContainer: { position: 'absolute', top: 0 },
   tile: {
     width: TILE_SIZE,
     height: TILE_SIZE,

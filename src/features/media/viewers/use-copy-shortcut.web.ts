@@ -1,20 +1,21 @@
 import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 'react';
 import type { View } from 'react-native';
 
-const FIELDS = 'input, textarea, [contenteditable]';
+const EDITABLE_SELECTOR = 'input, textarea, [contenteditable]';
 
 /** Handles the usual shortcuts for copying, unless they are meant for something else. */
 export function useCopyShortcut(layer: RefObject<ComponentRef<typeof View> | null>, copy: () => void) {
-  const hear = useEffectEvent((event: KeyboardEvent) => {
+  const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const isCopy =
       (event.ctrlKey || event.metaKey) && (event.key.toLowerCase() === 'c' || event.code === 'KeyC');
-    if (!isCopy || (event.target as Element).matches(FIELDS) || window.getSelection()?.toString()) return;
+    if (!isCopy || (event.target as Element).matches(EDITABLE_SELECTOR) || window.getSelection()?.toString())
+      return;
     event.preventDefault();
     copy();
   });
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
-    const listener = (event: KeyboardEvent) => hear(event);
+    const listener = (event: KeyboardEvent) => handleKeyDown(event);
     element?.addEventListener('keydown', listener);
     return () => element?.removeEventListener('keydown', listener);
   }, [layer]);

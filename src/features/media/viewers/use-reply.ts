@@ -7,24 +7,24 @@ import { useBackPress } from '@/ui/back-press';
 import { useStableCallback } from '@/ui/use-stable-callback';
 import { createVoiceRecording, type VoiceMessage } from '../recording/voice-recording';
 
-const MOST_LINES = 6;
+const MAX_LINES = 6;
 
 /** A reply written or recorded in a viewer. It is kept while the user browses the images. */
 export function useReply(actions: MediaViewerActions, onClose: () => void) {
   const [text, setText] = useState('');
   const [isFocused, setFocused] = useState(false);
   const [isPanelOpen, setPanelOpen] = useState(false);
-  const field = useAutoGrowInput(text, 1, MOST_LINES);
+  const field = useAutoGrowInput(text, 1, MAX_LINES);
   const voice = useVoiceReply(actions, onClose);
   const isRecording = useStore(voice.store, (state) => state.isRecording);
 
-  const leaveField = useEffectEvent(() => {
+  const blurField = useEffectEvent(() => {
     if (isPanelOpen) return;
     field.ref.current?.blur();
     setFocused(false);
   });
   useEffect(() => {
-    const subscription = Keyboard.addListener('keyboardDidHide', () => leaveField());
+    const subscription = Keyboard.addListener('keyboardDidHide', () => blurField());
     return () => subscription.remove();
   }, []);
   useBackPress(isPanelOpen, () => setPanelOpen(false));
@@ -32,14 +32,14 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
   return {
     text,
     setText,
-    addText: (emoji: string) => setText((written) => written + emoji),
+    addText: (emoji: string) => setText((current) => current + emoji),
     field,
     voice,
     isRecording,
     isPanelOpen,
     isComposing: isFocused || isPanelOpen || isRecording,
     /** There is an unsent reply, which would be lost with the viewer. */
-    isBegun: text.trim() !== '' || isRecording,
+    isUnsent: text.trim() !== '' || isRecording,
     changeFocus(focused: boolean) {
       setFocused(focused);
       if (focused) setPanelOpen(false);
@@ -54,14 +54,14 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
       voice.startLocked();
     },
     sendReply() {
-      const written = text.trim();
-      if (!written) return;
+      const message = text.trim();
+      if (!message) return;
       if (!actions.onReplyText) {
         onClose();
         actions.onReply?.();
         return;
       }
-      actions.onReplyText(written);
+      actions.onReplyText(message);
       setText('');
       setPanelOpen(false);
       onClose();

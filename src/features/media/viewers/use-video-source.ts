@@ -9,21 +9,21 @@ import { useAttachmentFile, useDownloadWhenOpened } from '../use-attachment-file
  */
 export function useVideoSource(attachment: MessageAttachment) {
   const file = useAttachmentFile(attachment);
-  const { stream, giveUp } = useStream(attachment);
+  const { stream, fallBack } = useStream(attachment);
   const isStopped = useDownloadWhenOpened(file, stream === null);
   const [isUnplayable, setUnplayable] = useState(false);
   return {
     /** A stream that is playing continues even after the file has arrived. */
     uri: stream || file.uri,
     isStream: Boolean(stream),
-    isComing: file.place === 'coming',
+    isDownloading: file.status === 'downloading',
     isFailed: stream === null && isStopped,
     progress: file.progress,
     download: file.download,
     /** The file is complete, but this device does not support its format. */
     isUnplayable,
     /** Called when the player cannot continue. After a stream, the file may still work. */
-    giveUp: stream ? giveUp : () => setUnplayable(true),
+    fallBack: stream ? fallBack : () => setUnplayable(true),
   };
 }
 
@@ -34,20 +34,20 @@ function useStream(attachment: MessageAttachment) {
   const [stream, setStream] = useState<string | null | undefined>(() =>
     canStreamAttachment(attachment) ? undefined : null,
   );
-  const isWanted = stream !== null;
+  const canStream = stream !== null;
   useEffect(() => {
-    if (!isWanted) return;
-    const started = startStreaming(attachment).catch(() => null);
-    let isOver = false;
-    void started.then((url) => {
-      if (!isOver) setStream(url);
+    if (!canStream) return;
+    const pendingUrl = startStreaming(attachment).catch(() => null);
+    let isCancelled = false;
+    void pendingUrl.then((url) => {
+      if (!isCancelled) setStream(url);
     });
     return () => {
-      isOver = true;
-      void started.then((url) => {
+      isCancelled = true;
+      void pendingUrl.then((url) => {
         if (url) stopStreaming(attachment.attachmentId);
       });
     };
-  }, [attachment, isWanted]);
-  return { stream, giveUp: () => setStream(null) };
+  }, [attachment, canStream]);
+  return { stream, fallBack: () => setStream(null) };
 }

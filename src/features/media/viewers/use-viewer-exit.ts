@@ -6,13 +6,13 @@ export type ViewerExit = ReturnType<typeof useViewerExit>;
 /** Returns the ways to leave a viewer. With an unsent reply, they ask for confirmation. */
 export function useViewerExit(onClose: () => void) {
   const [hasUnsentReply, setHasUnsentReply] = useState(false);
-  const leaveAnd = (act: () => void) => {
+  const closeAndRun = (action: () => void) => {
     onClose();
-    act();
+    action();
   };
-  const ask = (act: () => void) => askToLeave(() => leaveAnd(act));
-  useUnsavedGuard(hasUnsentReply, ask);
-  const leave = hasUnsentReply ? ask : leaveAnd;
+  const confirmAndRun = (action: () => void) => askToLeave(() => closeAndRun(action));
+  useUnsavedGuard(hasUnsentReply, confirmAndRun);
+  const leave = hasUnsentReply ? confirmAndRun : closeAndRun;
   return {
     /** For a reply that has been sent. */
     close: onClose,
@@ -20,6 +20,6 @@ export function useViewerExit(onClose: () => void) {
     setHasUnsentReply,
     leave: () => leave(() => {}),
     /** For an action that runs once the viewer has closed, if there is one. */
-    leaveThen: (act: (() => void) | undefined) => act && (() => leave(act)),
+    leaveThen: (action: (() => void) | undefined) => action && (() => leave(action)),
   };
 }

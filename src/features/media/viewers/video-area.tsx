@@ -23,45 +23,45 @@ const TAP_PAUSE_MS = 250;
 
 interface VideoAreaProps {
   source: VideoSource;
-  isGone: boolean;
+  isDeleted: boolean;
   playback: VideoPlayback;
   onDownload(): void;
 }
 
 /** The video, or the progress of its download. */
-export function VideoArea({ source, isGone, playback, onDownload }: VideoAreaProps) {
-  const { uri, isStream, isUnplayable, giveUp } = source;
-  if (isUnplayable || isGone) {
+export function VideoArea({ source, isDeleted, playback, onDownload }: VideoAreaProps) {
+  const { uri, isStream, isUnplayable, fallBack } = source;
+  if (isUnplayable || isDeleted) {
     return (
-      <Centre>
-        {isGone ? (
+      <Centered>
+        {isDeleted ? (
           <MediaError text="Видео удалено" />
         ) : (
           <MediaError text="Не удалось воспроизвести видео" onDownload={onDownload} />
         )}
-      </Centre>
+      </Centered>
     );
   }
   if (!uri) {
     return (
-      <Centre>
-        <Coming source={source} />
-      </Centre>
+      <Centered>
+        <DownloadProgress source={source} />
+      </Centered>
     );
   }
   return (
-    <Taps playback={playback}>
-      <Player key={uri} uri={uri} playback={playback} onError={giveUp} />
-      <PlaybackMark playback={playback} isStream={isStream} />
-    </Taps>
+    <TapArea playback={playback}>
+      <Player key={uri} uri={uri} playback={playback} onError={fallBack} />
+      <PlaybackIndicator playback={playback} isStream={isStream} />
+    </TapArea>
   );
 }
 
 function Player({ uri, playback, onError }: { uri: string; playback: VideoPlayback; onError(): void }) {
   const player = useVideoPlayer(uri);
-  const fail = useEffectEvent(onError);
+  const handleError = useEffectEvent(onError);
   // Stops before the player is released, because its timer would keep running.
-  useLayoutEffect(() => playback.follow(player, () => fail()), [player, playback]);
+  useLayoutEffect(() => playback.attachPlayer(player, () => handleError()), [player, playback]);
   useEffect(() => {
     if (!useAppLockStore.getState().locked) playback.start();
   }, [playback]);
@@ -70,22 +70,22 @@ function Player({ uri, playback, onError }: { uri: string; playback: VideoPlayba
   useEffect(() => {
     if (isLocked) player.pause();
   }, [isLocked, player]);
-  return <PlayerView player={player} uri={uri} isWhole />;
+  return <PlayerView player={player} uri={uri} isContained />;
 }
 
 /** One tap plays or pauses. Two taps skip back or ahead, depending on the half that is tapped. */
-function Taps({ playback, children }: { playback: VideoPlayback; children: ReactNode }) {
+function TapArea({ playback, children }: { playback: VideoPlayback; children: ReactNode }) {
   const width = useRef(0);
-  const twice = useTapGesture({
+  const doubleTap = useTapGesture({
     numberOfTaps: 2,
     maxDelay: TAP_PAUSE_MS,
     disableReanimated: true,
     onActivate: ({ x }) => playback.jump(x < width.current / 2 ? -1 : 1),
   });
-  const once = useTapGesture({ disableReanimated: true, onActivate: playback.togglePlayback });
+  const singleTap = useTapGesture({ disableReanimated: true, onActivate: playback.togglePlayback });
   const isPlaying = useStore(playback.store, (state) => state.isPlaying);
   return (
-    <GestureDetector gesture={useExclusiveGestures(twice, once)}>
+    <GestureDetector gesture={useExclusiveGestures(doubleTap, singleTap)}>
       <View
         style={StyleSheet.absoluteFill}
         onLayout={({ nativeEvent }) => {
@@ -99,26 +99,26 @@ function Taps({ playback, children }: { playback: VideoPlayback; children: React
   );
 }
 
-function PlaybackMark({ playback, isStream }: { playback: VideoPlayback; isStream: boolean }) {
+function PlaybackIndicator({ playback, isStream }: { playback: VideoPlayback; isStream: boolean }) {
   const isPlaying = useStore(playback.store, (state) => state.isPlaying);
   const isWaiting = useStore(playback.store, (state) => state.isBuffering) && isStream;
   if (isWaiting) {
     return (
-      <Centre isUntouched>
+      <Centered ignoresTouches>
         <ActivityIndicator size="large" color="#FFFFFF" />
-      </Centre>
+      </Centered>
     );
   }
   return isPlaying ? null : (
-    <Centre isUntouched>
+    <Centered ignoresTouches>
       <MediaPlayBadge size={BADGE_SIZE} />
-    </Centre>
+    </Centered>
   );
 }
 
-function Coming({ source }: { source: VideoSource }) {
+function DownloadProgress({ source }: { source: VideoSource }) {
   const { colors } = useTheme();
-  const { isComing, isFailed, progress, download } = source;
+  const { isDownloading, isFailed, progress, download } = source;
   if (isFailed) {
     return (
       <Pressable accessibilityRole="button" style={styles.failed} onPress={download}>
@@ -127,16 +127,19 @@ function Coming({ source }: { source: VideoSource }) {
       </Pressable>
     );
   }
-  if (isComing) return <CircularProgress progress={progress} size={PROGRESS_SIZE} icon="download" />;
+  if (isDownloading) return <CircularProgress progress={progress} size={PROGRESS_SIZE} icon="download" />;
   return <ActivityIndicator size="large" color={colors.accent} />;
 }
 
 /** Centres its content in the part of the window above the keyboard. */
-function Centre({ isUntouched, children }: { isUntouched?: boolean; children: ReactNode }) {
+function Centered({ ignoresTouches, children }: { ignoresTouches?: boolean; children: ReactNode }) {
   const { height } = useReanimatedKeyboardAnimation();
-  const rise = useAnimatedStyle(() => ({ transform: [{ translateY: height.get() / 2 }] }));
+  const keyboardStyle = useAnimatedStyle(() => ({ transform: [{ translateY: height.get() / 2 }] }));
   return (
-    <Animated.View style={[styles.centre, rise]} pointerEvents={isUntouched ? 'none' : 'box-none'}>
+    <Animated.View
+      style={[styles.centre, keyboardStyle]}
+      pointerEvents={ignoresTouches ? 'none' : 'box-none'}
+    >
       {children}
     </Animated.View>
   );

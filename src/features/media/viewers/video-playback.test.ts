@@ -23,7 +23,7 @@ function makePlayer(duration: number) {
 }
 
 const follow = (playback: VideoPlayback, { player }: ReturnType<typeof makePlayer>, onError = () => {}) =>
-  playback.follow(player as unknown as VideoPlayer, onError);
+  playback.attachPlayer(player as unknown as VideoPlayer, onError);
 
 let made: ReturnType<typeof makePlayer>;
 beforeEach(() => {

@@ -5,7 +5,7 @@ import { isAudioOnly } from '@/platform/video-tracks';
 const SEEK_STEP_SECONDS = 10;
 const TIME_UPDATE_INTERVAL_S = 0.25;
 /** This close to the end, a tap plays the video again. */
-const END_SECONDS = 0.25;
+const END_TOLERANCE_SECONDS = 0.25;
 
 export interface PlaybackState {
   isPlaying: boolean;
@@ -20,50 +20,50 @@ export interface PlaybackState {
 export type VideoPlayback = ReturnType<typeof createVideoPlayback>;
 
 /** Playback state and controls of a viewer, which also work before there is a player. */
-export function createVideoPlayback(toldSeconds: number) {
+export function createVideoPlayback(initialDuration: number) {
   const store = createStore<PlaybackState>()(() => ({
     isPlaying: false,
     isBuffering: false,
     position: 0,
-    duration: toldSeconds,
+    duration: initialDuration,
     scrubFraction: null,
   }));
   let player: VideoPlayer | null = null;
   let resumeAt = 0;
-  let isWanted = true;
+  let shouldPlay = true;
 
   // A recording made in a browser may not know its own duration.
-  const learnDuration = (seconds: number) => {
+  const updateDuration = (seconds: number) => {
     if (Number.isFinite(seconds) && seconds > store.getState().duration)
       store.setState({ duration: seconds });
   };
 
   function pause() {
-    isWanted = false;
+    shouldPlay = false;
     player?.pause();
   }
 
   return {
     store,
     /** Follows a player until the returned function is called. The next one continues where it stopped. */
-    follow(opened: VideoPlayer, onError: () => void): () => void {
+    attachPlayer(newPlayer: VideoPlayer, onError: () => void): () => void {
       resumeAt = store.getState().position;
-      player = opened;
+      player = newPlayer;
       const listeners = [
-        opened.addListener('playingChange', ({ isPlaying }) => store.setState({ isPlaying })),
-        opened.addListener('timeUpdate', ({ currentTime }) => store.setState({ position: currentTime })),
-        opened.addListener('sourceLoad', ({ duration }) => learnDuration(duration)),
-        opened.addListener('statusChange', ({ status }) => {
+        newPlayer.addListener('playingChange', ({ isPlaying }) => store.setState({ isPlaying })),
+        newPlayer.addListener('timeUpdate', ({ currentTime }) => store.setState({ position: currentTime })),
+        newPlayer.addListener('sourceLoad', ({ duration }) => updateDuration(duration)),
+        newPlayer.addListener('statusChange', ({ status }) => {
           store.setState({ isBuffering: status === 'loading' });
-          if (status === 'readyToPlay') learnDuration(opened.duration);
-          if (status === 'error' || (status === 'readyToPlay' && isAudioOnly(opened))) onError();
+          if (status === 'readyToPlay') updateDuration(newPlayer.duration);
+          if (status === 'error' || (status === 'readyToPlay' && isAudioOnly(newPlayer))) onError();
         }),
-        opened.addListener('playToEnd', () => store.setState({ isPlaying: false })),
+        newPlayer.addListener('playToEnd', () => store.setState({ isPlaying: false })),
       ];
-      opened.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_S;
+      newPlayer.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_S;
       return () => {
         for (const listener of listeners) listener.remove();
-        opened.timeUpdateEventInterval = 0;
+        newPlayer.timeUpdateEventInterval = 0;
         player = null;
         store.setState({ isPlaying: false, isBuffering: false });
       };
@@ -73,15 +73,15 @@ export function createVideoPlayback(toldSeconds: number) {
     start() {
       if (!player) return;
       if (resumeAt > 0) player.currentTime = resumeAt;
-      if (isWanted) player.play();
+      if (shouldPlay) player.play();
     },
     togglePlayback() {
       if (!player) return;
       if (store.getState().isPlaying) return pause();
-      isWanted = true;
+      shouldPlay = true;
       // The sender may have stated slightly more than the real duration.
       const end = player.duration > 0 ? player.duration : store.getState().duration;
-      if (end > 0 && player.currentTime >= end - END_SECONDS) player.replay();
+      if (end > 0 && player.currentTime >= end - END_TOLERANCE_SECONDS) player.replay();
       player.play();
     },
     scrub: (scrubFraction: number | null) => store.setState({ scrubFraction }),

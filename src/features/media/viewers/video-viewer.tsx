@@ -29,7 +29,7 @@ import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 import { MediaViewerMenu } from './viewer-menu';
 
 const FADE_MS = 220;
-const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Видео сохранено в галерею';
+const SAVED_MESSAGE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Видео сохранено в галерею';
 
 export function VideoViewerModal() {
   const { attachment, actions, isGone, close } = useVideoViewerStore();
@@ -40,7 +40,7 @@ export function VideoViewerModal() {
         key={attachment.attachmentId}
         attachment={attachment}
         actions={actions}
-        isGone={isGone}
+        isDeleted={isGone}
         onClose={close}
       />
     </Cover>
@@ -50,11 +50,11 @@ export function VideoViewerModal() {
 interface VideoViewerContentProps {
   attachment: MessageAttachment;
   actions: MediaViewerActions | null;
-  isGone: boolean;
+  isDeleted: boolean;
   onClose(): void;
 }
 
-function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewerContentProps) {
+function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoViewerContentProps) {
   const [video] = useState(attachment); // opening it again continues playback, whatever record it comes with
   const layer = useRef<ComponentRef<typeof View>>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
@@ -64,7 +64,7 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
   const [isComposing, setComposing] = useState(false);
   const { top, bottom } = useSafeAreaInsets();
   const source = useVideoSource(video);
-  const { isSaving, save } = useSaving(video);
+  const { isSaving, save } = useSaveVideo(video);
   const { setHasUnsentReply, leave, leaveThen } = useViewerExit(onClose);
 
   useAllowLandscapeWhileMounted();
@@ -88,20 +88,20 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
       aria-modal
       tabIndex={-1}
     >
-      <VideoArea source={source} isGone={isGone} playback={playback} onDownload={save} />
-      <Controls isShown={!isPlaying} edge="top">
+      <VideoArea source={source} isDeleted={isDeleted} playback={playback} onDownload={save} />
+      <Controls isVisible={!isPlaying} edge="top">
         <ViewerHeader title={senderName || video.name || 'Видео'} createdAt={createdAt} onBack={leave}>
           <ViewerHeaderButton
             icon="download"
             label="Сохранить видео"
-            disabled={isSaving || isGone}
+            disabled={isSaving || isDeleted}
             onPress={save}
           />
           {forward ? <ViewerHeaderButton icon="corner-up-right" label="Переслать" onPress={forward} /> : null}
           <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={() => setMenuOpen(true)} />
         </ViewerHeader>
       </Controls>
-      <Controls isShown={!isPlaying || hasKeyboard || isComposing} edge="bottom">
+      <Controls isVisible={!isPlaying || hasKeyboard || isComposing} edge="bottom">
         <KeyboardStickyView style={[styles.band, { paddingBottom: hasKeyboard ? 10 : bottom + 12 }]}>
           <MediaViewerReactionBar
             actions={actions}
@@ -113,14 +113,14 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
           />
           <ScrubBar
             playback={playback}
-            loaded={source.isStream && source.isComing ? source.progress : null}
+            loaded={source.isStream && source.isDownloading ? source.progress : null}
           />
         </KeyboardStickyView>
       </Controls>
       {isMenuOpen ? (
         <MediaViewerMenu
           topOffset={top + 60}
-          canDownload={!isGone}
+          canDownload={!isDeleted}
           onDownload={save}
           onShare={() => void share(video)}
           onReply={leaveThen(onReply)}
@@ -134,19 +134,19 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
 }
 
 interface ControlsProps {
-  isShown: boolean;
+  isVisible: boolean;
   edge: 'top' | 'bottom';
   children: ReactNode;
 }
 
 /** Controls over the video, hidden while it plays. */
-function Controls({ isShown, edge, children }: ControlsProps) {
-  const fade = useAnimatedStyle(() => ({ opacity: withTiming(isShown ? 1 : 0, { duration: FADE_MS }) }));
+function Controls({ isVisible, edge, children }: ControlsProps) {
+  const fade = useAnimatedStyle(() => ({ opacity: withTiming(isVisible ? 1 : 0, { duration: FADE_MS }) }));
   return (
     <View
       style={[styles.controls, styles[edge]]}
-      pointerEvents={isShown ? 'box-none' : 'none'}
-      ref={inertRef(!isShown)}
+      pointerEvents={isVisible ? 'box-none' : 'none'}
+      ref={inertRef(!isVisible)}
     >
       <Animated.View style={fade} pointerEvents="box-none">
         {children}
@@ -160,29 +160,29 @@ function useAudioFocus(attachmentId: string, playback: VideoPlayback) {
   useEffect(() => {
     const { play, stop } = useVideoNotePlaybackStore.getState();
     play(attachmentId);
-    const stops = [
+    const cleanups = [
       onAudioFocusLost(attachmentId, playback.pause),
-      playback.store.subscribe(({ isPlaying }, before) => {
+      playback.store.subscribe(({ isPlaying }, previous) => {
         if (isPlaying) noteHiddenChatsActivity(); // a user who is watching does not touch the screen
-        if (isPlaying && !before.isPlaying) play(attachmentId);
+        if (isPlaying && !previous.isPlaying) play(attachmentId);
       }),
     ];
     return () => {
-      for (const end of stops) end();
+      for (const cleanup of cleanups) cleanup();
       stop(attachmentId);
     };
   }, [attachmentId, playback]);
 }
 
 /** Saves one copy at a time, because the video may have to be downloaded first. */
-function useSaving(video: MessageAttachment) {
+function useSaveVideo(video: MessageAttachment) {
   const [isSaving, setSaving] = useState(false);
   const saveOnce = async () => {
     if (isSaving) return;
     setSaving(true);
     const uri = await fetchAttachmentFile(video);
     const isSaved = uri !== null && (await saveFileToDeviceGallery(uri, video));
-    toast(isSaved ? SAVED : 'Не удалось сохранить видео');
+    toast(isSaved ? SAVED_MESSAGE : 'Не удалось сохранить видео');
     setSaving(false);
   };
   return { isSaving, save: () => void saveOnce() };

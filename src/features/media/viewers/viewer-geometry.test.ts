@@ -4,7 +4,7 @@ import {
   doubleTap,
   drag,
   fitInto,
-  type Place,
+  type ImageTransform,
   pinch,
   resolveDragEnd,
   resolvePinchEnd,
@@ -19,7 +19,7 @@ const middle: Stage = { window, fitted: window, hasPrevious: true, hasNext: true
 const square = { ...middle, fitted: fitInto(window, { width: 3000, height: 3000 }) };
 const last = { ...square, hasNext: false };
 const first = { ...square, hasPrevious: false };
-const zoomed: Place = { scale: 2, x: 0, y: 0, pull: 0 };
+const zoomed: ImageTransform = { scale: 2, x: 0, y: 0, pull: 0 };
 
 test.each([
   ['wide', { width: 4000, height: 1000 }, { width: 400, height: 100 }],

@@ -16,7 +16,7 @@ export interface Size {
   height: number;
 }
 
-export interface Place {
+export interface ImageTransform {
   scale: number;
   /** Offset from the centre of the window to that of the image. */
   x: number;
@@ -35,7 +35,7 @@ export interface Stage {
 
 export type Outcome = 'next' | 'previous' | 'leave' | 'stay';
 
-export const AT_REST: Place = { scale: 1, x: 0, y: 0, pull: 0 };
+export const AT_REST: ImageTransform = { scale: 1, x: 0, y: 0, pull: 0 };
 
 /** An image of unknown size may fill the window. */
 export function fitInto(window: Size, { width, height }: Partial<Size>): Size {
@@ -44,9 +44,9 @@ export function fitInto(window: Size, { width, height }: Partial<Size>): Size {
   return { width: width * factor, height: height * factor };
 }
 
-function clamp(value: number, most: number, least = 0 - most): number {
+function clamp(value: number, max: number, min = 0 - max): number {
   'worklet';
-  return Math.min(most, Math.max(least, value));
+  return Math.min(max, Math.max(min, value));
 }
 
 /** Returns how far the centre of an image may move without any of its edges entering the window. */
@@ -58,42 +58,48 @@ export function getPanLimits({ window, fitted }: Stage, scale: number) {
   };
 }
 
-function withinEdges(place: Place, stage: Stage): Place {
+function clampToEdges(transform: ImageTransform, stage: Stage): ImageTransform {
   'worklet';
-  const room = getPanLimits(stage, place.scale);
-  return { ...place, x: clamp(place.x, room.x), y: clamp(place.y, room.y) };
+  const limits = getPanLimits(stage, transform.scale);
+  return { ...transform, x: clamp(transform.x, limits.x), y: clamp(transform.y, limits.y) };
 }
 
 /** Zooms about the centre of the window. */
-export function pinch(place: Place, scale: number, stage: Stage): Place {
+export function pinch(transform: ImageTransform, scale: number, stage: Stage): ImageTransform {
   'worklet';
-  return withinEdges({ ...place, scale: clamp(scale, MAX_SCALE, MIN_SCALE) }, stage);
+  return clampToEdges({ ...transform, scale: clamp(scale, MAX_SCALE, MIN_SCALE) }, stage);
 }
 
-export function resolvePinchEnd(place: Place): Place {
+export function resolvePinchEnd(transform: ImageTransform): ImageTransform {
   'worklet';
-  return place.scale < SNAP_BACK_THRESHOLD ? { ...AT_REST, pull: place.pull } : place;
+  return transform.scale < SNAP_BACK_THRESHOLD ? { ...AT_REST, pull: transform.pull } : transform;
 }
 
 /** Zooms about the point under the pointer. */
-export function zoomAt(place: Place, factor: number, x: number, y: number, stage: Stage): Place {
+export function zoomAt(
+  transform: ImageTransform,
+  factor: number,
+  x: number,
+  y: number,
+  stage: Stage,
+): ImageTransform {
   'worklet';
-  const wanted = clamp(place.scale * factor, MAX_SCALE, MIN_SCALE);
-  const scale = factor < 1 && wanted < SNAP_BACK_THRESHOLD ? 1 : wanted;
-  const growth = scale / place.scale;
+  const targetScale = clamp(transform.scale * factor, MAX_SCALE, MIN_SCALE);
+  const scale = factor < 1 && targetScale < SNAP_BACK_THRESHOLD ? 1 : targetScale;
+  const ratio = scale / transform.scale;
   const toPointer = { x: x - stage.window.width / 2, y: y - stage.window.height / 2 };
-  return withinEdges(
+  return clampToEdges(
     {
-      ...place,
+      ...transform,
       scale,
-      x: toPointer.x + (place.x - toPointer.x) * growth,
-      y: toPointer.y + (place.y - toPointer.y) * growth,
+      x: toPointer.x + (transform.x - toPointer.x) * ratio,
+      y: toPointer.y + (transform.y - toPointer.y) * ratio,
     },
     stage,
   );
 }
 
-export function doubleTap({ scale }: Place, x: number, y: number, stage: Stage): Place {
+export function doubleTap({ scale }: ImageTransform, x: number, y: number, stage: Stage): ImageTransform {
   'worklet';
   return scale > 1 ? AT_REST : zoomAt(AT_REST, DOUBLE_TAP_SCALE, x, y, stage);
 }
@@ -102,25 +108,25 @@ export function doubleTap({ scale }: Place, x: number, y: number, stage: Stage):
  * `start` is the place at the start of the drag. A zoomed image moves up to its edges, and then the page
  * moves.
  */
-export function drag(start: Place, dx: number, dy: number, stage: Stage): Place {
+export function drag(start: ImageTransform, dx: number, dy: number, stage: Stage): ImageTransform {
   'worklet';
   if (start.scale <= 1) return { ...start, pull: dx };
-  const wanted = start.x + dx;
-  const place = withinEdges({ ...start, x: wanted, y: start.y + dy }, stage);
-  const beyond = wanted - place.x;
-  const hasPage = beyond < 0 ? stage.hasNext : stage.hasPrevious;
-  return { ...place, pull: hasPage ? beyond : 0 };
+  const targetX = start.x + dx;
+  const transform = clampToEdges({ ...start, x: targetX, y: start.y + dy }, stage);
+  const overshoot = targetX - transform.x;
+  const hasPage = overshoot < 0 ? stage.hasNext : stage.hasPrevious;
+  return { ...transform, pull: hasPage ? overshoot : 0 };
 }
 
 /** Whether a drag moves the image. At the edge of a zoomed image, a swipe turns the page instead. */
-export function shouldPanImage(place: Place, dx: number, dy: number, stage: Stage): boolean {
+export function shouldPanImage(transform: ImageTransform, dx: number, dy: number, stage: Stage): boolean {
   'worklet';
-  if (place.scale <= 1) return false;
-  return Math.abs(dx) <= Math.abs(dy) || drag(place, dx, 0, stage).pull === 0;
+  if (transform.scale <= 1) return false;
+  return Math.abs(dx) <= Math.abs(dy) || drag(transform, dx, 0, stage).pull === 0;
 }
 
 /** Decides what happens when the finger is lifted at this speed. */
-export function resolveDragEnd({ scale, pull }: Place, velocityX: number, stage: Stage): Outcome {
+export function resolveDragEnd({ scale, pull }: ImageTransform, velocityX: number, stage: Stage): Outcome {
   'worklet';
   const isFling = Math.abs(velocityX) > SWIPE_VELOCITY_THRESHOLD;
   const distance = Math.abs(pull);

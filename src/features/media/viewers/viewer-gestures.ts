@@ -16,8 +16,8 @@ import {
   drag,
   fitInto,
   getPanLimits,
+  type ImageTransform,
   type Outcome,
-  type Place,
   pinch,
   resolveDragEnd,
   resolvePinchEnd,
@@ -42,7 +42,7 @@ interface ViewerGestureOptions {
   layer: RefObject<React.ComponentRef<typeof View> | null>;
   window: Size;
   /** Size of the current image, as far as it is known. */
-  picture: Partial<Size>;
+  image: Partial<Size>;
   index: number;
   count: number;
   onPageChange(index: number): void;
@@ -57,7 +57,7 @@ export type ViewerMotion = ReturnType<typeof useViewerGestures>['motion'];
  * changes here, in the same frame in which the pages come to rest.
  */
 export function useViewerGestures(options: ViewerGestureOptions) {
-  const { layer, window, picture, index, count, onPageChange, onTap, onLeave } = options;
+  const { layer, window, image, index, count, onPageChange, onTap, onLeave } = options;
   const page = useSharedValue(index);
   const scale = useSharedValue(1);
   const x = useSharedValue(0);
@@ -70,35 +70,35 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   /** Two fingers that move apart evenly also count as a tap. */
   const hasPinched = useSharedValue(false);
 
-  const fitted = fitInto(window, picture);
+  const fitted = fitInto(window, image);
   const stage = (): Stage => {
     'worklet';
     return { window, fitted, hasPrevious: page.get() > 0, hasNext: page.get() < count - 1 };
   };
-  const place = (): Place => {
+  const getTransform = (): ImageTransform => {
     'worklet';
     const isZoomed = zoom.get() > 1;
     return { scale: isZoomed ? scale.get() : 1, x: x.get(), y: y.get(), pull: pull.get() };
   };
-  const moveTo = (next: Place) => {
+  const moveTo = (next: ImageTransform) => {
     'worklet';
     x.set(next.x);
     y.set(next.y);
   };
-  const zoomTo = (next: Place) => {
+  const zoomTo = (next: ImageTransform) => {
     'worklet';
     zoom.set(next.scale);
     scale.set(next.scale);
     moveTo(next);
   };
-  const glideTo = (next: Place) => {
+  const animateTo = (next: ImageTransform) => {
     'worklet';
     zoom.set(next.scale);
     scale.set(withTiming(next.scale));
     x.set(withTiming(next.x));
     y.set(withTiming(next.y));
   };
-  const pullTo = (distance: number) => {
+  const dragPageTo = (distance: number) => {
     'worklet';
     pull.set(distance);
     progress.set(Math.min(1, Math.abs(distance) / FULL_PULL));
@@ -113,10 +113,10 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     'worklet';
     page.set(next);
     zoomTo(AT_REST);
-    pullTo(0);
+    dragPageTo(0);
     scheduleOnRN(onPageChange, next);
   };
-  const slide = (step: 1 | -1) => {
+  const slidePage = (step: 1 | -1) => {
     'worklet';
     const next = page.get() + step;
     progress.set(withTiming(1, PAGE_TRANSITION));
@@ -127,10 +127,10 @@ export function useViewerGestures(options: ViewerGestureOptions) {
       }),
     );
   };
-  const decide = (outcome: Outcome) => {
+  const applyOutcome = (outcome: Outcome) => {
     'worklet';
-    if (outcome === 'next') slide(1);
-    else if (outcome === 'previous') slide(-1);
+    if (outcome === 'next') slidePage(1);
+    else if (outcome === 'previous') slidePage(-1);
     else if (outcome === 'stay') springBack();
     else {
       progress.set(withTiming(1, DISMISS_TRANSITION));
@@ -144,32 +144,32 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   };
   const fling = (velocityX: number, velocityY: number) => {
     'worklet';
-    const room = getPanLimits(stage(), scale.get());
-    const decay = (velocity: number, most: number) => {
+    const limits = getPanLimits(stage(), scale.get());
+    const decay = (velocity: number, max: number) => {
       'worklet';
-      return withDecay({ velocity, deceleration: ZOOMED_PAN_DECELERATION, clamp: [-most, most] });
+      return withDecay({ velocity, deceleration: ZOOMED_PAN_DECELERATION, clamp: [-max, max] });
     };
-    x.set(decay(velocityX, room.x));
-    y.set(decay(velocityY, room.y));
+    x.set(decay(velocityX, limits.x));
+    y.set(decay(velocityY, limits.y));
   };
 
-  const pinching = usePinchGesture({
+  const pinchGesture = usePinchGesture({
     onActivate: () => {
       'worklet';
       hasPinched.set(true);
-      start.set(place());
+      start.set(getTransform());
     },
     onUpdate: (event) => {
       'worklet';
-      zoomTo(pinch(place(), start.get().scale * event.scale, stage()));
+      zoomTo(pinch(getTransform(), start.get().scale * event.scale, stage()));
     },
     onDeactivate: () => {
       'worklet';
-      const next = resolvePinchEnd({ ...place(), scale: scale.get() });
-      if (next.scale !== scale.get()) glideTo(next);
+      const next = resolvePinchEnd({ ...getTransform(), scale: scale.get() });
+      if (next.scale !== scale.get()) animateTo(next);
     },
   });
-  const panning = usePanGesture({
+  const panGesture = usePanGesture({
     maxPointers: 1,
     activeOffsetX: [-PAN_START, PAN_START],
     activeOffsetY: [-PAN_START, PAN_START],
@@ -177,33 +177,33 @@ export function useViewerGestures(options: ViewerGestureOptions) {
       'worklet';
       cancelAnimation(x);
       cancelAnimation(y);
-      start.set(place());
+      start.set(getTransform());
     },
     onUpdate: ({ translationX, translationY }) => {
       'worklet';
-      const next = drag({ ...start.get(), scale: place().scale }, translationX, translationY, stage());
+      const next = drag({ ...start.get(), scale: getTransform().scale }, translationX, translationY, stage());
       if (next.scale > 1) moveTo(next);
-      pullTo(next.pull);
+      dragPageTo(next.pull);
     },
     onDeactivate: ({ canceled, velocityX, velocityY }) => {
       'worklet';
       if (canceled) return springBack(); // a second finger was added
-      const now = place();
-      const outcome = resolveDragEnd(now, velocityX, stage());
-      decide(outcome);
-      if (now.scale > 1 && outcome === 'stay') fling(now.pull === 0 ? velocityX : 0, velocityY);
+      const current = getTransform();
+      const outcome = resolveDragEnd(current, velocityX, stage());
+      applyOutcome(outcome);
+      if (current.scale > 1 && outcome === 'stay') fling(current.pull === 0 ? velocityX : 0, velocityY);
     },
   });
-  const tappingTwice = useTapGesture({
+  const doubleTapGesture = useTapGesture({
     numberOfTaps: 2,
     maxDistance: TAP_DISTANCE,
     maxDelay: TAP_PAUSE_MS,
     onActivate: (event) => {
       'worklet';
-      if (!hasPinched.get()) glideTo(doubleTap(place(), event.x, event.y, stage()));
+      if (!hasPinched.get()) animateTo(doubleTap(getTransform(), event.x, event.y, stage()));
     },
   });
-  const tapping = useTapGesture({
+  const tapGesture = useTapGesture({
     maxDistance: TAP_DISTANCE,
     onBegin: () => {
       'worklet';
@@ -216,15 +216,19 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   });
 
   useWheelGestures(layer, {
-    isZoomed: (dx, dy) => shouldPanImage(place(), dx, dy, stage()),
-    zoom: (factor, atX, atY) => zoomTo(zoomAt(place(), factor, atX, atY, stage())),
-    move: (dx, dy) => moveTo(drag(place(), dx, dy, stage())),
-    swipeTo: pullTo,
-    turnPage: (step) => decide(resolveDragEnd({ ...AT_REST, pull: -step * window.width }, 0, stage())),
+    isZoomed: (dx, dy) => shouldPanImage(getTransform(), dx, dy, stage()),
+    zoom: (factor, atX, atY) => zoomTo(zoomAt(getTransform(), factor, atX, atY, stage())),
+    move: (dx, dy) => moveTo(drag(getTransform(), dx, dy, stage())),
+    swipeTo: dragPageTo,
+    turnPage: (step) => applyOutcome(resolveDragEnd({ ...AT_REST, pull: -step * window.width }, 0, stage())),
     springBack,
   });
   return {
-    gesture: useSimultaneousGestures(pinching, panning, useExclusiveGestures(tappingTwice, tapping)),
+    gesture: useSimultaneousGestures(
+      pinchGesture,
+      panGesture,
+      useExclusiveGestures(doubleTapGesture, tapGesture),
+    ),
     motion: { page, scale, x, y, pull, progress },
     showPage,
   };

@@ -10,12 +10,13 @@ export function cardFrame(
 ) {
   const top = insets.top + 64;
   const reserve = hasPanel ? panelHeight(height) + 12 : insets.bottom + 96;
-  const room = height - reserve - top;
-  const widest = Math.min(0.74 * width, 340);
-  const cardWidth = qrCardHeight(widest) > room - 16 ? Math.max(0, (room - 16) / 1.2) : widest;
+  const availableHeight = height - reserve - top;
+  const maxWidth = Math.min(0.74 * width, 340);
+  const cardWidth =
+    qrCardHeight(maxWidth) > availableHeight - 16 ? Math.max(0, (availableHeight - 16) / 1.2) : maxWidth;
   return {
     x: (width - cardWidth) / 2,
-    y: top + (room - qrCardHeight(cardWidth)) / 2,
+    y: top + (availableHeight - qrCardHeight(cardWidth)) / 2,
     width: cardWidth,
   };
 }

@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 /** Reports codes as the camera does while they are in view. */
 function show(reader: CodeReader, ms: number, ...codes: string[]) {
   for (let past = 0; past < ms; past += 300) {
-    for (const code of codes) reader.see(code);
+    for (const code of codes) reader.onScan(code);
     vi.advanceTimersByTime(300);
   }
 }
@@ -36,6 +36,6 @@ test('a code is handled once, until it has left the view or may be retried', () 
   expectHandled('a');
 
   reader.release();
-  reader.take('a');
+  reader.handleSelected('a');
   expectHandled('a');
 });

@@ -5,7 +5,7 @@ import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reani
 import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
 import { buildEmojiSeeds, type EmojiSeed, projectEmoji } from './emoji-wallpaper';
 
-interface Field {
+interface FieldProps {
   width: number;
   height: number;
   /** How far the wallpaper has been dragged. */
@@ -17,7 +17,7 @@ interface Field {
 export const EmojiField = memo(function EmojiField({
   emojis,
   ...field
-}: Field & { emojis: readonly string[] }) {
+}: FieldProps & { emojis: readonly string[] }) {
   const seeds = useMemo(
     () => buildEmojiSeeds(emojis, field.width, field.height),
     [emojis, field.width, field.height],
@@ -31,9 +31,9 @@ export const EmojiField = memo(function EmojiField({
   );
 });
 
-function FieldEmoji({ seed, width, height, ox, oy }: Field & { seed: EmojiSeed }) {
+function FieldEmoji({ seed, width, height, ox, oy }: FieldProps & { seed: EmojiSeed }) {
   const { bx, by, size, emoji } = seed;
-  const place = useAnimatedStyle(() => {
+  const emojiStyle = useAnimatedStyle(() => {
     const { x, y, scale, opacity } = projectEmoji(bx, by, ox.get(), oy.get(), width, height);
     return {
       opacity,
@@ -41,7 +41,7 @@ function FieldEmoji({ seed, width, height, ox, oy }: Field & { seed: EmojiSeed }
     };
   });
   return (
-    <Animated.View style={[styles.emoji, { width: size, height: size }, place]}>
+    <Animated.View style={[styles.emoji, { width: size, height: size }, emojiStyle]}>
       <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.picture} accessible={false} />
     </Animated.View>
   );

@@ -55,7 +55,7 @@ export function projectEmoji(
   height: number,
 ): EmojiProjection {
   'worklet';
-  const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+  const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
   const wrap = (value: number, length: number) => ((value % length) + length) % length;
   const px = wrap(bx + ox, width + 2 * MARGIN) - MARGIN;
   const py = wrap(by + oy, height + 2 * MARGIN) - MARGIN;

@@ -22,11 +22,11 @@ export interface QrImageProps {
   card: { x: number; y: number; width: number };
 }
 
-const LARGEST_WIDTH = 1440;
+const MAX_IMAGE_WIDTH = 1440;
 
-export const qrImageScale = (width: number) => Math.min(3, LARGEST_WIDTH / width);
+export const qrImageScale = (width: number) => Math.min(3, MAX_IMAGE_WIDTH / width);
 
-const HARDLY_SEEN = 0.02;
+const MIN_OPACITY = 0.02;
 
 export const staticEmojis = ({
   emojis,
@@ -36,4 +36,4 @@ export const staticEmojis = ({
 }: QrImageProps): (EmojiSeed & EmojiProjection)[] =>
   buildEmojiSeeds(emojis, width, height)
     .map((seed) => ({ ...seed, ...projectEmoji(seed.bx, seed.by, offset.x, offset.y, width, height) }))
-    .filter(({ opacity }) => opacity > HARDLY_SEEN);
+    .filter(({ opacity }) => opacity > MIN_OPACITY);

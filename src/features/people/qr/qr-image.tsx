@@ -6,7 +6,7 @@ import { QrCardShape } from './qr-card-shape';
 import { type QrImageProps, qrImageScale, staticEmojis } from './qr-image-props';
 
 /** Time for the images inside to load; no event reports when they have. */
-const DRAWN_AFTER_MS = 700;
+const RENDER_DELAY_MS = 700;
 
 /** Drawing that is exported as the saved image. It is hidden below everything else. */
 export function QrImage(props: QrImageProps) {
@@ -15,7 +15,7 @@ export function QrImage(props: QrImageProps) {
   const scale = qrImageScale(width);
   useImperativeHandle(ref, () => ({
     async render() {
-      await new Promise((resolve) => setTimeout(resolve, DRAWN_AFTER_MS));
+      await new Promise((resolve) => setTimeout(resolve, RENDER_DELAY_MS));
       const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
       return new Promise((resolve, reject) => {
         if (!drawing.current) return reject(new Error('no drawing'));
@@ -40,13 +40,13 @@ export function QrImage(props: QrImageProps) {
           </LinearGradient>
         </Defs>
         <Rect width={width} height={height} fill="url(#qr-ground)" />
-        {staticEmojis(props).map(({ key, emoji, x, y, size, scale: shrink, opacity }) => (
+        {staticEmojis(props).map(({ key, emoji, x, y, size, scale: emojiScale, opacity }) => (
           <Image
             key={key}
-            x={x - (size * shrink) / 2}
-            y={y - (size * shrink) / 2}
-            width={size * shrink}
-            height={size * shrink}
+            x={x - (size * emojiScale) / 2}
+            y={y - (size * emojiScale) / 2}
+            width={size * emojiScale}
+            height={size * emojiScale}
             opacity={opacity}
             href={LOCAL_NOTO_EMOJI[emoji]}
           />

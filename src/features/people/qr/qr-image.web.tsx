@@ -8,12 +8,12 @@ import { finderPositions, modulesPath } from './qr-matrix';
 
 /** Renders nothing: the browser draws the image on demand. */
 export function QrImage(props: QrImageProps) {
-  useImperativeHandle(props.ref, () => ({ render: () => renderQrPictureWeb(props) }));
+  useImperativeHandle(props.ref, () => ({ render: () => renderQrImage(props) }));
   return null;
 }
 
 /** Returns null if the image cannot be loaded: the rest is worth saving without it. */
-async function loadPicture(source: number | undefined): Promise<HTMLImageElement | null> {
+async function loadImage(source: number | undefined): Promise<HTMLImageElement | null> {
   if (source === undefined) return null;
   const image = new Image();
   image.src = Asset.fromModule(source).uri;
@@ -23,7 +23,7 @@ async function loadPicture(source: number | undefined): Promise<HTMLImageElement
   );
 }
 
-async function renderQrPictureWeb(input: QrImageProps): Promise<string> {
+async function renderQrImage(input: QrImageProps): Promise<string> {
   const { width, height, theme, emojis } = input;
   const scale = qrImageScale(width);
   const canvas = document.createElement('canvas');
@@ -31,24 +31,24 @@ async function renderQrPictureWeb(input: QrImageProps): Promise<string> {
   canvas.height = Math.round(height * scale);
   const context = canvas.getContext('2d');
   if (!context) throw new Error('no canvas');
-  const pictures = new Map(
+  const emojiImages = new Map(
     await Promise.all(
-      [...new Set(emojis)].map(async (emoji) => [emoji, await loadPicture(LOCAL_NOTO_EMOJI[emoji])] as const),
+      [...new Set(emojis)].map(async (emoji) => [emoji, await loadImage(LOCAL_NOTO_EMOJI[emoji])] as const),
     ),
   );
-  const logo = await loadPicture(QR_LOGO);
+  const logo = await loadImage(QR_LOGO);
 
   context.scale(scale, scale);
-  const ground = context.createLinearGradient(0, 0, 0.35 * width, height);
-  ground.addColorStop(0, theme.top);
-  ground.addColorStop(1, theme.bottom);
-  context.fillStyle = ground;
+  const gradient = context.createLinearGradient(0, 0, 0.35 * width, height);
+  gradient.addColorStop(0, theme.top);
+  gradient.addColorStop(1, theme.bottom);
+  context.fillStyle = gradient;
   context.fillRect(0, 0, width, height);
-  for (const { emoji, x, y, size, scale: shrink, opacity } of staticEmojis(input)) {
-    const picture = pictures.get(emoji);
-    const side = size * shrink;
+  for (const { emoji, x, y, size, scale: emojiScale, opacity } of staticEmojis(input)) {
+    const emojiImage = emojiImages.get(emoji);
+    const side = size * emojiScale;
     context.globalAlpha = opacity;
-    if (picture) context.drawImage(picture, x - side / 2, y - side / 2, side, side);
+    if (emojiImage) context.drawImage(emojiImage, x - side / 2, y - side / 2, side, side);
   }
   context.globalAlpha = 1;
   drawCard(context, input, logo);
@@ -58,7 +58,7 @@ async function renderQrPictureWeb(input: QrImageProps): Promise<string> {
 function drawCard(
   context: CanvasRenderingContext2D,
   { card: { x, y, width }, matrix, label, theme }: QrImageProps,
-  picture: HTMLImageElement | null,
+  logoImage: HTMLImageElement | null,
 ) {
   const card = qrCard(width, matrix.count, label);
   const { plate, logo } = card;
@@ -87,12 +87,12 @@ function drawCard(
   context.restore();
 
   fill('#FFFFFF', plate.at, plate.at, plate.side, plate.side, plate.radius);
-  if (picture) {
+  if (logoImage) {
     context.save();
     context.beginPath();
     context.roundRect(logo.at, logo.at, logo.side, logo.side, logo.radius);
     context.clip();
-    context.drawImage(picture, logo.at, logo.at, logo.side, logo.side);
+    context.drawImage(logoImage, logo.at, logo.at, logo.side, logo.side);
     context.restore();
   }
   context.fillStyle = theme.qr;

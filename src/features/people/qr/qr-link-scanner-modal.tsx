@@ -21,11 +21,11 @@ interface QrLinkScannerModalProps {
 }
 
 /** Lets the windows above a screen close before it opens. */
-const LEAVE_MS = 50;
+const CLOSE_DELAY_MS = 50;
 
 function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
   const [isReading, setReading] = useState(false);
-  const read = useStableCallback((text: string): void => {
+  const handleCode = useStableCallback((text: string): void => {
     const code = parseScannedCode(text);
     if (!code) {
       release();
@@ -45,7 +45,7 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
       onNavigated?.();
       onClose();
       const { path } = code;
-      if (path) setTimeout(() => router.push(path), LEAVE_MS);
+      if (path) setTimeout(() => router.push(path), CLOSE_DELAY_MS);
     } else if (code.kind === 'link') {
       appAlert('Открыть ссылку?', toReadableUrl(code.text), [
         { text: 'Отмена', style: 'cancel', onPress: release },
@@ -70,32 +70,37 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
       ]);
     }
   });
-  const [reader] = useState(() => createCodeReader(read));
+  const [reader] = useState(() => createCodeReader(handleCode));
   const signIn = useDeviceSignIn(reader, onClose);
   const release = () => reader.release();
 
   const readFromGallery = async () => {
     try {
-      const [picture] = await pickImages(1);
-      if (!picture) return;
+      const [image] = await pickImages(1);
+      if (!image) return;
       setReading(true);
-      const text = await readQrCode(picture.uri);
-      if (text) reader.take(text);
+      const text = await readQrCode(image.uri);
+      if (text) reader.handleSelected(text);
       else signIn.setNotice('На картинке не нашёлся QR-код');
     } catch {
       signIn.setNotice('Не удалось прочитать картинку');
     }
     setReading(false);
   };
-  return { isBusy: isReading || signIn.isBusy, notice: signIn.notice, see: reader.see, readFromGallery };
+  return {
+    isBusy: isReading || signIn.isBusy,
+    notice: signIn.notice,
+    onScan: reader.onScan,
+    readFromGallery,
+  };
 }
 
 /** Reads a code with the camera or from an image and acts on it, after confirmation where that matters. */
 export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
   const { top, bottom } = useSafeAreaInsets();
-  const { isBusy, notice, see, readFromGallery } = useScanner(props);
+  const { isBusy, notice, onScan, readFromGallery } = useScanner(props);
   return (
-    <QrCameraPage onScan={see} onClose={props.onClose}>
+    <QrCameraPage onScan={onScan} onClose={props.onClose}>
       {(hasAccess) => (
         <>
           <View style={[styles.header, { top: top + 8 }]}>

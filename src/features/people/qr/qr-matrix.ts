@@ -44,7 +44,7 @@ export function modulesPath({ count, dark }: QrMatrix): string {
         isDark(x, y + 1),
         isDark(x - 1, y),
       ];
-      const corner = (one: boolean, other: boolean) => (one || other ? 0 : RADIUS);
+      const corner = (first: boolean, second: boolean) => (first || second ? 0 : RADIUS);
       parts.push(
         roundedSquare(x, y, {
           topLeft: corner(above, left),
@@ -60,7 +60,7 @@ export function modulesPath({ count, dark }: QrMatrix): string {
 
 type Corners = Record<'topLeft' | 'topRight' | 'bottomRight' | 'bottomLeft', number>;
 
-const plain = (value: number) => String(Math.round(value * 100) / 100);
+const formatNumber = (value: number) => String(Math.round(value * 100) / 100);
 
 function roundedSquare(
   x: number,
@@ -68,16 +68,16 @@ function roundedSquare(
   { topLeft, topRight, bottomRight, bottomLeft }: Corners,
 ): string {
   const arc = (radius: number, toX: number, toY: number) =>
-    radius ? `A${radius} ${radius} 0 0 1 ${plain(toX)} ${plain(toY)}` : '';
+    radius ? `A${radius} ${radius} 0 0 1 ${formatNumber(toX)} ${formatNumber(toY)}` : '';
   return [
-    `M${plain(x + topLeft)} ${y}`,
-    `H${plain(x + 1 - topRight)}`,
+    `M${formatNumber(x + topLeft)} ${y}`,
+    `H${formatNumber(x + 1 - topRight)}`,
     arc(topRight, x + 1, y + topRight),
-    `V${plain(y + 1 - bottomRight)}`,
+    `V${formatNumber(y + 1 - bottomRight)}`,
     arc(bottomRight, x + 1 - bottomRight, y + 1),
-    `H${plain(x + bottomLeft)}`,
+    `H${formatNumber(x + bottomLeft)}`,
     arc(bottomLeft, x, y + 1 - bottomLeft),
-    `V${plain(y + topLeft)}`,
+    `V${formatNumber(y + topLeft)}`,
     arc(topLeft, x + topLeft, y),
     'Z',
   ].join('');

@@ -12,7 +12,7 @@ export type QrPanelKind = 'colors' | 'emoji';
 
 interface QrPanelProps {
   kind: QrPanelKind;
-  look: {
+  qrStyle: {
     themeKey: string;
     emojis: readonly string[];
     setTheme(key: string): void;
@@ -22,7 +22,7 @@ interface QrPanelProps {
   onDone(): void;
 }
 
-export function QrPanel({ kind, look, windowHeight, onDone }: QrPanelProps) {
+export function QrPanel({ kind, qrStyle, windowHeight, onDone }: QrPanelProps) {
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={styles.sheet}>
@@ -36,21 +36,21 @@ export function QrPanel({ kind, look, windowHeight, onDone }: QrPanelProps) {
           </Pressable>
         </View>
         {kind === 'colors' ? (
-          <ColorGrid selected={look.themeKey} onSelect={look.setTheme} />
+          <ColorGrid selected={qrStyle.themeKey} onSelect={qrStyle.setTheme} />
         ) : (
           <>
-            <EmojiGrid selected={look.emojis} onToggle={look.toggleEmoji} />
-            <View style={styles.chosen}>
-              {look.emojis.length === 0 ? (
+            <EmojiGrid selected={qrStyle.emojis} onToggle={qrStyle.toggleEmoji} />
+            <View style={styles.selectedKey}>
+              {qrStyle.emojis.length === 0 ? (
                 <Text style={styles.hint}>Без эмодзи — только цвет</Text>
               ) : (
-                look.emojis.map((emoji) => (
+                qrStyle.emojis.map((emoji) => (
                   <Pressable
                     key={emoji}
                     style={pressFade(null)}
                     accessibilityRole="button"
                     accessibilityLabel={`Убрать ${emoji}`}
-                    onPress={() => look.toggleEmoji(emoji)}
+                    onPress={() => qrStyle.toggleEmoji(emoji)}
                   >
                     <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.chosenEmoji} />
                   </Pressable>
@@ -65,7 +65,7 @@ export function QrPanel({ kind, look, windowHeight, onDone }: QrPanelProps) {
 }
 
 function ColorGrid({ selected, onSelect }: { selected: string; onSelect(key: string): void }) {
-  const { key: chosen } = findQrTheme(selected);
+  const { key: selectedKey } = findQrTheme(selected);
   return (
     <FlatList
       data={QR_THEMES}
@@ -76,10 +76,12 @@ function ColorGrid({ selected, onSelect }: { selected: string; onSelect(key: str
           style={pressFade(styles.colorCell)}
           accessibilityRole="radio"
           accessibilityLabel={`Цвет ${key}`}
-          aria-checked={key === chosen}
+          aria-checked={key === selectedKey}
           onPress={() => onSelect(key)}
         >
-          <View style={[styles.swatch, { backgroundColor: swatch }, key === chosen && styles.chosenSwatch]} />
+          <View
+            style={[styles.swatch, { backgroundColor: swatch }, key === selectedKey && styles.chosenSwatch]}
+          />
         </Pressable>
       )}
     />
@@ -96,19 +98,19 @@ function EmojiGrid({ selected, onToggle }: { selected: readonly string[]; onTogg
       numColumns={8}
       keyExtractor={(emoji) => emoji}
       renderItem={({ item }) => {
-        const place = selected.indexOf(item) + 1;
+        const position = selected.indexOf(item) + 1;
         return (
           <Pressable
-            style={pressFade([styles.emojiCell, place > 0 && styles.chosenCell])}
+            style={pressFade([styles.emojiCell, position > 0 && styles.chosenCell])}
             accessibilityRole="checkbox"
             accessibilityLabel={item}
-            aria-checked={place > 0}
+            aria-checked={position > 0}
             onPress={() => onToggle(item)}
           >
             <Image source={LOCAL_NOTO_EMOJI[item]} style={styles.emoji} />
-            {place > 0 ? (
-              <View style={styles.place}>
-                <Text style={styles.placeText}>{place}</Text>
+            {position > 0 ? (
+              <View style={styles.position}>
+                <Text style={styles.placeText}>{position}</Text>
               </View>
             ) : null}
           </Pressable>
@@ -144,7 +146,7 @@ const styles = StyleSheet.create({
   emojiCell: { flex: 1, alignItems: 'center', paddingVertical: 6, borderRadius: 10 },
   chosenCell: { backgroundColor: 'rgba(255,255,255,0.16)' },
   emoji: { width: 28, height: 28 },
-  place: {
+  position: {
     position: 'absolute',
     top: 2,
     right: 2,
@@ -156,7 +158,13 @@ const styles = StyleSheet.create({
     backgroundColor: '#FFFFFF',
   },
   placeText: { color: '#14161C', fontSize: 11, lineHeight: 14, fontWeight: '700' },
-  chosen: { flexDirection: 'row', justifyContent: 'center', alignItems: 'center', gap: 12, minHeight: 44 },
+  selectedKey: {
+    flexDirection: 'row',
+    justifyContent: 'center',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: 44,
+  },
   chosenEmoji: { width: 30, height: 30 },
   hint: { color: 'rgba(255,255,255,0.7)', fontSize: 14 },
 });

@@ -15,19 +15,19 @@ export interface QrStyle {
 
 export const MAX_EMOJIS = 4;
 
-const hasPicture = (emoji: string) => emoji in LOCAL_NOTO_EMOJI;
+const hasEmojiImage = (emoji: string) => emoji in LOCAL_NOTO_EMOJI;
 
 export const DEFAULT_QR_STYLE: QrStyle = {
   themeKey: DEFAULT_QR_THEME_KEY,
-  emojis: ['🔥', '👻', '🤩', '💸'].filter(hasPicture),
+  emojis: ['🔥', '👻', '🤩', '💸'].filter(hasEmojiImage),
   ox: 0,
   oy: 0,
 };
 
 const filePath = () => documentPath('qr-style.json');
-let remembered: QrStyle | null = null;
+let cachedStyle: QrStyle | null = null;
 
-export const cachedQrStyle = (): QrStyle | null => remembered;
+export const cachedQrStyle = (): QrStyle | null => cachedStyle;
 
 function readStyle(text: string | null): QrStyle {
   const stored = asObject(JSON.parse(text || 'null'));
@@ -37,7 +37,7 @@ function readStyle(text: string | null): QrStyle {
     emojis: Array.isArray(stored?.emojis)
       ? asList(stored.emojis)
           .flatMap((emoji) => asText(emoji) ?? [])
-          .filter(hasPicture)
+          .filter(hasEmojiImage)
           .slice(0, MAX_EMOJIS)
       : DEFAULT_QR_STYLE.emojis,
     ox: number(stored?.ox),
@@ -50,11 +50,11 @@ export async function loadQrStyle(): Promise<QrStyle> {
   const stored = await readText(filePath())
     .then(readStyle)
     .catch(() => DEFAULT_QR_STYLE);
-  remembered ??= stored;
-  return remembered;
+  cachedStyle ??= stored;
+  return cachedStyle;
 }
 
 export function saveQrStyle(style: QrStyle) {
-  remembered = style;
+  cachedStyle = style;
   writeText(filePath(), JSON.stringify(style)).catch(() => {}); // on failure it lasts until the app closes
 }

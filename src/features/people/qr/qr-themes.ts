@@ -22,10 +22,10 @@ const FIRST_HUE = 350;
 /** `hue` in degrees, the others in percent. */
 function hsl(hue: number, saturation: number, lightness: number): string {
   const light = lightness / 100;
-  const reach = (saturation / 100) * Math.min(light, 1 - light);
+  const amplitude = (saturation / 100) * Math.min(light, 1 - light);
   const channel = (offset: number) => {
-    const place = (offset + hue / 30) % 12;
-    const value = light - reach * Math.max(-1, Math.min(place - 3, 9 - place, 1));
+    const position = (offset + hue / 30) % 12;
+    const value = light - amplitude * Math.max(-1, Math.min(position - 3, 9 - position, 1));
     return Math.round(value * 255)
       .toString(16)
       .padStart(2, '0');

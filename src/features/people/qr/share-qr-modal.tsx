@@ -45,8 +45,8 @@ interface ShareQrModalProps {
 }
 
 /** Manages the style of the screen, and saves it whenever the wallpaper comes to rest. */
-function useStyleChoice() {
-  const [{ themeKey, emojis }, setLook] = useState<Pick<QrStyle, 'themeKey' | 'emojis'>>(
+function useQrStyle() {
+  const [{ themeKey, emojis }, setStyle] = useState<Pick<QrStyle, 'themeKey' | 'emojis'>>(
     () => cachedQrStyle() ?? DEFAULT_QR_STYLE,
   );
   const ox = useSharedValue(cachedQrStyle()?.ox ?? 0);
@@ -56,7 +56,7 @@ function useStyleChoice() {
     let isCurrent = true;
     void loadQrStyle().then((style) => {
       if (!isCurrent) return;
-      setLook(style);
+      setStyle(style);
       ox.set(style.ox);
       oy.set(style.oy);
     });
@@ -66,14 +66,14 @@ function useStyleChoice() {
   }, [ox, oy]);
 
   const offset = () => ({ x: ox.get(), y: oy.get() });
-  const keep = (look: Partial<QrStyle> = {}) =>
-    saveQrStyle({ themeKey, emojis, ...look, ox: ox.get(), oy: oy.get() });
-  const change = (look: Partial<QrStyle>) => {
-    setLook({ themeKey, emojis, ...look });
-    keep(look);
+  const saveStyle = (changes: Partial<QrStyle> = {}) =>
+    saveQrStyle({ themeKey, emojis, ...changes, ox: ox.get(), oy: oy.get() });
+  const changeStyle = (changes: Partial<QrStyle>) => {
+    setStyle({ themeKey, emojis, ...changes });
+    saveStyle(changes);
   };
   const toggleEmoji = (emoji: string) =>
-    change({
+    changeStyle({
       emojis: emojis.includes(emoji)
         ? emojis.filter((one) => one !== emoji)
         : [...emojis, emoji].slice(-MAX_EMOJIS),
@@ -84,29 +84,29 @@ function useStyleChoice() {
     ox,
     oy,
     offset,
-    keep,
+    saveStyle,
     toggleEmoji,
-    setTheme: (key: string) => change({ themeKey: key }),
+    setTheme: (key: string) => changeStyle({ themeKey: key }),
   };
 }
 
-type Look = ReturnType<typeof useStyleChoice>;
+type QrStyleState = ReturnType<typeof useQrStyle>;
 
 /** Shows a link as a QR code for other people's cameras. */
 export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
   const insets = useSafeAreaInsets();
-  const look = useStyleChoice();
+  const qrStyle = useQrStyle();
   const matrix = useMemo(() => qrMatrix(link), [link]);
   const [size, setSize] = useState<{ width: number; height: number } | null>(null);
   const [panel, setPanel] = useState<QrPanelKind | null>(null);
   const [isScanning, setScanning] = useState(false);
-  const saving = useSaving(label, look);
-  const theme = findQrTheme(look.themeKey);
+  const imageExport = useImageExport(label, qrStyle);
+  const theme = findQrTheme(qrStyle.themeKey);
   const close = () => {
-    look.keep();
+    qrStyle.saveStyle();
     onClose();
   };
-  const gesture = useWallpaperGesture(look, () => setPanel(null));
+  const gesture = useWallpaperGesture(qrStyle, () => setPanel(null));
   const card = size && cardFrame(size, insets, panel !== null);
   return (
     <ModalWindow
@@ -119,13 +119,13 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
         style={styles.screen}
         onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}
       >
-        {saving.offset && size ? (
+        {imageExport.offset && size ? (
           <QrImage
-            ref={saving.picture}
+            ref={imageExport.image}
             {...size}
             {...{ theme, matrix, label }}
-            emojis={look.emojis}
-            offset={saving.offset}
+            emojis={qrStyle.emojis}
+            offset={imageExport.offset}
             card={cardFrame(size, insets, false)}
           />
         ) : null}
@@ -137,7 +137,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
               start={{ x: 0, y: 0 }}
               end={{ x: 0.35, y: 1 }}
             />
-            {size ? <EmojiField emojis={look.emojis} {...size} ox={look.ox} oy={look.oy} /> : null}
+            {size ? <EmojiField emojis={qrStyle.emojis} {...size} ox={qrStyle.ox} oy={qrStyle.oy} /> : null}
           </View>
         </GestureDetector>
         {size && card ? (
@@ -173,7 +173,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
           </Pressable>
         </View>
         {panel && size ? (
-          <QrPanel kind={panel} look={look} windowHeight={size.height} onDone={() => setPanel(null)} />
+          <QrPanel kind={panel} qrStyle={qrStyle} windowHeight={size.height} onDone={() => setPanel(null)} />
         ) : (
           <View style={[styles.tools, { bottom: insets.bottom + 18 }]}>
             <RoundButton icon="share-2" label="Поделиться ссылкой" onPress={() => void shareLink(link)} />
@@ -184,8 +184,8 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
             <RoundButton
               icon="download"
               label="Скачать"
-              busy={saving.offset !== null}
-              onPress={() => size && saving.start()}
+              busy={imageExport.offset !== null}
+              onPress={() => size && imageExport.start()}
             />
           </View>
         )}
@@ -196,7 +196,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
 }
 
 /** Lets the wallpaper follow the finger and coast to a stop. A tap closes what is open. */
-function useWallpaperGesture({ ox, oy, keep }: Look, onTap: () => void) {
+function useWallpaperGesture({ ox, oy, saveStyle }: QrStyleState, onTap: () => void) {
   const pan = usePanGesture({
     onUpdate: ({ changeX, changeY }) => {
       'worklet';
@@ -209,7 +209,7 @@ function useWallpaperGesture({ ox, oy, keep }: Look, onTap: () => void) {
       oy.set(
         withDecay({ velocity: velocityY, deceleration: 0.996 }, (finished) => {
           'worklet';
-          if (finished) scheduleOnRN(keep);
+          if (finished) scheduleOnRN(saveStyle);
         }),
       );
     },
@@ -223,20 +223,20 @@ function useWallpaperGesture({ ox, oy, keep }: Look, onTap: () => void) {
   return useCompetingGestures(pan, tap);
 }
 
-function useSaving(label: string, look: Look) {
-  const picture = useRef<QrImageHandle>(null);
+function useImageExport(label: string, qrStyle: QrStyleState) {
+  const image = useRef<QrImageHandle>(null);
   /** Offset of the wallpaper while an image is being saved, otherwise null. */
   const [offset, setOffset] = useState<{ x: number; y: number } | null>(null);
   useEffect(() => {
     if (!offset) return;
-    void saveImage(() => picture.current?.render(), label).finally(() => setOffset(null));
+    void saveImage(() => image.current?.render(), label).finally(() => setOffset(null));
   }, [offset, label]);
   const start = () => {
     if (offset) return;
-    look.keep();
-    setOffset(look.offset());
+    qrStyle.saveStyle();
+    setOffset(qrStyle.offset());
   };
-  return { picture, offset, start };
+  return { image, offset, start };
 }
 
 interface ToolButtonProps {

@@ -19,17 +19,17 @@ const DIRECTION_TEXTS = new Map<string, string>([
 interface Action {
   label: string;
   danger?: boolean;
-  act(approval: ParentalApproval): void;
+  run(approval: ParentalApproval): void;
 }
 
 export function ApprovalSections({ page }: { page: ChildPage }) {
-  const approve: Action = { label: 'Одобрить', act: (approval) => void page.decide(approval, true) };
+  const approve: Action = { label: 'Одобрить', run: (approval) => void page.decide(approval, true) };
   const decline: Action = {
     label: 'Отклонить',
     danger: true,
-    act: (approval) => void page.decide(approval, false),
+    run: (approval) => void page.decide(approval, false),
   };
-  const revoke: Action = { label: 'Отозвать', danger: true, act: (approval) => void page.revoke(approval) };
+  const revoke: Action = { label: 'Отозвать', danger: true, run: (approval) => void page.revoke(approval) };
   const rows = (status: ParentalApproval['status'], ...actions: Action[]) =>
     page.approvals
       ?.filter((approval) => approval.status === status)
@@ -86,8 +86,8 @@ function ApprovalRow({ approval, isBusy, actions }: ApprovalRowProps) {
         {isBusy ? (
           <ActivityIndicator size="small" />
         ) : (
-          actions.map(({ label, danger, act }) => (
-            <SmallButton key={label} label={label} danger={danger} onPress={() => act(approval)} />
+          actions.map(({ label, danger, run }) => (
+            <SmallButton key={label} label={label} danger={danger} onPress={() => run(approval)} />
           ))
         )}
       </View>

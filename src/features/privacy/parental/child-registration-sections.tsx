@@ -81,7 +81,7 @@ interface FieldProps {
 
 function Field({ form, name, placeholder, editable, divider }: FieldProps) {
   // The browser's autofill has the user's data, not the child's.
-  const { clean: _clean, autoComplete: _autoComplete, ...settings } = REGISTRATION_FIELDS[name];
+  const { format: _clean, autoComplete: _autoComplete, ...settings } = REGISTRATION_FIELDS[name];
   return (
     <AuthTextField
       {...settings}

@@ -23,9 +23,9 @@ export function GuardiansSection({ page, onShare }: { page: ChildPage; onShare()
           <GuardianRow
             key={guardian.id}
             guardian={guardian}
-            isOwned={child.myRole === 'OWNER'}
+            isUserOwner={child.myRole === 'OWNER'}
             isBusy={isBusy}
-            onDrop={() => void page.dropGuardian(guardian.id)}
+            onRemove={() => void page.dropGuardian(guardian.id)}
           />
         ))
       ) : (
@@ -47,12 +47,12 @@ export function GuardiansSection({ page, onShare }: { page: ChildPage; onShare()
 interface GuardianRowProps {
   guardian: Guardian;
   /** The user owns the child's account and can remove the other guardians. */
-  isOwned: boolean;
+  isUserOwner: boolean;
   isBusy: boolean;
-  onDrop(): void;
+  onRemove(): void;
 }
 
-function GuardianRow({ guardian, isOwned, isBusy, onDrop }: GuardianRowProps) {
+function GuardianRow({ guardian, isUserOwner, isBusy, onRemove }: GuardianRowProps) {
   const { id, role, avatarUrl } = guardian;
   const name = getDisplayName(guardian);
   const isOwn = id === ownUserId();
@@ -62,8 +62,8 @@ function GuardianRow({ guardian, isOwned, isBusy, onDrop }: GuardianRowProps) {
       title={isOwn ? `${name} (вы)` : name}
       subtitle={role === 'OWNER' ? 'Владелец' : 'Доступ открыт'}
       right={
-        role === 'CO_GUARDIAN' && (isOwned || isOwn) ? (
-          <SmallButton danger label={isOwn ? 'Выйти' : 'Убрать'} disabled={isBusy} onPress={onDrop} />
+        role === 'CO_GUARDIAN' && (isUserOwner || isOwn) ? (
+          <SmallButton danger label={isOwn ? 'Выйти' : 'Убрать'} disabled={isBusy} onPress={onRemove} />
         ) : null
       }
     />

@@ -12,12 +12,12 @@ import { useChildRegistration } from './use-child-registration';
 
 /** Registers an account for a child, or links an existing one. */
 export function ParentalAddScreen() {
-  const goOn = useReplaceIfFocused();
+  const replaceScreen = useReplaceIfFocused();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const request = useRequest();
-  const openChild = (done: string) => (child: ParentalChild) => {
-    toast(done);
-    goOn({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
+  const openChild = (successText: string) => (child: ParentalChild) => {
+    toast(successText);
+    replaceScreen({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
   };
   const email = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
   const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');

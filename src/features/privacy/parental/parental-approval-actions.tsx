@@ -11,15 +11,15 @@ interface ParentalApprovalActionsProps {
   payload: { requestId?: unknown; actorUserId?: unknown };
 }
 
-const filled = (value: unknown) => (typeof value === 'string' && value ? value : null);
+const asNonEmptyString = (value: unknown) => (typeof value === 'string' && value ? value : null);
 
 /** Approves or declines the request that a notice is about. */
 export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProps) {
   const styles = useStyles();
   const router = useRouter();
   const [state, setState] = useState<'open' | 'busy' | 'approved' | 'declined'>('open');
-  const requestId = filled(payload.requestId);
-  const userId = filled(payload.actorUserId);
+  const requestId = asNonEmptyString(payload.requestId);
+  const userId = asNonEmptyString(payload.actorUserId);
   if (!requestId) return null;
 
   const decide = async (approve: boolean) => {

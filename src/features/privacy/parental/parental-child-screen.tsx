@@ -38,11 +38,11 @@ function ChildDetails({ childId }: { childId: string }) {
   const { colors } = useTheme();
   const page = useChild(childId);
   const [isChoosingMode, setChoosingMode] = useState(false);
-  const question = useConfirm();
-  const [sharing, setSharing] = useState<MiniAppUsersRequest | null>(null);
+  const confirmDialog = useConfirm();
+  const [userPickerRequest, setUserPickerRequest] = useState<MiniAppUsersRequest | null>(null);
   const { child } = page;
-  const askToEnd = () =>
-    question.ask({
+  const confirmUnlink = () =>
+    confirmDialog.ask({
       title: 'Снять родительский контроль?',
       message:
         'Вы уверены? Ограничения перестанут действовать, а ребёнок пропадёт из списка у всех родителей. Вернуть контроль можно будет только заново добавив аккаунт.',
@@ -68,7 +68,7 @@ function ChildDetails({ childId }: { childId: string }) {
               onClose={() => setChoosingMode(false)}
             />
           ) : (
-            question.element
+            confirmDialog.element
           )
         }
       >
@@ -79,7 +79,7 @@ function ChildDetails({ childId }: { childId: string }) {
         <ApprovalSections page={page} />
         <GuardiansSection
           page={page}
-          onShare={() => child && setSharing(sharingRequest(childId, child.guardians))}
+          onShare={() => child && setUserPickerRequest(createUserPickerRequest(childId, child.guardians))}
         />
         {child?.myRole === 'OWNER' ? (
           <SettingsSection hint="В 18 лет контроль снимается автоматически.">
@@ -87,15 +87,15 @@ function ChildDetails({ childId }: { childId: string }) {
               title="Снять родительский контроль"
               titleColor={colors.danger}
               disabled={page.busy.has('guardians')}
-              onPress={askToEnd}
+              onPress={confirmUnlink}
             />
           </SettingsSection>
         ) : null}
       </SettingsPage>
       <MiniAppUserPicker
-        request={sharing}
+        request={userPickerRequest}
         onDone={(users) => {
-          setSharing(null);
+          setUserPickerRequest(null);
           if (users?.length) void page.share(users.map(({ id }) => id));
         }}
       />
@@ -103,7 +103,7 @@ function ChildDetails({ childId }: { childId: string }) {
   );
 }
 
-const sharingRequest = (childId: string, guardians: { id: string }[]): MiniAppUsersRequest => ({
+const createUserPickerRequest = (childId: string, guardians: { id: string }[]): MiniAppUsersRequest => ({
   maxQuantity: 3,
   title: 'Поделиться родительским контролем',
   buttonText: 'Поделиться',

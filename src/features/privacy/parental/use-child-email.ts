@@ -21,12 +21,12 @@ const RESEND_AFTER_S = 60;
 export function useChildEmail(request: RequestRunner, onLinked: ((child: ParentalChild) => void) | null) {
   const [code, setCode] = useState('');
   const purpose = onLinked ? 'child-link' : 'child';
-  const [asked, setAsked] = useCodeAddress(`${purpose}-code`);
+  const [codeAddress, setCodeAddress] = useCodeAddress(`${purpose}-code`);
   const [confirmed, setConfirmed] = usePersistedState<string | null>(`${purpose}-email`, null);
   const [secondsLeft, startCountdown] = useCountdown();
-  const [email, setEmail] = useState(confirmed ?? asked ?? '');
+  const [email, setEmail] = useState(confirmed ?? codeAddress ?? '');
   const address = email.trim();
-  const isSent = asked === address;
+  const isSent = codeAddress === address;
   const canSend = isEmailAddress(address) && !request.isBusy && secondsLeft === 0;
   const canConfirm = code.length === CODE_LENGTH && !request.isBusy;
 
@@ -37,12 +37,13 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
     request.setError(null);
   };
 
-  const explainSending = (reason: unknown) => {
-    const wait = getEmailCooldownSeconds(reason);
-    if (!wait) return getParentalErrorMessage(reason, 'Не удалось отправить код — проверьте соединение');
-    startCountdown(wait);
-    setAsked(address); // the code sent earlier is still valid
-    return `Письмо уже отправлено — повторно можно через ${wait} с`;
+  const getSendError = (reason: unknown) => {
+    const waitSeconds = getEmailCooldownSeconds(reason);
+    if (!waitSeconds)
+      return getParentalErrorMessage(reason, 'Не удалось отправить код — проверьте соединение');
+    startCountdown(waitSeconds);
+    setCodeAddress(address); // the code sent earlier is still valid
+    return `Письмо уже отправлено — повторно можно через ${waitSeconds} с`;
   };
   const send = () =>
     request.run(async () => {
@@ -52,17 +53,17 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
       } else {
         await authService.requestEmailVerification({ email: address });
       }
-      setAsked(address);
+      setCodeAddress(address);
       startCountdown(RESEND_AFTER_S);
       toast('Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».');
-    }, explainSending);
+    }, getSendError);
 
   const confirm = () =>
     request.run(
       async () => {
         if (onLinked) return onLinked(await recoverOwnChild(linkExistingChild(address, code), address));
-        const { email: proved } = await authService.verifyEmail({ email: address, code });
-        setConfirmed(proved);
+        const { email: verifiedEmail } = await authService.verifyEmail({ email: address, code });
+        setConfirmed(verifiedEmail);
         Keyboard.dismiss();
       },
       (reason) => {
@@ -80,7 +81,7 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
     markExpired() {
       setConfirmed(null);
       setCode('');
-      setAsked(null);
+      setCodeAddress(null);
     },
   };
 }

@@ -29,10 +29,10 @@ export function useChildRegistration(
 ) {
   const [values, setValues] = usePersistedState('child', EMPTY);
   const [call, setCall] = usePersistedState<PhoneCallInstruction | null>('child-call', null);
-  const [calledFrom, setCalledFrom] = usePersistedState<string | null>('child-phone', null);
+  const [verifiedPhone, setVerifiedPhone] = usePersistedState<string | null>('child-phone', null);
   const phone = values.phone.trim();
   const isPhonePlausible = isPlausiblePhone(phone);
-  const isPhoneVerified = calledFrom !== null && calledFrom === phoneDigits(phone);
+  const isPhoneVerified = verifiedPhone !== null && verifiedPhone === phoneDigits(phone);
   const username = values.username.trim();
   const birthday = ruDateToIso(values.birthday);
   const canRegister =
@@ -57,9 +57,9 @@ export function useChildRegistration(
         );
       },
       (reason) => {
-        const lapsed = getExpiredVerifications(reason);
-        if (lapsed.includes('phone')) setCalledFrom(null);
-        if (lapsed.includes('email')) onEmailExpired();
+        const expired = getExpiredVerifications(reason);
+        if (expired.includes('phone')) setVerifiedPhone(null);
+        if (expired.includes('email')) onEmailExpired();
         return getParentalErrorMessage(reason, 'Не удалось зарегистрировать — проверьте данные');
       },
     );
@@ -67,8 +67,11 @@ export function useChildRegistration(
   return {
     ...{ values, errors, isPhonePlausible, isPhoneVerified, call, setCall, canRegister, register },
     change: (name: ChildField, text: string) =>
-      setValues((now) => ({ ...now, [name]: REGISTRATION_FIELDS[name].clean?.(text, now[name]) ?? text })),
-    confirmPhone: () => setCalledFrom(phoneDigits(values.phone)),
+      setValues((previous) => ({
+        ...previous,
+        [name]: REGISTRATION_FIELDS[name].format?.(text, previous[name]) ?? text,
+      })),
+    confirmPhone: () => setVerifiedPhone(phoneDigits(values.phone)),
   };
 }
 

@@ -23,31 +23,31 @@ import { usePageQuery } from '@/ui/use-page-query';
 function useTasks() {
   const running = useRef(new Map<string, Promise<void>>());
   const [busy, setBusy] = useState<ReadonlySet<string>>(new Set());
-  const show = () => setBusy(new Set(running.current.keys()));
+  const updateBusy = () => setBusy(new Set(running.current.keys()));
   const run = (id: string, task: () => Promise<void>, failure: string) => {
-    const begun = running.current.get(id);
-    if (begun) return begun;
-    const end = task()
+    const runningTask = running.current.get(id);
+    if (runningTask) return runningTask;
+    const promise = task()
       .catch((reason) => toast(getParentalErrorMessage(reason, failure)))
       .finally(() => {
         running.current.delete(id);
-        show();
+        updateBusy();
       });
-    running.current.set(id, end);
-    show();
-    return end;
+    running.current.set(id, promise);
+    updateBusy();
+    return promise;
   };
   return { busy, run };
 }
 
 /** Loads the data of a child's page. */
 function useLoadedChild(childId: string) {
-  const told = useRef<ParentalChild>(null);
+  const latestChild = useRef<ParentalChild>(null);
   const [store] = useState(() =>
     createServerSettingsStore<ChildSettings>({
       async load() {
-        told.current = await getChild(childId);
-        return told.current.settings;
+        latestChild.current = await getChild(childId);
+        return latestChild.current.settings;
       },
       save: (change) => updateChildSettings(childId, change),
     }),
@@ -56,7 +56,7 @@ function useLoadedChild(childId: string) {
     childId,
     async () => {
       const [approvals] = await Promise.all([listApprovals(childId), store.getState().load()]);
-      return { child: told.current!, approvals };
+      return { child: latestChild.current!, approvals };
     },
     (reason) => getParentalErrorMessage(reason, LOADING_FAILED),
   );
@@ -64,14 +64,14 @@ function useLoadedChild(childId: string) {
     child: value?.child,
     approvals: value?.approvals,
     saved: useStore(store),
-    missing: loadError,
+    loadError,
     reload,
   };
 }
 
 export function useChild(childId: string) {
   const goBack = useGoBackIfFocused();
-  const { child, approvals, saved, missing, reload } = useLoadedChild(childId);
+  const { child, approvals, saved, loadError, reload } = useLoadedChild(childId);
   const { busy, run } = useTasks();
 
   const decide = ({ id }: ParentalApproval, approve: boolean) =>
@@ -83,7 +83,7 @@ export function useChild(childId: string) {
   const changeGuardians = (task: () => Promise<void>, failure: string) => run('guardians', task, failure);
 
   return {
-    ...{ child, approvals, missing, busy, decide, revoke },
+    ...{ child, approvals, missing: loadError, busy, decide, revoke },
     settings: saved.settings,
     isSaving: (field: keyof ChildSettings) => saved.saving.has(field),
     change: <Field extends keyof ChildSettings>(field: Field, value: ChildSettings[Field]) =>

@@ -4,8 +4,8 @@ import { LOADING_FAILED } from '@/ui/query-status';
 import { usePageQuery } from '@/ui/use-page-query';
 
 async function loadFamily() {
-  const [status, answer] = await Promise.all([getParentalMe(), listChildren()]);
-  return { status, ...answer };
+  const [status, response] = await Promise.all([getParentalMe(), listChildren()]);
+  return { status, ...response };
 }
 
 export const useFamily = () =>

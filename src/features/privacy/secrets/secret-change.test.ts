@@ -14,9 +14,9 @@ beforeEach(() => notes.clear());
 function open(others: Partial<SecretKind> = {}) {
   let requests = 0;
   const kind = {
-    codeNote: 'phrase-code',
+    codeRequestKey: 'phrase-code',
     minLength: 8,
-    clean: (text: string) => text,
+    normalize: (text: string) => text,
     mismatchText: 'Фразы не совпадают',
     requestCode: vi.fn(async () => ({ requestId: `request ${++requests}`, email: 'a@example.com' })),
     requestError: codeRequestError,
@@ -29,7 +29,7 @@ function open(others: Partial<SecretKind> = {}) {
 }
 
 const type = (change: ReturnType<typeof open>['change'], text: string, repeat = text) =>
-  change.getState().type({ text, repeat });
+  change.getState().setTexts({ text, repeat });
 
 test.each([
   ['1234567', '1234567', 'Не меньше 8 символов'],

@@ -8,10 +8,10 @@ import { isCodeInvalidated } from './secret-errors';
 /** How a secret is validated, and how it is saved on the server. */
 export interface SecretKind {
   /** Key under which the requested code is remembered. */
-  codeNote: string;
+  codeRequestKey: string;
   minLength: number;
   /** Returns the significant part of the typed text. */
-  clean(text: string): string;
+  normalize(text: string): string;
   mismatchText: string;
   requestCode(): Promise<EmailCodeRequest>;
   requestError(reason: unknown): string;
@@ -33,23 +33,25 @@ interface SecretChange {
   isRemoval: boolean;
   isBusy: boolean;
   error: string | null;
-  type(texts: { text?: string; repeat?: string }): void;
-  requestCode(wish: 'save' | 'remove'): Promise<void>;
+  setTexts(texts: { text?: string; repeat?: string }): void;
+  requestCode(action: 'save' | 'remove'): Promise<void>;
   /** Submits the code once it has six digits. */
   typeCode(text: string): Promise<void>;
   back(): void;
 }
 
 /** An e-mail outlives the page: if the server refuses to send another right away, its code still counts. */
-async function askForCode({ codeNote, requestCode }: SecretKind): Promise<EmailCodeRequest> {
+async function requestOrReuseCode({ codeRequestKey, requestCode }: SecretKind): Promise<EmailCodeRequest> {
   try {
     const request = await requestCode();
-    writePersistedState(codeNote, request);
+    writePersistedState(codeRequestKey, request);
     return request;
   } catch (reason) {
-    const sent = getEmailCooldownSeconds(reason) ? readPersistedState<EmailCodeRequest>(codeNote) : null;
-    if (!sent) throw reason;
-    return sent;
+    const storedRequest = getEmailCooldownSeconds(reason)
+      ? readPersistedState<EmailCodeRequest>(codeRequestKey)
+      : null;
+    if (!storedRequest) throw reason;
+    return storedRequest;
   }
 }
 
@@ -59,27 +61,27 @@ async function askForCode({ codeNote, requestCode }: SecretKind): Promise<EmailC
  * later.
  */
 export function createSecretChange(kind: SecretKind) {
-  let asked: { requestId: string; secret: string | null } | null = null;
+  let pendingRequest: { requestId: string; secret: string | null } | null = null;
 
   return createStore<SecretChange>((set, get) => {
-    function findFault(): string | null {
+    function validate(): string | null {
       const { text, repeat } = get();
-      if (kind.clean(text).length < kind.minLength) return `Не меньше ${kind.minLength} символов`;
+      if (kind.normalize(text).length < kind.minLength) return `Не меньше ${kind.minLength} символов`;
       return text === repeat ? null : kind.mismatchText;
     }
 
     async function save() {
       const { code, isBusy } = get();
-      if (!asked || code.length < CODE_LENGTH || isBusy) return;
-      const { requestId, secret } = asked;
+      if (!pendingRequest || code.length < CODE_LENGTH || isBusy) return;
+      const { requestId, secret } = pendingRequest;
       set({ isBusy: true, error: null });
       try {
         await kind.save(requestId, code, secret);
       } catch (reason) {
-        if (isCodeInvalidated(reason)) writePersistedState(kind.codeNote, null);
+        if (isCodeInvalidated(reason)) writePersistedState(kind.codeRequestKey, null);
         return set({ isBusy: false, code: '', error: kind.saveError(reason) });
       }
-      writePersistedState(kind.codeNote, null);
+      writePersistedState(kind.codeRequestKey, null);
       set({ isBusy: false, step: 'saved' });
       kind.onSaved(secret);
     }
@@ -94,17 +96,17 @@ export function createSecretChange(kind: SecretKind) {
       isBusy: false,
       error: null,
 
-      type: (texts) => set(texts),
+      setTexts: (texts) => set(texts),
 
-      async requestCode(wish) {
+      async requestCode(action) {
         if (get().isBusy) return;
-        const error = wish === 'save' ? findFault() : null;
+        const error = action === 'save' ? validate() : null;
         if (error) return set({ error });
-        const secret = wish === 'save' ? kind.clean(get().text) : null;
+        const secret = action === 'save' ? kind.normalize(get().text) : null;
         set({ isBusy: true, error: null });
         try {
-          const { requestId, email } = await askForCode(kind);
-          asked = { requestId, secret };
+          const { requestId, email } = await requestOrReuseCode(kind);
+          pendingRequest = { requestId, secret };
           set({ isBusy: false, step: 'code', email: email ?? null, isRemoval: secret === null });
         } catch (reason) {
           set({ isBusy: false, error: kind.requestError(reason) });

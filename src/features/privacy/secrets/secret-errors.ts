@@ -1,6 +1,6 @@
 import { ApiError } from '@/session/api-client';
 
-const bodyOf = (reason: unknown): Record<string, unknown> =>
+const getErrorBody = (reason: unknown): Record<string, unknown> =>
   (reason instanceof ApiError && (reason.body as Record<string, unknown> | null)) || {};
 
 /** Returns why no code was sent. `unsupported` is for a server that does not know the secret. */
@@ -8,7 +8,7 @@ export function codeRequestError(
   reason: unknown,
   unsupported = 'Сервер ещё не поддерживает это — попробуйте позже',
 ): string {
-  const { errorCode, retryAfterSeconds } = bodyOf(reason);
+  const { errorCode, retryAfterSeconds } = getErrorBody(reason);
   if (errorCode === 'EMAIL_CODE_COOLDOWN') {
     const wait = typeof retryAfterSeconds === 'number' ? retryAfterSeconds : 60;
     return `Код уже отправлен — новый можно запросить через ${wait} с`;
@@ -25,10 +25,11 @@ const CONFIRM_ERRORS = new Map<unknown, string>([
 ]);
 
 /** The code can no longer be confirmed: a new one has to be requested. */
-export const isCodeInvalidated = (reason: unknown): boolean => CONFIRM_ERRORS.has(bodyOf(reason).errorCode);
+export const isCodeInvalidated = (reason: unknown): boolean =>
+  CONFIRM_ERRORS.has(getErrorBody(reason).errorCode);
 
 export function codeConfirmError(reason: unknown): string {
-  const { errorCode, attemptsLeft } = bodyOf(reason);
+  const { errorCode, attemptsLeft } = getErrorBody(reason);
   if (errorCode === 'CODE_INVALID') {
     return attemptsLeft ? `Неверный код. Осталось попыток: ${attemptsLeft}` : 'Неверный код';
   }

@@ -18,9 +18,9 @@ import { SecretSheet } from './secret-sheet';
 const SPACE_CODE_WORD_MIN = 4;
 
 const CHATS_PHRASE: SecretKind = {
-  codeNote: 'phrase-code',
+  codeRequestKey: 'phrase-code',
   minLength: HIDDEN_CHATS_PHRASE_MIN,
-  clean: (text) => text,
+  normalize: (text) => text,
   mismatchText: 'Фразы не совпадают',
   requestCode: requestHiddenChatsPhraseCode,
   requestError: (reason) => codeRequestError(reason),
@@ -32,9 +32,9 @@ const CHATS_PHRASE: SecretKind = {
 };
 
 const SPACE_CODE_WORD: SecretKind = {
-  codeNote: 'code-word-code',
+  codeRequestKey: 'code-word-code',
   minLength: SPACE_CODE_WORD_MIN,
-  clean: (text) => text.trim(),
+  normalize: (text) => text.trim(),
   mismatchText: 'Слова не совпадают',
   requestCode: requestSpaceCodeWordCode,
   requestError: (reason) => codeRequestError(reason, 'Сервер ещё не поддерживает кодовое слово'),

@@ -68,12 +68,12 @@ function Steps(props: SecretSheetProps) {
       <SecretInput
         placeholder={placeholder}
         value={change.text}
-        onChangeText={(typed) => change.type({ text: typed })}
+        onChangeText={(typed) => change.setTexts({ text: typed })}
       />
       <SecretInput
         placeholder={repeatPlaceholder}
         value={change.repeat}
-        onChangeText={(typed) => change.type({ repeat: typed })}
+        onChangeText={(typed) => change.setTexts({ repeat: typed })}
       />
       <ErrorLine text={change.error} />
       <Button label="Получить код" busy={change.isBusy} onPress={() => void change.requestCode('save')} />

@@ -13,7 +13,7 @@ const TILE = { width: 96, height: 76 };
 export function ColorThemeSection() {
   const styles = useStyles();
   const scheme = useThemeScheme();
-  const chosen = useThemeStore((state) => state.colorTheme);
+  const selectedId = useThemeStore((state) => state.colorTheme);
   return (
     <View>
       <SectionLabel>Тема оформления</SectionLabel>
@@ -23,7 +23,7 @@ export function ColorThemeSection() {
             key={theme.id}
             theme={theme}
             scheme={scheme}
-            selected={theme.id === chosen}
+            selected={theme.id === selectedId}
             onPress={() => useThemeStore.getState().setColorTheme(theme.id)}
           />
         ))}

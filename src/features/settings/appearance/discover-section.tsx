@@ -8,23 +8,23 @@ import { SettingsSection } from '@/ui/settings-page';
 import { SwitchRow } from '../switch-row';
 
 /** Value stored in the account; the device follows it. */
-const savedChoice = () => ({
+const getSavedSettings = () => ({
   discoverEnabled: useAuthStore.getState().user?.discoverEnabled ?? useThemeStore.getState().discoverEnabled,
 });
 
 const createDiscoverSetting = () =>
   createServerSettingsStore({
-    load: async () => savedChoice(),
+    load: async () => getSavedSettings(),
     async save({ discoverEnabled = true }) {
       await useAuthStore.getState().updateDiscover(discoverEnabled);
-      return savedChoice();
+      return getSavedSettings();
     },
   });
 
 export function DiscoverSection() {
   const [store] = useState(createDiscoverSetting);
   const { settings, saving, choose } = useStore(store);
-  const inForce = useThemeStore((state) => state.discoverEnabled);
+  const currentValue = useThemeStore((state) => state.discoverEnabled);
   useEffect(() => void store.getState().load(), [store]);
 
   const change = async (isOn: boolean) => {
@@ -43,7 +43,7 @@ export function DiscoverSection() {
         icon="compass"
         title="Показывать «Вам может быть интересно»"
         hint="Чаты, каналы и приложения, которые могут быть вам интересны. Вы можете их отключить: тогда такие блоки в списке чатов не показываются."
-        value={saving.size > 0 && settings ? settings.discoverEnabled : inForce}
+        value={saving.size > 0 && settings ? settings.discoverEnabled : currentValue}
         onChange={(isOn) => void change(isOn)}
       />
     </SettingsSection>

@@ -17,11 +17,11 @@ export function popupPosition(
 ) {
   const width = Math.min(WIDTH, window.width - 2 * MARGIN);
   const rowEnd = row.y + row.height;
-  const lowest = window.height - insets.bottom - MARGIN - POPUP_HEIGHT;
+  const maxTop = window.height - insets.bottom - MARGIN - POPUP_HEIGHT;
   return {
     width,
     left: Math.max(MARGIN, Math.min(row.x + row.width - width - MARGIN, window.width - width - MARGIN)),
     // A window that was rotated in the meantime may end above the row.
-    top: rowEnd <= lowest ? rowEnd : Math.max(insets.top + MARGIN, Math.min(row.y - POPUP_HEIGHT, lowest)),
+    top: rowEnd <= maxTop ? rowEnd : Math.max(insets.top + MARGIN, Math.min(row.y - POPUP_HEIGHT, maxTop)),
   };
 }

@@ -8,7 +8,7 @@ const SIDES = [
 ] as const;
 
 export function ReplySwipeSection() {
-  const chosen = useThemeStore((state) => state.replySwipe);
+  const selectedSide = useThemeStore((state) => state.replySwipe);
   return (
     <SettingsSection
       label="Ответ на сообщение"
@@ -20,7 +20,7 @@ export function ReplySwipeSection() {
           icon={icon}
           iconBackground={null}
           title={title}
-          chosen={side === chosen}
+          chosen={side === selectedSide}
           onPress={() => useThemeStore.getState().setReplySwipe(side)}
         />
       ))}

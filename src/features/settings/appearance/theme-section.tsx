@@ -12,7 +12,7 @@ const MODES: { mode: ThemeMode; label: string }[] = [
 
 export function ThemeSection() {
   const styles = useStyles();
-  const chosen = useThemeStore((state) => state.mode);
+  const selectedMode = useThemeStore((state) => state.mode);
   return (
     <View>
       <SectionLabel>Тема</SectionLabel>
@@ -22,14 +22,14 @@ export function ThemeSection() {
             key={mode}
             accessibilityRole="radio"
             accessibilityLabel={label}
-            aria-checked={mode === chosen}
+            aria-checked={mode === selectedMode}
             style={styles.option}
             onPress={() => useThemeStore.getState().setMode(mode)}
           >
-            <View style={[styles.tile, mode === chosen && styles.chosenTile]}>
+            <View style={[styles.tile, mode === selectedMode && styles.chosenTile]}>
               {mode === 'system' ? <BothSchemes /> : <MiniChat scheme={mode} />}
             </View>
-            <Text style={[styles.label, mode === chosen && styles.chosenLabel]}>{label}</Text>
+            <Text style={[styles.label, mode === selectedMode && styles.chosenLabel]}>{label}</Text>
           </Pressable>
         ))}
       </View>

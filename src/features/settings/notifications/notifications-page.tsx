@@ -18,23 +18,23 @@ import { createSettingsRoute } from '@/ui/wide-layout';
 import { SwitchRow } from '../switch-row';
 import { ringtoneName } from './ringtone-texts';
 
-const readModule = () => ({
+const readNativeSettings = () => ({
   isUnrestricted: isIgnoringBatteryOptimizations(),
   connection: getBackgroundConnectionSettings(),
   ringtones: getCallRingtones(),
 });
 
 /** State of the phone's native module, read again whenever the user returns from where it can be changed. */
-function useModule() {
-  const [state, setState] = useState(readModule);
-  const read = useCallback(() => setState(readModule()), []);
-  useFocusEffect(read);
-  useEffect(() => onAppStateChange((appState) => appState === 'active' && read()), [read]);
+function useNativeSettings() {
+  const [state, setState] = useState(readNativeSettings);
+  const refresh = useCallback(() => setState(readNativeSettings()), []);
+  useFocusEffect(refresh);
+  useEffect(() => onAppStateChange((appState) => appState === 'active' && refresh()), [refresh]);
   return {
     ...state,
-    read,
-    showConnection: (changes: Partial<typeof state.connection>) =>
-      setState((before) => ({ ...before, connection: { ...before.connection, ...changes } })),
+    refresh,
+    updateConnection: (changes: Partial<typeof state.connection>) =>
+      setState((previous) => ({ ...previous, connection: { ...previous.connection, ...changes } })),
   };
 }
 
@@ -42,20 +42,20 @@ function useModule() {
 export function NotificationsPage() {
   const styles = useStyles();
   const router = useRouter();
-  const { isUnrestricted, connection, ringtones, read, showConnection } = useModule();
+  const { isUnrestricted, connection, ringtones, refresh, updateConnection } = useNativeSettings();
 
   const changeBattery = () => {
     if (!openBatteryOptimizationSettings()) toast('Не удалось открыть настройки батареи');
   };
   const changeConnection = (enabled: boolean) => {
-    showConnection({ enabled });
+    updateConnection({ enabled });
     if (!setBackgroundConnectionEnabled(enabled) && enabled) {
       toast('Не удалось включить сейчас — попробуйте ещё раз');
     }
-    read();
+    refresh();
   };
   const changeRestart = (restartOnClose: boolean) => {
-    showConnection({ restartOnClose });
+    updateConnection({ restartOnClose });
     setRestartOnCloseEnabled(restartOnClose);
   };
   return (

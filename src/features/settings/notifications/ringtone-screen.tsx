@@ -13,9 +13,9 @@ type CustomRingtone = CallRingtones['custom'][number];
 export function RingtoneScreen() {
   const { colors } = useTheme();
   const { selected, custom, isImporting, choose, add, remove } = useRingtones();
-  const question = useConfirm();
-  const askToRemove = ({ id, name }: CustomRingtone) =>
-    question.ask({
+  const confirmDialog = useConfirm();
+  const confirmRemove = ({ id, name }: CustomRingtone) =>
+    confirmDialog.ask({
       title: 'Удалить мелодию?',
       message: name,
       cancelLabel: 'Отменить',
@@ -23,14 +23,14 @@ export function RingtoneScreen() {
       destructive: true,
       onConfirm: () => remove(id),
     });
-  const choice = (ringtone: string, title: string) => (
+  const renderChoice = (ringtone: string, title: string) => (
     <SettingsRow markOnDisc title={title} chosen={selected === ringtone} onPress={() => choose(ringtone)} />
   );
   return (
-    <SettingsPage title="Рингтон звонка" above={question.element}>
+    <SettingsPage title="Рингтон звонка" above={confirmDialog.element}>
       <SettingsSection>
-        {choice('brand', BRAND_RINGTONE)}
-        {choice('system', SYSTEM_RINGTONE)}
+        {renderChoice('brand', BRAND_RINGTONE)}
+        {renderChoice('system', SYSTEM_RINGTONE)}
       </SettingsSection>
       <SettingsSection
         accentLabel
@@ -51,7 +51,7 @@ export function RingtoneScreen() {
                 color={colors.textSecondary}
                 hitSlop={10}
                 label="Удалить мелодию"
-                onPress={() => askToRemove(ringtone)}
+                onPress={() => confirmRemove(ringtone)}
               />
             }
             onPress={() => choose(customRingtone(ringtone.id))}

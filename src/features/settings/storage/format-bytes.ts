@@ -3,12 +3,12 @@ const MIB = 1024 ** 2;
 const GIB = 1024 ** 3;
 
 /** Rounds halves up; `toFixed` alone would round some of them down. */
-const fixed = (value: number, digits: number) =>
+const formatDecimal = (value: number, digits: number) =>
   (Math.round(value * 10 ** digits) / 10 ** digits).toFixed(digits).replace('.', ',');
 
 export function formatBytes(bytes: number): string {
   if (bytes < MIB) return `${Math.max(0, Math.round(bytes / KIB))} КБ`;
-  return bytes < GIB ? `${fixed(bytes / MIB, 1)} МБ` : `${fixed(bytes / GIB, 2)} ГБ`;
+  return bytes < GIB ? `${formatDecimal(bytes / MIB, 1)} МБ` : `${formatDecimal(bytes / GIB, 2)} ГБ`;
 }
 
 /** Returns a category's percentage of the total, or an empty string if it is empty. */

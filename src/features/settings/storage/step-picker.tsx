@@ -16,10 +16,10 @@ interface StepPickerProps {
 
 export function StepPicker({ label, steps, value, format, onChange }: StepPickerProps) {
   const styles = useStyles();
-  const [dragged, setDragged] = useState<number | null>(null);
-  const last = Math.max(1, steps.length - 1);
-  const current = dragged ?? Math.max(0, steps.indexOf(value));
-  const stepAt = (x: number) => Math.round(x * (steps.length - 1));
+  const [draggedIndex, setDraggedIndex] = useState<number | null>(null);
+  const lastIndex = Math.max(1, steps.length - 1);
+  const currentIndex = draggedIndex ?? Math.max(0, steps.indexOf(value));
+  const getStepIndex = (x: number) => Math.round(x * (steps.length - 1));
   return (
     <View style={styles.picker}>
       <View style={styles.labels}>
@@ -27,11 +27,11 @@ export function StepPicker({ label, steps, value, format, onChange }: StepPicker
           <Pressable
             key={format(step)}
             accessibilityRole="radio"
-            aria-checked={index === current}
+            aria-checked={index === currentIndex}
             style={styles.cell}
             onPress={() => onChange(step)}
           >
-            <Text numberOfLines={1} style={[styles.label, index === current && styles.currentLabel]}>
+            <Text numberOfLines={1} style={[styles.label, index === currentIndex && styles.currentLabel]}>
               {format(step)}
             </Text>
           </Pressable>
@@ -40,27 +40,27 @@ export function StepPicker({ label, steps, value, format, onChange }: StepPicker
       <DragArea
         sideways
         label={label}
-        place={{ x: current / last, y: 0.5 }}
-        step={1 / last}
-        valueText={format(steps[current]!)}
+        place={{ x: currentIndex / lastIndex, y: 0.5 }}
+        step={1 / lastIndex}
+        valueText={format(steps[currentIndex]!)}
         style={styles.area}
-        onDrag={({ x }) => setDragged(stepAt(x))}
-        onRelease={(place) => {
-          setDragged(null);
-          const step = place ? steps[stepAt(place.x)]! : value;
+        onDrag={({ x }) => setDraggedIndex(getStepIndex(x))}
+        onRelease={(position) => {
+          setDraggedIndex(null);
+          const step = position ? steps[getStepIndex(position.x)]! : value;
           if (step !== value) onChange(step);
         }}
       >
         <View style={styles.track}>
-          <View style={[styles.filled, { width: `${(current / last) * 100}%` }]} />
+          <View style={[styles.filled, { width: `${(currentIndex / lastIndex) * 100}%` }]} />
           {steps.map((step, index) => (
             <View
               key={format(step)}
               style={[
                 styles.dot,
-                { left: `${(index / last) * 100}%` },
-                index <= current && styles.reachedDot,
-                index === current && styles.currentDot,
+                { left: `${(index / lastIndex) * 100}%` },
+                index <= currentIndex && styles.reachedDot,
+                index === currentIndex && styles.currentDot,
               ]}
             />
           ))}

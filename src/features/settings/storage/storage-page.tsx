@@ -19,42 +19,43 @@ import { UsageCard } from './usage-card';
 import { UsageDonut } from './usage-donut';
 import { type StorageState, useStorage } from './use-storage';
 
-const CLEARED_COME_AGAIN = 'Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова.';
+const MEDIA_STAYS_ON_SERVER =
+  'Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова.';
 
 /** Settings for what the app stores on the device, and for how long. */
 export function StoragePage() {
   const styles = useStyles();
   const storage = useStorage();
-  const question = useConfirm();
-  const askToClear = () =>
-    question.ask({
+  const confirmDialog = useConfirm();
+  const confirmClear = () =>
+    confirmDialog.ask({
       title: `Очистить кэш (${formatBytes(storage.selectedSize)})`,
-      message: CLEARED_COME_AGAIN,
+      message: MEDIA_STAYS_ON_SERVER,
       confirmLabel: 'Очистить кэш',
       destructive: true,
       onConfirm: () => void storage.clear(),
     });
-  const limit = async (limits: StorageChanges) => {
-    const size = await storage.sizeTakenBy(limits);
+  const changeLimits = async (limits: StorageChanges) => {
+    const size = await storage.getSizeToDelete(limits);
     if (size <= 0) return storage.change(limits);
-    question.ask({
+    confirmDialog.ask({
       title: `Удалить с устройства ${formatBytes(size)}?`,
-      message: CLEARED_COME_AGAIN,
+      message: MEDIA_STAYS_ON_SERVER,
       confirmLabel: 'Удалить',
       destructive: true,
       onConfirm: () => void storage.change(limits),
     });
   };
   return (
-    <SettingsPage title="Память устройства" above={question.element}>
+    <SettingsPage title="Память устройства" above={confirmDialog.element}>
       <View style={styles.head}>
-        <UsageDonut usage={storage.usage} categories={storage.shown} total={storage.total} />
+        <UsageDonut usage={storage.usage} categories={storage.categories} total={storage.total} />
         <Text style={styles.title} accessibilityRole="header">
           Использование памяти
         </Text>
       </View>
       <View>
-        <UsageCard storage={storage} onClear={askToClear} />
+        <UsageCard storage={storage} onClear={confirmClear} />
         <Text style={styles.hint}>
           Все медиа останутся на сервере — при необходимости они загрузятся снова, когда вы откроете чат.
         </Text>
@@ -68,7 +69,7 @@ export function StoragePage() {
             steps={MAX_AGE_STEPS}
             value={storage.settings.maxAgeDays}
             format={formatAge}
-            onChange={(maxAgeDays) => void limit({ maxAgeDays })}
+            onChange={(maxAgeDays) => void changeLimits({ maxAgeDays })}
           />
         </View>
       </SettingsSection>
@@ -80,7 +81,7 @@ export function StoragePage() {
             steps={CACHE_SIZE_STEPS}
             value={storage.settings.maxCacheBytes}
             format={formatShortBytes}
-            onChange={(maxCacheBytes) => void limit({ maxCacheBytes })}
+            onChange={(maxCacheBytes) => void changeLimits({ maxCacheBytes })}
           />
         </View>
       </SettingsSection>
@@ -93,7 +94,7 @@ export const StorageScreen = createSettingsRoute('storage', StoragePage);
 function AutoDownloadSection({ storage }: { storage: StorageState }) {
   const styles = useStyles();
   const { autoDownload } = storage.settings;
-  const goOn = (kind: AutoDownloadKind) => {
+  const selectNextMode = (kind: AutoDownloadKind) => {
     const next = AUTO_DOWNLOAD_MODES.indexOf(autoDownload[kind]) + 1;
     const mode = AUTO_DOWNLOAD_MODES[next % AUTO_DOWNLOAD_MODES.length]!;
     void storage.change({ autoDownload: { [kind]: mode } });
@@ -109,7 +110,7 @@ function AutoDownloadSection({ storage }: { storage: StorageState }) {
           chevron
           title={KIND_LABELS[kind]}
           right={<Text style={styles.mode}>{MODE_LABELS[autoDownload[kind]]}</Text>}
-          onPress={() => goOn(kind)}
+          onPress={() => selectNextMode(kind)}
         />
       ))}
     </SettingsSection>

@@ -14,7 +14,7 @@ import type { StorageState } from './use-storage';
 /** Shows what is stored on the device, and lets the user select what to delete. */
 export function UsageCard({ storage, onClear }: { storage: StorageState; onClear(): void }) {
   const styles = useStyles();
-  const { usage, shown, selectedSize, isClearing } = storage;
+  const { usage, categories: shown, selectedSize, isClearing } = storage;
   const size = selectedSize > 0 ? `  ${formatBytes(selectedSize)}` : '';
   return (
     <Card>
@@ -42,16 +42,16 @@ function CategoryRow({ storage, category }: { storage: StorageState; category: S
   const { colors } = useTheme();
   const { label, color } = CATEGORY_STYLES[category];
   const size = storage.usage?.[category] ?? 0;
-  const isChosen = storage.selection.has(category);
+  const isSelected = storage.selection.has(category);
   return (
     <Pressable
       accessibilityRole="checkbox"
-      aria-checked={isChosen}
+      aria-checked={isSelected}
       style={pressFill(styles.row, colors.fillSubtle)}
       onPress={() => storage.toggle(category)}
     >
-      <View style={[styles.mark, isChosen && { borderColor: color, backgroundColor: color }]}>
-        {isChosen ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
+      <View style={[styles.mark, isSelected && { borderColor: color, backgroundColor: color }]}>
+        {isSelected ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
       </View>
       <Text style={styles.label} numberOfLines={1}>
         {label} <Text style={styles.share}>{formatShare(size, storage.total)}</Text>

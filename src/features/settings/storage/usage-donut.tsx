@@ -10,7 +10,7 @@ import { formatBytes } from './format-bytes';
 const SIDE = 180;
 const RADIUS = 73;
 const STROKE = 34;
-const AROUND = 2 * Math.PI * RADIUS;
+const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 const GAP = 3;
 
 interface UsageDonutProps {
@@ -27,8 +27,8 @@ export function UsageDonut({ usage, categories, total }: UsageDonutProps) {
   const gap = categories.length > 1 ? GAP : 0;
   let start = 0;
   const arcs = categories.map((category) => {
-    const length = ((usage?.[category] ?? 0) / total) * AROUND;
-    const arc = { category, start, drawn: Math.max(length - gap, 1) };
+    const length = ((usage?.[category] ?? 0) / total) * CIRCUMFERENCE;
+    const arc = { category, start, arcLength: Math.max(length - gap, 1) };
     start += length;
     return arc;
   });
@@ -38,12 +38,12 @@ export function UsageDonut({ usage, categories, total }: UsageDonutProps) {
     <View style={styles.donut}>
       <Svg width={SIDE} height={SIDE}>
         <Circle {...ring} stroke={colors.border} />
-        {arcs.map(({ category, start: from, drawn }) => (
+        {arcs.map(({ category, start: from, arcLength }) => (
           <Circle
             key={category}
             {...ring}
             stroke={CATEGORY_STYLES[category].color}
-            strokeDasharray={`${drawn} ${AROUND - drawn}`}
+            strokeDasharray={`${arcLength} ${CIRCUMFERENCE - arcLength}`}
             strokeDashoffset={-from}
             transform={`rotate(-90 ${SIDE / 2} ${SIDE / 2})`}
           />

@@ -16,7 +16,7 @@ let storage: StorageState;
 
 function Page() {
   storage = useStorage();
-  return storage.shown.join();
+  return storage.categories.join();
 }
 
 test('deselected categories stay on the device', async () => {

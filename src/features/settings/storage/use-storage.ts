@@ -18,7 +18,7 @@ import {
 } from '@/messaging/storage-usage';
 
 /** Scanning thousands of files would delay the page on a phone. */
-const pageIsDrawn = () =>
+const waitForPageRender = () =>
   new Promise<void>((resolve) => {
     requestAnimationFrame(() => setTimeout(resolve));
   });
@@ -30,46 +30,46 @@ export function useStorage() {
   const [selection, setSelection] = useState<ReadonlySet<StorageCategory>>(new Set(STORAGE_CATEGORIES));
   const [settings, setSettings] = useState(getStorageSettings);
   const [isClearing, setClearing] = useState(false);
-  const isShown = useRef(true);
+  const isMounted = useRef(true);
 
   const measure = async () => {
-    await pageIsDrawn();
+    await waitForPageRender();
     const measured = await getStorageUsage();
-    if (isShown.current) setUsage(measured);
+    if (isMounted.current) setUsage(measured);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
-    isShown.current = true;
+    isMounted.current = true;
     const load = () => void loadStorageSettings().then(setSettings);
     load();
     const stopListening = onStorageSettingsChange(load);
     void measure();
     return () => {
-      isShown.current = false;
+      isMounted.current = false;
       stopListening();
     };
   }, []);
 
-  const shown = usage ? STORAGE_CATEGORIES.filter((category) => usage[category] > 0) : [];
-  const chosen = shown.filter((category) => selection.has(category));
+  const categories = usage ? STORAGE_CATEGORIES.filter((category) => usage[category] > 0) : [];
+  const selectedCategories = categories.filter((category) => selection.has(category));
   return {
-    ...{ usage, shown, selection, settings, isClearing },
+    ...{ usage, categories, selection, settings, isClearing },
     total: usage ? sum(Object.values(usage)) : 0,
-    selectedSize: usage ? sum(chosen.map((category) => usage[category])) : 0,
+    selectedSize: usage ? sum(selectedCategories.map((category) => usage[category])) : 0,
     toggle(category: StorageCategory) {
       const next = new Set(selection);
       if (!next.delete(category)) next.add(category);
       setSelection(next);
     },
     /** Returns how many bytes the new limits would delete immediately that the current ones keep. */
-    async sizeTakenBy(limits: StorageChanges) {
+    async getSizeToDelete(limits: StorageChanges) {
       return (
         (await bytesFreedByLimits(mergeStorageSettings(settings, limits))) -
         (await bytesFreedByLimits(settings))
       );
     },
     async change(changes: StorageChanges) {
-      setSettings((before) => mergeStorageSettings(before, changes));
+      setSettings((previous) => mergeStorageSettings(previous, changes));
       await saveStorageSettings(changes);
       if (changes.autoDownload) return; // frees no space
       await applyStorageLimits();
@@ -77,7 +77,7 @@ export function useStorage() {
     },
     async clear() {
       setClearing(true);
-      await clearStorage(chosen);
+      await clearStorage(selectedCategories);
       setClearing(false);
       await measure();
     },

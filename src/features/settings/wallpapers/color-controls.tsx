@@ -8,7 +8,7 @@ import { type HsvColor, hsvToHex } from './hsv';
 
 const AREA_HEIGHT = 170;
 const BAR_HEIGHT = 26;
-const KNOB = 26;
+const KNOB_SIZE = 26;
 const HUES = [0, 60, 120, 180, 240, 300, 360];
 const MAX_HUE = 359.99; // at 360 the hue is red again
 
@@ -22,11 +22,11 @@ export function SaturationValueArea({ hsv, onChange }: ControlProps) {
   const styles = useStyles();
   const id = useId().replace(/\W/g, '');
   const pure = hsvToHex({ h: hsv.h, s: 1, v: 1 });
-  const place = { x: hsv.s, y: 1 - hsv.v };
+  const position = { x: hsv.s, y: 1 - hsv.v };
   return (
     <DragArea
       label="Насыщенность и яркость"
-      place={place}
+      place={position}
       onDrag={({ x, y }) => onChange({ h: hsv.h, s: x, v: 1 - y })}
       style={styles.area}
     >
@@ -44,7 +44,7 @@ export function SaturationValueArea({ hsv, onChange }: ControlProps) {
         <Rect width="100%" height="100%" rx={12} fill={`url(#${id}s)`} />
         <Rect width="100%" height="100%" rx={12} fill={`url(#${id}v)`} />
       </Svg>
-      <Knob place={place} color={hsvToHex(hsv)} />
+      <Knob position={position} color={hsvToHex(hsv)} />
     </DragArea>
   );
 }
@@ -52,11 +52,11 @@ export function SaturationValueArea({ hsv, onChange }: ControlProps) {
 export function HueBar({ hsv, onChange }: ControlProps) {
   const styles = useStyles();
   const id = useId().replace(/\W/g, '');
-  const place = { x: hsv.h / 360, y: 0.5 };
+  const position = { x: hsv.h / 360, y: 0.5 };
   return (
     <DragArea
       label="Оттенок"
-      place={place}
+      place={position}
       onDrag={({ x }) => onChange({ ...hsv, h: Math.min(MAX_HUE, x * 360) })}
       style={styles.bar}
     >
@@ -70,16 +70,19 @@ export function HueBar({ hsv, onChange }: ControlProps) {
         </Defs>
         <Rect width="100%" height="100%" rx={BAR_HEIGHT / 2} fill={`url(#${id})`} />
       </Svg>
-      <Knob place={place} color={hsvToHex({ h: hsv.h, s: 1, v: 1 })} />
+      <Knob position={position} color={hsvToHex({ h: hsv.h, s: 1, v: 1 })} />
     </DragArea>
   );
 }
 
-function Knob({ place, color }: { place: AreaPosition; color: string }) {
+function Knob({ position, color }: { position: AreaPosition; color: string }) {
   const styles = useStyles();
   return (
     <View
-      style={[styles.knob, { left: `${place.x * 100}%`, top: `${place.y * 100}%`, backgroundColor: color }]}
+      style={[
+        styles.knob,
+        { left: `${position.x * 100}%`, top: `${position.y * 100}%`, backgroundColor: color },
+      ]}
     />
   );
 }
@@ -113,13 +116,13 @@ const useStyles = makeStyles((colors) => ({
   drawing: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   knob: {
     position: 'absolute',
-    width: KNOB,
-    height: KNOB,
-    marginLeft: -KNOB / 2,
-    marginTop: -KNOB / 2,
+    width: KNOB_SIZE,
+    height: KNOB_SIZE,
+    marginLeft: -KNOB_SIZE / 2,
+    marginTop: -KNOB_SIZE / 2,
     borderWidth: 3,
     borderColor: '#FFFFFF',
-    borderRadius: KNOB / 2,
+    borderRadius: KNOB_SIZE / 2,
     boxShadow: '0 1px 4px rgba(0,0,0,0.35)',
     pointerEvents: 'none',
   },

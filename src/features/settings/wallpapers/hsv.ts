@@ -20,24 +20,24 @@ export function hexToHsv(hex: string): HsvColor {
   const v = Math.max(r, g, b);
   const range = v - Math.min(r, g, b);
   if (range === 0) return { h: 0, s: 0, v };
-  const sixth = v === r ? (g - b) / range : v === g ? (b - r) / range + 2 : (r - g) / range + 4;
-  return { h: (sixth * 60 + 360) % 360, s: range / v, v };
+  const hueSector = v === r ? (g - b) / range : v === g ? (b - r) / range + 2 : (r - g) / range + 4;
+  return { h: (hueSector * 60 + 360) % 360, s: range / v, v };
 }
 
 export function hsvToHex({ h, s, v }: HsvColor): string {
-  const strongest = v * s;
-  const second = strongest * (1 - Math.abs(((h / 60) % 2) - 1));
-  const sixths = [
-    [strongest, second, 0],
-    [second, strongest, 0],
-    [0, strongest, second],
-    [0, second, strongest],
-    [second, 0, strongest],
-    [strongest, 0, second],
+  const chroma = v * s;
+  const intermediate = chroma * (1 - Math.abs(((h / 60) % 2) - 1));
+  const sectors = [
+    [chroma, intermediate, 0],
+    [intermediate, chroma, 0],
+    [0, chroma, intermediate],
+    [0, intermediate, chroma],
+    [intermediate, 0, chroma],
+    [chroma, 0, intermediate],
   ];
-  const channels = sixths[Math.min(5, Math.floor(h / 60))]!;
+  const channels = sectors[Math.min(5, Math.floor(h / 60))]!;
   const digits = channels.map((channel) =>
-    Math.round((channel + v - strongest) * 255)
+    Math.round((channel + v - chroma) * 255)
       .toString(16)
       .padStart(2, '0'),
   );

@@ -11,19 +11,22 @@ export { ImagePickerUnavailableError };
 const MAX_WIDTH = 1080;
 const QUALITY = 0.85;
 
-/** Saves the picked photo in place of `former`. Returns its path, or null if none was picked. */
-export async function pickWallpaperPhoto(scheme: ThemeScheme, former: string | null): Promise<string | null> {
+/** Saves the picked photo in place of `previousPath`. Returns its path, or null if none was picked. */
+export async function pickWallpaperPhoto(
+  scheme: ThemeScheme,
+  previousPath: string | null,
+): Promise<string | null> {
   if (!hasImageModules()) throw new ImagePickerUnavailableError();
-  const [picture] = await pickImages(1);
-  if (!picture) return null;
-  const width = picture.width || (await getImageSize(picture.uri)).width;
-  const jpeg = await encodeImageAsBase64(picture.uri, {
+  const [photo] = await pickImages(1);
+  if (!photo) return null;
+  const width = photo.width || (await getImageSize(photo.uri)).width;
+  const jpeg = await encodeImageAsBase64(photo.uri, {
     quality: QUALITY,
     ...(width > MAX_WIDTH ? { width: MAX_WIDTH } : null),
   });
   if (!jpeg) throw new Error('the photo could not be encoded');
   const path = documentPath(`wallpapers/${scheme}-${Date.now()}.jpg`);
   await writeBytes(path, base64ToBytes(jpeg));
-  if (former) await deleteFile(former).catch(() => {}); // on failure it is left behind
+  if (previousPath) await deleteFile(previousPath).catch(() => {}); // on failure it is left behind
   return path;
 }

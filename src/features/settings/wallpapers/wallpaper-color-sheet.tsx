@@ -50,27 +50,27 @@ function useMixer({ scheme, initial }: MixerProps) {
   ]);
   const hexes = [hsvToHex(colors[0]), hsvToHex(colors[1])] as const;
   /** Text as typed, until the field loses focus or something else changes the colour. */
-  const [typed, setTyped] = useState<string | null>(null);
+  const [typedHex, setTypedHex] = useState<string | null>(null);
   const hex = hexes[active];
 
   const select = (swatch: 0 | 1) => {
     setActive(swatch);
-    setTyped(null);
+    setTypedHex(null);
   };
   const change = (color: HsvColor) => {
     setColors(active === 0 ? [color, colors[1]] : [colors[0], color]);
-    setTyped(null);
+    setTypedHex(null);
   };
   return {
     ...{ isGradient, active, select, hexes, change },
     hsv: colors[active],
-    field: typed ?? hex.toUpperCase(),
-    type(text: string) {
-      const wanted = normalizeHex(text);
-      if (wanted && wanted !== hex) change(hexToHsv(wanted));
-      setTyped(text); // three digits are already a colour, but more may follow
+    field: typedHex ?? hex.toUpperCase(),
+    typeHex(text: string) {
+      const newHex = normalizeHex(text);
+      if (newHex && newHex !== hex) change(hexToHsv(newHex));
+      setTypedHex(text); // three digits are already a colour, but more may follow
     },
-    leaveField: () => setTyped(null),
+    leaveField: () => setTypedHex(null),
     toggleGradient() {
       setGradient(!isGradient);
       select(0);
@@ -82,7 +82,7 @@ function useMixer({ scheme, initial }: MixerProps) {
 function Mixer(props: MixerProps) {
   const { scheme, onClose, onApply } = props;
   const styles = useStyles();
-  const { colors, scheme: schemeInForce } = useTheme();
+  const { colors, scheme: activeScheme } = useTheme();
   const palette = paletteFor(
     scheme,
     useThemeStore((state) => state.colorTheme),
@@ -110,7 +110,7 @@ function Mixer(props: MixerProps) {
           accessibilityLabel="Цвет"
           style={styles.field}
           value={mixer.field}
-          onChangeText={mixer.type}
+          onChangeText={mixer.typeHex}
           onBlur={mixer.leaveField}
           maxLength={7}
           autoCapitalize="characters"
@@ -118,7 +118,7 @@ function Mixer(props: MixerProps) {
           placeholder="#RRGGBB"
           placeholderTextColor={colors.textSecondary}
           selectionColor={colors.accent}
-          keyboardAppearance={schemeInForce}
+          keyboardAppearance={activeScheme}
         />
         <Swatch
           label="Первый цвет"

@@ -20,10 +20,10 @@ const TABS = [
 
 /** Selects the scheme whose wallpaper is edited: the active one, until the user switches to the other. */
 function useSchemeTab() {
-  const inForce = useThemeScheme();
-  const [tab, setTab] = useState({ inForce, scheme: inForce });
-  if (tab.inForce !== inForce) setTab({ inForce, scheme: inForce });
-  return { scheme: tab.scheme, choose: (scheme: ThemeScheme) => setTab({ inForce, scheme }) };
+  const activeScheme = useThemeScheme();
+  const [tab, setTab] = useState({ activeScheme, scheme: activeScheme });
+  if (tab.activeScheme !== activeScheme) setTab({ activeScheme, scheme: activeScheme });
+  return { scheme: tab.scheme, choose: (scheme: ThemeScheme) => setTab({ activeScheme, scheme }) };
 }
 
 function usePhotoImport(scheme: ThemeScheme) {
@@ -92,7 +92,7 @@ function Tiles({ scheme }: { scheme: ThemeScheme }) {
   const styles = useStyles();
   const { choice, photo, color } = useThemeStore((state) => state.wallpapers[scheme]);
   const { selectPattern, selectPhoto, selectColor } = useThemeStore.getState();
-  const [choosesColor, setChoosesColor] = useState(false);
+  const [isColorSheetOpen, setColorSheetOpen] = useState(false);
   return (
     <View style={styles.tiles}>
       {PATTERN_IDS.map((id) => (
@@ -120,16 +120,16 @@ function Tiles({ scheme }: { scheme: ThemeScheme }) {
         label="Свой цвет"
         selected={choice.kind === 'color'}
         icon={choice.kind === 'color' ? undefined : 'droplet'}
-        onPress={() => setChoosesColor(true)}
+        onPress={() => setColorSheetOpen(true)}
       />
       <WallpaperColorSheet
-        visible={choosesColor}
+        visible={isColorSheetOpen}
         scheme={scheme}
         initial={color}
-        onClose={() => setChoosesColor(false)}
+        onClose={() => setColorSheetOpen(false)}
         onApply={(chosen) => {
           selectColor(scheme, chosen);
-          setChoosesColor(false);
+          setColorSheetOpen(false);
         }}
       />
     </View>

@@ -9,7 +9,7 @@ export interface SpaceGroup extends OpenGroup {
   myRole: MemberRole | null;
 }
 
-interface Sources {
+interface SpaceGroupSources {
   /** Chats of the list, then the archived ones. */
   joined: LocalConversationRecord[];
   open: OpenGroup[];
@@ -18,15 +18,19 @@ interface Sources {
 }
 
 /** Lists the joined groups first. A group found in several lists appears once. */
-export function listSpaceGroups(spaceId: string, isChannel: boolean, { joined, open, secretIds }: Sources) {
+export function listSpaceGroups(
+  spaceId: string,
+  isChannel: boolean,
+  { joined, open, secretIds }: SpaceGroupSources,
+) {
   const groups = [
     ...joined.filter(({ type, isSaved }) => type === 'group' && !isSaved).map(toSpaceGroup),
     ...open.map((group): SpaceGroup => ({ ...group, myRole: null })),
   ];
   const byId = new Map<string, SpaceGroup>();
   for (const group of groups) {
-    const isWanted = group.spaceId === spaceId && group.isChannel === isChannel && !secretIds.has(group.id);
-    if (isWanted && !byId.has(group.id)) byId.set(group.id, group);
+    const isMatch = group.spaceId === spaceId && group.isChannel === isChannel && !secretIds.has(group.id);
+    if (isMatch && !byId.has(group.id)) byId.set(group.id, group);
   }
   return [...byId.values()];
 }

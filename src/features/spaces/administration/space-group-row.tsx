@@ -14,10 +14,10 @@ import type { useLeaveOrDeleteGroup } from './use-space-groups';
 
 interface SpaceGroupRowProps {
   group: SpaceGroup;
-  exits: ReturnType<typeof useLeaveOrDeleteGroup>;
+  leaveOrDelete: ReturnType<typeof useLeaveOrDeleteGroup>;
 }
 
-export function SpaceGroupRow({ group, exits }: SpaceGroupRowProps) {
+export function SpaceGroupRow({ group, leaveOrDelete }: SpaceGroupRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const router = useRouter();
@@ -57,16 +57,16 @@ export function SpaceGroupRow({ group, exits }: SpaceGroupRowProps) {
         <LeaveOrDeleteButton
           icon="log-out"
           label="Покинуть"
-          isBusy={exits.leavingId === id}
-          onPress={() => exits.confirmLeave(group)}
+          isBusy={leaveOrDelete.leavingId === id}
+          onPress={() => leaveOrDelete.confirmLeave(group)}
         />
       ) : null}
       {myRole === 'OWNER' ? (
         <LeaveOrDeleteButton
           icon="trash-2"
           label="Удалить"
-          isBusy={exits.deletingId === id}
-          onPress={() => exits.confirmDelete(group)}
+          isBusy={leaveOrDelete.deletingId === id}
+          onPress={() => leaveOrDelete.confirmDelete(group)}
         />
       ) : null}
     </View>

@@ -29,7 +29,7 @@ export function useBotSpaces(botId: string | undefined) {
   const {
     value,
     loadError,
-    change: show,
+    change: updateRows,
   } = usePageQuery(botId, () => loadBotSpaces(botId!), 'Не удалось загрузить пространства');
   const { isBusy: isChanging, error, run } = useRequest();
 
@@ -38,7 +38,7 @@ export function useBotSpaces(botId: string | undefined) {
     await run(
       async () => {
         await (bound ? inviteSpaceMember(spaceId, botId) : removeSpaceMember(spaceId, botId));
-        show(({ rows, global }) => ({
+        updateRows(({ rows, global }) => ({
           rows: rows.map((row) => (row.id === spaceId ? { ...row, bound } : row)),
           global,
         }));
@@ -49,7 +49,7 @@ export function useBotSpaces(botId: string | undefined) {
   return {
     rows: value?.rows,
     isGlobal: value?.global !== false,
-    missing: loadError,
+    loadError,
     isChanging,
     error,
     change,

@@ -29,22 +29,22 @@ export function useDefaultGroups(spaceId: string | undefined) {
     'Не удалось загрузить группы',
   );
   /** Groups selected or deselected here. The others are as on the server. */
-  const [turned, setTurned] = useState<Readonly<Record<string, boolean>>>({});
+  const [toggled, setToggled] = useState<Readonly<Record<string, boolean>>>({});
   const isSelected = ({ id, autoJoinOnSpaceMembership }: AutoJoinGroup) =>
-    turned[id] ?? autoJoinOnSpaceMembership;
+    toggled[id] ?? autoJoinOnSpaceMembership;
   const { isBusy: isSaving, error, run } = useRequest();
 
   const toggle = (group: AutoJoinGroup) =>
-    setTurned((before) => ({ ...before, [group.id]: !isSelected(group) }));
+    setToggled((previous) => ({ ...previous, [group.id]: !isSelected(group) }));
   const save = async () => {
     if (!spaceId || !options) return;
     await run(async () => {
       // Another admin may have selected or deleted some in the meantime.
       const groups = await listGroupsForAutoJoinPicker(spaceId);
-      const chosen = groups.filter(isSelected).map(({ id }) => id);
-      await setAutoJoinGroups(spaceId, chosen);
+      const selectedIds = groups.filter(isSelected).map(({ id }) => id);
+      await setAutoJoinGroups(spaceId, selectedIds);
       goBack();
     }, 'Не удалось сохранить изменения');
   };
-  return { options, missing: loadError, isSelected, toggle, isSaving, save, error };
+  return { options, loadError, isSelected, toggle, isSaving, save, error };
 }

@@ -16,7 +16,7 @@ export function useSpaceForm(spaceId: string) {
   return useEditForm(spaceId, {
     load: loadSpace,
     loadFailure: 'Не удалось загрузить пространство',
-    unnamed: 'Пространство',
+    fallbackName: 'Пространство',
     async send({ avatarRef, ...texts }) {
       await updateSpace(spaceId, { ...texts, avatarUri: avatarRef });
       void useSpacesStore.getState().refresh();

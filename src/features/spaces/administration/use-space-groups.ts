@@ -13,19 +13,23 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   const listed = useChatsInStableOrder();
   const secretIds = useConversationListStore((state) => state.secretIds);
   const isDecoy = useAppLockStore((state) => state.decoyMode);
-  const asked = isDecoy ? null : spaceId;
-  const { value: archived = [], reload: readArchive } = usePageQuery(asked, listArchivedChats);
-  const { value: open, loadError, reload: askForOpen } = usePageQuery(asked, () => loadOpenGroups(spaceId));
+  const queryKey = isDecoy ? null : spaceId;
+  const { value: archived = [], reload: reloadArchive } = usePageQuery(queryKey, listArchivedChats);
+  const {
+    value: open,
+    loadError,
+    reload: reloadOpen,
+  } = usePageQuery(queryKey, () => loadOpenGroups(spaceId));
   return {
     isLoading: !isDecoy && !open && !loadError.failure,
     /** Load state of the groups that can be joined. */
-    missing: loadError,
+    loadError: loadError,
     groups: listSpaceGroups(spaceId, isChannel, {
       joined: [...listed, ...archived],
       open: open ?? [],
       secretIds,
     }),
-    reload: async () => void (await Promise.all([readArchive(), askForOpen()])),
+    reload: async () => void (await Promise.all([reloadArchive(), reloadOpen()])),
   };
 }
 
@@ -33,19 +37,19 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
 export const useLeaveOrDeleteGroup = (reload: () => Promise<void>) =>
   useLeaveOrDelete<SpaceGroup>({
     leave: {
-      ask: ({ title }, leave) =>
+      showConfirmation: ({ title }, leave) =>
         confirmAction('Покинуть группу?', `Вы выйдете из группы «${title}».`, 'Покинуть', leave),
-      go: leaveGroup,
+      execute: leaveGroup,
     },
     remove: {
-      ask: ({ title }, remove) =>
+      showConfirmation: ({ title }, remove) =>
         confirmAction(
           'Удалить группу?',
           `Группа «${title}» и вся её история сообщений будут удалены безвозвратно для всех участников.`,
           'Удалить',
           remove,
         ),
-      go: deleteGroup,
+      execute: deleteGroup,
     },
     failure: getLeaveOrDeleteError,
     async onLeftOrDeleted() {

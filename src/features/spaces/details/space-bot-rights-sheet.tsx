@@ -9,7 +9,7 @@ export const BotRightsSheet = (props: BotRightsProps<SpaceMember, SpaceBotRight>
     {...props}
     kind="space"
     rights={SPACE_BOT_RIGHTS}
-    chosen={initialSpaceBotRights(props.member)}
+    initialRights={initialSpaceBotRights(props.member)}
     note="Уведомления пространства бот может отправлять и без этих прав."
   />
 );

@@ -7,7 +7,7 @@ import { useSpacePagesStore } from './space-pages-store';
 /** Adapts a space to the shared menus and sheets for members. */
 export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRight> {
   const { id } = space;
-  const { change, put } = useSpacePagesStore.getState();
+  const { change, updatePage } = useSpacePagesStore.getState();
   return {
     kind: 'space',
     spaceId: id,
@@ -16,12 +16,13 @@ export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRig
     setRole: (userId, role, botRights) =>
       change(id, () => changeSpaceMemberRole(id, userId, role, botRights)),
     remove: (userId) => change(id, () => removeSpaceMember(id, userId)),
-    put: (member) =>
-      put(id, ({ members }) => ({
+    updateDisplayedMember: (member) =>
+      updatePage(id, ({ members }) => ({
         members: members.map((one) => (one.userId === member.userId ? member : one)),
       })),
-    drop: (userId) => put(id, ({ members }) => ({ members: members.filter((one) => one.userId !== userId) })),
-    failure: (_reason, changed) =>
+    removeDisplayedMember: (userId) =>
+      updatePage(id, ({ members }) => ({ members: members.filter((one) => one.userId !== userId) })),
+    getErrorText: (_reason, changed) =>
       changed === 'changeRole' ? 'Не удалось изменить роль участника' : 'Не удалось удалить участника',
   };
 }

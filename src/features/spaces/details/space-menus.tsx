@@ -41,7 +41,7 @@ export function SpaceMenus({ space, actions, menu, setMenu, onLeave }: SpaceMenu
   }
   const open = (pathname: '/space/groups' | '/space/edit' | '/space/add-member') => () =>
     router.push({ pathname, params: { spaceId: space.id } });
-  const manages = isSpaceManager(space);
+  const canManage = isSpaceManager(space);
   const items: (ActionMenuItem | false)[] = [
     {
       icon: space.muted ? 'bell-off' : 'bell',
@@ -50,8 +50,8 @@ export function SpaceMenus({ space, actions, menu, setMenu, onLeave }: SpaceMenu
     },
     { icon: 'bell', label: 'Перейти в уведомления', onPress: () => void actions.openNotices() },
     { icon: 'users', label: 'Группы', onPress: open('/space/groups') },
-    manages && { icon: 'settings', label: 'Управление', onPress: open('/space/edit') },
-    manages && { icon: 'user-plus', label: 'Добавить участника', onPress: open('/space/add-member') },
+    canManage && { icon: 'settings', label: 'Управление', onPress: open('/space/edit') },
+    canManage && { icon: 'user-plus', label: 'Добавить участника', onPress: open('/space/add-member') },
     { icon: 'log-out', label: 'Покинуть пространство', destructive: true, onPress: onLeave },
   ];
   return <ActionMenu items={items} topOffset={menu.topOffset} transparentBackdrop onClose={close} />;

@@ -25,7 +25,7 @@ import { useSpaceGroupCounts } from './use-space-group-counts';
 const LINKS: InviteLinks = {
   get: getSpaceInviteLink,
   reset: resetSpaceInviteLink,
-  urlOf: buildSpaceInviteLinkUrl,
+  buildUrl: buildSpaceInviteLinkUrl,
 };
 
 interface SpaceOverviewProps {
@@ -44,10 +44,13 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
   const router = useRouter();
   const moreButton = useRef<ComponentRef<typeof View>>(null);
   const [menu, setMenu] = useState<OpenSpaceMenu | null>(null);
-  const exits = useLeaveOrDeleteSpace({ tell: actions.setError, onLeftOrDeleted: useGoBackIfFocused() });
+  const leaveOrDelete = useLeaveOrDeleteSpace({
+    showError: actions.setError,
+    onLeftOrDeleted: useGoBackIfFocused(),
+  });
   const subtitle = useMemberCountLine(members);
   const params = { spaceId: space.id };
-  const leave = () => exits.confirmLeave({ ...space, name });
+  const leave = () => leaveOrDelete.confirmLeave({ ...space, name });
   return (
     <>
       <ScrollView contentContainerStyle={[styles.content, { paddingBottom: bottom + 16 }]}>
@@ -79,7 +82,7 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
               icon="log-out"
               label="Выход"
               destructive
-              disabled={exits.leavingId !== null}
+              disabled={leaveOrDelete.leavingId !== null}
               onPress={leave}
             />
             <View ref={moreButton} collapsable={false}>
@@ -110,8 +113,8 @@ function SpaceRows({ page: { space, members } }: { page: SpacePage }) {
   const router = useRouter();
   const { groups, channels } = useSpaceGroupCounts(space.id);
   const bots = members.filter(({ user }) => user.isBot).length;
-  const open = (pathname: '/space/details' | '/space/groups', more: object = {}) =>
-    router.push({ pathname, params: { spaceId: space.id, ...more } });
+  const open = (pathname: '/space/details' | '/space/groups', extraParams: object = {}) =>
+    router.push({ pathname, params: { spaceId: space.id, ...extraParams } });
   const rows: (SettingsRowProps | false)[] = [
     {
       icon: 'user',

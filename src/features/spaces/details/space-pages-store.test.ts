@@ -44,7 +44,9 @@ test('a load does not undo a change that was made while it was running', async (
   await first;
 
   const stale = store().load('studio');
-  await store().change('studio', async () => store().put('studio', () => ({ members: [member('anna')] })));
+  await store().change('studio', async () =>
+    store().updatePage('studio', () => ({ members: [member('anna')] })),
+  );
   answers[1]!([member('anna'), member('igor')]);
   await stale;
   expect(shownIds()).toEqual(['anna']);

@@ -26,7 +26,7 @@ interface SpacePagesState {
   failures: Readonly<Record<string, LoadFailure>>;
   load(spaceId: string): Promise<void>;
   /** Changes the displayed page immediately. */
-  put(spaceId: string, change: (page: SpacePage) => Partial<SpacePage>): void;
+  updatePage(spaceId: string, change: (page: SpacePage) => Partial<SpacePage>): void;
   /** Sends a change. Responses that may be older than it are not shown. */
   change<T>(spaceId: string, send: () => Promise<T>): Promise<T>;
   forget(spaceId: string): void;
@@ -47,12 +47,12 @@ async function fetchPage(spaceId: string): Promise<SpacePage> {
 }
 
 /** The user has no access to the space, whatever the page already shows. */
-const isRefusal = (error: unknown) =>
+const isAccessDenied = (error: unknown) =>
   error instanceof ApiError && (error.status === 403 || error.status === 404);
 
 const isListed = (spaceId: string) => useSpacesStore.getState().spaces.some(({ id }) => id === spaceId);
 
-interface Traffic {
+interface RequestState {
   lastLoad: number;
   isLoading: boolean;
   changes: number;
@@ -60,7 +60,7 @@ interface Traffic {
   isLoadDue: boolean;
 }
 
-const without = <T>(record: Readonly<Record<string, T>>, key: string) => {
+const omitKey = <T>(record: Readonly<Record<string, T>>, key: string) => {
   if (!(key in record)) return record;
   const { [key]: _, ...others } = record;
   return others;
@@ -70,11 +70,11 @@ const without = <T>(record: Readonly<Record<string, T>>, key: string) => {
 const viewers = new Map<string, number>();
 
 const initialize: StateCreator<SpacePagesState> = (set, get) => {
-  const traffic = new Map<string, Traffic>();
-  const trafficOf = (spaceId: string): Traffic => {
-    const known = traffic.get(spaceId) ?? { lastLoad: 0, isLoading: false, changes: 0, isLoadDue: false };
-    traffic.set(spaceId, known);
-    return known;
+  const requests = new Map<string, RequestState>();
+  const getRequestState = (spaceId: string): RequestState => {
+    const state = requests.get(spaceId) ?? { lastLoad: 0, isLoading: false, changes: 0, isLoadDue: false };
+    requests.set(spaceId, state);
+    return state;
   };
 
   return {
@@ -83,59 +83,59 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
 
     async load(spaceId) {
       if (!viewers.has(spaceId)) return;
-      const now = trafficOf(spaceId);
-      if (now.changes > 0) {
-        now.isLoadDue = true;
+      const requestState = getRequestState(spaceId);
+      if (requestState.changes > 0) {
+        requestState.isLoadDue = true;
         return;
       }
-      const load = ++now.lastLoad;
-      const isCurrent = () => load === now.lastLoad && viewers.has(spaceId);
-      now.isLoading = true;
-      set(({ failures }) => ({ failures: without(failures, spaceId) }));
+      const loadId = ++requestState.lastLoad;
+      const isCurrent = () => loadId === requestState.lastLoad && viewers.has(spaceId);
+      requestState.isLoading = true;
+      set(({ failures }) => ({ failures: omitKey(failures, spaceId) }));
       try {
         const page = await rejectIfAccountChanged(fetchPage(spaceId));
         if (isCurrent()) set(({ pages }) => ({ pages: { ...pages, [spaceId]: page } }));
       } catch (error) {
-        const isLost = isRefusal(error);
+        const isInaccessible = isAccessDenied(error);
         // The device is not notified when its user is removed from a space.
-        if (isLost && isListed(spaceId)) applySpaceVisibilityLocally().catch(() => {}); // the next sync retries
-        const failure = isLost || useConnectionStore.getState().isOnline ? 'failed' : 'offline';
+        if (isInaccessible && isListed(spaceId)) applySpaceVisibilityLocally().catch(() => {}); // the next sync retries
+        const failure = isInaccessible || useConnectionStore.getState().isOnline ? 'failed' : 'offline';
         if (isCurrent()) {
           set(({ pages, failures }) => ({
-            pages: isLost ? without(pages, spaceId) : pages,
+            pages: isInaccessible ? omitKey(pages, spaceId) : pages,
             failures: { ...failures, [spaceId]: failure },
           }));
         }
       }
-      if (load === now.lastLoad) now.isLoading = false;
+      if (loadId === requestState.lastLoad) requestState.isLoading = false;
     },
 
-    put(spaceId, change) {
+    updatePage(spaceId, change) {
       const page = get().pages[spaceId];
       if (page) set(({ pages }) => ({ pages: { ...pages, [spaceId]: { ...page, ...change(page) } } }));
     },
 
     async change(spaceId, send) {
-      const now = trafficOf(spaceId);
-      now.changes += 1;
-      if (now.isLoading) {
-        now.lastLoad += 1;
-        now.isLoading = false;
-        now.isLoadDue = true;
+      const requestState = getRequestState(spaceId);
+      requestState.changes += 1;
+      if (requestState.isLoading) {
+        requestState.lastLoad += 1;
+        requestState.isLoading = false;
+        requestState.isLoadDue = true;
       }
       try {
         return await send();
       } finally {
-        now.changes -= 1;
-        if (now.changes === 0 && now.isLoadDue) {
-          now.isLoadDue = false;
+        requestState.changes -= 1;
+        if (requestState.changes === 0 && requestState.isLoadDue) {
+          requestState.isLoadDue = false;
           void get().load(spaceId);
         }
       }
     },
 
     forget(spaceId) {
-      set(({ pages }) => ({ pages: without(pages, spaceId) }));
+      set(({ pages }) => ({ pages: omitKey(pages, spaceId) }));
     },
   };
 };
@@ -147,21 +147,21 @@ export const useSpacePagesStore = createAccountStore(initialize, {
   },
 });
 
-function forgetGonePages() {
+function removeStalePages() {
   const { pages, forget } = useSpacePagesStore.getState();
   for (const spaceId of Object.keys(pages)) {
     if (!isListed(spaceId) && !viewers.has(spaceId)) forget(spaceId);
   }
 }
-useSpacesStore.subscribe(forgetGonePages);
+useSpacesStore.subscribe(removeStalePages);
 
 /** Keeps a space loaded until the last of its screens has closed. */
 export function retainSpacePage(spaceId: string): () => void {
   viewers.set(spaceId, (viewers.get(spaceId) ?? 0) + 1);
   return () => {
-    const left = viewers.get(spaceId)! - 1;
-    if (left > 0) viewers.set(spaceId, left);
+    const remaining = viewers.get(spaceId)! - 1;
+    if (remaining > 0) viewers.set(spaceId, remaining);
     else viewers.delete(spaceId);
-    forgetGonePages();
+    removeStalePages();
   };
 }

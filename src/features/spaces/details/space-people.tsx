@@ -39,7 +39,7 @@ interface SpacePeopleProps {
 export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
   const styles = useStyles();
   const search = useListSearch<Row>();
-  const { text, lookFor, isSearch } = search;
+  const { text, setQuery, isSearch } = search;
   const [target, setTarget] = useState<MemberTarget<SpaceMember> | null>(null);
   const contacts = useContactsStore((state) => state.contactsById);
   const isBots = view === 'bots';
@@ -52,16 +52,16 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
     <>
       <ListSearchField
         value={text}
-        onChangeText={lookFor}
+        onChangeText={setQuery}
         placeholder={isBots ? 'Поиск ботов' : 'Поиск пользователей'}
-        onClear={() => lookFor('')}
+        onClear={() => setQuery('')}
       />
       <ErrorLine text={actions.error} style={styles.error} />
       {isBots ? <BotList {...list} /> : <PeopleList {...list} total={all.length} search={search} />}
       <MemberDialogs
         community={spaceCommunity(page.space)}
         {...{ actions, target, setTarget }}
-        drawRights={(props) => <BotRightsSheet {...props} />}
+        renderRights={(props) => <BotRightsSheet {...props} />}
       />
     </>
   );
@@ -75,9 +75,9 @@ type ListProps = Omit<SpacePeopleProps, 'view'> & {
 function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
-  const withBot = (act: (member: SpaceMember) => void) => (userId: string) => {
+  const onBot = (action: (member: SpaceMember) => void) => (userId: string) => {
     const member = found.find((one) => one.userId === userId);
-    if (member) act(member);
+    if (member) action(member);
   };
   return (
     <ScrollView {...SEARCHABLE_LIST_PROPS} contentContainerStyle={{ paddingBottom: bottom + 16 }}>
@@ -86,8 +86,8 @@ function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
         canManage={isSpaceManager(space)}
         hint="Бота из этого пространства можно позвать в любом его чате через @ и найти в поиске. Он может писать в нём системное уведомление, а если сделать его администратором — управлять участниками и группами в пределах выданных прав."
         onAdd={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id, bots: '1' } })}
-        onRemove={withBot((member) => confirmRemoveMember(member, 'space', actions))}
-        onManage={withBot((member) => setTarget({ member, dialog: 'rights' }))}
+        onRemove={onBot((member) => confirmRemoveMember(member, 'space', actions))}
+        onManage={onBot((member) => setTarget({ member, dialog: 'rights' }))}
       />
     </ScrollView>
   );
@@ -105,15 +105,15 @@ function PeopleList(props: PeopleListProps) {
   const styles = useStyles();
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
-  const manages = isSpaceManager(space);
-  const rows: Row[] = [...(isSearch ? [] : invitations), ...found.slice(0, search.shown)];
+  const canManage = isSpaceManager(space);
+  const rows: Row[] = [...(isSearch ? [] : invitations), ...found.slice(0, search.visibleCount)];
   return (
     <>
       <View style={styles.header}>
         <Text style={styles.title} accessibilityRole="header">
           {`Участники (${isSearch ? `${found.length} из ${total}` : total})`}
         </Text>
-        {manages ? (
+        {canManage ? (
           <Pressable
             {...hitArea(8)}
             style={pressFade(null)}
@@ -143,7 +143,7 @@ function PeopleList(props: PeopleListProps) {
               member={item}
               isBusy={actions.busyId === item.userId}
               onPress={() => setTarget({ member: item, dialog: 'menu' })}
-              onPressTag={manages ? () => setTarget({ member: item, dialog: 'tag' }) : undefined}
+              onPressTag={canManage ? () => setTarget({ member: item, dialog: 'tag' }) : undefined}
             />
           )
         }

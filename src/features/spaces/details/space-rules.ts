@@ -2,9 +2,9 @@ import { foldForSearch } from '@/model/graphemes';
 import type { SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 
 export function isMemberFound({ user }: SpaceMember, alias: string | null | undefined, query: string) {
-  const wanted = foldForSearch(query.trim());
+  const normalizedQuery = foldForSearch(query.trim());
   const texts = [alias, user.displayName, user.username, user.email].filter(Boolean);
-  return foldForSearch(texts.join(' ')).includes(wanted);
+  return foldForSearch(texts.join(' ')).includes(normalizedQuery);
 }
 
 export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; label: string; hint: string }[] = [

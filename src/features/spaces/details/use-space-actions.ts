@@ -14,8 +14,8 @@ export function useSpaceActions(space: Space) {
   const spaceId = space.id;
   const actions = useMemberActions(spaceCommunity(space));
   const pages = () => useSpacePagesStore.getState();
-  const change = (failure: string, act: () => Promise<unknown>, id?: string) =>
-    actions.run(() => pages().change(spaceId, act), failure, id);
+  const change = (failure: string, send: () => Promise<unknown>, id?: string) =>
+    actions.run(() => pages().change(spaceId, send), failure, id);
 
   return {
     ...actions,
@@ -33,7 +33,7 @@ export function useSpaceActions(space: Space) {
         'Не удалось отозвать приглашение',
         async () => {
           await revokeSpaceJoinRequest(id);
-          pages().put(spaceId, ({ invitations }) => ({
+          pages().updatePage(spaceId, ({ invitations }) => ({
             invitations: invitations.filter((one) => one.id !== id),
           }));
         },
@@ -41,14 +41,16 @@ export function useSpaceActions(space: Space) {
       ),
     openNotices: () =>
       actions.run(async () => {
-        const known = useConversationListStore
+        const noticesChat = useConversationListStore
           .getState()
           .conversations.find((chat) => chat.type === 'system' && chat.spaceId === spaceId);
-        await openChatScreen(known?.conversationId ?? (async () => (await getSystemStream(spaceId)).id));
+        await openChatScreen(
+          noticesChat?.conversationId ?? (async () => (await getSystemStream(spaceId)).id),
+        );
       }, 'Не удалось открыть уведомления'),
-    changePrefs: (prefs: SpacePrefs, shown: Partial<Space>) =>
+    changePrefs: (prefs: SpacePrefs, changes: Partial<Space>) =>
       change('Не удалось изменить уведомления', async () => {
-        pages().put(spaceId, ({ space }) => ({ space: { ...space, ...shown } }));
+        pages().updatePage(spaceId, ({ space }) => ({ space: { ...space, ...changes } }));
         await updateSpacePrefs(spaceId, prefs);
         void useSpacesStore.getState().refresh();
       }),

@@ -24,12 +24,12 @@ export function useSpacePage(spaceId: string | undefined) {
   );
 
   // Offline, a space in the device's list is not lost: its page waits for the connection.
-  const isLost = !page && (failure === 'failed' || (failure && !listed));
+  const hasFailed = !page && (failure === 'failed' || (failure && !listed));
   return {
     page,
     space: page?.space ?? listed,
-    missing: {
-      failure: isLost ? 'Не удалось загрузить пространство' : null,
+    loadError: {
+      failure: hasFailed ? 'Не удалось загрузить пространство' : null,
       onRetry: () => void useSpacePagesStore.getState().load(spaceId!),
     },
   };

@@ -43,11 +43,11 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
 
   const create = async () => {
     if (isBusy) return;
-    const typed = name.trim();
-    if (!typed) return setError('Введите название');
-    if (!hasAlnumEdges(typed)) return setError(TITLE_RULE);
+    const trimmedName = name.trim();
+    if (!trimmedName) return setError('Введите название');
+    if (!hasAlnumEdges(trimmedName)) return setError(TITLE_RULE);
     await run(
-      () => onCreate(typed, avatar).then(close),
+      () => onCreate(trimmedName, avatar).then(close),
       (reason) =>
         isSpaceLimitReachedError(reason)
           ? SPACE_LIMIT_MESSAGE

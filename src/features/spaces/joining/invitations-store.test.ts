@@ -4,10 +4,10 @@ import { useInvitationsStore } from './invitations-store';
 
 const ask = vi.hoisted(() => vi.fn());
 vi.mock('@/api/space-invites-api', () => ({ getSpaceJoinRequest: ask }));
-vi.mock('./invited-space', () => ({ nameOfInvitedSpace: async () => 'Велоклуб' }));
+vi.mock('./invited-space', () => ({ getInvitedSpaceName: async () => 'Велоклуб' }));
 
 const statusShown = () => useInvitationsStore.getState().byId.r?.request.status;
-const { load, settle } = useInvitationsStore.getState();
+const { load, setStatus } = useInvitationsStore.getState();
 
 beforeEach(async () => {
   ask.mockResolvedValue({ id: 'r', status: 'PENDING' });
@@ -16,7 +16,7 @@ beforeEach(async () => {
 
 test('an answer given while the card is reloading is kept', async () => {
   const loading = load('r');
-  settle('r', 'ACCEPTED');
+  setStatus('r', 'ACCEPTED');
   await loading;
   expect(statusShown()).toBe('ACCEPTED');
 });

@@ -2,7 +2,7 @@ import { getSpaceJoinRequest } from '@/api/space-invites-api';
 import { createAccountStore } from '@/core/account-store';
 import type { SpaceJoinRequest } from '@/model/types/spaces';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { nameOfInvitedSpace } from './invited-space';
+import { getInvitedSpaceName } from './invited-space';
 
 interface Invitation {
   request: SpaceJoinRequest;
@@ -16,31 +16,31 @@ interface InvitationsState {
    */
   byId: Record<string, Invitation | null>;
   load(requestId: string): Promise<void>;
-  settle(requestId: string, status: SpaceJoinRequest['status']): void;
+  setStatus(requestId: string, status: SpaceJoinRequest['status']): void;
 }
 
 export const useInvitationsStore = createAccountStore<InvitationsState>((set, get) => {
-  const show = (requestId: string, invitation: Invitation | null) =>
+  const setInvitation = (requestId: string, invitation: Invitation | null) =>
     set(({ byId }) => ({ byId: { ...byId, [requestId]: invitation } }));
   return {
     byId: {},
 
     async load(requestId) {
-      const before = get().byId[requestId];
+      const previous = get().byId[requestId];
       try {
         const request = await getSpaceJoinRequest(requestId);
-        const spaceName = await nameOfInvitedSpace(request);
+        const spaceName = await getInvitedSpaceName(request);
         // The user may have answered it in the meantime.
-        if (get().byId[requestId] === before) show(requestId, { request, spaceName });
+        if (get().byId[requestId] === previous) setInvitation(requestId, { request, spaceName });
       } catch (error) {
-        if (!isRetriableRequestFailure(error)) show(requestId, null);
+        if (!isRetriableRequestFailure(error)) setInvitation(requestId, null);
         throw error;
       }
     },
 
-    settle(requestId, status) {
+    setStatus(requestId, status) {
       const invitation = get().byId[requestId];
-      if (invitation) show(requestId, { ...invitation, request: { ...invitation.request, status } });
+      if (invitation) setInvitation(requestId, { ...invitation, request: { ...invitation.request, status } });
     },
   };
 });

@@ -7,7 +7,7 @@ type InvitedSpace = Pick<
   'spaceId' | 'spaceIsLegacy' | 'spaceNameCiphertext'
 >;
 
-export const nameOfInvitedSpace = (space: InvitedSpace) =>
+export const getInvitedSpaceName = (space: InvitedSpace) =>
   resolveSpaceDisplayName({
     id: space.spaceId,
     isLegacy: space.spaceIsLegacy,

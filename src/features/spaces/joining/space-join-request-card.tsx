@@ -36,7 +36,7 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { requestId, inviterUsername } = payload;
-  const { invitation, missing, reload } = useInvitation(requestId);
+  const { invitation, loadError, reload } = useInvitation(requestId);
   // The space was deleted, or is hidden here.
   if (invitation === null) {
     return (
@@ -48,7 +48,7 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   if (!invitation) {
     return (
       <View style={[styles.card, styles.waiting]}>
-        <LoadingPlaceholder {...missing} />
+        <LoadingPlaceholder {...loadError} />
       </View>
     );
   }
@@ -70,7 +70,11 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
           <Text style={styles.inviter}>{inviterUsername}</Text> приглашает вас присоединиться.
         </Text>
       ) : null}
-      {outcome ? <Text style={styles.outcome}>{outcome}</Text> : <Answer request={request} reload={reload} />}
+      {outcome ? (
+        <Text style={styles.outcome}>{outcome}</Text>
+      ) : (
+        <InvitationButtons request={request} reload={reload} />
+      )}
     </View>
   );
 }
@@ -82,14 +86,14 @@ function useInvitation(requestId: string | undefined) {
     () => useInvitationsStore.getState().load(requestId!),
     'Не удалось загрузить приглашение',
   );
-  return { invitation, missing: loadError, reload };
+  return { invitation, loadError, reload };
 }
 
-function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Promise<void> }) {
+function InvitationButtons({ request, reload }: { request: SpaceJoinRequest; reload(): Promise<void> }) {
   const styles = useStyles();
   const { isBusy, error, run } = useRequest();
 
-  const answer = (send: typeof acceptSpaceJoinRequest, status: 'ACCEPTED' | 'DECLINED') =>
+  const respond = (send: typeof acceptSpaceJoinRequest, status: 'ACCEPTED' | 'DECLINED') =>
     run(
       async () => {
         try {
@@ -99,7 +103,7 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
           if (reason instanceof ApiError && !isSpaceLimitReachedError(reason)) await reload();
           throw reason;
         }
-        useInvitationsStore.getState().settle(request.id, status);
+        useInvitationsStore.getState().setStatus(request.id, status);
         if (status === 'ACCEPTED') loadJoinedSpace();
       },
       (reason) => {
@@ -118,13 +122,13 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
           variant="quiet"
           disabled={isBusy}
           style={styles.button}
-          onPress={() => void answer(declineSpaceJoinRequest, 'DECLINED')}
+          onPress={() => void respond(declineSpaceJoinRequest, 'DECLINED')}
         />
         <Button
           label="Подтвердить"
           busy={isBusy}
           style={styles.button}
-          onPress={() => void answer(acceptSpaceJoinRequest, 'ACCEPTED')}
+          onPress={() => void respond(acceptSpaceJoinRequest, 'ACCEPTED')}
         />
       </View>
     </>

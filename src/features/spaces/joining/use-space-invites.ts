@@ -18,22 +18,22 @@ async function loadSpace(spaceId: string) {
 
 export function useSpaceInvites() {
   const { spaceId, bots } = useLocalSearchParams<{ spaceId?: string; bots?: string }>();
-  const wantsBots = bots === '1';
+  const isAddingBots = bots === '1';
   const goBack = useGoBackIfFocused();
   const router = useRouter();
   const { value: found, loadError } = usePageQuery(spaceId, () => loadSpace(spaceId!));
-  const mayInvite = found && !found.space.isLegacy && isSpaceManager(found.space);
-  const managed = mayInvite ? found : null;
+  const canInvite = found && !found.space.isLegacy && isSpaceManager(found.space);
+  const managed = canInvite ? found : null;
   useEffect(() => {
     if (found === null) router.replace('/profile/spaces');
-    else if (mayInvite === false) router.replace({ pathname: '/space/details', params: { spaceId } });
-  }, [found, mayInvite, spaceId, router]);
+    else if (canInvite === false) router.replace({ pathname: '/space/details', params: { spaceId } });
+  }, [found, canInvite, spaceId, router]);
   const inviting = useAddMembers({
-    into: 'space',
+    target: 'space',
     add: (userId) => inviteSpaceMember(spaceId!, userId),
-    explain: () => 'Не удалось отправить приглашение',
-    countText: (count) => `Не приглашено: ${count} (запретили приглашения или лимит пространств)`,
-    async writeInvitation() {
+    getErrorText: () => 'Не удалось отправить приглашение',
+    getNotAddedText: (count) => `Не приглашено: ${count} (запретили приглашения или лимит пространств)`,
+    async createInviteText() {
       const { space } = managed!;
       const [{ token }, name] = await Promise.all([
         getSpaceInviteLink(space.id),
@@ -41,7 +41,7 @@ export function useSpaceInvites() {
       ]);
       return `Приглашение для вступления в пространство «${name}»\n${buildSpaceInviteLinkUrl(token)}`;
     },
-    onAdded: () => wantsBots && goBack(),
+    onAdded: () => isAddingBots && goBack(),
   });
-  return { managed, missing: loadError, wantsBots, ...inviting };
+  return { managed, loadError, isAddingBots, ...inviting };
 }

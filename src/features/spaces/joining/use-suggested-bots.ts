@@ -6,16 +6,16 @@ import { useQuery } from '@/ui/use-query';
 const PAGE_SIZE = 30;
 
 /** Returns bots to suggest before the user searches. */
-export function useSuggestedBots(isWanted: boolean) {
+export function useSuggestedBots(isEnabled: boolean) {
   /** Bots of the pages before the latest one. */
-  const [before, setBefore] = useState<UserSummary[]>([]);
-  const { status, value } = useQuery(isWanted ? String(before.length) : null, async () => {
-    const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, before.length);
-    const added = users.filter(({ id }) => before.every((bot) => bot.id !== id));
-    return { bots: [...before, ...added], hasMore: hasMore && added.length > 0 };
+  const [previousBots, setPreviousBots] = useState<UserSummary[]>([]);
+  const { status, value } = useQuery(isEnabled ? String(previousBots.length) : null, async () => {
+    const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, previousBots.length);
+    const added = users.filter(({ id }) => previousBots.every((bot) => bot.id !== id));
+    return { bots: [...previousBots, ...added], hasMore: hasMore && added.length > 0 };
   });
   const loadMore = () => {
-    if (status === 'success' && value?.hasMore) setBefore(value.bots);
+    if (status === 'success' && value?.hasMore) setPreviousBots(value.bots);
   };
-  return { bots: value?.bots ?? before, status, loadMore };
+  return { bots: value?.bots ?? previousBots, status, loadMore };
 }

@@ -3,16 +3,16 @@ import { NONE_LEFT_TEXT } from './visibility-changes';
 
 const DEFAULT_COOLDOWN_SECONDS = 60;
 
-const bodyOf = (error: unknown): Record<string, unknown> =>
+const getErrorBody = (error: unknown): Record<string, unknown> =>
   (error instanceof ApiError && (error.body as Record<string, unknown> | null)) || {};
 
-const positive = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
+const asPositiveNumber = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
 
 /** Returns how long to wait if a code was sent too recently, or null for any other error. */
 export function cooldownSeconds(error: unknown): number | null {
-  const { errorCode, retryAfterSeconds } = bodyOf(error);
+  const { errorCode, retryAfterSeconds } = getErrorBody(error);
   if (errorCode !== 'EMAIL_CODE_COOLDOWN') return null;
-  return positive(retryAfterSeconds) ?? DEFAULT_COOLDOWN_SECONDS;
+  return asPositiveNumber(retryAfterSeconds) ?? DEFAULT_COOLDOWN_SECONDS;
 }
 
 const REQUEST_TEXTS: Record<string, string> = {
@@ -22,7 +22,7 @@ const REQUEST_TEXTS: Record<string, string> = {
 };
 
 export const requestErrorText = (error: unknown): string =>
-  REQUEST_TEXTS[String(bodyOf(error).errorCode)] ??
+  REQUEST_TEXTS[String(getErrorBody(error).errorCode)] ??
   'Не удалось отправить код. Проверьте соединение и попробуйте ещё раз.';
 
 const APPLY_TEXTS: Record<string, string> = {
@@ -33,10 +33,10 @@ const APPLY_TEXTS: Record<string, string> = {
 };
 
 export function applyErrorText(error: unknown): string {
-  const { errorCode, attemptsLeft } = bodyOf(error);
+  const { errorCode, attemptsLeft } = getErrorBody(error);
   if (errorCode === 'CODE_INVALID') {
-    const left = positive(attemptsLeft);
-    return left ? `Неверный код. Осталось попыток: ${left}` : 'Неверный код. Запросите новый.';
+    const attempts = asPositiveNumber(attemptsLeft);
+    return attempts ? `Неверный код. Осталось попыток: ${attempts}` : 'Неверный код. Запросите новый.';
   }
   return APPLY_TEXTS[String(errorCode)] ?? 'Не удалось применить настройки. Попробуйте ещё раз.';
 }

@@ -71,7 +71,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
         </Text>
       ) : null}
       <View style={styles.code}>
-        <CodeField code={code} disabled={!requestId || isApplying} onChange={confirmation.type} />
+        <CodeField code={code} disabled={!requestId || isApplying} onChange={confirmation.typeCode} />
       </View>
       <ErrorLine text={error} style={styles.error} />
       <View style={styles.summary}>
@@ -108,14 +108,14 @@ export function ConfirmStep(props: ConfirmStepProps) {
   );
 }
 
-const CODE_NOTE = 'visibility-code';
+const CODE_REQUEST_KEY = 'visibility-code';
 
 /** A code sent a moment ago is still valid, but only for the same changes, which the server has stored. */
-function findSent(changes: SpaceVisibilityChange[]): EmailCodeRequest | null {
-  const noted = readPersistedState<{ changes: SpaceVisibilityChange[]; request: EmailCodeRequest }>(
-    CODE_NOTE,
+function findPendingRequest(changes: SpaceVisibilityChange[]): EmailCodeRequest | null {
+  const stored = readPersistedState<{ changes: SpaceVisibilityChange[]; request: EmailCodeRequest }>(
+    CODE_REQUEST_KEY,
   );
-  return noted && JSON.stringify(noted.changes) === JSON.stringify(changes) ? noted.request : null;
+  return stored && JSON.stringify(stored.changes) === JSON.stringify(changes) ? stored.request : null;
 }
 
 function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: ConfirmStepProps) {
@@ -127,27 +127,27 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
   const [secondsLeft, startCountdown] = useCountdown();
   const isOpen = useRef(true);
   /** Changes that the pending request will apply. */
-  const requested = useRef({ changes: draft.changes, turned: draft.toggled });
+  const requested = useRef({ changes: draft.changes, toggled: draft.toggled });
 
   async function request() {
     setSending(true);
     setError(null);
     const { changes, toggled } = draft;
     try {
-      const answer = await requestSpaceVisibilityCode(changes);
-      requested.current = { changes, turned: toggled };
-      writePersistedState(CODE_NOTE, { changes, request: answer });
-      setSent(answer);
-      startCountdown(answer.resendAfterSeconds ?? 0);
+      const response = await requestSpaceVisibilityCode(changes);
+      requested.current = { changes, toggled: toggled };
+      writePersistedState(CODE_REQUEST_KEY, { changes, request: response });
+      setSent(response);
+      startCountdown(response.resendAfterSeconds ?? 0);
       setCode('');
     } catch (reason) {
       const cooldown = cooldownSeconds(reason);
       if (cooldown) startCountdown(cooldown);
       if (!cooldown) setError(requestErrorText(reason));
       else if (!sent) {
-        const before = findSent(changes);
-        setSent(before);
-        if (!before) setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
+        const pendingRequest = findPendingRequest(changes);
+        setSent(pendingRequest);
+        if (!pendingRequest) setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
       }
     }
     setSending(false);
@@ -157,26 +157,26 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     if (!sent || digits.length !== CODE_LENGTH || isApplying) return;
     setApplying(true);
     setError(null);
-    const { changes, turned } = requested.current;
+    const { changes, toggled } = requested.current;
     try {
       await confirmSpaceVisibility(sent.requestId, digits, codeWord.trim());
-      writePersistedState(CODE_NOTE, null);
+      writePersistedState(CODE_REQUEST_KEY, null);
       // Also runs after the sheet was closed; it may then be open for something else.
-      draft.clearSent(turned);
+      draft.clearSent(toggled);
       onApplied(changes);
       if (isOpen.current) onClose();
     } catch (reason) {
-      if (isCodeInvalidated(reason)) writePersistedState(CODE_NOTE, null);
+      if (isCodeInvalidated(reason)) writePersistedState(CODE_REQUEST_KEY, null);
       setError(applyErrorText(reason));
       setCode('');
     }
     setApplying(false);
   }
 
-  const requestFirst = useEffectEvent(request);
+  const requestOnMount = useEffectEvent(request);
   useEffect(() => {
     isOpen.current = true;
-    void requestFirst();
+    void requestOnMount();
     return () => {
       isOpen.current = false;
     };
@@ -192,7 +192,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     secondsLeft,
     request,
     apply,
-    type(digits: string) {
+    typeCode(digits: string) {
       setCode(digits);
       setError(null);
       if (digits.length === CODE_LENGTH) void apply(digits);

@@ -12,8 +12,8 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { DeviceSwitchRow, lastSeenLine, SpaceSwitchRow } from './switch-rows';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
 
-const SHORTEST_CODE_WORD = 4;
-const LONGEST_CODE_WORD = 64;
+const MIN_CODE_WORD_LENGTH = 4;
+const MAX_CODE_WORD_LENGTH = 64;
 
 interface EditStepProps {
   /** Selects the devices for this space; without it, the spaces of one device. */
@@ -34,15 +34,15 @@ export function EditStep(props: EditStepProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [hint, setHint] = useState<string>();
-  const turn = (onDevice: string, spaceId: string) => (visible: boolean) =>
-    setHint(draft.setVisible(onDevice, spaceId, visible));
+  const createToggleHandler = (targetDeviceId: string, spaceId: string) => (visible: boolean) =>
+    setHint(draft.setVisible(targetDeviceId, spaceId, visible));
 
   const needsCodeWord =
     !overview.hasCodeWord && draft.changes.some(({ hiddenSpaceIds }) => hiddenSpaceIds.length > 0);
   const wordLength = codeWord.trim().length;
-  const isWordTooShort = wordLength > 0 && wordLength < SHORTEST_CODE_WORD;
+  const isWordTooShort = wordLength > 0 && wordLength < MIN_CODE_WORD_LENGTH;
   const count = draft.changedDeviceIds.length;
-  const counted = `${count} ${pluralWord(count, 'устройство', 'устройства', 'устройств')}`;
+  const countText = `${count} ${pluralWord(count, 'устройство', 'устройства', 'устройств')}`;
   return (
     <View>
       <Text style={styles.title} accessibilityRole="header">
@@ -60,14 +60,14 @@ export function EditStep(props: EditStepProps) {
             device={device}
             value={!draft.isHidden(device.id, space.id)}
             changed={draft.changedDeviceIds.includes(device.id)}
-            onChange={turn(device.id, space.id)}
+            onChange={createToggleHandler(device.id, space.id)}
           />
         ))
       ) : (
         <>
           <DeviceChips
             devices={overview.devices}
-            chosenId={deviceId}
+            selectedId={deviceId}
             changedIds={draft.changedDeviceIds}
             onChoose={(id) => {
               onChooseDevice(id);
@@ -81,7 +81,7 @@ export function EditStep(props: EditStepProps) {
                   space={listed}
                   label={labelFor(listed)}
                   value={!draft.isHidden(deviceId, listed.id)}
-                  onChange={turn(deviceId, listed.id)}
+                  onChange={createToggleHandler(deviceId, listed.id)}
                 />
               ))
             : null}
@@ -105,7 +105,7 @@ export function EditStep(props: EditStepProps) {
         </Text>
       </View>
       <Button
-        label={count > 0 ? `Сохранить изменения · ${counted}` : 'Сохранить изменения'}
+        label={count > 0 ? `Сохранить изменения · ${countText}` : 'Сохранить изменения'}
         disabled={count === 0 || isWordTooShort || (needsCodeWord && wordLength === 0)}
         onPress={props.onSave}
       />
@@ -132,7 +132,7 @@ function CodeWordField({ value, isTooShort, onChange }: CodeWordFieldProps) {
         placeholder="Не меньше 4 символов"
         placeholderTextColor={colors.textSecondary}
         accessibilityLabel="Кодовое слово"
-        maxLength={LONGEST_CODE_WORD}
+        maxLength={MAX_CODE_WORD_LENGTH}
         autoCapitalize="none"
         autoCorrect={false}
         autoComplete="off"
@@ -149,12 +149,12 @@ function CodeWordField({ value, isTooShort, onChange }: CodeWordFieldProps) {
 
 interface DeviceChipsProps {
   devices: SpaceVisibilityOverview['devices'];
-  chosenId: string | undefined;
+  selectedId: string | undefined;
   changedIds: string[];
   onChoose(deviceId: string): void;
 }
 
-function DeviceChips({ devices, chosenId, changedIds, onChoose }: DeviceChipsProps) {
+function DeviceChips({ devices, selectedId, changedIds, onChoose }: DeviceChipsProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -165,27 +165,27 @@ function DeviceChips({ devices, chosenId, changedIds, onChoose }: DeviceChipsPro
       contentContainerStyle={styles.chips}
     >
       {devices.map((device) => {
-        const isChosen = device.id === chosenId;
-        const ink = isChosen ? colors.onAccent : colors.text;
+        const isSelected = device.id === selectedId;
+        const textColor = isSelected ? colors.onAccent : colors.text;
         return (
           <Pressable
             key={device.id}
-            style={[styles.chip, isChosen && styles.chosenChip]}
+            style={[styles.chip, isSelected && styles.chosenChip]}
             accessibilityRole="button"
-            accessibilityState={{ selected: isChosen }}
+            accessibilityState={{ selected: isSelected }}
             onPress={() => onChoose(device.id)}
           >
-            <MaterialCommunityIcons name={devicePlatformStyle(device).glyph} size={16} color={ink} />
+            <MaterialCommunityIcons name={devicePlatformStyle(device).glyph} size={16} color={textColor} />
             <View style={styles.chipTexts}>
-              <Text style={[styles.chipText, { color: ink }]} numberOfLines={1}>
+              <Text style={[styles.chipText, { color: textColor }]} numberOfLines={1}>
                 {deviceDisplayName(device)}
               </Text>
-              <Text style={[styles.chipDetail, { color: ink }]} numberOfLines={2}>
+              <Text style={[styles.chipDetail, { color: textColor }]} numberOfLines={2}>
                 {lastSeenLine(device) ?? 'Это устройство'}
               </Text>
             </View>
             {changedIds.includes(device.id) ? (
-              <View style={[styles.dot, isChosen && styles.chosenDot]} />
+              <View style={[styles.dot, isSelected && styles.chosenDot]} />
             ) : null}
           </Pressable>
         );

@@ -24,7 +24,7 @@ interface SpaceRowProps {
 export function SpaceRow({ space, name, hiddenCount, children, onPress }: SpaceRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const about = space.isLegacy ? 'Основное пространство' : sizeText(space);
+  const description = space.isLegacy ? 'Основное пространство' : sizeText(space);
   return (
     <View style={styles.row}>
       <Pressable
@@ -43,8 +43,8 @@ export function SpaceRow({ space, name, hiddenCount, children, onPress }: SpaceR
           <Text style={styles.name} numberOfLines={1}>
             {name}
           </Text>
-          <Text style={styles.about} numberOfLines={2}>
-            {hiddenCount > 0 ? `${about} · скрыто на ${hiddenCount} устр.` : about}
+          <Text style={styles.description} numberOfLines={2}>
+            {hiddenCount > 0 ? `${description} · скрыто на ${hiddenCount} устр.` : description}
           </Text>
         </View>
       </Pressable>
@@ -114,6 +114,6 @@ const useStyles = makeStyles((colors) => ({
   },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   name: { color: colors.text, fontSize: 16, fontWeight: '600' },
-  about: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+  description: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
   button: { width: 36, height: 44, alignItems: 'center', justifyContent: 'center' },
 }));

@@ -28,7 +28,7 @@ import { useSpaceOrder } from './use-space-order';
 import { useSpaceVisibilityDraft } from './use-space-visibility-draft';
 import { useVisibilityOverview } from './use-visibility-overview';
 
-const LONGEST_SEARCH = 64;
+const MAX_SEARCH_LENGTH = 64;
 
 /** Manages the user's spaces: their order, leaving or deleting them, and which devices show them. */
 export function SpacesPage() {
@@ -52,10 +52,10 @@ export function SpacesPage() {
   const { overview } = visibility;
   const codeWord = useCodeWord(search, () => setSearch(''), visibility);
   /** The toast appears where the bar will be, with the same text. */
-  const isToldByToast = useMediaToastStore(({ message }) => message === REVEALED_TEXT);
+  const isToastVisible = useMediaToastStore(({ message }) => message === REVEALED_TEXT);
   const draft = useSpaceVisibilityDraft(overview, listed);
   const order = useSpaceOrder(others.map(({ id }) => id));
-  const exits = useLeaveOrDeleteSpace();
+  const leaveOrDelete = useLeaveOrDeleteSpace();
 
   const devices = overview?.devices ?? [];
   const hiddenCount = ({ id }: Space) => devices.filter((device) => draft.isHidden(device.id, id)).length;
@@ -82,15 +82,15 @@ export function SpacesPage() {
       <LeaveOrDeleteButton
         icon="log-out"
         label="Выйти из пространства"
-        isBusy={exits.leavingId === space.id}
-        onPress={() => exits.confirmLeave({ ...space, name: labelFor(space) })}
+        isBusy={leaveOrDelete.leavingId === space.id}
+        onPress={() => leaveOrDelete.confirmLeave({ ...space, name: labelFor(space) })}
       />
       {space.myRole === 'OWNER' ? (
         <LeaveOrDeleteButton
           icon="trash-2"
           label="Удалить пространство"
-          isBusy={exits.deletingId === space.id}
-          onPress={() => exits.confirmDelete({ ...space, name: labelFor(space) })}
+          isBusy={leaveOrDelete.deletingId === space.id}
+          onPress={() => leaveOrDelete.confirmDelete({ ...space, name: labelFor(space) })}
         />
       ) : null}
     </SpaceRow>
@@ -100,7 +100,7 @@ export function SpacesPage() {
     return (
       <View style={styles.page}>
         <PhoneScreenHeader title="Пространства" />
-        <LoadingPlaceholder {...visibility.missingSpaces} style={styles.wheel} />
+        <LoadingPlaceholder {...visibility.spacesLoadError} style={styles.wheel} />
       </View>
     );
   }
@@ -124,7 +124,7 @@ export function SpacesPage() {
         </Pressable>
         <ListSearchField
           value={search}
-          onChangeText={(text) => setSearch(text.slice(0, LONGEST_SEARCH))}
+          onChangeText={(text) => setSearch(text.slice(0, MAX_SEARCH_LENGTH))}
           placeholder="Поиск пространств"
           trailing={codeWord.isBusy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
           onClear={codeWord.isBusy ? undefined : () => setSearch('')}
@@ -170,7 +170,7 @@ export function SpacesPage() {
           ]}
         />
       ) : null}
-      {visibility.isRevealed && !isToldByToast && !decoyMode && !target ? (
+      {visibility.isRevealed && !isToastVisible && !decoyMode && !target ? (
         <PendingBar
           icon="unlock"
           text={REVEALED_TEXT}

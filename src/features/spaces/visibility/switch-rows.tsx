@@ -33,14 +33,14 @@ interface DeviceSwitchRowProps extends SwitchProps {
 
 export function DeviceSwitchRow({ device, changed, ...control }: DeviceSwitchRowProps) {
   const { glyph, color } = devicePlatformStyle(device);
-  const about = device.isCurrent ? 'Это устройство' : deviceSystemLabel(device);
+  const description = device.isCurrent ? 'Это устройство' : deviceSystemLabel(device);
   return (
     <VisibilityRow
       {...control}
       icon={<MaterialCommunityIcons name={glyph} size={20} color="#FFFFFF" />}
       color={color}
       title={deviceDisplayName(device)}
-      subtitle={changed ? `${about} · изменено` : about}
+      subtitle={changed ? `${description} · изменено` : description}
       detail={lastSeenLine(device)}
     />
   );

@@ -10,8 +10,8 @@ import type { useVisibilityOverview } from './use-visibility-overview';
 
 export const REVEALED_TEXT = 'Скрытые пространства показаны до закрытия приложения';
 
-const SHORTEST_CODE_WORD = 4;
-const REST_MS = 1000;
+const MIN_CODE_WORD_LENGTH = 4;
+const DEBOUNCE_MS = 1000;
 
 /** Tries a text that stays in the search of spaces as the code word that reveals the hidden ones. */
 export function useCodeWord(
@@ -20,12 +20,12 @@ export function useCodeWord(
   { isRevealed, setRevealed, reload }: ReturnType<typeof useVisibilityOverview>,
 ) {
   const [isBusy, setBusy] = useState(false);
-  const tried = useRef(new Set<string>());
+  const triedWords = useRef(new Set<string>());
   const word = search.trim();
   const isOnline = useConnectionStore((state) => state.isOnline);
 
-  const attempt = useEffectEvent(async () => {
-    tried.current.add(word);
+  const tryCodeWord = useEffectEvent(async () => {
+    triedWords.current.add(word);
     setBusy(true);
     let isWrong = false;
     try {
@@ -38,14 +38,14 @@ export function useCodeWord(
     } catch (error) {
       isWrong = !isRetriableRequestFailure(error);
     }
-    if (!isWrong) tried.current.delete(word); // the right one works again after the spaces were hidden
+    if (!isWrong) triedWords.current.delete(word); // the right one works again after the spaces were hidden
     setBusy(false);
   });
 
   useEffect(() => {
     if (!isOnline || isRevealed || isDecoyMode()) return;
-    if (word.length < SHORTEST_CODE_WORD || tried.current.has(word)) return;
-    const timer = setTimeout(() => void attempt(), REST_MS);
+    if (word.length < MIN_CODE_WORD_LENGTH || triedWords.current.has(word)) return;
+    const timer = setTimeout(() => void tryCodeWord(), DEBOUNCE_MS);
     return () => clearTimeout(timer);
   }, [word, isRevealed, isOnline]);
 

@@ -7,33 +7,33 @@ import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 
 type NamedSpace = Space & { name: string };
 
-interface SpaceExitsOptions {
-  tell?(failure: string | null): void;
+interface LeaveOrDeleteOptions {
+  showError?(failure: string | null): void;
   /** Navigates away from the page of the space. */
   onLeftOrDeleted?(): void;
 }
 
-const takeOffDevice = () => void applySpaceVisibilityLocally().catch(() => {}); // the next sync does it
+const removeFromDevice = () => void applySpaceVisibilityLocally().catch(() => {}); // the next sync does it
 
 async function leaveSpace({ id }: Space) {
   const userId = ownUserId();
   if (!userId) throw new AccountChangedError(); // signed out while the dialog was open
   await removeSpaceMember(id, userId);
-  takeOffDevice();
+  removeFromDevice();
 }
 
-async function deleteWholeSpace({ id }: Space) {
+async function deleteSpaceForEveryone({ id }: Space) {
   await deleteSpace(id);
-  takeOffDevice();
+  removeFromDevice();
 }
 
-function spaceExitFailure(_reason: unknown, { myRole }: Space, way: 'leave' | 'delete'): string {
-  if (way === 'delete') return 'Не удалось удалить пространство';
-  const advice = ' — сначала назначьте администратора, он станет новым владельцем';
-  return `Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`;
+function getFailureText(_reason: unknown, { myRole }: Space, action: 'leave' | 'delete'): string {
+  if (action === 'delete') return 'Не удалось удалить пространство';
+  const hint = ' — сначала назначьте администратора, он станет новым владельцем';
+  return `Не удалось выйти из пространства${myRole === 'OWNER' ? hint : ''}`;
 }
 
-const askToLeave = ({ name, myRole }: NamedSpace, leave: () => unknown) =>
+const confirmLeave = ({ name, myRole }: NamedSpace, leave: () => unknown) =>
   confirmAction(
     `Выйти из пространства «${name}»?`,
     myRole === 'OWNER'
@@ -43,7 +43,7 @@ const askToLeave = ({ name, myRole }: NamedSpace, leave: () => unknown) =>
     leave,
   );
 
-const askToDelete = ({ name }: NamedSpace, remove: () => unknown) =>
+const confirmDelete = ({ name }: NamedSpace, remove: () => unknown) =>
   confirmAction(
     `Удалить пространство «${name}»?`,
     'Все чаты и группы этого пространства будут удалены безвозвратно для всех участников. Участник, для которого это было единственное пространство, будет удалён из приложения.',
@@ -52,10 +52,10 @@ const askToDelete = ({ name }: NamedSpace, remove: () => unknown) =>
   );
 
 /** Leaves a space, or deletes it for everyone. */
-export const useLeaveOrDeleteSpace = (options?: SpaceExitsOptions) =>
+export const useLeaveOrDeleteSpace = (options?: LeaveOrDeleteOptions) =>
   useLeaveOrDelete<NamedSpace>({
-    leave: { ask: askToLeave, go: leaveSpace },
-    remove: { ask: askToDelete, go: deleteWholeSpace },
-    failure: spaceExitFailure,
+    leave: { showConfirmation: confirmLeave, execute: leaveSpace },
+    remove: { showConfirmation: confirmDelete, execute: deleteSpaceForEveryone },
+    failure: getFailureText,
     ...options,
   });

@@ -11,7 +11,7 @@ import {
 } from './visibility-changes';
 
 export interface SpaceVisibilityDraft {
-  /** Pass this to `settle` once the changes have been applied. */
+  /** Pass this to `clearSent` once the changes have been applied. */
   toggled: ToggledSwitches;
   changes: SpaceVisibilityChange[];
   changedDeviceIds: string[];
@@ -31,7 +31,7 @@ export function useSpaceVisibilityDraft(
   overview: SpaceVisibilityOverview | null,
   spaces: Space[],
 ): SpaceVisibilityDraft {
-  const [toggled, setTurned] = useState<ToggledSwitches>({});
+  const [toggled, setToggled] = useState<ToggledSwitches>({});
   const devices = overview?.devices ?? [];
   const listedIds = spaces.map(({ id }) => id);
   const changes = draftChanges(devices, toggled, listedIds);
@@ -52,10 +52,10 @@ export function useSpaceVisibilityDraft(
       if (!device) return undefined;
       const next = toggleSwitch(device, toggled, listedIds, spaceId, visible);
       if (!next) return NONE_LEFT_TEXT;
-      setTurned(next);
+      setToggled(next);
       return undefined;
     },
-    clearSent: (sent) => setTurned((now) => withoutSentSwitches(now, sent)),
-    reset: () => setTurned({}),
+    clearSent: (sent) => setToggled((current) => withoutSentSwitches(current, sent)),
+    reset: () => setToggled({}),
   };
 }

@@ -11,7 +11,7 @@ import { isHiddenSpacesRevealed } from '../space-visibility';
 /** Returns which device shows which space, as last reported by the server. */
 export function useVisibilityOverview() {
   const { value: overview = null, reload, change } = usePageQuery('visibility', getSpaceVisibility);
-  const { value: areSpacesKnown = false, loadError: missingSpaces } = usePageQuery('spaces', async () => {
+  const { value: areSpacesKnown = false, loadError: spacesLoadError } = usePageQuery('spaces', async () => {
     if (!(await useSpacesStore.getState().refresh())) throw new Error('the server does not respond');
     return true;
   });
@@ -25,16 +25,16 @@ export function useVisibilityOverview() {
   return {
     overview,
     areSpacesKnown,
-    missingSpaces,
+    spacesLoadError,
     isRevealed: overview?.revealed ?? isHiddenSpacesRevealed(),
     reload,
     /** What the server has just confirmed is kept until the next reload. */
-    setRevealed: (revealed: boolean) => change((known) => ({ ...known, revealed })),
+    setRevealed: (revealed: boolean) => change((current) => ({ ...current, revealed })),
     apply(changes: SpaceVisibilityChange[]) {
       const hidden = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));
-      change((known) => ({
-        ...known,
-        devices: known.devices.map((device) => ({
+      change((current) => ({
+        ...current,
+        devices: current.devices.map((device) => ({
           ...device,
           hiddenSpaceIds: hidden.get(device.id) ?? device.hiddenSpaceIds,
         })),

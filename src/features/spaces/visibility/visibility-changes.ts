@@ -10,9 +10,9 @@ type Devices = SpaceVisibilityOverview['devices'];
 type Device = Devices[number];
 
 /** Returns the spaces that a device hides once the toggled switches are applied. */
-export function hiddenSpacesWith(device: Device, turned: ToggledSwitches): Set<string> {
+export function hiddenSpacesWith(device: Device, toggled: ToggledSwitches): Set<string> {
   const hidden = new Set(device.hiddenSpaceIds);
-  for (const [spaceId, isVisible] of Object.entries(turned[device.id] ?? {})) {
+  for (const [spaceId, isVisible] of Object.entries(toggled[device.id] ?? {})) {
     if (isVisible) hidden.delete(spaceId);
     else hidden.add(spaceId);
   }
@@ -22,14 +22,14 @@ export function hiddenSpacesWith(device: Device, turned: ToggledSwitches): Set<s
 /** Returns null if the device would be left without any space. */
 export function toggleSwitch(
   device: Device,
-  turned: ToggledSwitches,
+  toggled: ToggledSwitches,
   listedIds: string[],
   spaceId: string,
   isVisible: boolean,
 ): ToggledSwitches | null {
-  const { [spaceId]: _, ...others } = turned[device.id] ?? {};
-  const isAsStored = device.hiddenSpaceIds.includes(spaceId) !== isVisible;
-  const next = { ...turned, [device.id]: isAsStored ? others : { ...others, [spaceId]: isVisible } };
+  const { [spaceId]: _, ...others } = toggled[device.id] ?? {};
+  const isUnchanged = device.hiddenSpaceIds.includes(spaceId) !== isVisible;
+  const next = { ...toggled, [device.id]: isUnchanged ? others : { ...others, [spaceId]: isVisible } };
   const hidden = hiddenSpacesWith(device, next);
   return device.hasOtherVisibleSpaces || listedIds.some((id) => !hidden.has(id)) ? next : null;
 }
@@ -37,11 +37,11 @@ export function toggleSwitch(
 /** Returns the complete hidden sets of the devices that differ from the server's state. */
 export function draftChanges(
   devices: Devices,
-  turned: ToggledSwitches,
+  toggled: ToggledSwitches,
   listedIds: string[],
 ): SpaceVisibilityChange[] {
   return devices.flatMap((device) => {
-    const hidden = hiddenSpacesWith(device, turned);
+    const hidden = hiddenSpacesWith(device, toggled);
     const hiddenSpaceIds = listedIds.filter((id) => hidden.has(id)).sort();
     const isChanged = listedIds.some((id) => hidden.has(id) !== device.hiddenSpaceIds.includes(id));
     return isChanged ? [{ deviceId: device.id, hiddenSpaceIds }] : [];
@@ -49,9 +49,9 @@ export function draftChanges(
 }
 
 /** Returns the switches without those that were sent. One that was toggled again since is kept. */
-export function withoutSentSwitches(turned: ToggledSwitches, sent: ToggledSwitches): ToggledSwitches {
+export function withoutSentSwitches(toggled: ToggledSwitches, sent: ToggledSwitches): ToggledSwitches {
   return Object.fromEntries(
-    Object.entries(turned).map(([deviceId, switches]) => [
+    Object.entries(toggled).map(([deviceId, switches]) => [
       deviceId,
       Object.fromEntries(
         Object.entries(switches).filter(([spaceId, isVisible]) => sent[deviceId]?.[spaceId] !== isVisible),

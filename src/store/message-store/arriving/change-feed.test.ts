@@ -13,7 +13,7 @@ test('messages are fetched again if the server no longer knows what has changed'
     const reset = address.includes('since=9');
     return Response.json({ messages: [], revision: reset ? '3' : '9', hasMore: false, reset });
   });
-  await syncMessageChanges('chat', { isOpened: false });
+  await syncMessageChanges('chat', { hasNewestPage: false });
   const deletedAt = '2026-12-30T10:00:00.000Z';
   messages = [{ ...record, id, deletedAt }];
   await syncMessageChanges('chat');

@@ -27,7 +27,7 @@ const CHANGES_PAGE_SIZE = 200;
 const CHANGES_MAX_PAGES = 5;
 
 /** Chats with a running sync, and whether another one was requested since it started. */
-const worldRuns = perAccountAndMode(() => new Map<string, boolean>());
+const getRuns = perAccountAndMode(() => new Map<string, boolean>());
 /** Old servers have no change feed; after one refusal it is not requested again. */
 let changesSupported = true;
 
@@ -35,7 +35,7 @@ let changesSupported = true;
  * Only a 404 for this request means an old server: requests for message pages also return 404 once their chat
  * is gone.
  */
-const askForChanges: typeof getMessageChanges = (...question) =>
+const fetchChanges: typeof getMessageChanges = (...question) =>
   rejectIfAccountChanged(getMessageChanges(...question)).catch((error) => {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
     throw error;
@@ -66,10 +66,10 @@ export async function applyMessageChanges(
  * request: any of them may have changed. Skips the newest page when the chat is being opened, because it has
  * just arrived.
  */
-async function renewMessages(conversationId: string, isOpened: boolean): Promise<void> {
+async function refetchMessages(conversationId: string, hasNewestPage: boolean): Promise<void> {
   const stored = await readChainLinks(conversationId, -1);
   const oldest = stored.at(-1)?.sequence;
-  let edge = isOpened ? stored[HISTORY_PAGE_SIZE - 1]?.sequence : stored[0] && next(stored[0].sequence);
+  let edge = hasNewestPage ? stored[HISTORY_PAGE_SIZE - 1]?.sequence : stored[0] && next(stored[0].sequence);
   for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
     if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
     const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
@@ -92,29 +92,33 @@ export const changesAutoDeleteTime = ({ systemNoticePayload }: MessageEnvelope):
  * Applies the changes that this device has missed. A call during a run triggers another one: the change it is
  * about may be missing from the current run.
  */
-export async function syncMessageChanges(conversationId: string, { isOpened = true } = {}): Promise<void> {
+export async function syncMessageChanges(
+  conversationId: string,
+  { hasNewestPage = true } = {},
+): Promise<void> {
   if (!changesSupported) return;
-  const runs = worldRuns();
+  const runs = getRuns();
   const isRunning = runs.has(conversationId);
   runs.set(conversationId, isRunning);
   if (isRunning) return;
   let hasMore = false;
   try {
-    hasMore = await loadPage(conversationId, () => takeChanges(conversationId, isOpened));
+    hasMore = await loadPage(conversationId, () => fetchAndApplyChanges(conversationId, hasNewestPage));
   } catch (error) {
     log('syncMessageChanges failed (non-fatal)', { conversationId, error });
   }
-  const isWanted = hasMore || runs.get(conversationId);
+  const shouldRunAgain = hasMore || runs.get(conversationId);
   runs.delete(conversationId);
-  if (isWanted && runs === worldRuns()) await syncMessageChanges(conversationId, { isOpened: false });
+  if (shouldRunAgain && runs === getRuns())
+    await syncMessageChanges(conversationId, { hasNewestPage: false });
 }
 
 /** Returns whether there are more changes. */
-async function takeChanges(conversationId: string, isOpened: boolean): Promise<boolean> {
+async function fetchAndApplyChanges(conversationId: string, hasNewestPage: boolean): Promise<boolean> {
   const baseline = await getChangeRevision(conversationId);
   if (baseline === null) {
-    const { revision } = await askForChanges(conversationId);
-    await renewMessages(conversationId, isOpened);
+    const { revision } = await fetchChanges(conversationId);
+    await refetchMessages(conversationId, hasNewestPage);
     await setChangeRevision(conversationId, revision);
     return false;
   }
@@ -123,12 +127,12 @@ async function takeChanges(conversationId: string, isOpened: boolean): Promise<b
   const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
   let since = baseline;
   for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
-    const changes: MessageChangesPage = await askForChanges(conversationId, {
+    const changes: MessageChangesPage = await fetchChanges(conversationId, {
       since,
       upToSequence,
       limit: CHANGES_PAGE_SIZE,
     });
-    if (changes.reset) await renewMessages(conversationId, false);
+    if (changes.reset) await refetchMessages(conversationId, false);
     else await applyMessageChanges(conversationId, changes.messages);
     await setChangeRevision(conversationId, changes.revision);
     if (changes.reset || !changes.hasMore || changes.revision === since) return false;

@@ -63,8 +63,14 @@ test('an expired message is removed from the open chat and from the chat list', 
   const sealed = await prepareStubEnvelope(conversationId, 0, 'ещё надолго');
   const expiresAt = new Date(Date.now() + 60_000).toISOString();
   const [buried] = (await readStoredMessages(['m2'])).values();
-  const told = { ...buried, id: 'm2', ...sealed, deletedAt: null, expiresAt } as unknown as MessageEnvelope;
-  await applyMessageChanges(conversationId, [told]);
+  const envelope = {
+    ...buried,
+    id: 'm2',
+    ...sealed,
+    deletedAt: null,
+    expiresAt,
+  } as unknown as MessageEnvelope;
+  await applyMessageChanges(conversationId, [envelope]);
   expect(useMessageStore.getState().byConversation[conversationId]!.rows[0]).toMatchObject({
     isDeleted: false,
     renderText: 'ещё надолго',
@@ -78,8 +84,8 @@ test.each([
   'a message that expired too early because of a fast clock comes back as the text %s',
   async (_, sequence, newer) => {
     const messageId = `m${sequence}`;
-    const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
-    await store(sequence, 'на час', inAnHour);
+    const futureTime = new Date(Date.now() + 3_600_000).toISOString();
+    await store(sequence, 'на час', futureTime);
     if (newer) await store(newer, 'навсегда', null);
     const { preloadConversation } = useMessageStore.getState();
     await preloadConversation(conversationId);

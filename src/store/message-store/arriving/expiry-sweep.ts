@@ -15,8 +15,8 @@ const SWEEP_INTERVAL_MS = 60_000;
 export async function purgeExpiredLocalMessages(): Promise<void> {
   const now = new Date(serverNow()).toISOString(); // device clocks may be hours off
   const expired = await expireLocalMessages(now);
-  const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
-  await writeViews(expired.map((location) => ({ ...location, ...emptied })));
+  const tombstone = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
+  await writeViews(expired.map((location) => ({ ...location, ...tombstone })));
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId);
   }

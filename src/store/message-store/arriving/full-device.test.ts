@@ -21,23 +21,23 @@ import { handleIncomingNew } from './new-messages';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 const store = () => useMessageStore.getState();
-const shown = () => store().byConversation.chat!.rows.map((row) => row.renderText?.split(' ')[0] ?? null);
-const told = vi.fn();
+const getTexts = () => store().byConversation.chat!.rows.map((row) => row.renderText?.split(' ')[0] ?? null);
+const onDeviceFull = vi.fn();
 let newestPage: MessageEnvelope[];
 
 /** Returns a message too long for the free space in the last page of the database. */
-async function envelope(sequence: number, word: string, fields: Partial<MessageEnvelope> = {}) {
+async function envelope(sequence: number, text: string, fields: Partial<MessageEnvelope> = {}) {
   const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
   const { ciphertext, cryptoFormat } = await prepareStubEnvelope(
     fields.conversationId ?? 'chat',
     0,
-    word + ' и ещё'.repeat(2000),
+    text + ' и ещё'.repeat(2000),
   );
   const prevSequence = String(sequence - 1);
   return { ...record, id, prevSequence, ciphertext, cryptoFormat, ...fields } as MessageEnvelope;
 }
 
-async function makeRoom(pages: number) {
+async function setFreePages(pages: number) {
   const db = await getLocalDb();
   const size = await db.getFirst<{ page_count: number }>('PRAGMA page_count');
   await db.getFirst(`PRAGMA max_page_count = ${size!.page_count + pages}`);
@@ -45,8 +45,8 @@ async function makeRoom(pages: number) {
 
 beforeEach(async () => {
   signInNewUser();
-  told.mockClear();
-  setFullDeviceHandler(told);
+  onDeviceFull.mockClear();
+  setFullDeviceHandler(onDeviceFull);
   newestPage = [
     await envelope(4, 'ключ', { cryptoFormat: 'DIRECT_RATCHET_V1' }),
     await envelope(3, 'два'),
@@ -60,15 +60,15 @@ beforeEach(async () => {
   await upsertMessages([message(1)]);
   await store().openConversation(context, { localOnly: true, atEnd: true });
   store().setActiveConversation('chat', context);
-  await makeRoom(0);
+  await setFreePages(0);
 });
 
 test.each([
   [
     'come',
     async () => {
-      for (const told of newestPage.toReversed()) {
-        await handleIncomingNew({ conversationId: 'chat', message: told });
+      for (const arrived of newestPage.toReversed()) {
+        await handleIncomingNew({ conversationId: 'chat', message: arrived });
       }
     },
   ],
@@ -76,21 +76,21 @@ test.each([
   ['are there when the chat is opened', () => store().openConversation(context)],
 ])(
   'messages that %s are shown although the device is full, and stored once there is room',
-  async (_, bring) => {
-    await bring();
+  async (_, receive) => {
+    await receive();
     await showStoredTail('chat');
     refreshRows(['chat']); // as if another tab had written there
     await inTurn('chat', async () => {});
-    expect(shown()).toEqual(['два', 'раз', null]);
-    expect(told).toHaveBeenCalledOnce();
+    expect(getTexts()).toEqual(['два', 'раз', null]);
+    expect(onDeviceFull).toHaveBeenCalledOnce();
     const ids = newestPage.map(({ id }) => id);
     expect((await readStoredMessages(ids)).size).toBe(0);
     expect((await getMessageViews(ids)).size).toBe(0);
 
-    await makeRoom(1000);
+    await setFreePages(1000);
     await store().resyncActiveConversation(context);
     expect((await readStoredMessages(ids)).size).toBe(3);
-    expect(shown().slice(1)).toEqual(['два', 'раз', null]);
+    expect(getTexts().slice(1)).toEqual(['два', 'раз', null]);
   },
 );
 
@@ -103,13 +103,13 @@ test('a message that still fits is shown after those that could not be stored', 
   newestPage = [short, await envelope(3, 'два'), await envelope(2, 'раз')];
   for (const message of newestPage.toReversed()) await handleIncomingNew({ conversationId: 'chat', message });
   expect((await readStoredMessages([short.id])).size).toBe(1);
-  expect(shown()).toEqual(['три', 'два', 'раз', null]);
+  expect(getTexts()).toEqual(['три', 'два', 'раз', null]);
 });
 
 test.each([
   ['more than a page', 20],
   ['messages so long that few fit on a page', 5],
-])('after a lost connection, the chat catches up on %s', async (_, onFirstPage) => {
+])('after a lost connection, the chat catches up on %s', async (_, firstPageEnd) => {
   const missed = await Promise.all(
     Array.from({ length: 70 }, (_, index) => envelope(index + 2, String(index + 2))),
   );
@@ -117,41 +117,46 @@ test.each([
     const query = new URL(url).searchParams;
     const before = Number(query.get('beforeSequence') ?? 100);
     const end = query.has('aroundMessageId')
-      ? onFirstPage
+      ? firstPageEnd
       : missed.filter(({ sequence }) => Number(sequence) < before).length;
     return Response.json({ messages: missed.slice(Math.max(0, end - 40), end).toReversed(), hasMore: true });
   });
   await store().resyncActiveConversation(context);
-  expect(shown().map(Number)).toEqual([...Array.from({ length: 70 }, (_, index) => 71 - index), 0]);
+  expect(getTexts().map(Number)).toEqual([...Array.from({ length: 70 }, (_, index) => 71 - index), 0]);
 });
 
 test.each([
   ['jumps to its end', () => store().returnToLiveTail(context)],
   ['scrolls on', () => store().loadNewerHistory(context)],
-])('messages that could not be stored appear when a reader further up in the chat %s', async (_, goOn) => {
-  await makeRoom(1000);
-  const older = Array.from({ length: 60 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
-  await upsertMessages(older);
-  await store().jumpToMessage(context, 'message-30');
-  await makeRoom(0);
-  const come = async (sequence: number, word: string) =>
-    handleIncomingNew({ conversationId: 'chat', message: await envelope(sequence, word) });
-  newestPage = [await envelope(62, 'два'), await envelope(61, 'раз')];
-  await come(61, 'раз');
-  await come(62, 'два');
-  await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-61', deletedAt: '2030' });
-  expect(shown()[0]).toBeNull();
-  await goOn();
-  expect(shown().slice(0, 3)).toEqual(['два', null, null]);
-  expect(store().byConversation.chat!.rows[1]).toMatchObject({ messageId: 'message-61', isDeleted: true });
-});
+])(
+  'messages that could not be stored appear when a reader further up in the chat %s',
+  async (_, showNewest) => {
+    await setFreePages(1000);
+    const older = Array.from({ length: 60 }, (_, index) =>
+      message(index + 1, { prevSequence: String(index) }),
+    );
+    await upsertMessages(older);
+    await store().jumpToMessage(context, 'message-30');
+    await setFreePages(0);
+    const receiveMessage = async (sequence: number, text: string) =>
+      handleIncomingNew({ conversationId: 'chat', message: await envelope(sequence, text) });
+    newestPage = [await envelope(62, 'два'), await envelope(61, 'раз')];
+    await receiveMessage(61, 'раз');
+    await receiveMessage(62, 'два');
+    await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-61', deletedAt: '2030' });
+    expect(getTexts()[0]).toBeNull();
+    await showNewest();
+    expect(getTexts().slice(0, 3)).toEqual(['два', null, null]);
+    expect(store().byConversation.chat!.rows[1]).toMatchObject({ messageId: 'message-61', isDeleted: true });
+  },
+);
 
 test("the user's own message is shown only once if it arrives before its failed write is noticed", async () => {
   useAuthStore.setState({ user: { id: 'anna' } as never });
   const message = await envelope(2, 'раз', { senderId: 'anna' });
   await handleIncomingNew({ conversationId: 'chat', message });
   showOutgoingMessage(unsent('client-2', { draftText: 'раз' }), 'delivered');
-  expect(shown()).toEqual(['раз', null]);
+  expect(getTexts()).toEqual(['раз', null]);
 });
 
 test('the list shows new messages on a full device, even of a new chat', async () => {
@@ -163,7 +168,7 @@ test('the list shows new messages on a full device, even of a new chat', async (
       chat.lastPreviewText?.split(' ')[0],
       chat.lastMessageSequence,
     ]);
-  await makeRoom(1000);
+  await setFreePages(1000);
   await upsertLocalConversation(chat({ participantDisplayName: 'Борис', lastMessageSequence: '1' }));
   await commitInboxBaseline('1');
   await list().refreshFromLocal();
@@ -173,10 +178,10 @@ test('the list shows new messages on a full device, even of a new chat', async (
     await db.exec(`CREATE TRIGGER no_${write} BEFORE ${write} ON local_conversations
       BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   }
-  const entry = async (conversationId: string, word: string) => ({
+  const entry = async (conversationId: string, text: string) => ({
     conversationId,
     lastMessageSequence: '2',
-    messages: [await envelope(2, word, { conversationId, id: `of ${conversationId}` })],
+    messages: [await envelope(2, text, { conversationId, id: `of ${conversationId}` })],
   });
   const conversations = [await entry('chat', 'раз'), await entry('new', 'два')];
   const detail = { id: 'new', type: 'direct', participant: { id: 'vera', displayName: 'Вера' } };

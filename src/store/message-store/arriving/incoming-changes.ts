@@ -24,7 +24,7 @@ const inEventOrder = createKeyedQueue();
  * Applies the changes to one message in order, after the message itself: a bot may edit it while it is still
  * being processed here.
  */
-async function follow<Change extends { conversationId: string; messageId: string }>(
+async function applyInOrder<Change extends { conversationId: string; messageId: string }>(
   event: Change,
   apply: (event: Change) => Promise<void>,
 ): Promise<void> {
@@ -34,9 +34,9 @@ async function follow<Change extends { conversationId: string; messageId: string
   });
 }
 
-export const handleIncomingEdited = (event: EditedMessageEvent) => follow(event, applyEdit);
-export const handleIncomingDeleted = (event: DeletedMessageEvent) => follow(event, applyDeletion);
-export const handleReactionChanged = (event: ReactionChangedEvent) => follow(event, applyReaction);
+export const handleIncomingEdited = (event: EditedMessageEvent) => applyInOrder(event, applyEdit);
+export const handleIncomingDeleted = (event: DeletedMessageEvent) => applyInOrder(event, applyDeletion);
+export const handleReactionChanged = (event: ReactionChangedEvent) => applyInOrder(event, applyReaction);
 
 /** Returns whether the user's own edit is newer than the server's version. */
 async function hasUnsentEdit(messageId: string): Promise<boolean> {
@@ -64,9 +64,10 @@ async function applyDeletion({ conversationId, messageId, deletedAt }: DeletedMe
     await refreshPreviewAfterDeletion(conversationId, messageId);
     return;
   }
-  updateUnstoredRows(conversationId, (ahead) => {
-    const found = ahead.get(messageId);
-    if (found) ahead.set(messageId, { ...found, row: { ...found.row, ...tombstoneFields } });
+  updateUnstoredRows(conversationId, (unstoredRows) => {
+    const unstoredRow = unstoredRows.get(messageId);
+    if (unstoredRow)
+      unstoredRows.set(messageId, { ...unstoredRow, row: { ...unstoredRow.row, ...tombstoneFields } });
   });
 }
 
@@ -86,8 +87,8 @@ async function applyReaction(event: ReactionChangedEvent) {
 
 /** Updates an open chat after everything that was received in it has been deleted. */
 export function handleConversationCleared(conversationId: string): void {
-  const ahead = unstoredRowsOf(conversationId);
-  for (const [key, { record }] of ahead) if (record) ahead.delete(key);
+  const unstoredRows = unstoredRowsOf(conversationId);
+  for (const [key, { record }] of unstoredRows) if (record) unstoredRows.delete(key);
   updateTimeline(conversationId, () => ({
     hasMoreOlder: false,
     hasMoreNewer: false,

@@ -43,13 +43,13 @@ const requests: string[] = [];
 let newestPage: MessageEnvelope[] = [];
 /** The messages before them. */
 let olderPage: MessageEnvelope[] = [];
-let areMarksTold = true;
+let areCursorsAvailable = true;
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
   requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
   if (url.includes('/messages/changes'))
     return Response.json({ messages: [], revision: '1', hasMore: false });
   if (url.endsWith('/read-cursors'))
-    return areMarksTold ? Response.json({ cursors: [] }) : new Response('', { status: 503 });
+    return areCursorsAvailable ? Response.json({ cursors: [] }) : new Response('', { status: 503 });
   if (url.includes('beforeSequence')) return Response.json({ messages: olderPage, hasMore: false });
   if (url.includes('/messages?')) {
     const nextCursor = newestPage.at(-1)?.sequence ?? null;
@@ -70,7 +70,7 @@ async function envelope(sequence: number, text: string, fields: Partial<MessageE
   return { ...record, id, prevSequence, ciphertext, cryptoFormat, ...fields } as MessageEnvelope;
 }
 
-async function inChat(fields: Partial<LocalConversationRecord>) {
+async function setUpChat(fields: Partial<LocalConversationRecord>) {
   await upsertLocalConversation(chat(fields));
   await changeLocalConversation('chat', { secret: fields.secret ?? false });
   await useConversationListStore.getState().refreshFromLocal();
@@ -87,7 +87,7 @@ beforeEach(async () => {
   drawer.clear();
   requests.length = 0;
   setAppStateForTest('active');
-  await inChat({ type: 'group', title: 'Дача', lastMessageSequence: null });
+  await setUpChat({ type: 'group', title: 'Дача', lastMessageSequence: null });
 });
 
 test('a push counts new messages from others and reports a gap before them', async () => {
@@ -118,18 +118,18 @@ test('a push does not count messages that were already read on another device', 
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 1 });
 });
 
-const marksAsked = () => requests.filter((request) => request.endsWith('read-cursors'));
+const listCursorRequests = () => requests.filter((request) => request.endsWith('read-cursors'));
 
 test.each([
   [7, []],
   [6, ['GET chat/read-cursors']],
 ])(
   'the request for read cursors when the server counts %i unread messages and this device seven',
-  async (count, asked) => {
+  async (count, expectedRequests) => {
     applyServerReadMark('chat', '0');
     await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
     await ingestInboxMessages('chat', [await envelope(7, 'раз')], count);
-    expect(marksAsked()).toEqual(asked);
+    expect(listCursorRequests()).toEqual(expectedRequests);
   },
 );
 
@@ -137,10 +137,10 @@ test('read cursors are requested until the server responds, but not again for me
   applyServerReadMark('chat', '0');
   await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
   for (const sequence of [7, 8, 9, 10]) {
-    areMarksTold = sequence > 7;
+    areCursorsAvailable = sequence > 7;
     await ingestInboxMessages('chat', [await envelope(sequence, 'раз')], sequence - 2);
   }
-  expect(marksAsked()).toHaveLength(2);
+  expect(listCursorRequests()).toHaveLength(2);
 });
 
 test('read cursors are not requested if messages have arrived since the server counted', async () => {
@@ -150,7 +150,7 @@ test('read cursors are not requested if messages have arrived since the server c
   await handleIncomingNew({ conversationId: 'chat', message: before });
   await handleIncomingNew({ conversationId: 'chat', message: since });
   await ingestInboxMessages('chat', [before], 7);
-  expect(marksAsked()).toEqual([]);
+  expect(listCursorRequests()).toEqual([]);
 });
 
 test('messages of revealed spaces are not stored until the server has hidden the spaces again', async () => {
@@ -171,9 +171,9 @@ test('messages of revealed spaces are not stored until the server has hidden the
 test('a message after a gap waits for the missing ones only if they must be decrypted in order', async () => {
   expect(await ingestInboxMessages('other', [await envelope(1, '')], 1)).toBe('missing');
   expect(await ingestInboxMessages('chat', [await envelope(9, 'раз')], 1)).toBe('ok');
-  const chained = await envelope(11, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
-  expect(await ingestInboxMessages('chat', [chained], 1)).toBe('needs-tail');
-  expect(await getMessageById(chained.id)).toBeNull();
+  const ratchetMessage = await envelope(11, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
+  expect(await ingestInboxMessages('chat', [ratchetMessage], 1)).toBe('needs-tail');
+  expect(await getMessageById(ratchetMessage.id)).toBeNull();
   const batch = [await envelope(11, '@masha'), await envelope(12, 'а'), await envelope(13, 'б')];
   expect(await ingestInboxMessages('chat', batch, 2)).toBe('ok');
   // Of the three messages only the last two are unread.
@@ -209,22 +209,22 @@ test('the sync also applies an edit and a deletion that no event reported', asyn
 
 test('a message deleted only on this device does not return to the list', async () => {
   const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
-  const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
-  await ingestInboxMessages('chat', told, 0);
+  const messages = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
+  await ingestInboxMessages('chat', messages, 0);
   await store().deleteMessagesAction('chat', [{ messageId: 'message-3', isOwn: false }]);
   expect(await line()).toBe('два');
   // Something else has changed in the chat: the server sends its newest messages again.
-  const tellAgain = async () => {
+  const repeatSync = async () => {
     await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
-    await ingestInboxMessages('chat', told, 0);
+    await ingestInboxMessages('chat', messages, 0);
   };
-  await tellAgain();
+  await repeatSync();
   expect(await line()).toBe('два');
-  newestPage = told;
+  newestPage = messages;
   await store().refreshConversationPreview(context);
   expect(await line()).toBe('два');
   await updateMessageDeleted('message-2', '2026-03-02T10:00:00.000Z'); // the server does not know it yet
-  await tellAgain();
+  await repeatSync();
   expect(await line()).toBe('раз');
 });
 
@@ -241,13 +241,13 @@ test('the list shows the last remaining message even if the whole newest page wa
 });
 
 test('the list does not fall back to a message that was deleted together with more newer ones than a sync reports', async () => {
-  const gone = async (sequence: number) =>
+  const deletedEnvelope = async (sequence: number) =>
     envelope(sequence, '', { ciphertext: null, deletedAt: '2026-03-02T10:00:00.000Z' });
-  const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
-  await ingestInboxMessages('chat', told, 0);
+  const messages = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
+  await ingestInboxMessages('chat', messages, 0);
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
-  olderPage = [await gone(3), await gone(2), told[0]!];
-  await ingestInboxMessages('chat', [await gone(3)], 0);
+  olderPage = [await deletedEnvelope(3), await deletedEnvelope(2), messages[0]!];
+  await ingestInboxMessages('chat', [await deletedEnvelope(3)], 0);
   await expect.poll(async () => (await getLocalConversation('chat'))?.lastPreviewText).toBe('раз');
   olderPage = [];
 });
@@ -275,18 +275,18 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   ['in a muted space', { spaceId: 'muted' }, {}, []],
   ['in the quiet hours of a space', { spaceId: 'quiet' }, {}, []],
   ['in another space', { spaceId: 'loud' }, {}, ['Боря пишет в «Дача»: Привет']],
-])('the notification of a message %s', async (_where, fields, change, shown) => {
+])('the notification of a message %s', async (_title, fields, change, expected) => {
   const space = (id: string, rules: Partial<Space> = {}) => ({ id, muted: false, ...rules }) as Space;
   const always = { dndDays: 127, dndFromMinutes: 0, dndToMinutes: 0 };
   useSpacesStore.setState({
     spaces: [space('muted', { muted: true }), space('quiet', always), space('loud')],
   });
-  await inChat({ type: 'group', title: 'Дача', ...fields });
+  await setUpChat({ type: 'group', title: 'Дача', ...fields });
   await handleIncomingNew({
     conversationId: 'chat',
     message: await envelope(1, '[b]Привет[/b]', change),
   });
-  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(shown);
+  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(expected);
   expect(requests).toContain('POST messages/ack');
 });
 
@@ -325,13 +325,13 @@ test('after a longer time offline, only an absent user is notified', async () =>
 test('a message sent during quiet hours, while this device was offline, is not announced after them', async () => {
   const sent = new Date();
   const minutes = sent.getUTCHours() * 60 + sent.getUTCMinutes();
-  const quiet = {
+  const quietHours = {
     dndDays: 127,
     dndFromMinutes: minutes,
     dndToMinutes: (minutes + 5) % 1440,
     dndTimezone: 'UTC',
   };
-  await inChat({ type: 'group', title: 'Дача', ...quiet });
+  await setUpChat({ type: 'group', title: 'Дача', ...quietHours });
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
   vi.stubGlobal('document', { hasFocus: () => false });
   await ingestInboxMessages('chat', [await envelope(1, 'ночью', { createdAt: sent.toISOString() })], 1);
@@ -342,10 +342,10 @@ test('a message sent during quiet hours, while this device was offline, is not a
 });
 
 test('a notification is removed when the author deletes its message, or when the message expires', async () => {
-  const soon = { expiresAt: '2026-03-02T10:00:00.000Z' };
+  const expired = { expiresAt: '2026-03-02T10:00:00.000Z' };
   for (const message of [
     await envelope(1, 'Код 4711'),
-    await envelope(2, 'Код 4712', soon),
+    await envelope(2, 'Код 4712', expired),
     await envelope(3, 'Иду'),
   ])
     await handleIncomingNew({ conversationId: 'chat', message });
@@ -373,11 +373,11 @@ test('messages read elsewhere while this device was offline lose their notificat
   } as const;
   const all = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, '', notice)];
   for (const message of all) await handleIncomingNew({ conversationId: 'chat', message });
-  const told = () => [...drawer.values()].map(({ data }) => data?.messageId);
+  const listNotified = () => [...drawer.values()].map(({ data }) => data?.messageId);
   await ingestInboxMessages('chat', all, 1);
-  await vi.waitFor(() => expect(told()).toEqual(['message-2', 'message-3']));
+  await vi.waitFor(() => expect(listNotified()).toEqual(['message-2', 'message-3']));
   await ingestInboxMessages('chat', all, 0);
-  await vi.waitFor(() => expect(told()).toEqual(['message-3']));
+  await vi.waitFor(() => expect(listNotified()).toEqual(['message-3']));
 });
 
 const context = {
@@ -409,26 +409,28 @@ test('an open chat that was empty shows all of many messages, even if the newest
   newestPage = all;
   await storeArrivals('chat', all.slice(38));
   await Promise.all(all.map((arrived) => handleIncomingNew({ conversationId: 'chat', message: arrived })));
-  const shown = () =>
+  const getTexts = () =>
     store()
       .byConversation.chat?.rows.map((row) => row.renderText)
       .reverse();
-  await expect.poll(shown).toEqual(all.map(({ sequence }) => sequence));
+  await expect.poll(getTexts).toEqual(all.map(({ sequence }) => sequence));
 });
 
 test('messages that arrive while another user signs in are not stored for that user', async () => {
   const messageHeader = { v: 2, kv: 1, kid: 'key', k: 'AAAA' };
   const locked = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
   const [two, three, four] = [await envelope(2, ''), await envelope(3, ''), await envelope(4, '')];
-  const hear = (message: MessageEnvelope) => handleIncomingNew({ conversationId: 'chat', message });
-  const taking = [hear(locked), hear(two)];
-  await vi.waitUntil(() => requests.some((asked) => /device|key/.test(asked)), { interval: 1 });
-  taking.push(
-    hear(three),
+  const receive = (message: MessageEnvelope) => handleIncomingNew({ conversationId: 'chat', message });
+  const receiving = [receive(locked), receive(two)];
+  await vi.waitUntil(() => requests.some((request) => /device|key/.test(request)), {
+    interval: 1,
+  });
+  receiving.push(
+    receive(three),
     storeArrivals('chat', [four]).then(() => {}),
   );
   signInNewUser();
-  await Promise.allSettled(taking);
+  await Promise.allSettled(receiving);
   expect(await readStoredMessages([two.id, three.id, four.id])).toEqual(new Map());
 });
 
@@ -440,9 +442,9 @@ test('a message that is rendered after it was stored but before it was decrypted
 });
 
 test('the list shows a message that an opened chat has stored but not decrypted yet', async () => {
-  const told = await envelope(1, 'Привет');
-  await upsertMessages([messageRecordFromEnvelope(told)]);
-  expect(await ingestInboxMessages('chat', [told], 1)).toBe('ok');
+  const arrived = await envelope(1, 'Привет');
+  await upsertMessages([messageRecordFromEnvelope(arrived)]);
+  expect(await ingestInboxMessages('chat', [arrived], 1)).toBe('ok');
   expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'Привет' });
 });
 
@@ -460,18 +462,18 @@ test('the server and the user are notified only of messages that no one is looki
 
 test("a reaction to the user's own message marks its chat, a vote does not", async () => {
   await upsertMessages([message(1, { senderId: ownId })]);
-  const marks = async (emoji: string, attachmentId?: string) => {
+  const react = async (emoji: string, attachmentId?: string) => {
     const event = { conversationId: 'chat', messageId: 'message-1', userId: 'boris', emoji, attachmentId };
     await handleReactionChanged(event);
     return (await getLocalConversation('chat'))?.hasUnreadReaction;
   };
-  expect([await marks('✅', 'poll:0'), await marks('👍')]).toEqual([false, true]);
+  expect([await react('✅', 'poll:0'), await react('👍')]).toEqual([false, true]);
 });
 
 test('the newest of a burst of unread counts wins, and the list is not re-rendered for each', async () => {
-  let drawn = 0;
+  let updates = 0;
   const stop = useConversationListStore.subscribe(() => {
-    drawn += 1;
+    updates += 1;
   });
   const counts = Array.from({ length: 50 }, (_, index) => index + 1);
   await Promise.all(
@@ -479,7 +481,7 @@ test('the newest of a burst of unread counts wins, and the list is not re-render
   );
   stop();
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 50 });
-  expect(drawn).toBeLessThan(5);
+  expect(updates).toBeLessThan(5);
 });
 
 test('a chat has no unread messages while its end is visible', async () => {
@@ -521,13 +523,13 @@ test('an unread count reported before a sync does not return after it', async ()
   const { setUnreadCount } = useConversationListStore.getState();
   const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
   useConversationListStore.setState({ setUnreadCount: () => isStored });
-  const told = [11, 13].map((unreadCount) =>
+  const updates = [11, 13].map((unreadCount) =>
     handleUnreadCountChanged({ conversationId: 'chat', unreadCount }),
   );
   await runInboxSync('push');
   useConversationListStore.setState({ setUnreadCount });
   store();
-  await Promise.all(told);
+  await Promise.all(updates);
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 12 });
 });
 
@@ -539,13 +541,16 @@ test.each([
   const { setUnreadCount } = useConversationListStore.getState();
   const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
   useConversationListStore.setState({ setUnreadCount: () => isStored });
-  const told: Promise<void>[] = [];
+  const updates: Promise<void>[] = [];
   vi.stubGlobal('fetch', async (url: string) => {
     const isChanged = url.includes('since=1');
-    const conversations = isChanged ? [{ conversationId: 'chat', unreadCount: told[0] ? last : first }] : [];
-    if (!told[0]) {
-      const tell = (unreadCount: number) => handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
-      told.push(tell(12), tell(13));
+    const conversations = isChanged
+      ? [{ conversationId: 'chat', unreadCount: updates[0] ? last : first }]
+      : [];
+    if (!updates[0]) {
+      const reportCount = (unreadCount: number) =>
+        handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+      updates.push(reportCount(12), reportCount(13));
       await new Promise((resolve) => setTimeout(resolve, 20)); // the first is being stored
     }
     return Response.json({ revision: '2', hasMore: false, conversations });
@@ -553,7 +558,7 @@ test.each([
   await runInboxSync('push');
   useConversationListStore.setState({ setUnreadCount });
   store();
-  await Promise.all(told);
+  await Promise.all(updates);
   await runInboxSync('push');
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: last });
 });
@@ -575,6 +580,6 @@ test('the first message of a new chat triggers a notification', async () => {
   const sealed = await prepareStubEnvelope('new', 0, 'Привет');
   const message = await envelope(1, '', { conversationId: 'new', senderId: 'eva', ...sealed });
   await handleIncomingNew({ conversationId: 'new', message });
-  const shown = () => [...drawer.values()].map(({ title, body }) => `${title}: ${body}`);
-  await vi.waitFor(() => expect(shown()).toEqual(['Ева: Привет']));
+  const listNotifications = () => [...drawer.values()].map(({ title, body }) => `${title}: ${body}`);
+  await vi.waitFor(() => expect(listNotifications()).toEqual(['Ева: Привет']));
 });

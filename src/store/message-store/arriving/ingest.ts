@@ -46,19 +46,19 @@ import { importEnvelopes } from './stored-messages';
 const log = createDevLogger('message-store');
 
 /** How long the list waits for previews of chats whose keys must be fetched. */
-const PREVIEWS_MAX_MS = 400;
+const PREVIEW_TIMEOUT_MS = 400;
 
 /** Returns whether the messages continue the stored history without a gap. */
 function continuesHistory(
   newestStored: string | null,
   messages: Pick<MessageEnvelope, 'sequence' | 'prevSequence'>[],
 ): boolean {
-  let reached = newestStored;
-  if (reached === null) return false;
+  let newest = newestStored;
+  if (newest === null) return false;
   for (const { sequence, prevSequence } of messages.slice().sort(bySequenceAscending)) {
-    if (compareSequences(sequence, reached) <= 0) continue;
-    if (prevSequence !== reached) return false;
-    reached = sequence;
+    if (compareSequences(sequence, newest) <= 0) continue;
+    if (prevSequence !== newest) return false;
+    newest = sequence;
   }
   return true;
 }
@@ -106,40 +106,40 @@ function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessa
   return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
 }
 
-const vanishesAnew = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
+const hasNewExpiry = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
   before !== undefined && (expiresAt ?? null) !== before.expiresAt;
 
 /** Applies edits, deletions and new auto-delete times that the device missed while it was offline. */
-async function takeChanges(
+async function applyMissedChanges(
   conversationId: string,
   envelopes: MessageEnvelope[],
   stored: Map<string, StoredMessage>,
 ): Promise<void> {
-  const timed = envelopes.filter((envelope) => vanishesAnew(envelope, stored.get(envelope.id)));
+  const withNewExpiry = envelopes.filter((envelope) => hasNewExpiry(envelope, stored.get(envelope.id)));
   const changed = envelopes.filter(
-    (envelope) => timed.includes(envelope) || isChanged(envelope, stored.get(envelope.id)),
+    (envelope) => withNewExpiry.includes(envelope) || isChanged(envelope, stored.get(envelope.id)),
   );
   if (changed.length > 0) await applyMessageChanges(conversationId, changed);
-  const isToldAnew = envelopes.some(
+  const hasAutoDeleteNotice = envelopes.some(
     (envelope) => !stored.has(envelope.id) && changesAutoDeleteTime(envelope),
   );
-  const areGone = envelopes.every(({ deletedAt }) => deletedAt);
+  const areAllDeleted = envelopes.every(({ deletedAt }) => deletedAt);
   const hasOlder = async () => (await readChainDesc(conversationId, null, 1)).length > 0;
   // A new auto-delete time also applies to older messages, which this sync did not include. If all messages
   // of the sync were deleted, older ones may have been, too.
-  if (timed.length > 0 || ((isToldAnew || areGone) && (await hasOlder()))) {
-    void syncMessageChanges(conversationId, { isOpened: false });
+  if (withNewExpiry.length > 0 || ((hasAutoDeleteNotice || areAllDeleted) && (await hasOlder()))) {
+    void syncMessageChanges(conversationId, { hasNewestPage: false });
   }
 }
 
 /**
- * Returns whether the messages can only be decrypted after others that are missing here. `arrived`: oldest
- * first.
+ * Returns whether the messages can only be decrypted after others that are missing here. `newEnvelopes`:
+ * oldest first.
  */
-async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
-  if (!arrived.some(isChained)) return false;
+async function mustWaitForOlder(conversationId: string, newEnvelopes: MessageEnvelope[]): Promise<boolean> {
+  if (!newEnvelopes.some(isChained)) return false;
   const [newestStored] = await readChainDesc(conversationId, null, 1);
-  const oldest = arrived[0]!;
+  const oldest = newEnvelopes[0]!;
   return (
     newestStored !== undefined &&
     compareSequences(oldest.sequence, newestStored.sequence) > 0 &&
@@ -174,7 +174,7 @@ export async function ingestPushedMessages(
 }
 
 /** Returns the text of a stored message. A chat that was just opened may not have decrypted it yet. */
-async function resultOfStored(record: LocalMessageRecord, conversationType: string) {
+async function getStoredResult(record: LocalMessageRecord, conversationType: string) {
   const { messageId } = record;
   if (isChained(record)) return readDecodeResult(messageId);
   return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
@@ -196,32 +196,32 @@ export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]):
   const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
   const open = async (record: LocalMessageRecord) => {
     const type = types.get(record.conversationId) ?? null;
-    const results = await decryptNewMessages([record], new Map(), type, ownUserId(), PREVIEWS_MAX_MS);
+    const results = await decryptNewMessages([record], new Map(), type, ownUserId(), PREVIEW_TIMEOUT_MS);
     const result = results.get(record.messageId);
     return result ? [previewFromMessage(record, result)] : [];
   };
-  const touches = (await rejectIfAccountChanged(Promise.all(records.map(open)))).flat();
-  await savePreviews(touches);
-  return touches.length > 0;
+  const previews = (await rejectIfAccountChanged(Promise.all(records.map(open)))).flat();
+  await savePreviews(previews);
+  return previews.length > 0;
 }
 
 /** By chat, how many more unread messages the device had than the server when they were last compared. */
-const accountSurplus = perAccount(() => new Map<string, number>());
+const accountUnreadSurplus = perAccount(() => new Map<string, number>());
 
 /**
  * Requests how far the user has read if more messages are unread here than on the server. Another device may
  * have read further while this one was offline, and the newest messages do not show how far. An unchanged
  * surplus triggers no new request: messages that were deleted in the meantime also leave one.
  */
-async function askHowFarRead(conversationId: string, newest: MessageEnvelope, unreadCount: number) {
-  const [held] = await readChainDesc(conversationId, null, 1);
-  if (held?.sequence !== newest.sequence) return; // others have arrived since the server counted
+async function checkReadOnOtherDevice(conversationId: string, newest: MessageEnvelope, unreadCount: number) {
+  const [newestStored] = await readChainDesc(conversationId, null, 1);
+  if (newestStored?.sequence !== newest.sequence) return; // others have arrived since the server counted
   const surplus = (await loadUnreadState(conversationId, ownUserId())).count - unreadCount;
-  const surpluses = accountSurplus();
+  const surpluses = accountUnreadSurplus();
   const before = surpluses.get(conversationId);
   surpluses.set(conversationId, surplus);
   if (surplus <= 0 || surplus === before) return;
-  void loadReadCursors(conversationId).then((isTold) => isTold || surpluses.delete(conversationId));
+  void loadReadCursors(conversationId).then((isLoaded) => isLoaded || surpluses.delete(conversationId));
 }
 
 /** Stores what a sync reports about a chat's newest messages. */
@@ -250,30 +250,31 @@ export async function ingestInboxMessages(
     conversation.type === 'system',
   );
   if (readUpTo) applyServerReadMark(conversationId, readUpTo);
-  await takeChanges(conversationId, ordered, stored);
+  await applyMissedChanges(conversationId, ordered, stored);
 
-  const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
-  const records = importEnvelopes(arrived);
+  const newEnvelopes = ordered.filter((envelope) => !stored.has(envelope.id));
+  const records = importEnvelopes(newEnvelopes);
   let results = new Map<string, DecodeResult>();
-  if (arrived.length > 0) {
-    if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';
+  if (newEnvelopes.length > 0) {
+    if (await mustWaitForOlder(conversationId, newEnvelopes)) return 'needs-tail';
     await updateKeyState(contextOfRecord(conversation));
-    ({ results } = await storeArrivals(conversationId, arrived));
+    ({ results } = await storeArrivals(conversationId, newEnvelopes));
   }
-  if (!readUpTo) await askHowFarRead(conversationId, ordered.at(-1)!, unreadCount);
+  if (!readUpTo) await checkReadOnOtherDevice(conversationId, ordered.at(-1)!, unreadCount);
 
   // The server still has messages that the user hid on this device, or deleted while offline.
-  const isGone = ({ id, deletedAt }: MessageEnvelope) => {
-    const here = stored.get(id);
-    return Boolean(deletedAt || here?.deletedAt || here?.hiddenLocally);
+  const isDeletedOrHidden = ({ id, deletedAt }: MessageEnvelope) => {
+    const local = stored.get(id);
+    return Boolean(deletedAt || local?.deletedAt || local?.hiddenLocally);
   };
-  const newest = ordered.findLast((envelope) => !isGone(envelope));
+  const newest = ordered.findLast((envelope) => !isDeletedOrHidden(envelope));
   const last = conversation.lastMessageSequence;
-  const lastIsGone = isCleared || ordered.some((envelope) => envelope.sequence === last && isGone(envelope));
+  const isLastMessageGone =
+    isCleared || ordered.some((envelope) => envelope.sequence === last && isDeletedOrHidden(envelope));
   const known = newest && stored.get(newest.id);
-  if (!newest || lastIsGone) await resetPreviewToLatestLocal(conversationId);
-  else if (known) await advancePreview(known, await resultOfStored(known, conversation.type));
-  if (arrived.length === 0) return 'ok';
+  if (!newest || isLastMessageGone) await resetPreviewToLatestLocal(conversationId);
+  else if (known) await advancePreview(known, await getStoredResult(known, conversation.type));
+  if (newEnvelopes.length === 0) return 'ok';
 
   const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);
   if (unreadCount > 0 && hasMention(conversation, unread, results)) {

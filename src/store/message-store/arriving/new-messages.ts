@@ -37,24 +37,24 @@ const fromOthers = ({ fresh }: StoredArrivals) => {
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
   if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // the sync delivers what may be shown
-  const taken = await storeArrivals(conversationId, envelopes, { live: true }).catch(async (error) => {
+  const arrivals = await storeArrivals(conversationId, envelopes, { live: true }).catch(async (error) => {
     if (isDeviceFullError(error)) await showWithoutStoring(conversationId, envelopes, null);
     throw error;
   });
   for (const { id, deliveryState } of envelopes) {
-    const before = taken.known.get(id);
+    const before = arrivals.known.get(id);
     if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
   }
   // Posts of the feed are in no chat list and trigger no notifications.
   if (envelopes[0]?.feedSpaceIds) return;
-  await announceKnown(conversationId, envelopes, taken);
+  await notifyOfKnown(conversationId, envelopes, arrivals);
   // Earlier ones may be missing here, or another tab has stored them.
   await showLocalNewMessages(conversationId, {
     upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
   });
-  if (taken.fresh.length === 0) return refreshList(conversationId);
-  await count(conversationId, taken);
-  announce(conversationId, taken);
+  if (arrivals.fresh.length === 0) return refreshList(conversationId);
+  await count(conversationId, arrivals);
+  notify(conversationId, arrivals);
 }
 
 function refreshList(conversationId: string): void {
@@ -63,13 +63,15 @@ function refreshList(conversationId: string): void {
 }
 
 /** Updates the chat's entry in the list, and the post that the messages comment on. */
-async function count(conversationId: string, taken: StoredArrivals): Promise<void> {
-  const written = taken.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
-  await bumpParentDiscussionCommentCount(conversationId, written.length);
+async function count(conversationId: string, arrivals: StoredArrivals): Promise<void> {
+  const userMessages = arrivals.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
+  await bumpParentDiscussionCommentCount(conversationId, userMessages.length);
   const list = useConversationListStore.getState();
   if (
     messageState.getState().activeConversationId !== conversationId &&
-    fromOthers(taken).some((record) => mentionsOwnUser(taken.conversation?.type, textOf(taken, record)))
+    fromOthers(arrivals).some((record) =>
+      mentionsOwnUser(arrivals.conversation?.type, textOf(arrivals, record)),
+    )
   ) {
     await list.setUnreadMention(conversationId, true);
   }
@@ -77,40 +79,42 @@ async function count(conversationId: string, taken: StoredArrivals): Promise<voi
 }
 
 /** Vibrates for messages that the user sees arriving, and notifies them of the others. */
-function announce(conversationId: string, taken: StoredArrivals): void {
-  const { sequence } = taken.fresh.at(-1)!;
+function notify(conversationId: string, arrivals: StoredArrivals): void {
+  const { sequence } = arrivals.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
-  if (inView && fromOthers(taken).length > 0 && getAppState() === 'active') vibrateIncoming();
+  if (inView && fromOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
   // The chat screen itself reports to the server what was read.
   if (inView && isAtLiveEnd(conversationId)) return;
   reportDelivery(conversationId, sequence);
   if (inView) return;
   const userId = ownUserId();
-  const unheard = taken.fresh.filter((record) => record.senderId === null || record.senderId !== userId);
-  notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
+  const fromOtherUsers = arrivals.fresh.filter(
+    (record) => record.senderId === null || record.senderId !== userId,
+  );
+  notifyOfMessages(conversationId, fromOtherUsers, (record) => textOf(arrivals, record));
 }
 
 /**
  * Announces messages that a sync stored before their events arrived: the user has not been notified of them
  * yet.
  */
-async function announceKnown(conversationId: string, envelopes: MessageEnvelope[], taken: StoredArrivals) {
-  const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (taken.known.get(id) ?? [])));
+async function notifyOfKnown(conversationId: string, envelopes: MessageEnvelope[], arrivals: StoredArrivals) {
+  const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (arrivals.known.get(id) ?? [])));
   if (fresh.length === 0) return;
-  const results = await ensureDecodedViews(fresh, taken.conversation?.type ?? 'direct', ownUserId());
-  announce(conversationId, { ...taken, fresh, results });
+  const results = await ensureDecodedViews(fresh, arrivals.conversation?.type ?? 'direct', ownUserId());
+  notify(conversationId, { ...arrivals, fresh, results });
 }
 
 interface Inbox {
-  waiting: MessageEnvelope[];
+  queue: MessageEnvelope[];
   work: Promise<void>;
 }
 
-const worldInboxes = perAccountAndMode(() => new Map<string, Inbox>());
+const getInboxes = perAccountAndMode(() => new Map<string, Inbox>());
 
 /** Resolves when all new messages that a chat has received so far are stored and shown. */
 export function waitForNewMessages(conversationId: string): Promise<void> | undefined {
-  return worldInboxes().get(conversationId)?.work;
+  return getInboxes().get(conversationId)?.work;
 }
 
 export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
@@ -120,21 +124,21 @@ export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
 
 /** Messages that arrive while earlier ones are being processed wait, and are then processed together. */
 function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
-  const inboxes = worldInboxes();
+  const inboxes = getInboxes();
   const busy = inboxes.get(conversationId);
   if (busy) {
-    busy.waiting.push(message);
+    busy.queue.push(message);
     return busy.work;
   }
-  const inbox: Inbox = { waiting: [message], work: Promise.resolve() };
+  const inbox: Inbox = { queue: [message], work: Promise.resolve() };
   inboxes.set(conversationId, inbox);
-  const isStillHere = createAccountCheck();
+  const isSameAccount = createAccountCheck();
   const work = async () => {
     // Events from one network packet arrive one after another without a pause.
     await Promise.resolve();
-    while (isStillHere() && inbox.waiting.length > 0) {
-      const batch = inbox.waiting;
-      inbox.waiting = [];
+    while (isSameAccount() && inbox.queue.length > 0) {
+      const batch = inbox.queue;
+      inbox.queue = [];
       try {
         await applyArrivals(conversationId, batch);
       } catch (error) {

@@ -78,7 +78,7 @@ export async function resolveNotificationContent(
   };
 }
 
-async function mayNotify({ conversationId, createdAt }: LocalMessageRecord): Promise<boolean> {
+async function canNotify({ conversationId, createdAt }: LocalMessageRecord): Promise<boolean> {
   if (useConversationListStore.getState().secretIds.has(conversationId)) return false;
   // If a chat's settings cannot be read, one notification too many is better than none.
   const conversation = await getLocalConversation(conversationId).catch(() => null);
@@ -91,15 +91,17 @@ async function mayNotify({ conversationId, createdAt }: LocalMessageRecord): Pro
 }
 
 async function spaceOf(conversation: LocalConversationRecord) {
-  const isIts = ({ id }: { id: string }) => id === spaceIdOf(conversation);
+  const isSpaceOfChat = ({ id }: { id: string }) => id === spaceIdOf(conversation);
   // The store is empty in a background task.
-  return useSpacesStore.getState().spaces.find(isIts) ?? (await listLocalSpaces()).find(isIts);
+  return (
+    useSpacesStore.getState().spaces.find(isSpaceOfChat) ?? (await listLocalSpaces()).find(isSpaceOfChat)
+  );
 }
 
-async function notifyAbout(
+async function showNotification(
   record: LocalMessageRecord,
   text: string | null,
-  guard: () => void,
+  checkAccount: () => void,
 ): Promise<void> {
   const { conversationId, messageId, senderId } = record;
   if (senderId === null && parseSystemNoticePayload(record)?.type === 'CALL') return;
@@ -108,7 +110,7 @@ async function notifyAbout(
     : { title: 'Новое уведомление', body: text || 'Откройте приложение' };
   if (!content || (await hasPresentedNotificationForMessage(conversationId, messageId))) return;
   // Fetching the profile may have taken a while.
-  guard();
+  checkAccount();
   if (isChatInView(conversationId)) return;
   await notifyNewMessage({ ...content, conversationId, messageId });
 }
@@ -139,15 +141,15 @@ export function notifyOfMessages(
   textOf: (record: LocalMessageRecord) => string | null,
 ): void {
   if (records.length === 0) return;
-  const guard = createAccountGuard();
+  const checkAccount = createAccountGuard();
   const notify = async () => {
-    guard();
+    checkAccount();
     // The chat is new, or was deleted here: the sync fetches it.
     const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
     if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
-    if (!(await mayNotify(records.at(-1)!))) return;
+    if (!(await canNotify(records.at(-1)!))) return;
     for (const record of records) {
-      await notifyAbout(record, textOf(record), guard).catch((error) =>
+      await showNotification(record, textOf(record), checkAccount).catch((error) =>
         log('showing a notification failed', { error }),
       );
     }
@@ -171,7 +173,7 @@ export function notifyOfMissedMessage(record: LocalMessageRecord, text: string |
   // Messages from before this user opened the app, such as all chats on a new device, are not news.
   const sinceStart = Date.now() - signedInAt;
   // After a longer gap, a returning user sees in the list what they have missed.
-  const newsMs = isAppInView() ? Math.min(sinceStart, SHORT_GAP_MS) : sinceStart;
+  const maxAgeMs = isAppInView() ? Math.min(sinceStart, SHORT_GAP_MS) : sinceStart;
   const age = serverNow() - Date.parse(record.createdAt);
-  if (age < newsMs) notifyOfMessages(record.conversationId, [record], () => text);
+  if (age < maxAgeMs) notifyOfMessages(record.conversationId, [record], () => text);
 }

@@ -45,17 +45,17 @@ test('the last writes of a tab that closed without notice appear in the others',
   setActiveConversation('chat', context);
   await openConversation(context, { localOnly: true, atEnd: true });
   await useConversationListStore.getState().refreshFromLocal();
-  const shown = () => [
+  const getRows = () => [
     useConversationListStore.getState().conversations[0]?.title,
     useMessageStore.getState().byConversation.chat?.rows[0]?.renderText,
   ];
-  expect(shown()).toEqual(['Хор', 'раз']);
+  expect(getRows()).toEqual(['Хор', 'раз']);
 
   const db = await getLocalDb();
   await db.run("UPDATE local_conversations SET title = 'Оркестр'");
   await db.run("UPDATE local_message_views SET renderText = 'два'");
   closedTabChannel.send(null);
-  await vi.waitFor(() => expect(shown()).toEqual(['Оркестр', 'два']));
+  await vi.waitFor(() => expect(getRows()).toEqual(['Оркестр', 'два']));
 });
 
 test('the list stops showing a message as being sent after another tab has taken it back', async () => {
@@ -63,9 +63,9 @@ test('the list stops showing a message as being sent after another tab has taken
   await upsertLocalConversation(chat());
   await upsertPendingOutgoing(unsent('1'));
   await useMessageStore.getState().preloadConversation('chat');
-  const shown = () => useMessageStore.getState().byConversation.chat?.rows.length;
-  expect(shown()).toBe(1);
+  const countRows = () => useMessageStore.getState().byConversation.chat?.rows.length;
+  expect(countRows()).toBe(1);
   await (await getLocalDb()).run('DELETE FROM pending_outgoing_messages');
   closedTabChannel.send(null);
-  await vi.waitFor(() => expect(shown()).toBe(0));
+  await vi.waitFor(() => expect(countRows()).toBe(0));
 });

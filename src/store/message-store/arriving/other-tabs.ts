@@ -29,22 +29,24 @@ const SHOWN_TABLES = new Set([
 ]);
 
 /** Chats that other tabs may have changed since this one read them. */
-const worldOutdated = perAccountAndMode(() => new Set<string>());
+const getOutdatedChats = perAccountAndMode(() => new Set<string>());
 
-function outdateAll(): void {
-  for (const id of Object.keys(messageState.getState().byConversation)) worldOutdated().add(id);
+function markAllOutdated(): void {
+  for (const id of Object.keys(messageState.getState().byConversation)) getOutdatedChats().add(id);
 }
 
 /** Updates a displayed chat from the database. */
 export function refreshIfOutdated(conversationId: string): void {
-  readAgain(conversationId).catch((error) => log('reading a chat again failed', { conversationId, error }));
+  reloadIfOutdated(conversationId).catch((error) =>
+    log('reading a chat again failed', { conversationId, error }),
+  );
 }
 
-async function readAgain(conversationId: string): Promise<void> {
-  if (!worldOutdated().has(conversationId)) return;
+async function reloadIfOutdated(conversationId: string): Promise<void> {
+  if (!getOutdatedChats().has(conversationId)) return;
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
-  worldOutdated().delete(conversationId);
+  getOutdatedChats().delete(conversationId);
   refreshRows([conversationId]);
   await showStoredTail(conversationId);
 }
@@ -58,13 +60,13 @@ export function refreshOutdatedChats(): void {
   }
 }
 
-const showSoon = debouncePerAccount(refreshOutdatedChats);
+const refreshSoon = debouncePerAccount(refreshOutdatedChats);
 
 export function subscribeToOtherTabs(): void {
   onOtherTabWrites((tables) => {
     if (!tables.some((table) => SHOWN_TABLES.has(table))) return;
-    outdateAll();
-    showSoon();
+    markAllOutdated();
+    refreshSoon();
   });
 }
 
@@ -72,8 +74,8 @@ export function subscribeToOtherTabs(): void {
 export async function resumeWorkOfClosedTabs(): Promise<void> {
   if (await restoreClosedTabBackups()) void flushPendingOutgoing();
   // They may not have reported their last writes.
-  outdateAll();
+  markAllOutdated();
   refreshOutdatedChats();
-  await useAttachmentTransferStore.getState().hydrate({ again: true });
+  await useAttachmentTransferStore.getState().hydrate({ force: true });
   startMissingUploads(await listAllUnsentPendingOutgoing(getAccountDb()));
 }

@@ -13,33 +13,33 @@ interface PageInFlight {
   changes: (() => Promise<void>)[];
 }
 
-const worldPages = perAccountAndMode(() => new Set<PageInFlight>());
+const getPagesInFlight = perAccountAndMode(() => new Set<PageInFlight>());
 
 /** Wraps the handler of events that change a message. */
 export const replayAfterPages =
-  <Event extends { conversationId: string }>(follow: (event: Event) => Promise<void>) =>
+  <Event extends { conversationId: string }>(handler: (event: Event) => Promise<void>) =>
   (event: Event): Promise<void> => {
-    for (const page of worldPages()) {
-      if (page.conversationId === event.conversationId) page.changes.push(() => follow(event));
+    for (const page of getPagesInFlight()) {
+      if (page.conversationId === event.conversationId) page.changes.push(() => handler(event));
     }
-    return follow(event);
+    return handler(event);
   };
 
 /**
- * Runs `take`, which requests a page of messages and stores it, and then repeats the changes that arrived
+ * Runs `load`, which requests a page of messages and stores it, and then repeats the changes that arrived
  * meanwhile.
  */
-export async function loadPage<T>(conversationId: string, take: () => Promise<T>): Promise<T> {
-  const pages = worldPages();
+export async function loadPage<T>(conversationId: string, load: () => Promise<T>): Promise<T> {
+  const pages = getPagesInFlight();
   const page: PageInFlight = { conversationId, changes: [] };
   pages.add(page);
   try {
-    return await take();
+    return await load();
   } finally {
     pages.delete(page);
-    const isInTime = pages === worldPages();
+    const isSameAccount = pages === getPagesInFlight();
     // Not awaited: they may themselves be waiting for this page.
-    for (const change of isInTime ? page.changes : []) {
+    for (const change of isSameAccount ? page.changes : []) {
       change().catch((error) => log('repeating a change failed', { conversationId, error })); // the next opening applies it
     }
   }

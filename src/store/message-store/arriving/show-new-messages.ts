@@ -18,12 +18,12 @@ export function showNewMessages(
   envelopes: MessageEnvelope[],
 ): void {
   const userId = ownUserId();
-  const ahead = unstoredRowsOf(conversationId);
+  const unstoredRows = unstoredRowsOf(conversationId);
   /** True if earlier messages are in memory only, because the device is full. */
-  const isBehindUnstored = [...ahead.values()].some(({ record }) => record);
-  updateTimeline(conversationId, ({ rows: shown, hasMoreNewer, hasMoreOlder, pendingNewerCount }) => {
+  const hasUnstoredMessages = [...unstoredRows.values()].some(({ record }) => record);
+  updateTimeline(conversationId, ({ rows: displayedRows, hasMoreNewer, hasMoreOlder, pendingNewerCount }) => {
     if (hasMoreNewer) return { pendingNewerCount: pendingNewerCount + fresh.length };
-    let rows = shown;
+    let rows = displayedRows;
     const oldest = hasMoreOlder ? oldestDelivered(rows) : undefined;
     for (const record of fresh) {
       // Older than everything displayed: it appears when the user scrolls up.
@@ -33,8 +33,8 @@ export function showNewMessages(
       const row = toRowFromMessage(record, results.get(messageId), userId, reactions);
       if (continuesRows(rows, record)) {
         rows = insertTimelineRow(rows, row);
-      } else if (isBehindUnstored) {
-        ahead.set(messageId, { row, record });
+      } else if (hasUnstoredMessages) {
+        unstoredRows.set(messageId, { row, record });
       } else if (record.senderId === userId) {
         // The user's own message stays among the unsent ones, marked as delivered, until the missing ones are
         // here.

@@ -10,15 +10,15 @@ import type { DecodeResult } from '../types';
 import { importEnvelopes } from './stored-messages';
 
 /** How long a text may wait for its key. After the first timeout, the others get only the usual time. */
-const KEY_MAX_MS = 5000;
+const KEY_TIMEOUT_MS = 5000;
 
 async function open(records: LocalMessageRecord[], conversationType: string | null) {
   const results = new Map<string, DecodeResult>();
-  let maxMs: number | undefined = KEY_MAX_MS;
+  let timeoutMs: number | undefined = KEY_TIMEOUT_MS;
   for (const record of records) {
-    const opened = await decryptNewMessages([record], new Map(), conversationType, ownUserId(), maxMs);
-    for (const [messageId, result] of opened) results.set(messageId, result);
-    if (opened.size === 0) maxMs = undefined;
+    const decrypted = await decryptNewMessages([record], new Map(), conversationType, ownUserId(), timeoutMs);
+    for (const [messageId, result] of decrypted) results.set(messageId, result);
+    if (decrypted.size === 0) timeoutMs = undefined;
   }
   return results;
 }
@@ -30,22 +30,22 @@ export async function showWithoutStoring(
   conversationType: string | null,
 ): Promise<void> {
   // Messages in old formats can be decrypted only once, so not before their texts can be stored.
-  const kept = await readStoredMessages(envelopes.map(({ id }) => id));
+  const stored = await readStoredMessages(envelopes.map(({ id }) => id));
   const records = importEnvelopes(
-    envelopes.filter((envelope) => !kept.has(envelope.id) && !isChained(envelope)),
+    envelopes.filter((envelope) => !stored.has(envelope.id) && !isChained(envelope)),
   );
   const results = await open(records, conversationType);
   const reactions = new Map(envelopes.map((envelope) => [envelope.id, envelope.reactions ?? []]));
-  const ahead = unstoredRowsOf(conversationId);
+  const unstoredRows = unstoredRowsOf(conversationId);
   updateTimeline(conversationId, ({ rows }) => {
     for (const record of records) {
       const { messageId } = record;
       const result = results.get(messageId);
       if (!result) continue;
       const row = toRowFromMessage(record, result, ownUserId(), reactions.get(messageId));
-      ahead.set(messageId, { row, record });
+      unstoredRows.set(messageId, { row, record });
     }
-    // Some were already shown while they were being written; now they are in `ahead`.
-    return { rows: rows.filter(({ key }) => !ahead.get(key)?.record) };
+    // Some were already shown while they were being written; now they are in `unstoredRows`.
+    return { rows: rows.filter(({ key }) => !unstoredRows.get(key)?.record) };
   });
 }

@@ -43,13 +43,13 @@ export async function storeArrivals(
 ): Promise<StoredArrivals> {
   const userId = ownUserId();
   const checkAccount = createAccountGuard();
-  const taken = await inArrivalOrder(conversationId, async () => {
+  const arrivals = await inArrivalOrder(conversationId, async () => {
     checkAccount(); // this may have waited for the keys of other messages
     const before = await readExistingRecords(conversationId, envelopes);
-    const arrived = new Map(
-      envelopes.filter(({ id }) => !before.messages.has(id)).map((told) => [told.id, told]),
+    const newEnvelopes = new Map(
+      envelopes.filter(({ id }) => !before.messages.has(id)).map((envelope) => [envelope.id, envelope]),
     );
-    const fresh = importEnvelopes([...arrived.values()]).sort(bySequenceAscending);
+    const fresh = importEnvelopes([...newEnvelopes.values()]).sort(bySequenceAscending);
     const results = await open(fresh, before, userId);
     const now = { conversation: before.chat, fresh, known: before.messages, results };
     if (fresh.length === 0) return now;
@@ -60,7 +60,7 @@ export async function storeArrivals(
         const result = results.get(record.messageId);
         return result && !record.deletedAt ? [viewOf(record, result)] : [];
       }),
-      delivered: fresh.flatMap((record) => ownUnsent(record, before, userId)?.localPendingId ?? []),
+      delivered: fresh.flatMap((record) => findOwnPending(record, before, userId)?.localPendingId ?? []),
       touch: newest ? previewFromMessage(newest, results.get(newest.messageId)) : null,
     };
     await inTurn(conversationId, () => {
@@ -68,24 +68,28 @@ export async function storeArrivals(
       if (live && results.size === fresh.length) showNewMessages(conversationId, fresh, results, envelopes);
       return storeArrivedMessages(arrival);
     });
-    await persistReactions([...arrived.values()].filter((envelope) => envelope.reactions?.length));
+    await persistReactions([...newEnvelopes.values()].filter((envelope) => envelope.reactions?.length));
     return now;
   });
-  const unopened = taken.fresh.filter((record) => !taken.results.has(record.messageId));
-  if (unopened.length > 0) {
-    const late = await ensureDecodedViews(unopened, taken.conversation?.type ?? 'direct', userId);
-    for (const [messageId, result] of late) taken.results.set(messageId, result);
-    const newest = newestOf(taken.fresh);
-    if (newest) await advancePreview(newest, taken.results.get(newest.messageId));
+  const undecrypted = arrivals.fresh.filter((record) => !arrivals.results.has(record.messageId));
+  if (undecrypted.length > 0) {
+    const lateResults = await ensureDecodedViews(
+      undecrypted,
+      arrivals.conversation?.type ?? 'direct',
+      userId,
+    );
+    for (const [messageId, result] of lateResults) arrivals.results.set(messageId, result);
+    const newest = newestOf(arrivals.fresh);
+    if (newest) await advancePreview(newest, arrivals.results.get(newest.messageId));
     if (live) {
-      const { fresh, results } = taken;
+      const { fresh, results } = arrivals;
       await inTurn(conversationId, async () => showNewMessages(conversationId, fresh, results, envelopes));
     }
   }
-  return taken;
+  return arrivals;
 }
 
-const ownUnsent = (
+const findOwnPending = (
   { senderId, clientMessageId }: LocalMessageRecord,
   { unsent }: ExistingRecords,
   userId: string | null,
@@ -98,16 +102,16 @@ async function open(
   before: ExistingRecords,
   userId: string | null,
 ): Promise<Map<string, DecodeResult>> {
-  const written = new Map<string, DecodeResult>();
+  const ownResults = new Map<string, DecodeResult>();
   for (const record of fresh) {
-    const pending = ownUnsent(record, before, userId);
+    const pending = findOwnPending(record, before, userId);
     const renderText =
       pending && (pending.contentText ?? (pending.attachments.length === 0 ? pending.draftText : null));
     if (typeof renderText === 'string' && !record.deletedAt) {
-      written.set(record.messageId, { renderText, decodeStatus: 'decoded' });
+      ownResults.set(record.messageId, { renderText, decodeStatus: 'decoded' });
     }
   }
-  const others = fresh.filter((record) => !written.has(record.messageId));
-  const opened = await decryptNewMessages(others, before.views, before.chat?.type ?? 'direct', userId);
-  return new Map([...written, ...opened]);
+  const others = fresh.filter((record) => !ownResults.has(record.messageId));
+  const decrypted = await decryptNewMessages(others, before.views, before.chat?.type ?? 'direct', userId);
+  return new Map([...ownResults, ...decrypted]);
 }

@@ -41,18 +41,18 @@ export function importEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecor
  * Keeps the user's changes that the server has not received yet, because a page from it may be older: a
  * deleted message stays deleted, and an edited one keeps its text.
  */
-function keepUnsentChanges(
+function preserveUnsentChanges(
   record: LocalMessageRecord,
   stored: StoredMessage | undefined,
-  waiting: PendingOperation[],
+  pending: PendingOperation[],
 ): LocalMessageRecord {
   if (!stored || record.deletedAt) return record;
-  const waits = (kind: PendingOperation['kind']) =>
-    waiting.some((operation) => operation.kind === kind && operation.targetId === record.messageId);
-  if (stored.deletedAt && waits('message_delete')) {
+  const isPending = (kind: PendingOperation['kind']) =>
+    pending.some((operation) => operation.kind === kind && operation.targetId === record.messageId);
+  if (stored.deletedAt && isPending('message_delete')) {
     return { ...record, ciphertext: null, deletedAt: stored.deletedAt };
   }
-  return waits('message_edit')
+  return isPending('message_edit')
     ? { ...record, ciphertext: stored.ciphertext, editedAt: stored.editedAt }
     : record;
 }
@@ -65,8 +65,10 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
   if (records.length === 0) return;
   const userId = ownUserId();
   const stored = await readStoredMessages(records.map((record) => record.messageId));
-  const waiting = stored.size > 0 ? await listPendingOperations() : [];
-  const current = records.map((record) => keepUnsentChanges(record, stored.get(record.messageId), waiting));
+  const pending = stored.size > 0 ? await listPendingOperations() : [];
+  const current = records.map((record) =>
+    preserveUnsentChanges(record, stored.get(record.messageId), pending),
+  );
   const edited = current.filter((record) => {
     const before = stored.get(record.messageId);
     if (!before || record.deletedAt) return false;
@@ -102,16 +104,16 @@ export function withUnsentReactions(
   messageId: string,
   reactions: MessageReaction[],
   userId: string | null,
-  waiting: PendingOperation[],
+  pending: PendingOperation[],
 ): MessageReaction[] {
   if (!userId) return reactions;
   let current = reactions;
-  for (const { kind, targetId, payload } of waiting) {
+  for (const { kind, targetId, payload } of pending) {
     if (targetId !== messageId || (kind !== 'reaction_set' && kind !== 'reaction_clear')) continue;
     const { emoji, attachmentId = null } = (payload ?? {}) as Partial<MessageReaction>;
-    const isSame = (one: MessageReaction) =>
-      one.userId === userId && (one.attachmentId ?? null) === attachmentId;
-    current = current.filter((one) => !isSame(one));
+    const isSame = (reaction: MessageReaction) =>
+      reaction.userId === userId && (reaction.attachmentId ?? null) === attachmentId;
+    current = current.filter((reaction) => !isSame(reaction));
     if (kind === 'reaction_set' && emoji)
       current.push({ userId, emoji, ...(attachmentId && { attachmentId }) });
   }
@@ -122,13 +124,13 @@ export function withUnsentReactions(
 export async function persistReactions(envelopes: MessageEnvelope[]): Promise<void> {
   if (envelopes.length === 0) return;
   const userId = ownUserId();
-  const [stored, waiting] = await Promise.all([
+  const [stored, pending] = await Promise.all([
     getReactionsForMessages(envelopes.map((envelope) => envelope.id)),
     listPendingOperations(),
   ]);
   await Promise.all(
     envelopes.map(async ({ id, reactions = [] }) => {
-      const next = withUnsentReactions(id, reactions ?? [], userId, waiting);
+      const next = withUnsentReactions(id, reactions ?? [], userId, pending);
       const before = reactionKeys(stored.get(id) ?? []);
       const after = reactionKeys(next);
       if (before.length === after.length && before.every((key, index) => key === after[index])) return;

@@ -39,20 +39,20 @@ async function deleteOwn(
   messageIds: string[],
   refreshPreview: () => Promise<void>,
 ): Promise<ChangeResult> {
-  const deletionOf = (targetId: string) =>
+  const toDeletion = (targetId: string) =>
     ({ kind: 'message_delete', conversationId, targetId, payload: null }) as const;
-  const { noted, shown: before } = await queueAndShow(messageIds.map(deletionOf), async () => {
-    const present = await readBeforeChange(messageIds);
+  const { queued, result: before } = await queueAndShow(messageIds.map(toDeletion), async () => {
+    const current = await readBeforeChange(messageIds);
     const deletedAt = new Date(serverNow()).toISOString();
     await rewriteMessages(
       messageIds.map((messageId) => deletionRewrite({ messageId, conversationId }, deletedAt)),
     );
     await refreshPreview();
-    return present;
+    return current;
   });
   const results = await Promise.all(
     messageIds.map((messageId, index) =>
-      finishMessageDelete(conversationId, messageId, before.get(messageId)!, noted[index]!),
+      finishMessageDelete(conversationId, messageId, before.get(messageId)!, queued[index]!),
     ),
   );
   return results.find((result) => !result.ok) ?? { ok: true };
@@ -62,11 +62,11 @@ async function finishMessageDelete(
   conversationId: string,
   messageId: string,
   before: MessageBefore,
-  noted: QueuedChange,
+  queuedChange: QueuedChange,
 ): Promise<ChangeResult> {
   try {
     await sendInOrder(messageId, {
-      noted,
+      queuedChange,
       request: () => deleteMessage(conversationId, messageId),
     });
     for (const { attachmentId } of parseAttachmentMessage(before.view?.renderText).attachments) {

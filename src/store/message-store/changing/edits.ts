@@ -44,10 +44,10 @@ export async function editMessage(
     const ciphertext = await encryptContent(context, plaintext, before);
     const editedAt = new Date().toISOString();
     const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
-    const payload = { ciphertext, ...(await knownOf(messageId, before)) };
+    const payload = { ciphertext, ...(await getKnownContent(messageId, before)) };
     const change = { conversationId, targetId: messageId, payload };
-    const { noted } = await queueAndShow([{ kind: 'message_edit', ...change }], () => show(edit));
-    return await finish(edit, before, noted[0]!);
+    const { queued } = await queueAndShow([{ kind: 'message_edit', ...change }], () => show(edit));
+    return await finish(edit, before, queued[0]!);
   } catch (error) {
     log('editMessage failed', { conversationId, messageId, error });
     return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
@@ -65,11 +65,11 @@ export interface KnownContent {
  * Returns what the server may have. An edit replaces a pending one and includes its changes, so it starts
  * from what the pending one knew.
  */
-async function knownOf(messageId: string, { record, view }: MessageBefore): Promise<KnownContent> {
-  const waiting = (await listPendingOperations()).findLast(
+async function getKnownContent(messageId: string, { record, view }: MessageBefore): Promise<KnownContent> {
+  const pendingEdit = (await listPendingOperations()).findLast(
     ({ kind, targetId }) => kind === 'message_edit' && targetId === messageId,
   );
-  const { files, texts = [] }: KnownContent = waiting?.payload ?? {};
+  const { files, texts = [] }: KnownContent = pendingEdit?.payload ?? {};
   const { attachments } = parseAttachmentMessage(view?.renderText);
   return {
     files: files ?? attachments.map(({ attachmentId }) => attachmentId),
@@ -103,11 +103,11 @@ async function show({ conversationId, messageId, plaintext, ciphertext, editedAt
   await refreshPreviewAfterEdit(conversationId, messageId, plaintext, decodeStatus);
 }
 
-async function finish(edit: Edit, before: MessageBefore, noted: QueuedChange): Promise<ChangeResult> {
+async function finish(edit: Edit, before: MessageBefore, queuedChange: QueuedChange): Promise<ChangeResult> {
   const { conversationId, messageId, ciphertext, editedAt } = edit;
   try {
     const envelope = await sendInOrder(messageId, {
-      noted,
+      queuedChange,
       request: () => sendEdit(conversationId, messageId, ciphertext),
     });
     if (envelope) {

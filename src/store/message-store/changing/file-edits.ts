@@ -53,7 +53,7 @@ export async function editWithFiles(
   // The text need not wait for the files, which are added to the message as it is by then.
   if (text || attachments.length > 0) void editMessage(context, messageId, text, attachments);
   try {
-    const editedAt = await lastChange(messageId);
+    const editedAt = await getEditedAt(messageId);
     const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
     await saveMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
     return await follow(planId, edit);
@@ -71,21 +71,25 @@ export async function resumeFileEdits(): Promise<void> {
   await useAttachmentTransferStore.getState().hydrate();
   for (const { planId, payload } of await listMessagePlans('message_files')) {
     if (accountEdits().has(planId)) continue;
-    follow(planId, payload as unknown as FileEdit, { isPartEnough: true }).then(
+    follow(planId, payload as unknown as FileEdit, { acceptsPartial: true }).then(
       (result) => result.ok || toast(result.error),
       (error) => log('resuming an edit failed, will retry at the next start', { planId, error }),
     );
   }
 }
 
-async function follow(editId: string, edit: FileEdit, { isPartEnough = false } = {}): Promise<ChangeResult> {
-  const isOnShow = createAccountCheck();
+async function follow(
+  editId: string,
+  edit: FileEdit,
+  { acceptsPartial = false } = {},
+): Promise<ChangeResult> {
+  const isSameAccount = createAccountCheck();
   const edits = accountEdits();
   edits.add(editId);
   try {
     return await withCrossTabLock(editId, async () => {
-      const isWaiting = (await listMessagePlans('message_files')).some(({ planId }) => planId === editId);
-      return isWaiting ? finish(editId, edit, { isPartEnough, isOnShow }) : { ok: true }; // another tab has done it
+      const isPending = (await listMessagePlans('message_files')).some(({ planId }) => planId === editId);
+      return isPending ? finish(editId, edit, { acceptsPartial, isSameAccount }) : { ok: true }; // another tab has done it
     });
   } finally {
     edits.delete(editId);
@@ -95,22 +99,22 @@ async function follow(editId: string, edit: FileEdit, { isPartEnough = false } =
 async function finish(
   editId: string,
   edit: FileEdit,
-  { isPartEnough, isOnShow }: { isPartEnough: boolean; isOnShow(): boolean },
+  { acceptsPartial, isSameAccount }: { acceptsPartial: boolean; isSameAccount(): boolean },
 ): Promise<ChangeResult> {
   const uploadIds = edit.files.map((_, index) => uploadIdOf(editId, index));
   const { conversationId } = edit.context;
   startUploads(conversationId, edit.files, uploadIds);
   linkTransfersToMessages(uploadIds, [{ messageId: edit.messageId, conversationId }]);
   const uploads = await Promise.all(uploadIds.map(waitForTransfer));
-  if (!isOnShow()) return { ok: true }; // it continues when these chats are displayed again
-  const arrived = uploads.flatMap((upload, index) => {
+  if (!isSameAccount()) return { ok: true }; // it continues when these chats are displayed again
+  const uploadedFiles = uploads.flatMap((upload, index) => {
     if (upload?.status !== 'completed' || !hasUploadResult(upload)) return [];
     const { waveform, durationSeconds } = edit.files[index]!;
     return toMessageAttachment(upload, { waveform, durationSeconds });
   });
   // If the message was deleted in the meantime, missing files are not a failure.
-  const lacksFiles = arrived.length < uploads.length && !(await isDeleted(edit.messageId));
-  const result = !lacksFiles || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
+  const lacksFiles = uploadedFiles.length < uploads.length && !(await isDeleted(edit.messageId));
+  const result = !lacksFiles || acceptsPartial ? await addFiles(edit, uploadedFiles) : NOT_UPLOADED;
   await deleteMessagePlan(editId);
   const { dismissTransfer } = useAttachmentTransferStore.getState();
   await Promise.all(uploadIds.map(dismissTransfer));
@@ -120,21 +124,21 @@ async function finish(
 const isDeleted = async (messageId: string) =>
   Boolean((await readBeforeChange([messageId])).get(messageId)?.record?.deletedAt);
 
-const lastChange = async (messageId: string) =>
+const getEditedAt = async (messageId: string) =>
   (await readBeforeChange([messageId])).get(messageId)?.record?.editedAt ?? null;
 
 /** Adds the files to the message as it is now, even if it was changed in the meantime. */
-async function addFiles(edit: FileEdit, arrived: MessageAttachment[]): Promise<ChangeResult> {
+async function addFiles(edit: FileEdit, uploadedFiles: MessageAttachment[]): Promise<ChangeResult> {
   const { context, messageId, editedAt } = edit;
   let { text, attachments } = edit;
   const { record, view } = (await readBeforeChange([messageId])).get(messageId)!;
   if (record?.deletedAt) return { ok: true };
   if (record && view && record.editedAt !== editedAt) {
-    const present = parseAttachmentMessage(view.renderText);
-    text = present.caption ?? '';
-    attachments = present.attachments;
+    const current = parseAttachmentMessage(view.renderText);
+    text = current.caption ?? '';
+    attachments = current.attachments;
   }
-  const isNew = ({ attachmentId }: MessageAttachment) =>
-    arrived.every((file) => file.attachmentId !== attachmentId);
-  return editMessage(context, messageId, text, [...attachments.filter(isNew), ...arrived]);
+  const isNotUploaded = ({ attachmentId }: MessageAttachment) =>
+    uploadedFiles.every((file) => file.attachmentId !== attachmentId);
+  return editMessage(context, messageId, text, [...attachments.filter(isNotUploaded), ...uploadedFiles]);
 }

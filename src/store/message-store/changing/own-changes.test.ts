@@ -15,24 +15,24 @@ import { viewOf } from '../decode';
 test('an edit that did not reach the server is never sent after a later one that did', async () => {
   signInNewUser();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
-  const answers: ((answer: Response) => void)[] = [];
+  const responders: ((answer: Response) => void)[] = [];
   vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) =>
     method === 'PATCH'
-      ? new Promise<Response>((resolve) => answers.push(resolve))
+      ? new Promise<Response>((resolve) => responders.push(resolve))
       : Promise.resolve(new Response('{}', { status: 404 })),
   );
   const { editMessage } = useMessageStore.getState();
   const context = contextOfDetail({ id: 'chat', type: 'direct' });
   const first = editMessage(context, 'message-1', 'раз', []);
-  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await vi.waitFor(() => expect(responders).toHaveLength(1));
   const second = editMessage(context, 'message-1', 'два', []);
   await new Promise((resolve) => setTimeout(resolve, 50)); // it waits for its turn
 
   // The connection drops while the device is busy, and is restored immediately.
   void runExclusive(() => new Promise((resolve) => setTimeout(resolve, 200)));
-  answers[0]!(new Response(null, { status: 503 }));
-  await vi.waitFor(() => expect(answers).toHaveLength(2));
-  answers[1]!(Response.json({}));
+  responders[0]!(new Response(null, { status: 503 }));
+  await vi.waitFor(() => expect(responders).toHaveLength(2));
+  responders[1]!(Response.json({}));
   expect(await Promise.all([first, second])).toEqual([{ ok: true }, { ok: true }]);
   expect(await listPendingOperations()).toEqual([]);
 });
@@ -41,11 +41,11 @@ test("closing a poll waits for the user's own pending vote, because the server a
   signInNewUser();
   await upsertMessages([message(1)]);
   let isBusy = true;
-  const told: string[] = [];
+  const sentVotes: string[] = [];
   vi.stubGlobal('fetch', async (_address: string, { body }: RequestInit) => {
     if (isBusy) return new Response(null, { status: 503 });
     if (!body) return Response.json({ message: { ...message(1), id: 'message-1' } });
-    told.push(JSON.parse(String(body)).attachmentId);
+    sentVotes.push(JSON.parse(String(body)).attachmentId);
     return Response.json({ reactions: [] });
   });
   const { setReaction } = useMessageStore.getState();
@@ -54,7 +54,7 @@ test("closing a poll waits for the user's own pending vote, because the server a
   isBusy = false;
   await setReaction('chat', 'message-1', '🛑', 'poll:closed');
   await expect.poll(listPendingOperations).toEqual([]);
-  expect(told).toEqual(['poll:0', 'poll:closed']);
+  expect(sentVotes).toEqual(['poll:0', 'poll:closed']);
 });
 
 test('a change that does not fit on the device is not blamed on the connection, and is not sent later', async () => {
@@ -132,11 +132,11 @@ test.each([
     const mark = (userId: string) => ({ userId, emoji, ...(key && { attachmentId: key }) });
     let answer = () => {};
     const answered = new Promise<void>((resolve) => (answer = resolve));
-    const asked = vi.fn(() => answered.then(() => Response.json({ reactions: [mark('me')] })));
-    vi.stubGlobal('fetch', asked);
+    const sendRequest = vi.fn(() => answered.then(() => Response.json({ reactions: [mark('me')] })));
+    vi.stubGlobal('fetch', sendRequest);
 
-    const reacting = useMessageStore.getState().setReaction('chat', 'message-1', emoji, key);
-    await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+    const change = useMessageStore.getState().setReaction('chat', 'message-1', emoji, key);
+    await vi.waitFor(() => expect(sendRequest).toHaveBeenCalled());
     for (const userId of ['me', 'boris'])
       emitServerEvent('message.reaction_changed', {
         ...mark(userId),
@@ -144,7 +144,7 @@ test.each([
         messageId: 'message-1',
       });
     answer();
-    await reacting;
+    await change;
     const stored = async () => (await getReactionsForMessages(['message-1'])).get('message-1');
     await expect.poll(stored).toEqual(expect.arrayContaining([mark('me'), mark('boris')]));
   },

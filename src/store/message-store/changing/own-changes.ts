@@ -40,19 +40,19 @@ export async function restore({ record, view }: MessageBefore): Promise<void> {
 export async function queueAndShow<T>(
   changes: Change[],
   show: () => Promise<T>,
-): Promise<{ noted: QueuedChange[]; shown: T }> {
-  const noted = changes.map(queueChange);
+): Promise<{ queued: QueuedChange[]; result: T }> {
+  const queued = changes.map(queueChange);
   try {
-    return { noted, shown: await show() };
+    return { queued, result: await show() };
   } catch (error) {
-    await Promise.all(noted.map(({ forget }) => forget()));
+    await Promise.all(queued.map(({ forget }) => forget()));
     throw error;
   }
 }
 
 interface OwnChange<T> {
   /** The queue entry that was made before the change was shown. */
-  noted: QueuedChange;
+  queuedChange: QueuedChange;
   request(): Promise<T>;
 }
 
@@ -61,25 +61,28 @@ interface OwnChange<T> {
  * not be reached and the change is pending. The outcome is discarded if another user has signed in meanwhile:
  * their database may contain the same message.
  */
-export async function sendInOrder<T>(messageId: string, { noted, request }: OwnChange<T>): Promise<T | null> {
-  if (noted === DECOY_CHANGE) return null;
+export async function sendInOrder<T>(
+  messageId: string,
+  { queuedChange, request }: OwnChange<T>,
+): Promise<T | null> {
+  if (queuedChange === DECOY_CHANGE) return null;
   const checkSignIn = createSignInGuard();
   return runInChangeOrder(messageId, async () => {
     checkSignIn();
     let result: T;
     try {
-      if (await noted.follows()) return null;
+      if (await queuedChange.follows()) return null;
       checkSignIn();
       // After another sign-in, a failure is a late response, too, and must not be reported.
       result = await request().finally(checkSignIn);
     } catch (error) {
       checkSignIn(); // the change stays with the account it belongs to
       // Queued before the next change gets its turn, which may succeed and replace this one.
-      if (isRetriableRequestFailure(error) && (await noted.waits())) return null;
-      await noted.forget();
+      if (isRetriableRequestFailure(error) && (await queuedChange.waits())) return null;
+      await queuedChange.forget();
       throw error;
     }
-    await noted.arrived();
+    await queuedChange.arrived();
     return result;
   });
 }

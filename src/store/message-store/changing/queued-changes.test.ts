@@ -18,13 +18,13 @@ type Store = ReturnType<typeof useMessageStore.getState>;
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 
 /** Lets every request hang, as when the page closes, and returns their methods. */
-const neverAnswers = () => {
-  const asked: string[] = [];
+const stubHangingServer = () => {
+  const requests: string[] = [];
   vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) => {
-    asked.push(method!);
+    requests.push(method!);
     return new Promise<Response>(() => {});
   });
-  return asked;
+  return requests;
 };
 
 const CHANGES: [string, string, (store: Store, id: string) => Promise<unknown>][] = [
@@ -45,14 +45,14 @@ test.each(CHANGES)(
     signInNewUser();
     const messageId = `message of ${what}`;
     await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
-    const asked = neverAnswers();
+    const requests = stubHangingServer();
     void change(useMessageStore.getState(), messageId);
-    await vi.waitFor(() => expect(asked).toContain(method));
+    await vi.waitFor(() => expect(requests).toContain(method));
     // The next start finds this on the device.
     expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
     // This process leaves the change to the request in flight.
     await flushPendingOperations();
-    expect(asked.filter((one) => one === method)).toHaveLength(1);
+    expect(requests.filter((request) => request === method)).toHaveLength(1);
   },
 );
 
@@ -60,15 +60,15 @@ test.each(CHANGES)('%s stays queued while its request is interrupted', async (wh
   signInNewUser();
   const messageId = `message of ${what} cut off`;
   await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
-  const { promise: broken, reject: breakOff } = Promise.withResolvers<Response>();
-  const asked: string[] = [];
+  const { promise: droppedRequest, reject: dropConnection } = Promise.withResolvers<Response>();
+  const requests: string[] = [];
   vi.stubGlobal('fetch', (_address: string, options: RequestInit) => {
-    asked.push(options.method!);
-    return broken;
+    requests.push(options.method!);
+    return droppedRequest;
   });
   const changed = change(useMessageStore.getState(), messageId);
-  await vi.waitFor(() => expect(asked).toContain(method));
-  breakOff(new TypeError('Failed to fetch')); // like all requests of a page that closes
+  await vi.waitFor(() => expect(requests).toContain(method));
+  dropConnection(new TypeError('Failed to fetch')); // like all requests of a page that closes
   let isShown = false;
   void changed.finally(() => {
     isShown = true;
@@ -97,10 +97,10 @@ test.each([
   signInNewUser();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const { promise: answered, resolve: answer } = Promise.withResolvers<Response>();
-  const asked = vi.fn(() => answered);
-  vi.stubGlobal('fetch', asked);
+  const requests = vi.fn(() => answered);
+  vi.stubGlobal('fetch', requests);
   const editing = useMessageStore.getState().editMessage(context, 'message-1', 'раз', []);
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await vi.waitFor(() => expect(requests).toHaveBeenCalled());
   const [own] = await listPendingOperations();
   await enqueuePendingOperation({ ...own!, operationId: 'newer', dedupeKey: 'newer' });
   if (isReplaced) await deletePendingOperation(own!.operationId);
@@ -118,14 +118,14 @@ test('a pending edit is dropped for a newer text that cannot be decrypted, even 
   const hourAgo = Date.now() - 3_600_000;
   learnServerTime(hourAgo);
   const editedAt = new Date(hourAgo + 5000).toISOString();
-  const asked: string[] = [];
+  const requests: string[] = [];
   vi.stubGlobal('fetch', async (_address: string, { method }: RequestInit) => {
-    asked.push(method!);
+    requests.push(method!);
     return Response.json({ message: { ...sent, id: sent.messageId, ciphertext: 'newer', editedAt } });
   });
   await flushPendingOperations();
   await expect.poll(() => getMessageById(sent.messageId)).toMatchObject({ editedAt });
-  expect(asked).not.toContain('PATCH');
+  expect(requests).not.toContain('PATCH');
   expect(await listPendingOperations()).toEqual([]);
   learnServerTime(Date.now());
 });
@@ -135,12 +135,12 @@ test('a vote waits behind the decoy PIN, where the app cannot check whether anot
   const payload = { emoji: '✅', attachmentId: 'poll:0' };
   const vote = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1', payload } as const;
   await enqueuePendingOperation({ ...vote, operationId: 'vote', dedupeKey: 'vote' });
-  const asked = vi.fn(async () => Response.json({ reactions: [] }));
-  vi.stubGlobal('fetch', asked);
+  const requests = vi.fn(async () => Response.json({ reactions: [] }));
+  vi.stubGlobal('fetch', requests);
   setDecoyMode(true);
   await flushPendingOperations();
   setDecoyMode(false);
-  expect(asked).not.toHaveBeenCalled();
+  expect(requests).not.toHaveBeenCalled();
 });
 
 test('a recalled message that is delivered anyway stays queued for deletion throughout', async () => {
@@ -148,12 +148,13 @@ test('a recalled message that is delivered anyway stays queued for deletion thro
   setOwnUserId('me');
   const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
   await saveMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
-  const asked = neverAnswers();
+  const requests = stubHangingServer();
   await upsertMessages([message(1, { senderId: 'me', clientMessageId: 'taken back' })]);
   const db = await getLocalDb();
-  const notes = () => db.getAll('SELECT planId FROM message_plans UNION SELECT kind FROM pending_operations');
-  while (!asked.includes('DELETE')) expect(await notes()).not.toEqual([]);
-  expect(await notes()).not.toEqual([]);
+  const listQueued = () =>
+    db.getAll('SELECT planId FROM message_plans UNION SELECT kind FROM pending_operations');
+  while (!requests.includes('DELETE')) expect(await listQueued()).not.toEqual([]);
+  expect(await listQueued()).not.toEqual([]);
 });
 
 test('a recalled message is deleted even if the device learns only months later that it was delivered', async () => {
@@ -161,11 +162,11 @@ test('a recalled message is deleted even if the device learns only months later 
   setOwnUserId('me');
   const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
   await saveMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
-  const asked = neverAnswers();
+  const requests = stubHangingServer();
   vi.setSystemTime(Date.now() + 180 * 86_400_000);
   await upsertMessages([message(100)]); // the newest messages arrive first
   await vi.waitFor(async () => expect(await listMessagePlans('message_recall')).toHaveLength(1));
   await upsertMessages([message(2, { senderId: 'me', clientMessageId: 'taken back' })]);
-  await vi.waitFor(() => expect(asked).toContain('DELETE'));
+  await vi.waitFor(() => expect(requests).toContain('DELETE'));
   vi.useRealTimers();
 });

@@ -31,7 +31,7 @@ export function changeReactions(
   steps: readonly ReactionChange[],
 ): Promise<void>[] {
   let failure: { error: unknown } | undefined;
-  const ask = async ({ attachmentId, emoji }: ReactionChange) => {
+  const sendStep = async ({ attachmentId, emoji }: ReactionChange) => {
     if (failure) throw failure.error;
     try {
       if (emoji) return await setMessageReaction(conversationId, messageId, emoji, attachmentId);
@@ -42,7 +42,7 @@ export function changeReactions(
       throw error;
     }
   };
-  return steps.map((step) => changeReaction(conversationId, messageId, step, () => ask(step)));
+  return steps.map((step) => changeReaction(conversationId, messageId, step, () => sendStep(step)));
 }
 
 export const setReaction = (
@@ -60,16 +60,19 @@ export const clearReaction = (
 
 /** The latest change to each message's reactions: the response to an earlier one is outdated and ignored. */
 const latestChanges = perAccount(() => ({
-  any: new Map<string, object>(),
+  ofMessage: new Map<string, object>(),
   /**
    * By target (the message as a whole, one file or one option): only the latest change to it may wait or be
    * undone.
    */
-  ofKey: new Map<string, object>(),
+  ofTarget: new Map<string, object>(),
 }));
 
 // A response in flight may lack the reaction that this event reports, so it is ignored, too.
-onServerEvent('message.reaction_changed', ({ messageId }) => void latestChanges().any.delete(messageId));
+onServerEvent(
+  'message.reaction_changed',
+  ({ messageId }) => void latestChanges().ofMessage.delete(messageId),
+);
 
 const showStep = (messageId: string, userId: string, { attachmentId, emoji }: ReactionChange) =>
   emoji
@@ -89,20 +92,20 @@ async function changeReaction(
   const latest = latestChanges();
   const key = `${messageId} ${attachmentId ?? ''}`;
   const userId = ownUserId();
-  const { noted, shown: before } = await queueAndShow([change], async () => {
+  const { queued, result: before } = await queueAndShow([change], async () => {
     const reactions = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
-    latest.any.set(messageId, step);
-    latest.ofKey.set(key, step);
+    latest.ofMessage.set(messageId, step);
+    latest.ofTarget.set(key, step);
     if (userId) await showStep(messageId, userId, step);
     return reactions;
   });
   try {
-    const reactions = await sendInOrder(messageId, { noted: noted[0]!, request });
-    if (!reactions || latest.any.get(messageId) !== step) return;
+    const reactions = await sendInOrder(messageId, { queuedChange: queued[0]!, request });
+    if (!reactions || latest.ofMessage.get(messageId) !== step) return;
     await replaceReactionsForMessage(messageId, reactions);
   } catch (error) {
     if (error instanceof AccountChangedError) return;
-    if (latest.ofKey.get(key) === step && userId) {
+    if (latest.ofTarget.get(key) === step && userId) {
       // Only the user's own reaction: others may have reacted in the meantime.
       const own = before.find(
         (reaction) => reaction.userId === userId && (reaction.attachmentId ?? null) === attachmentId,

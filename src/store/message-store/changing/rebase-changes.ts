@@ -28,13 +28,13 @@ export async function rebaseChange(change: PendingOperation): Promise<Payload> {
   const isVote = kind === 'reaction_set' && isVoteKey(String(payload?.attachmentId));
   if (!targetId || !(isVote || kind === 'message_edit')) return payload;
   const message = await getMessage(conversationId, targetId);
-  const left = await (isVote ? renewVote : renewEdit)(change, message);
+  const left = await (isVote ? rebaseVote : rebaseEdit)(change, message);
   if (!left) throw new ApiError(409);
   return left;
 }
 
 /** Drops a vote if its poll allows only one answer and the user has already given another. */
-async function renewVote({ payload }: PendingOperation, message: MessageEnvelope): Promise<Payload> {
+async function rebaseVote({ payload }: PendingOperation, message: MessageEnvelope): Promise<Payload> {
   const hasOther = message.reactions?.some(
     ({ userId, attachmentId }) =>
       userId === ownUserId() && isVoteKey(attachmentId) && attachmentId !== payload?.attachmentId,
@@ -47,11 +47,11 @@ async function renewVote({ payload }: PendingOperation, message: MessageEnvelope
  * Merges an edit into the current version of the message. If both sides have changed the text, the newer one
  * wins.
  */
-async function renewEdit(edit: PendingOperation, message: MessageEnvelope): Promise<Payload> {
+async function rebaseEdit(edit: PendingOperation, message: MessageEnvelope): Promise<Payload> {
   const { conversationId, payload, createdAt } = edit;
   const { files = [], texts = [] }: KnownContent = payload ?? {};
   if (message.ciphertext && texts.includes(message.ciphertext)) return payload;
-  const [before, own, present] = await Promise.all([
+  const [before, own, current] = await Promise.all([
     texts[0] ? open(message, texts[0]) : null,
     open(message, String(payload?.ciphertext)),
     open(message),
@@ -59,15 +59,15 @@ async function renewEdit(edit: PendingOperation, message: MessageEnvelope): Prom
   const writtenAt = Date.parse(createdAt) - Date.now() + serverNow();
   const isOlder = Date.parse(message.editedAt ?? '') > writtenAt;
   const conversation = await getLocalConversation(conversationId, getAccountDb());
-  if (!conversation || !own || !present) return isOlder ? null : payload;
-  const [ownWords, words] = [own.caption ?? '', present.caption ?? ''];
-  const merged = before && mergeChecklistEdits(before.caption ?? '', ownWords, words);
+  if (!conversation || !own || !current) return isOlder ? null : payload;
+  const [ownText, words] = [own.caption ?? '', current.caption ?? ''];
+  const merged = before && mergeChecklistEdits(before.caption ?? '', ownText, words);
   const content = editedContent(
     own.renderText,
-    merged ?? (isOlder ? words : ownWords),
-    filesOf(files, own.attachments, present.attachments),
+    merged ?? (isOlder ? words : ownText),
+    mergeFiles(files, own.attachments, current.attachments),
   );
-  if (content === present.renderText) return null;
+  if (content === current.renderText) return null;
   const record = messageRecordFromEnvelope(message);
   return { ciphertext: await encryptContent(contextOfRecord(conversation), content, { record }) };
 }
@@ -79,9 +79,12 @@ async function open(message: MessageEnvelope, ciphertext = message.ciphertext) {
 }
 
 /** Returns the files that neither side has deleted, and those that either has added. */
-function filesOf(known: string[], own: MessageAttachment[], present: MessageAttachment[]) {
-  const ids = [own, present].map((files) => files.map(({ attachmentId }) => attachmentId));
-  return [...own, ...present.filter(({ attachmentId }) => !ids[0]!.includes(attachmentId))].filter(
-    ({ attachmentId }) => !known.includes(attachmentId) || ids.every((those) => those.includes(attachmentId)),
-  );
+function mergeFiles(known: string[], own: MessageAttachment[], current: MessageAttachment[]) {
+  const ownIds = own.map(({ attachmentId }) => attachmentId);
+  const currentIds = current.map(({ attachmentId }) => attachmentId);
+  const others = current.filter(({ attachmentId }) => !ownIds.includes(attachmentId));
+  return [...own, ...others].filter(({ attachmentId: id }) => {
+    const isNew = !known.includes(id);
+    return isNew || (ownIds.includes(id) && currentIds.includes(id));
+  });
 }

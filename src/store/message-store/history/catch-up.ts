@@ -15,7 +15,7 @@ import { fetchPage, fetchPageAround, fillHistoryGap } from './pages';
 
 const log = createDevLogger('message-store');
 
-const TO_SHOW = { mayBeUnstored: true };
+const ALLOW_UNSTORED = { mayBeUnstored: true };
 
 /**
  * Fetches and shows everything after the newest displayed message. Resolves with false if the server returned
@@ -28,14 +28,14 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
   try {
     const newest = newestDelivered(timeline.rows);
     const page = newest?.messageId
-      ? await fetchPageAround(context, newest.messageId, TO_SHOW)
-      : await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
+      ? await fetchPageAround(context, newest.messageId, ALLOW_UNSTORED)
+      : await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, ALLOW_UNSTORED);
     if (page?.messages.length === 0) {
       // The chat may have been opened while offline: now it is known to be empty.
       if (!newest) updateTimeline(conversationId, () => ({ hasMoreOlder: false }));
       return false;
     }
-    if (!page) await startOver(context);
+    if (!page) await reloadNewestPage(context);
     else {
       if (newest) await fetchRest(context, page, newest.sequence);
       await showStoredTail(conversationId);
@@ -48,8 +48,8 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
 }
 
 /** Shows the newest messages of a chat if the server no longer has the displayed ones. */
-export async function startOver(context: ConversationContext): Promise<void> {
-  await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
+export async function reloadNewestPage(context: ConversationContext): Promise<void> {
+  await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, ALLOW_UNSTORED);
   await resetToTail(context.conversationId);
 }
 
@@ -57,7 +57,7 @@ export async function startOver(context: ConversationContext): Promise<void> {
 async function fetchRest(context: ConversationContext, page: MessagePage, newest: string): Promise<void> {
   const sequences = page.messages.map((message) => message.sequence);
   if (!sequences.some((sequence) => compareSequences(sequence, newest) > 0)) return;
-  const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
+  const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, ALLOW_UNSTORED);
   const lowest = lowestSequence(top.messages.map((message) => message.sequence));
   if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
 }

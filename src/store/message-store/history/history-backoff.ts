@@ -13,23 +13,27 @@ export type HistoryRequest = 'older' | 'newer' | 'ahead' | 'newest';
 
 interface Pause {
   /** The message from which history was requested; another one may be tried immediately. */
-  place: string | undefined;
+  sequence: string | undefined;
   failures: number;
   isOver: boolean;
   timer?: ReturnType<typeof setTimeout>;
 }
 
 /** By kind of request and chat. */
-const worldPauses = perAccountAndMode(
+const getPauses = perAccountAndMode(
   () => new Map<string, Pause>(),
   (pauses) => {
     for (const { timer } of pauses.values()) clearTimeout(timer);
   },
 );
 
-export function isPaused(asked: HistoryRequest, conversationId: string, place: string | undefined): boolean {
-  const pause = worldPauses().get(`${asked} ${conversationId}`);
-  return pause !== undefined && !pause.isOver && pause.place === place;
+export function isPaused(
+  request: HistoryRequest,
+  conversationId: string,
+  sequence: string | undefined,
+): boolean {
+  const pause = getPauses().get(`${request} ${conversationId}`);
+  return pause !== undefined && !pause.isOver && pause.sequence === sequence;
 }
 
 /**
@@ -37,17 +41,17 @@ export function isPaused(asked: HistoryRequest, conversationId: string, place: s
  * reconnecting.
  */
 export function pauseAfterFailure(
-  asked: HistoryRequest,
+  request: HistoryRequest,
   conversationId: string,
-  place: string | undefined,
+  sequence: string | undefined,
   retry: () => void,
 ): void {
-  const pauses = worldPauses();
-  const key = `${asked} ${conversationId}`;
-  const former = pauses.get(key);
-  clearTimeout(former?.timer);
-  const failures = former && former.place === place ? former.failures + 1 : 0;
-  const pause: Pause = { place, failures, isOver: false };
+  const pauses = getPauses();
+  const key = `${request} ${conversationId}`;
+  const previous = pauses.get(key);
+  clearTimeout(previous?.timer);
+  const failures = previous && previous.sequence === sequence ? previous.failures + 1 : 0;
+  const pause: Pause = { sequence, failures, isOver: false };
   pauses.set(key, pause);
   if (!useConnectionStore.getState().isOnline) return;
   const end = () => {
@@ -59,7 +63,7 @@ export function pauseAfterFailure(
 
 useConnectionStore.subscribe(({ isOnline }) => {
   if (!isOnline) return;
-  const pauses = worldPauses();
+  const pauses = getPauses();
   for (const { timer } of pauses.values()) clearTimeout(timer);
   pauses.clear();
 });

@@ -14,16 +14,16 @@ import { type OnHistoryPart, readWholeHistory } from './whole-history';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 const store = () => useMessageStore.getState();
-const upTo = (last: number, first = 1) =>
+const createMessages = (last: number, first = 1) =>
   Array.from({ length: last - first + 1 }, (_, index) =>
     message(first + index, { prevSequence: String(first + index - 1) }),
   );
 
 /** The chat on the server, oldest first. */
-let history: ReturnType<typeof upTo>;
+let history: ReturnType<typeof createMessages>;
 /** Changes to messages of the chat since the device's first request, one per page. */
 let changes: { sequence: string; expiresAt: string }[] = [];
-let onChangesAsked = () => {};
+let onChangesRequest = () => {};
 let hasLeft = false;
 const expiresAt = '2036-03-02T10:00:00.000Z';
 
@@ -36,9 +36,9 @@ vi.stubGlobal('fetch', async (address: string) => {
       return { ...record, id, ...change };
     });
     const revision = since + messages.length;
-    const answer = Response.json({ messages, revision: `${revision}`, hasMore: revision < changes.length });
-    onChangesAsked();
-    return answer;
+    const response = Response.json({ messages, revision: `${revision}`, hasMore: revision < changes.length });
+    onChangesRequest();
+    return response;
   }
   if (hasLeft || !pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
   const limit = Number(searchParams.get('limit'));
@@ -53,69 +53,69 @@ vi.stubGlobal('fetch', async (address: string) => {
 });
 
 const stored = async () => (await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence));
-const whole = upTo(145).map((_, index) => 145 - index);
+const allSequences = createMessages(145).map((_, index) => 145 - index);
 
 beforeEach(async () => {
   signInNewUser();
   await upsertLocalConversation(chat());
   store().setActiveConversation('chat', context);
-  history = upTo(145);
+  history = createMessages(145);
   changes = [];
 });
 
 test.each([
   ['opening it', () => store().openConversation(context, { atEnd: true })],
   ['returning to it', () => store().resyncActiveConversation(context)],
-])('%s fetches everything that a chat has missed', async (_how, comeBack) => {
-  history = upTo(9);
+])('%s fetches everything that a chat has missed', async (_title, reopen) => {
+  history = createMessages(9);
   await store().openConversation(context, { atEnd: true });
-  history = upTo(145);
-  await comeBack();
-  await expect.poll(stored).toEqual(whole);
+  history = createMessages(145);
+  await reopen();
+  await expect.poll(stored).toEqual(allSequences);
 });
 
 test('a search also covers messages missing in between', async () => {
-  history = upTo(9);
+  history = createMessages(9);
   await store().openConversation(context, { atEnd: true });
-  history = upTo(145);
-  await upsertMessages(upTo(145, 106));
+  history = createMessages(145);
+  await upsertMessages(createMessages(145, 106));
   await store().searchConversationHistory(context, 'дача', () => {}, { cancelled: false });
-  expect(await stored()).toEqual(whole);
+  expect(await stored()).toEqual(allSequences);
 });
 
 test('a search leaves out nothing that the timeline fetches in the meantime', async () => {
   await store().openConversation(context, { atEnd: true });
   const read = new Set<string>();
-  const take: OnHistoryPart = async (texts) => {
+  const onPart: OnHistoryPart = async (texts) => {
     for (const { sequence } of texts) read.add(sequence);
     await store().prefetchOlderHistory(context, { rowsAhead: 60 });
   };
-  await readWholeHistory(context, () => false, take);
+  await readWholeHistory(context, () => false, onPart);
   expect(read.size).toBe(145);
 });
 
 test('a search leaves out nothing that closes a gap in the meantime', async () => {
-  history = upTo(9);
+  history = createMessages(9);
   await store().openConversation(context, { atEnd: true });
-  await upsertMessages(upTo(145, 106));
+  await upsertMessages(createMessages(145, 106));
   const read = new Set<string>();
-  const take: OnHistoryPart = async (texts) => {
+  const onPart: OnHistoryPart = async (texts) => {
     for (const { sequence } of texts) read.add(sequence);
-    await upsertMessages(upTo(105, 10));
+    await upsertMessages(createMessages(105, 10));
   };
-  await readWholeHistory(context, () => false, take);
+  await readWholeHistory(context, () => false, onPart);
   expect(read.size).toBe(145);
 });
 
 test('messages changed before the device could receive changes are fetched again', async () => {
-  await upsertMessages(upTo(145, 9));
+  await upsertMessages(createMessages(145, 9));
   history[49] = { ...history[49]!, deletedAt: '2026-03-02T10:00:00.000Z' };
   await syncMessageChanges('chat');
   expect(await getMessageById('message-50')).toMatchObject({ deletedAt: history[49].deletedAt });
 });
 
 test('leaving a chat while its messages are fetched again does not turn off the change feed for others', async () => {
-  await upsertMessages(upTo(145, 9));
+  await upsertMessages(createMessages(145, 9));
   hasLeft = true;
   await syncMessageChanges('chat');
   hasLeft = false;
@@ -125,7 +125,7 @@ test('leaving a chat while its messages are fetched again does not turn off the 
 });
 
 test('a new auto-delete time reaches all messages of a chat that was never opened', async () => {
-  await upsertMessages(upTo(145, 9));
+  await upsertMessages(createMessages(145, 9));
   history = history.map((record) => ({ ...record, expiresAt }));
   const { messageId: id, ...notice } = message(146, { prevSequence: '145', contentKind: 'SYSTEM_NOTICE' });
   const systemNoticePayload = { type: 'AUTO_DELETE_CHANGED' };
@@ -133,46 +133,46 @@ test('a new auto-delete time reaches all messages of a chat that was never opene
     conversationId: 'chat',
     message: { ...notice, id, systemNoticePayload } as unknown as MessageEnvelope,
   });
-  const told = (messageId: string) => getMessageById(messageId).then((record) => record?.expiresAt);
+  const getExpiry = (messageId: string) => getMessageById(messageId).then((record) => record?.expiresAt);
   await expect
-    .poll(() => Promise.all(['message-9', 'message-145'].map(told)))
+    .poll(() => Promise.all(['message-9', 'message-145'].map(getExpiry)))
     .toEqual([expiresAt, expiresAt]);
 });
 
 test.each([
   ['at that moment', 145],
   ['for so long that all of the newest messages are new to it', 135],
-])('a new auto-delete time also reaches a device that was offline %s', async (_how, reached) => {
-  await upsertMessages(upTo(reached, 9));
+])('a new auto-delete time also reaches a device that was offline %s', async (_title, newestStored) => {
+  await upsertMessages(createMessages(newestStored, 9));
   history = history.map((record) => ({ ...record, deletedAt: expiresAt, expiresAt }));
   const newest = history.slice(-10).map(({ messageId: id, ...record }) => ({ ...record, id }));
   const systemNoticePayload = { type: 'AUTO_DELETE_CHANGED' };
-  const told = newest.map((envelope, index) =>
+  const withNotice = newest.map((envelope, index) =>
     index === 3 ? { ...envelope, systemNoticePayload } : envelope,
   );
-  await ingestInboxMessages('chat', told as unknown as MessageEnvelope[], 0);
+  await ingestInboxMessages('chat', withNotice as unknown as MessageEnvelope[], 0);
   await expect.poll(async () => (await getMessageById('message-9'))?.deletedAt).toBe(expiresAt);
 });
 
 test('no change is missed, even among many or during a request', async () => {
-  await upsertMessages(upTo(145, 9));
+  await upsertMessages(createMessages(145, 9));
   await syncMessageChanges('chat');
   const change = (sequence: number) => changes.push({ sequence: `${sequence}`, expiresAt });
   for (let sequence = 20; sequence < 32; sequence++) change(sequence);
-  const told = async (sequence: number) => (await getMessageById(`message-${sequence}`))?.expiresAt;
+  const getExpiry = async (sequence: number) => (await getMessageById(`message-${sequence}`))?.expiresAt;
   await syncMessageChanges('chat');
-  expect([await told(20), await told(31)]).toEqual([expiresAt, expiresAt]);
-  onChangesAsked = () => {
-    onChangesAsked = () => {};
+  expect([await getExpiry(20), await getExpiry(31)]).toEqual([expiresAt, expiresAt]);
+  onChangesRequest = () => {
+    onChangesRequest = () => {};
     change(50);
     void syncMessageChanges('chat');
   };
   await syncMessageChanges('chat');
-  expect(await told(50)).toBe(expiresAt);
+  expect(await getExpiry(50)).toBe(expiresAt);
 });
 
 test('a message gets its new expiry time as soon as the list does, even if no change reports it', async () => {
-  await upsertMessages(upTo(145, 136));
+  await upsertMessages(createMessages(145, 136));
   await syncMessageChanges('chat'); // from now on only changes are sent, and there are none
   history = history.map((record) => ({ ...record, expiresAt }));
   const newest = history.slice(-10).map(({ messageId: id, ...record }) => ({ ...record, id }));

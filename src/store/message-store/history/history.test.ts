@@ -12,47 +12,48 @@ import { useMessageStore } from '..';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 const store = () => useMessageStore.getState();
-const shown = () => store().byConversation.chat!.rows.map((row) => Number(row.sequence));
-const down = (from: number, to: number) => Array.from({ length: from - to + 1 }, (_, index) => from - index);
+const listSequences = () => store().byConversation.chat!.rows.map((row) => Number(row.sequence));
+const descending = (from: number, to: number) =>
+  Array.from({ length: from - to + 1 }, (_, index) => from - index);
 const link = (sequence: number) => message(sequence, { prevSequence: String(sequence - 1) });
 
 /** Lets the server respond with its page of older messages. */
-let answer: () => void;
+let respond: () => void;
 
 beforeEach(async () => {
   signInNewUser();
   vi.stubGlobal('fetch', async () => {
-    await new Promise<void>((resolve) => (answer = resolve));
-    const messages = down(60, 51).map((sequence) => {
+    await new Promise<void>((resolve) => (respond = resolve));
+    const messages = descending(60, 51).map((sequence) => {
       const { messageId: id, ...record } = link(sequence);
       return { ...record, id, reactions: [] } as unknown as MessageEnvelope;
     });
     return Response.json({ messages, hasMore: true, nextCursor: '51' });
   });
   await upsertLocalConversation(chat({ lastMessageSequence: '120' }));
-  await upsertMessages(down(120, 61).map(link));
+  await upsertMessages(descending(120, 61).map(link));
   await store().openConversation(context, { localOnly: true, atEnd: true });
   await store().loadOlderHistory(context);
 });
 
 test('an older page requested before a jump is not added to the messages jumped to', async () => {
-  expect(shown()).toEqual(down(120, 61));
+  expect(listSequences()).toEqual(descending(120, 61));
   const loading = store().loadOlderHistory(context);
-  await vi.waitFor(() => expect(answer).toBeDefined());
+  await vi.waitFor(() => expect(respond).toBeDefined());
   await store().jumpToMessage(context, 'message-100');
-  const there = shown();
-  expect(there).toEqual(down(115, 80));
-  answer();
+  const rowsBefore = listSequences();
+  expect(rowsBefore).toEqual(descending(115, 80));
+  respond();
   await loading;
-  expect(shown()).toEqual(there);
+  expect(listSequences()).toEqual(rowsBefore);
   await store().loadOlderHistory(context);
-  expect(shown()).toEqual(down(115, 51));
+  expect(listSequences()).toEqual(descending(115, 51));
 });
 
 test('changes to messages whose page is still loading persist after it', async () => {
-  const answerBefore = answer;
+  const previousRespond = respond;
   const loading = store().loadOlderHistory(context);
-  await vi.waitFor(() => expect(answer).not.toBe(answerBefore));
+  await vi.waitFor(() => expect(respond).not.toBe(previousRespond));
   const reaction = { userId: 'boris', emoji: '👍' };
   emitServerEvent('message.reaction_changed', {
     ...reaction,
@@ -63,7 +64,7 @@ test('changes to messages whose page is still loading persist after it', async (
   emitServerEvent('message.deleted', { conversationId: 'chat', messageId: 'message-56', deletedAt });
   const stored = async () => (await getReactionsForMessages(['message-55'])).get('message-55');
   await expect.poll(stored).toEqual([reaction]);
-  answer();
+  respond();
   await loading;
   await expect.poll(stored).toEqual([reaction]);
   await expect.poll(() => getMessageById('message-56')).toMatchObject({ deletedAt });
@@ -71,18 +72,18 @@ test('changes to messages whose page is still loading persist after it', async (
 
 test('newer messages requested before a return to the end do not appear below it', async () => {
   await store().jumpToMessage(context, 'message-70');
-  expect(shown()).toEqual(down(85, 61));
-  await upsertMessages(down(220, 121).map(link));
+  expect(listSequences()).toEqual(descending(85, 61));
+  await upsertMessages(descending(220, 121).map(link));
   await Promise.all([store().returnToLiveTail(context), store().loadNewerHistory(context)]);
-  expect(shown()).toEqual(down(220, 181));
+  expect(listSequences()).toEqual(descending(220, 181));
   expect(store().byConversation.chat).toMatchObject({ hasMoreNewer: false, isLoadingNewer: false });
 });
 
 test.each([
-  ['is removed if the server reports that nothing is older', { hasMore: false }, down(120, 111)],
-  ['is kept if the server does not say so', {}, down(120, 61)],
+  ['is removed if the server reports that nothing is older', { hasMore: false }, descending(120, 111)],
+  ['is kept if the server does not say so', {}, descending(120, 61)],
 ])("history older than the server's oldest message %s", async (_, end, left) => {
-  const messages = down(120, 111)
+  const messages = descending(120, 111)
     .map(link)
     .map(({ messageId: id, ...record }) => ({ ...record, id }));
   vi.stubGlobal('fetch', async () => Response.json({ messages, ...end }));
@@ -93,24 +94,30 @@ test.each([
 test.each([
   ['while offline', false, 1],
   ['from a failing server', true, 3],
-])('an open chat does not keep requesting its history %s', async (_, isOnline, asked) => {
+])('an open chat does not keep requesting its history %s', async (_, isOnline, requestCount) => {
   const requests = vi.fn(async () => new Response(null, { status: 503 }));
   vi.stubGlobal('fetch', requests);
   vi.useFakeTimers();
   setOnlineForTest(isOnline);
   // Like the list: on every change.
-  const atTheTop: ViewportReport = { visible: [], isByHand: false, height: 800, toStart: 0, toEnd: 5000 };
-  const stop = useMessageStore.subscribe(() => loadMoreHistory(context, atTheTop));
+  const viewportAtTop: ViewportReport = {
+    visible: [],
+    isByHand: false,
+    height: 800,
+    toStart: 0,
+    toEnd: 5000,
+  };
+  const stop = useMessageStore.subscribe(() => loadMoreHistory(context, viewportAtTop));
   try {
     store().setActiveConversation('chat', context);
     await store().loadOlderHistory(context);
     await vi.advanceTimersByTimeAsync(3900);
-    expect(requests).toHaveBeenCalledTimes(asked);
+    expect(requests).toHaveBeenCalledTimes(requestCount);
     stop();
     setOnlineForTest(false);
     setOnlineForTest(true);
     await store().loadOlderHistory(context);
-    expect(requests).toHaveBeenCalledTimes(asked + 1);
+    expect(requests).toHaveBeenCalledTimes(requestCount + 1);
   } finally {
     stop();
     setOnlineForTest(true);

@@ -21,9 +21,9 @@ import { messageState } from '../state';
 import { bySequenceDescending } from '../timeline/chain';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from '../timeline/rows';
 import { resetToTail, showStoredTail } from '../timeline/stored-tail';
-import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
+import { readAndPaint, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
 import { buildWindowFromLocal, readNewerRun, readOlderRun, toRow } from '../timeline/window';
-import { startOver } from './catch-up';
+import { reloadNewestPage } from './catch-up';
 import { isPaused, pauseAfterFailure } from './history-backoff';
 import { advanceSyncState, clampPageSize, fetchOlderHistoryPage, fetchPage, fetchPageAround } from './pages';
 import { readHistoryEnd } from './sync-state';
@@ -55,7 +55,7 @@ const whileOpen =
 
 // Up
 
-const worldPrefetches = perAccountAndMode(() => new Map<string, Promise<void>>());
+const getPrefetches = perAccountAndMode(() => new Map<string, Promise<void>>());
 
 export async function loadOlderHistory(
   context: ConversationContext,
@@ -64,15 +64,15 @@ export async function loadOlderHistory(
   const { conversationId } = context;
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingOlder || !timeline.hasMoreOlder) return;
-  const asked = oldestDelivered(timeline.rows)?.sequence;
-  if (isPaused('older', conversationId, asked)) return;
+  const fromSequence = oldestDelivered(timeline.rows)?.sequence;
+  if (isPaused('older', conversationId, fromSequence)) return;
   updateTimeline(conversationId, () => ({ isLoadingOlder: true }));
   try {
-    await worldPrefetches().get(conversationId);
+    await getPrefetches().get(conversationId);
     await showOlder(context, oldestDelivered(rowsOf(conversationId)), clampPageSize(limit));
   } catch (error) {
     log('loadOlderHistory failed', { conversationId, error });
-    pauseAfterFailure('older', conversationId, asked, whileOpen(context, loadOlderHistory));
+    pauseAfterFailure('older', conversationId, fromSequence, whileOpen(context, loadOlderHistory));
     updateTimeline(conversationId, () => ({ isLoadingOlder: false }));
   }
 }
@@ -87,15 +87,15 @@ async function showOlder(
   const add = (messages: TimelineMessage[], hasMoreOlder: boolean) =>
     updateTimeline(conversationId, ({ rows }) => {
       // A jump or a return to the end may have replaced the rows in the meantime.
-      const isThere = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
-      if (!isThere) return { isLoadingOlder: false };
+      const isUnchanged = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
+      if (!isUnchanged) return { isLoadingOlder: false };
       return { rows: [...rows, ...rowsNotIn(rows, toRows(messages))], isLoadingOlder: false, hasMoreOlder };
     });
   const readStored = async () => {
     const stored = await storedMessageOf(oldest);
     return !oldest || stored ? readOlderRun(conversationId, stored, limit) : null;
   };
-  const run = await paintInTurn(conversationId, readStored, (found) => {
+  const run = await readAndPaint(conversationId, readStored, (found) => {
     if (found?.messages.length) add(found.messages, true);
   });
   if (run?.messages.length) return;
@@ -104,7 +104,7 @@ async function showOlder(
   const page = await fetchPage(context, { beforeSequence, limit, screenSized: true });
   if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
   const readFetched = () => readTimelineMessages(page.messages.map((message) => message.id));
-  await paintInTurn(conversationId, readFetched, (fetched) =>
+  await readAndPaint(conversationId, readFetched, (fetched) =>
     add(
       fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending),
       page.hasMore === true,
@@ -121,13 +121,14 @@ export async function prefetchOlderHistory(
   const timeline = timelineOf(conversationId);
   const oldest = oldestDelivered(timeline?.rows ?? []);
   if (!timeline || !oldest || timeline.hasMoreNewer || !timeline.hasMoreOlder) return;
-  const running = worldPrefetches();
+  const running = getPrefetches();
   if (running.has(conversationId)) return;
-  if ((['older', 'ahead'] as const).some((asked) => isPaused(asked, conversationId, oldest.sequence))) return;
-  const lookAhead = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
+  if ((['older', 'ahead'] as const).some((request) => isPaused(request, conversationId, oldest.sequence)))
+    return;
+  const rowCount = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
   const prefetch = async () => {
-    const run = await readOlderRun(conversationId, await storedMessageOf(oldest), lookAhead);
-    const missing = lookAhead - run.messages.length;
+    const run = await readOlderRun(conversationId, await storedMessageOf(oldest), rowCount);
+    const missing = rowCount - run.messages.length;
     if (missing <= 0) return;
     const limit = clampPageSize(Math.max(missing, HISTORY_PAGE_SIZE));
     if (run.end === 'hole') await fetchPage(context, { beforeSequence: run.last!.sequence, limit });
@@ -146,32 +147,32 @@ export async function prefetchOlderHistory(
 // Down
 
 /** Returns false if a jump or a return to the end has replaced the rows since `newest` was the last one. */
-const isLast = (newest: Pick<MessageRow, 'messageId'>, rows: MessageRow[]) =>
+const isStillNewest = (newest: Pick<MessageRow, 'messageId'>, rows: MessageRow[]) =>
   newestDelivered(rows)?.messageId === newest.messageId;
 
 /** Shows the stored messages that directly follow the newest row. Returns false if there are none. */
 async function showStoredNewer(
   conversationId: string,
   row: MessageRow,
-  acrossHole: boolean,
+  acrossGap: boolean,
 ): Promise<boolean> {
   const read = async () => {
     const newest = await storedMessageOf(row);
     if (!newest) return null;
     let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
-    if (run.messages.length === 0 && run.end === 'hole' && acrossHole) {
+    if (run.messages.length === 0 && run.end === 'hole' && acrossGap) {
       // The server has just sent this part: nothing is missing, whatever the links say.
-      run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overHole: true });
+      run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overGap: true });
     }
     const last = run.messages.at(-1);
     if (!last) return null;
     const reachedEnd = (await countStoredNewer(conversationId, last.sequence)) === 0;
     return { rows: toRows(run.messages).reverse(), reachedEnd };
   };
-  const found = await paintInTurn(conversationId, read, (newer) => {
+  const found = await readAndPaint(conversationId, read, (newer) => {
     if (!newer) return;
     updateTimeline(conversationId, (timeline) =>
-      isLast(row, timeline.rows)
+      isStillNewest(row, timeline.rows)
         ? {
             rows: [...rowsNotIn(timeline.rows, newer.rows), ...timeline.rows],
             hasMoreNewer: !newer.reachedEnd,
@@ -194,10 +195,10 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
   updateTimeline(conversationId, () => ({ isLoadingNewer: true }));
   try {
     if (await showStoredNewer(conversationId, newest, false)) return;
-    if (!(await fetchPageAround(context, newest.messageId))) return await startOver(context);
+    if (!(await fetchPageAround(context, newest.messageId))) return await reloadNewestPage(context);
     if (await showStoredNewer(conversationId, newest, true)) return;
     updateTimeline(conversationId, ({ rows }) =>
-      isLast(newest, rows) ? { hasMoreNewer: false, pendingNewerCount: 0 } : null,
+      isStillNewest(newest, rows) ? { hasMoreNewer: false, pendingNewerCount: 0 } : null,
     );
     await showStoredTail(conversationId);
   } catch (error) {
@@ -236,18 +237,18 @@ export async function jumpToMessage(
 async function showWindowAround(
   conversationId: string,
   messageId: string,
-  acceptHoles: boolean,
+  acceptGaps: boolean,
   beforeRender: (() => void) | null | undefined,
 ): Promise<number | null> {
   const target = await getMessageById(messageId);
   if (!target || target.conversationId !== conversationId || target.deletedAt) return null;
   const read = async () => {
     const window = await buildWindowFromLocal(conversationId, target.sequence, ownUserId());
-    if (!window || (window.gapped && !acceptHoles)) return null;
+    if (!window || (window.gapped && !acceptGaps)) return null;
     const index = window.rows.findIndex((row) => row.messageId === messageId);
     return index === -1 ? null : { ...window, index };
   };
-  const found = await paintInTurn(conversationId, read, (window) => {
+  const found = await readAndPaint(conversationId, read, (window) => {
     if (!window) return;
     beforeRender?.();
     preserveScrollPosition(conversationId);

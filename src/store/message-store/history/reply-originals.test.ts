@@ -7,10 +7,10 @@ import { loadReplyOriginals } from './reply-originals';
 
 test('messages that others reply to come from the device, and only missing ones from the server', async () => {
   signInNewUser();
-  const asked: string[] = [];
+  const requestedIds: string[] = [];
   vi.stubGlobal('fetch', async (url: string) => {
     const id = url.split('/').at(-1)!;
-    asked.push(id);
+    requestedIds.push(id);
     if (id === 'gone') return new Response(null, { status: 404 });
     const { messageId: _, ...envelope } = message(4);
     return Response.json({ message: { ...envelope, id, reactions: [] } });
@@ -26,5 +26,5 @@ test('messages that others reply to come from the device, and only missing ones 
   const rows = await loadReplyOriginals(contextOfDetail({ id: 'chat', type: 'direct' }), ids);
   expect(rows.map(({ messageId }) => messageId)).toEqual(['message-1', 'message-4']);
   expect(rows[0]?.renderText).toBe('Кто возьмёт?');
-  expect(asked).toEqual(['message-4', 'gone']);
+  expect(requestedIds).toEqual(['message-4', 'gone']);
 });

@@ -6,7 +6,7 @@ import { ensureDecodedViews } from '../decode';
 import { toRowFromMessage } from '../timeline/rows';
 import { loadStandaloneMessageRow } from './history';
 
-const REQUESTS_AT_ONCE = 4;
+const MAX_CONCURRENT_REQUESTS = 4;
 
 /**
  * Returns messages of the chat that others reply to, however far back they are: from the device, and from the
@@ -18,16 +18,16 @@ export async function loadReplyOriginals(
 ): Promise<MessageRow[]> {
   const stored = await readTimelineMessages(messageIds);
   // A reply may contain any id: messages of other chats are not shown here.
-  const shown = stored.filter(
+  const visible = stored.filter(
     (message) => message.conversationId === conversationId && !message.hiddenLocally,
   );
-  const texts = await ensureDecodedViews(shown, conversationType, ownUserId());
-  const rows = shown.map((message) =>
+  const texts = await ensureDecodedViews(visible, conversationType, ownUserId());
+  const rows = visible.map((message) =>
     toRowFromMessage(message, texts.get(message.messageId), ownUserId(), message.reactions),
   );
   const known = new Set(stored.map(({ messageId }) => messageId));
   const missing = messageIds.filter((messageId) => !known.has(messageId));
-  await forEachConcurrent(missing, REQUESTS_AT_ONCE, async (messageId) => {
+  await forEachConcurrent(missing, MAX_CONCURRENT_REQUESTS, async (messageId) => {
     const row = await loadStandaloneMessageRow(conversationId, messageId, ownUserId()).catch(() => null); // treated as deleted
     if (row) rows.push(row);
   });

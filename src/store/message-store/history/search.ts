@@ -24,8 +24,8 @@ export async function searchConversationHistory(
   report: SearchReport,
   cancelToken: SearchCancelToken,
 ): Promise<boolean> {
-  const wanted = foldForSearch(text.trim());
-  if (!wanted) {
+  const query = foldForSearch(text.trim());
+  if (!query) {
     report([], false);
     return true;
   }
@@ -34,10 +34,10 @@ export async function searchConversationHistory(
   const pause = createPeriodicYield();
   let matches: HistorySearchMatch[] = [];
 
-  const isWhole = await readWholeHistory(context, isCancelled, async (texts, moreToCome) => {
+  const isComplete = await readWholeHistory(context, isCancelled, async (texts, moreToCome) => {
     const found: HistorySearchMatch[] = [];
     for (const { renderText, decodeStatus, ...message } of texts) {
-      const match = decodeStatus === 'decoded' && renderText ? matchMessage(renderText, wanted) : null;
+      const match = decodeStatus === 'decoded' && renderText ? matchMessage(renderText, query) : null;
       const isOwn = message.senderId !== null && message.senderId === userId;
       if (match) found.push({ ...message, isOwn, ...match });
       await pause();
@@ -46,6 +46,6 @@ export async function searchConversationHistory(
     if (found.length > 0) matches = [...matches, ...found].sort(bySequenceDescending);
     report(matches, moreToCome);
   });
-  if (!isWhole && !isCancelled()) report(matches, false);
-  return isWhole;
+  if (!isComplete && !isCancelled()) report(matches, false);
+  return isComplete;
 }

@@ -23,7 +23,7 @@ const log = createDevLogger('message-store');
 const FIRST_SLICE = 60;
 const SLICE = 1000;
 /** Decrypting takes longer than reading. */
-const OPENED_SLICE = 250;
+const DECRYPTED_SLICE = 250;
 
 /**
  * The next part is read once this promise resolves. `isFetched`: the part was just fetched from the server.
@@ -37,7 +37,7 @@ export type OnHistoryPart = (texts: MessageText[], moreToCome: boolean, isFetche
 export async function readWholeHistory(
   context: ConversationContext,
   isCancelled: () => boolean,
-  take: OnHistoryPart,
+  onPart: OnHistoryPart,
 ): Promise<boolean> {
   const { conversationId } = context;
   const known = new Set<string>();
@@ -52,7 +52,7 @@ export async function readWholeHistory(
       known.add(messageId);
       if ((decodeStatus ?? 'pending') === 'pending') closed.push(messageId);
     }
-    await take(slice, true);
+    await onPart(slice, true);
     before = slice.at(-1)?.sequence ?? null;
     isEnd = slice.length < size;
     size = SLICE;
@@ -60,12 +60,12 @@ export async function readWholeHistory(
 
   // Old formats can only be decrypted in the order they were written.
   closed.reverse();
-  for (let start = 0; start < closed.length; start += OPENED_SLICE) {
+  for (let start = 0; start < closed.length; start += DECRYPTED_SLICE) {
     if (isCancelled()) return true;
-    const ids = closed.slice(start, start + OPENED_SLICE);
+    const ids = closed.slice(start, start + DECRYPTED_SLICE);
     const records = await readStoredMessages(ids);
     await ensureDecodedViews([...records.values()], context.conversationType, ownUserId());
-    await take(await readMessageTexts(ids), true);
+    await onPart(await readMessageTexts(ids), true);
   }
 
   let moreToCome = true;
@@ -74,13 +74,13 @@ export async function readWholeHistory(
       const fresh = messageIds.filter((id) => !known.has(id));
       for (const id of fresh) known.add(id);
       moreToCome = !isLast;
-      await take(await readMessageTexts(fresh), moreToCome, true);
+      await onPart(await readMessageTexts(fresh), moreToCome, true);
     });
   } catch (error) {
     log('history page not fetched', { conversationId, error });
     return false;
   }
-  if (!isCancelled() && moreToCome) await take([], false);
+  if (!isCancelled() && moreToCome) await onPart([], false);
   return true;
 }
 

@@ -13,7 +13,7 @@ import { redecodeAwaitingKey, rowsOf, updateTimeline } from '../timeline/timelin
 const RETAINED_TIMELINES = 8;
 
 /** The most recently activated chats, oldest first. */
-const worldOrder = perAccountAndMode(() => new Set<string>());
+const getRecentChats = perAccountAndMode(() => new Set<string>());
 
 /** Makes a chat the active one, and drops the messages of chats that have not been opened for long. */
 export function setActiveConversation(
@@ -24,7 +24,7 @@ export function setActiveConversation(
   if (activeConversationId && activeConversationId !== conversationId) forgetReadAnchor(activeConversationId);
   const evicted = new Set<string>();
   if (conversationId) {
-    const order = worldOrder();
+    const order = getRecentChats();
     order.delete(conversationId);
     order.add(conversationId);
     for (const oldest of [...order].slice(0, -RETAINED_TIMELINES)) {

@@ -19,11 +19,11 @@ beforeEach(() => {
 /**
  * Stores messages from others with these numbers. Each follows the previous one in the list, except at a gap.
  */
-async function store(sequences: number[], { holeBelow = 0, last = sequences.at(-1)! } = {}) {
+async function store(sequences: number[], { gapBelow = 0, last = sequences.at(-1)! } = {}) {
   await upsertLocalConversation(chat({ lastMessageSequence: String(last) }));
   await upsertMessages(
     sequences.map((sequence, index) => {
-      const before = sequence === holeBelow ? sequence - 1 : sequences[index - 1];
+      const before = sequence === gapBelow ? sequence - 1 : sequences[index - 1];
       return message(sequence, { prevSequence: before === undefined ? null : String(before) });
     }),
   );
@@ -35,18 +35,18 @@ async function open(unreadCount: number, sequence?: string) {
   return readLocalOpenState('chat', ownId);
 }
 
-const tens = Array.from({ length: 60 }, (_, index) => (index + 1) * 10);
+const everyTenth = Array.from({ length: 60 }, (_, index) => (index + 1) * 10);
 const missing = 'missing';
 
-test.each<[string, number, string | undefined, { holeBelow?: number; last?: number }, string | null]>([
+test.each<[string, number, string | undefined, { gapBelow?: number; last?: number }, string | null]>([
   ['after the read mark', 3, '570', {}, '580'],
   ['after the read mark, although the list does not count it yet', 0, '570', {}, '580'],
   ['after the read mark, although newer messages are missing', 5, '570', { last: 610 }, '580'],
   ['at the end if everything was read, although the list still counts unread messages', 3, '600', {}, null],
   ['by the unread count if there is no read mark', 5, undefined, {}, '560'],
   ['at the end if there is no read mark and no unread count', 0, undefined, {}, null],
-  ['undecided while messages right after the read mark are missing', 3, '490', { holeBelow: 500 }, missing],
-  ['after the read mark, although messages further on are missing', 3, '80', { holeBelow: 100 }, '90'],
+  ['undecided while messages right after the read mark are missing', 3, '490', { gapBelow: 500 }, missing],
+  ['after the read mark, although messages further on are missing', 3, '80', { gapBelow: 100 }, '90'],
   ['undecided while all unread messages are missing', 1, '600', { last: 610 }, missing],
   [
     'undecided without a read mark while the newest messages are missing',
@@ -55,15 +55,15 @@ test.each<[string, number, string | undefined, { holeBelow?: number; last?: numb
     { last: 610 },
     missing,
   ],
-  ['undecided if the unread count reaches across a gap', 30, undefined, { holeBelow: 500 }, missing],
-])('a chat opens at its first unread message: %s', async (_how, unreadCount, readUpTo, stored, anchor) => {
-  await store(tens, stored);
+  ['undecided if the unread count reaches across a gap', 30, undefined, { gapBelow: 500 }, missing],
+])('a chat opens at its first unread message: %s', async (_title, unreadCount, readUpTo, stored, anchor) => {
+  await store(everyTenth, stored);
   const paint = await open(unreadCount, readUpTo);
   expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
 });
 
 test('if unread messages may be missing, their count comes from the chat list', async () => {
-  await store(tens, { holeBelow: 500 });
+  await store(everyTenth, { gapBelow: 500 });
   expect(await open(30, '330')).toMatchObject({ unreadAnchorSequence: '340', unreadCount: 30 });
   await open(30, '490');
   expect(await readFallbackOpenState('chat', ownId)).toMatchObject({ isPlaceGuessed: true, unreadCount: 30 });
@@ -99,12 +99,12 @@ test("notices, hidden and deleted messages, and the user's own are not unread, e
 });
 
 test('a window ends at gaps and skips hidden messages', async () => {
-  await store(tens, { holeBelow: 300 });
+  await store(everyTenth, { gapBelow: 300 });
   await hideMessagesLocally(['message-320']);
   const paint = await open(27, '330');
   const sequences = paint.rows.map((row) => Number(row.sequence));
   expect(sequences).toEqual(
-    [...tens.filter((sequence) => sequence >= 300 && sequence <= 490 && sequence !== 320)].reverse(),
+    [...everyTenth.filter((sequence) => sequence >= 300 && sequence <= 490 && sequence !== 320)].reverse(),
   );
   expect(paint.hasMoreNewer).toBe(true);
 });
@@ -127,14 +127,14 @@ test('the end of a chat shows unsent messages, and delivered ones only once', as
   ]);
 });
 test('a message that is delivered while the chat is being read appears only once', async () => {
-  for (let moment = 0; moment < 60; moment++) {
+  for (let microtasks = 0; microtasks < 60; microtasks++) {
     ownId = signInNewUser();
     await store([10, 20]);
     await upsertPendingOutgoing(unsent('mine'));
-    const reading = open(0);
-    for (let turn = 0; turn < moment; turn++) await Promise.resolve();
+    const read = open(0);
+    for (let turn = 0; turn < microtasks; turn++) await Promise.resolve();
     await upsertMessages([message(30, { senderId: ownId, clientMessageId: 'mine', prevSequence: '20' })]);
-    const own = (await reading).rows.filter((row) => row.clientMessageId === 'mine');
-    expect(own, `delivered after ${moment} turns`).toHaveLength(1);
+    const own = (await read).rows.filter((row) => row.clientMessageId === 'mine');
+    expect(own, `delivered after ${microtasks} turns`).toHaveLength(1);
   }
 });

@@ -13,20 +13,20 @@ const UNREAD_SCAN_LIMIT = 800;
 /**
  * Finds the unread messages from the user's read mark. If the mark is unknown, it is guessed from the unread
  * count in the chat list, which lags behind incoming messages. So a guess is stored as the user's mark only
- * after the server was asked (`isAsked`), and never at the end of the chat: there a mark is set when the user
- * has looked.
+ * after the server was asked (`serverAsked`), and never at the end of the chat: there a mark is set when the
+ * user has looked.
  */
 export async function findUnread(
   conversationId: string,
   userId: string | null,
-  { isAsked = false } = {},
+  { serverAsked = false } = {},
 ): Promise<UnreadState> {
   const unread = await loadUnreadState(conversationId, userId);
   if (unread.readUpTo !== null || unread.lacksNewest) return unread;
   const newest = await readNewestLinks(conversationId);
   const sequence = findReadMark(newest, unread.listedCount, userId, unread.isNoticesChat);
   if (sequence === null) return unread;
-  if (!isAsked || unread.listedCount === 0)
+  if (!serverAsked || unread.listedCount === 0)
     return { ...(await readUnreadState(conversationId, userId, sequence)), readUpTo: null };
   applyServerReadMark(conversationId, sequence);
   return loadUnreadState(conversationId, userId);
@@ -35,11 +35,11 @@ export async function findUnread(
 /** Reads down to the first gap. */
 async function readNewestLinks(conversationId: string) {
   const links = await readChainLinks(conversationId, UNREAD_SCAN_LIMIT);
-  const hole = links.findIndex(({ prevSequence }, index) => {
+  const gapIndex = links.findIndex(({ prevSequence }, index) => {
     const older = links[index + 1];
     return prevSequence && older && prevSequence !== older.sequence;
   });
-  return hole === -1 ? links : links.slice(0, hole + 1);
+  return gapIndex === -1 ? links : links.slice(0, gapIndex + 1);
 }
 
 /** Ends the search for older unread messages: the oldest one found counts as the first. */
@@ -57,9 +57,9 @@ export async function readFallbackOpenState(conversationId: string, userId: stri
   const isPlaceGuessed = unread.readUpTo === null || gapBeforeUnread(unread) !== null;
   if (unread.readUpTo === null) {
     const newest = await readNewestLinks(conversationId);
-    const belowAll = newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
-    const place = findReadMark(newest, unread.listedCount, userId, unread.isNoticesChat) ?? belowAll;
-    unread = { ...(await readUnreadState(conversationId, userId, place)), readUpTo: null };
+    const beforeOldest = newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
+    const readMark = findReadMark(newest, unread.listedCount, userId, unread.isNoticesChat) ?? beforeOldest;
+    unread = { ...(await readUnreadState(conversationId, userId, readMark)), readUpTo: null };
   }
   const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
   return paint ? { ...paint, isPlaceGuessed } : null;
@@ -76,10 +76,10 @@ function lacksUnread(unread: UnreadState): boolean {
 }
 
 /** Returns the number of unread messages, some of which may not have arrived yet. */
-function countOf(unread: UnreadState): number {
+function countUnread(unread: UnreadState): number {
   const { count, listedCount, lacksNewest, readUpTo, firstAfterGap } = unread;
-  const isPart = lacksNewest || readUpTo === null || firstAfterGap !== null;
-  return isPart ? Math.max(count, listedCount) : count;
+  const isIncomplete = lacksNewest || readUpTo === null || firstAfterGap !== null;
+  return isIncomplete ? Math.max(count, listedCount) : count;
 }
 
 async function readUnreadWindow(
@@ -97,7 +97,7 @@ async function readUnreadWindow(
       unreadAnchorSequence: anchor,
       unreadAnchorPending: false,
       isPlaceGuessed: unread.readUpTo === null,
-      unreadCount: countOf(unread),
+      unreadCount: countUnread(unread),
     }
   );
 }
@@ -122,7 +122,7 @@ export async function readLocalOpenState(
       hasMoreNewer: false,
       unreadAnchorSequence: null,
       unreadAnchorPending: isMissing && !atEnd,
-      unreadCount: countOf(unread),
+      unreadCount: countUnread(unread),
     }
   );
 }

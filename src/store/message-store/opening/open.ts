@@ -26,7 +26,7 @@ import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
 import { EMPTY_TIMELINE, oldestDelivered } from '../timeline/rows';
 import { showStoredTail } from '../timeline/stored-tail';
-import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
+import { readAndPaint, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
 import { mergeTail } from '../timeline/window';
 import type { TimelinePaint } from '../types';
 import {
@@ -85,25 +85,28 @@ export async function preloadChatsWithUnsent(): Promise<void> {
 }
 
 export async function openConversation(
-  opened: OpenContext,
+  openContext: OpenContext,
   { localOnly = false, atEnd = false }: OpenOptions = {},
 ): Promise<void> {
-  const { conversationId } = opened;
-  const opening = begin(conversationId, { localOnly, atEnd });
+  const { conversationId } = openContext;
+  const opening = startOpeningChat(conversationId, { localOnly, atEnd });
   await showFromDevice(opening);
   refreshIfOutdated(conversationId);
-  if (localOnly) return askIfInFront(opening);
-  await showFromServer(opening, { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened });
+  if (localOnly) return fetchUnreadIfActive(opening);
+  await showFromServer(opening, {
+    ...contextOfDetail({ id: conversationId, type: 'direct' }),
+    ...openContext,
+  });
 }
 
 /**
  * Requests where the unread messages start if the chat is already active, as when it was opened from its own
  * notification: nothing else does.
  */
-function askIfInFront(opening: Opening): void {
+function fetchUnreadIfActive(opening: Opening): void {
   const { activeConversationMeta: context } = messageState.getState();
-  const isInFront = context?.conversationId === opening.conversationId && opening.isLatest();
-  if (isInFront && isWaiting(opening.conversationId)) void showFromServer(opening, context);
+  const isActiveChat = context?.conversationId === opening.conversationId && opening.isLatest();
+  if (isActiveChat && isAnchorUnknown(opening.conversationId)) void showFromServer(opening, context);
 }
 
 /**
@@ -126,7 +129,7 @@ export function hasFreshPreload(conversationId: string): boolean {
 /** Counts the openings of all chats. */
 let openings = 0;
 
-function begin(conversationId: string, options: Required<OpenOptions>): Opening {
+function startOpeningChat(conversationId: string, options: Required<OpenOptions>): Opening {
   const isReady = hasFreshPreload(conversationId);
   updateTimeline(
     conversationId,
@@ -158,7 +161,7 @@ async function showFromDevice(opening: Opening): Promise<void> {
       const token = beginChatOpenSnapshot(conversationId);
       return { token, paint: await readLocalOpenState(conversationId, ownUserId(), atEnd) };
     };
-    const { token, paint } = await paintInTurn(conversationId, read, (now) => {
+    const { token, paint } = await readAndPaint(conversationId, read, (now) => {
       if (mayPaint()) paintLocal(opening, now.paint);
     });
     if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, paint, token);
@@ -176,10 +179,10 @@ async function showFromDevice(opening: Opening): Promise<void> {
  */
 function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
   const timeline = timelineOf(conversationId);
-  const isShown = timeline !== undefined && timeline.rows.length > 0;
-  if (isShown && paint.unreadAnchorSequence !== null) {
+  const hasRows = timeline !== undefined && timeline.rows.length > 0;
+  if (hasRows && paint.unreadAnchorSequence !== null) {
     if (timeline.unreadAnchorSequence === paint.unreadAnchorSequence) return;
-  } else if (isShown && !paint.unreadAnchorPending) {
+  } else if (hasRows && !paint.unreadAnchorPending) {
     if (timeline.hasMoreNewer) return;
     const rows = mergeTail(timeline.rows, paint.rows);
     if (rows) {
@@ -206,32 +209,32 @@ function applyPaint(conversationId: string, paint: TimelinePaint): void {
  * Returns whether it is still unknown where the unread messages start. The chat may show a guessed position
  * in the meantime.
  */
-function isWaiting(conversationId: string): boolean {
+function isAnchorUnknown(conversationId: string): boolean {
   const timeline = timelineOf(conversationId);
   return timeline?.unreadAnchorPending === true || timeline?.isPlaceGuessed === true;
 }
 
 /** Returns whether a retry can help, which it cannot on a full device or for a decoy chat. */
-const mayAnswerLater = (error: unknown) =>
+const canRetry = (error: unknown) =>
   isRetriableRequestFailure(error) && !isDeviceFullError(error) && !isDecoyMode();
 
 async function showFromServer(opening: Opening, context: ConversationContext): Promise<void> {
   const { conversationId, isLatest } = opening;
-  let waiting: ReturnType<typeof setTimeout> | undefined;
-  const waitForAnswer = () => {
-    clearTimeout(waiting);
-    waiting = setTimeout(() => void endWaiting(opening), UNREAD_ANCHOR_WAIT_MS);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const restartTimer = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => void showFallback(opening), UNREAD_ANCHOR_WAIT_MS);
   };
   try {
-    waitForAnswer();
+    restartTimer();
     const type = context.conversationType;
     const cursors = type === 'system' ? null : loadReadCursors(conversationId, type === 'direct');
     await updateKeyState(context);
     const page = await fetchNewestPage(context);
     await cursors;
     if (page.messages.length === 0) applyServerReadMark(conversationId, '0'); // whatever arrives from now on is unread
-    if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
-    await endAsking(opening);
+    if (isAnchorUnknown(conversationId)) await fetchUnread(context, page, restartTimer);
+    await finishUnreadSearch(opening);
     if (isLatest()) {
       // Also while another screen covers the chat: the messages are there when it closes.
       await showStoredTail(conversationId);
@@ -239,22 +242,22 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
       updateTimeline(conversationId, ({ rows, hasMoreOlder }) => {
         // A chat that opened further down shows only part of this page: there is more above.
         const oldest = oldestDelivered(rows)?.sequence;
-        const isPart = Boolean(lowest && oldest && compareSequences(oldest, lowest) > 0);
-        return { isLoadingInitial: false, hasMoreOlder: hasMoreOlder && (page.hasMore || isPart) };
+        const isPartOfPage = Boolean(lowest && oldest && compareSequences(oldest, lowest) > 0);
+        return { isLoadingInitial: false, hasMoreOlder: hasMoreOlder && (page.hasMore || isPartOfPage) };
       });
     }
     if (isActive(conversationId)) void syncMessageChanges(conversationId);
   } catch (error) {
     log('openConversation: background sync failed (local history still shown)', { conversationId, error });
-    await endAsking(opening);
+    await finishUnreadSearch(opening);
     const retryRequest = () => {
       if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
     };
     const isEmpty = rowsOf(conversationId).length === 0;
-    if (isEmpty || mayAnswerLater(error))
+    if (isEmpty || canRetry(error))
       pauseAfterFailure(isEmpty ? 'older' : 'newest', conversationId, undefined, retryRequest);
   } finally {
-    clearTimeout(waiting);
+    clearTimeout(timer);
   }
 }
 
@@ -262,19 +265,19 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
  * Ends the wait for the user's read mark, whether the server has sent it or not: what is known now decides,
  * even for a chat opened at its end.
  */
-async function endAsking(opening: Opening): Promise<void> {
-  await findUnread(opening.conversationId, ownUserId(), { isAsked: true });
-  await endWaiting(opening);
+async function finishUnreadSearch(opening: Opening): Promise<void> {
+  await findUnread(opening.conversationId, ownUserId(), { serverAsked: true });
+  await showFallback(opening);
 }
 
 /** Shows the first unread message if the device knows it, else the end of the chat. */
-async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Promise<void> {
-  if (!isWaiting(conversationId)) return;
-  await paintInTurn(
+async function showFallback({ conversationId, isLatest, mayPaint }: Opening): Promise<void> {
+  if (!isAnchorUnknown(conversationId)) return;
+  await readAndPaint(
     conversationId,
     () => readFallbackOpenState(conversationId, ownUserId()),
     (paint) => {
-      if (!isWaiting(conversationId) || !isLatest()) return;
+      if (!isAnchorUnknown(conversationId) || !isLatest()) return;
       // The user has no position to keep yet, and the message they wanted to jump to may have been deleted.
       const showsNothing = timelineOf(conversationId)?.unreadAnchorPending;
       if (!mayPaint() && !showsNothing) {
@@ -318,7 +321,7 @@ async function fetchUnread(
   let page = newestPage;
   let mark: string | null = null;
   for (let pages = 0; isActive(conversationId); pages++) {
-    const unread = await findUnread(conversationId, ownUserId(), { isAsked: true });
+    const unread = await findUnread(conversationId, ownUserId(), { serverAsked: true });
     if (unread.readUpTo !== mark) pages = 0; // another device has only now reported how far the user has read
     mark = unread.readUpTo;
     const query = await queryForUnread(conversationId, unread, page);
@@ -346,15 +349,15 @@ async function queryForUnread(
     if (listedCount === 0 || !lastPage.hasMore) return null;
     return { beforeSequence: lastPage.nextCursor ?? undefined, limit: HISTORY_PAGE_MAX };
   }
-  const hole = gapBeforeUnread(unread);
-  if (!hole) return null;
-  const [before] = await readChainDesc(conversationId, hole, 1);
+  const gap = gapBeforeUnread(unread);
+  if (!gap) return null;
+  const [before] = await readChainDesc(conversationId, gap, 1);
   // A message from further up, such as a pinned one, would lead through everything that was read long ago.
   const isNext =
     before &&
     (compareSequences(before.sequence, readUpTo) >= 0 ||
       lastPage.messages.some(({ id }) => id === before.messageId));
   if (isNext) return { aroundMessageId: before.messageId, limit: HISTORY_PAGE_SIZE };
-  if (readUpTo === '0') return { beforeSequence: hole, limit: HISTORY_PAGE_MAX };
+  if (readUpTo === '0') return { beforeSequence: gap, limit: HISTORY_PAGE_MAX };
   return { beforeSequence: String(BigInt(readUpTo) + 1n), limit: HISTORY_PAGE_SIZE };
 }

@@ -39,13 +39,13 @@ test.each([
   await expect.poll(rows).toBe(2);
 });
 
-const refuse = async () => 'chat';
-const makeUp = async () => {
+const setUpNothing = async () => 'chat';
+const enterDecoyMode = async () => {
   setDecoyMode(true);
   await ensureDecoyScenariosSelected();
   return getDecoyConversationRecords()[0]!.conversationId;
 };
-const makeFull = async () => {
+const fillDevice = async () => {
   const db = await getLocalDb();
   const size = await db.getFirst<{ page_count: number }>('PRAGMA page_count');
   await db.getFirst(`PRAGMA max_page_count = ${size!.page_count}`);
@@ -53,14 +53,14 @@ const makeFull = async () => {
 };
 
 test.each([
-  ['the server rejects the request', 403, refuse],
-  ['it is a decoy chat', 200, makeUp],
-  ['the device is full', 200, makeFull],
-])('a chat with messages is not requested again when %s', async (_, status, begin) => {
+  ['the server rejects the request', 403, setUpNothing],
+  ['it is a decoy chat', 200, enterDecoyMode],
+  ['the device is full', 200, fillDevice],
+])('a chat with messages is not requested again when %s', async (_, status, setUp) => {
   signInNewUser();
   await upsertLocalConversation(chat({ type: 'group' }));
   await upsertMessages([message(1)]);
-  const conversationId = await begin();
+  const conversationId = await setUp();
   onTestFinished(() => {
     vi.useRealTimers();
     setDecoyMode(false);
@@ -92,7 +92,7 @@ test('the start of the unread messages is also requested when the notification o
   setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ unreadCount: 20 }));
   await upsertMessages(stored(11, 20));
-  vi.stubGlobal('fetch', async (address: string) => answerUnread(address, 20));
+  vi.stubGlobal('fetch', async (address: string) => respondUnread(address, 20));
   const { setActiveConversation, preloadConversation } = useMessageStore.getState();
   setActiveConversation('chat', context);
   await preloadConversation('chat');
@@ -159,7 +159,7 @@ const stored = (from: number, to: number) =>
   );
 
 /** Returns the server's responses for a chat with this many messages, none of them read by the user. */
-function answerUnread(address: string, count: number) {
+function respondUnread(address: string, count: number) {
   const { pathname, searchParams } = new URL(address);
   if (pathname.endsWith('/read-cursors'))
     return Response.json({ cursors: [{ userId: ownUserId(), lastReadSeq: null, readAt: null }] });
@@ -174,7 +174,7 @@ test('when the search for older unread messages ends, the oldest one found is th
   setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 300 });
-  vi.stubGlobal('fetch', async (address: string) => answerUnread(address, 300));
+  vi.stubGlobal('fetch', async (address: string) => respondUnread(address, 300));
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
   const timeline = useMessageStore.getState().byConversation.chat;
@@ -200,12 +200,12 @@ test('a chat that was read elsewhere since it was left opens without a first unr
   expect(firstUnread()).toBeNull();
 });
 
-/** Like `answerUnread`, but also for pages around a message. */
-function answerAround(address: string, count: number) {
+/** Like `respondUnread`, but also for pages around a message. */
+function respondAround(address: string, count: number) {
   const url = new URL(address);
-  const middle = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
-  if (middle) url.searchParams.set('beforeSequence', String(middle + 21));
-  return answerUnread(url.href, count);
+  const around = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
+  if (around) url.searchParams.set('beforeSequence', String(around + 21));
+  return respondUnread(url.href, count);
 }
 
 test('a chat opens at its first unread message even if another device reads it for the first time meanwhile', async () => {
@@ -214,7 +214,7 @@ test('a chat opens at its first unread message even if another device reads it f
   await changeLocalConversation('chat', { unreadCount: 300 });
   vi.stubGlobal('fetch', async (address: string) => {
     if (address.includes('beforeSequence=141')) applyServerReadMark('chat', '20');
-    return answerAround(address, 300);
+    return respondAround(address, 300);
   });
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
@@ -227,7 +227,7 @@ test('a chat opens at its first unread message even if the only stored one is ol
   await changeLocalConversation('chat', { unreadCount: 100 });
   await upsertMessages([message(10)]);
   applyServerReadMark('chat', '200');
-  vi.stubGlobal('fetch', async (address: string) => answerAround(address, 300));
+  vi.stubGlobal('fetch', async (address: string) => respondAround(address, 300));
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
   expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('201');
@@ -242,7 +242,7 @@ test('nothing counts as read if the first unread message comes after many delete
   vi.stubGlobal('fetch', async (address: string) => {
     const { searchParams } = new URL(address);
     const read = Number(searchParams.get('aroundMessageId')?.replace('message-', ''));
-    if (!read) return answerUnread(address, 300);
+    if (!read) return respondUnread(address, 300);
     const deleted = stored(read + 1, read + 20).map(({ messageId: id, ...record }) => ({
       ...{ ...record, id, reactions: [], deletedAt: record.createdAt },
     }));
@@ -257,34 +257,41 @@ test.each([
   ['older unread messages are missing', 42, 81, false],
   ['older unread messages are missing, and stays there if the user scrolls', 42, 81, true],
   ['the list has not counted the newest messages yet', 1, 40, false],
-])('on a slow connection a chat opens at a guessed message while %s', async (_, oldest, counted, movesOn) => {
-  setOwnUserId(signInNewUser());
-  await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
-  await changeLocalConversation('chat', { unreadCount: counted });
-  await upsertMessages(stored(oldest, 81));
-  const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
-  vi.stubGlobal('fetch', async (address: string) => {
-    await answersCome;
-    return answerUnread(address, 81);
-  });
-  const timeline = () => useMessageStore.getState().byConversation.chat;
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  useMessageStore.getState().setActiveConversation('chat', context);
-  const opening = useMessageStore.getState().openConversation(context);
-  await vi.waitFor(() => expect(timeline()?.isLoadingInitial).toBe(false));
-  await vi.advanceTimersByTimeAsync(3000);
-  vi.useRealTimers();
-  await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('42');
-  expect(timeline()).toMatchObject({ isPlaceGuessed: true, unreadCount: counted });
-  expect(ownReadMark('chat')).toBeNull();
-  expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
+])(
+  'on a slow connection a chat opens at a guessed message while %s',
+  async (_, oldest, counted, hasScrolled) => {
+    setOwnUserId(signInNewUser());
+    await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
+    await changeLocalConversation('chat', { unreadCount: counted });
+    await upsertMessages(stored(oldest, 81));
+    const { promise: responsesReleased, resolve: releaseResponses } = Promise.withResolvers<void>();
+    vi.stubGlobal('fetch', async (address: string) => {
+      await responsesReleased;
+      return respondUnread(address, 81);
+    });
+    const timeline = () => useMessageStore.getState().byConversation.chat;
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    useMessageStore.getState().setActiveConversation('chat', context);
+    const opening = useMessageStore.getState().openConversation(context);
+    await vi.waitFor(() => expect(timeline()?.isLoadingInitial).toBe(false));
+    await vi.advanceTimersByTimeAsync(3000);
+    vi.useRealTimers();
+    await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('42');
+    expect(timeline()).toMatchObject({ isPlaceGuessed: true, unreadCount: counted });
+    expect(ownReadMark('chat')).toBeNull();
+    expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
 
-  if (movesOn) preserveScrollPosition('chat');
-  letThemCome();
-  await opening;
-  expect(timeline()).toMatchObject({ unreadAnchorSequence: '1', isPlaceGuessed: movesOn, unreadCount: 81 });
-  expect(ownReadMark('chat')).toBe(0n);
-});
+    if (hasScrolled) preserveScrollPosition('chat');
+    releaseResponses();
+    await opening;
+    expect(timeline()).toMatchObject({
+      unreadAnchorSequence: '1',
+      isPlaceGuessed: hasScrolled,
+      unreadCount: 81,
+    });
+    expect(ownReadMark('chat')).toBe(0n);
+  },
+);
 
 test('a chat that shows nothing yet opens at its first unread message even if the requested message was deleted', async () => {
   setOwnUserId(signInNewUser());
@@ -292,20 +299,20 @@ test('a chat that shows nothing yet opens at its first unread message even if th
   await changeLocalConversation('chat', { unreadCount: 100 });
   await upsertMessages(stored(290, 300));
   applyServerReadMark('chat', '200');
-  const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
+  const { promise: responsesReleased, resolve: releaseResponses } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string) => {
-    await answersCome;
+    await responsesReleased;
     const url = new URL(address);
-    const middle = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
-    if (middle) url.searchParams.set('beforeSequence', String(middle + 21));
-    return answerUnread(url.href, 300);
+    const around = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
+    if (around) url.searchParams.set('beforeSequence', String(around + 21));
+    return respondUnread(url.href, 300);
   });
   const timeline = () => useMessageStore.getState().byConversation.chat;
   useMessageStore.getState().setActiveConversation('chat', context);
   const opening = useMessageStore.getState().openConversation(context);
   await expect.poll(() => timeline()?.unreadAnchorPending).toBe(true);
   preserveScrollPosition('chat'); // the jump starts, and will find nothing
-  letThemCome();
+  releaseResponses();
   await opening;
   expect(timeline()).toMatchObject({ unreadAnchorPending: false, unreadAnchorSequence: '201' });
 });

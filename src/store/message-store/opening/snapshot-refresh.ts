@@ -20,7 +20,7 @@ const SNAPSHOT_RECENT_CHATS = 30;
 const SNAPSHOT_REFRESH_DELAY_MS = 600;
 const SNAPSHOT_REFRESH_PAUSE_MS = 30;
 
-const worldRefresh = perAccountAndMode(
+const getRefreshQueue = perAccountAndMode(
   () => ({
     /** Chats whose cached first paint must be renewed. */
     queue: new Set<string>(),
@@ -54,7 +54,7 @@ function recentChats() {
 }
 
 /** Also processes chats that are queued in the meantime. */
-async function refreshQueued(refresh: ReturnType<typeof worldRefresh>): Promise<void> {
+async function refreshQueued(refresh: ReturnType<typeof getRefreshQueue>): Promise<void> {
   await hydrateChatOpenSnapshots();
   for (const conversationId of refresh.queue) {
     refresh.queue.delete(conversationId);
@@ -75,7 +75,7 @@ async function refreshQueued(refresh: ReturnType<typeof worldRefresh>): Promise<
 
 function enqueue(conversationIds: string[]): void {
   if (conversationIds.length === 0) return;
-  const refresh = worldRefresh();
+  const refresh = getRefreshQueue();
   for (const conversationId of conversationIds) refresh.queue.add(conversationId);
   refresh.timer ??= setTimeout(refreshQueued, SNAPSHOT_REFRESH_DELAY_MS, refresh);
 }

@@ -36,28 +36,28 @@ test('the highest read mark wins, whether it is in memory or was written by anot
 
 test('read marks that the server sends for all chats after a sign-in are stored without a re-render', async () => {
   const ownId = signInNewUser();
-  let drawings = 0;
-  const stop = useMessageStore.subscribe(() => drawings++);
+  let renders = 0;
+  const stop = useMessageStore.subscribe(() => renders++);
   for (let chat = 0; chat < 1000; chat++) applyServerReadMark(`chat-${chat}`, '7');
-  const kept = async (chat: number) => (await readUnreadState(`chat-${chat}`, ownId)).readUpTo;
-  await expect.poll(() => kept(999)).toBe('7');
-  expect(await kept(0)).toBe('7');
-  expect(drawings).toBe(0);
+  const getStoredMark = async (chat: number) => (await readUnreadState(`chat-${chat}`, ownId)).readUpTo;
+  await expect.poll(() => getStoredMark(999)).toBe('7');
+  expect(await getStoredMark(0)).toBe('7');
+  expect(renders).toBe(0);
   stop();
 });
 
 test('the view of a chat is notified of read marks from elsewhere, but not of its own', async () => {
   signInNewUser();
   for (const chatId of ['chat', 'other']) await useMessageStore.getState().preloadConversation(chatId);
-  const heard = () => useMessageStore.getState().byConversation.chat?.readElsewhere;
+  const getReadElsewhere = () => useMessageStore.getState().byConversation.chat?.readElsewhere;
   markConversationReadProgressive('chat', '5', 4);
   applyServerReadMark('chat', '5');
-  expect(heard()).toBeNull();
+  expect(getReadElsewhere()).toBeNull();
   applyServerReadMark('chat', '6');
   applyServerReadMark('other', '1');
-  expect(heard()).toBe('6');
+  expect(getReadElsewhere()).toBe('6');
   markConversationReadLocalFirst('chat', '9'); // in the chat list, which may be displayed beside the chat
-  expect(heard()).toBe('9');
+  expect(getReadElsewhere()).toBe('9');
 });
 
 test('once another device has read one topic, messages already seen in the next one here count as read, too', () => {
@@ -94,9 +94,9 @@ test('a read mark reaches the server even if the device is full', async () => {
   const db = await getLocalDb();
   await db.exec(`CREATE TRIGGER full BEFORE INSERT ON own_read_marks
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
-  const asked = vi.fn(async (_address: string, _options: RequestInit) => Response.json({}));
-  vi.stubGlobal('fetch', asked);
+  const sendRequest = vi.fn(async (_address: string, _options: RequestInit) => Response.json({}));
+  vi.stubGlobal('fetch', sendRequest);
   markConversationReadProgressive('chat', '5', 0);
-  const told = () => asked.mock.calls.filter(([address]) => address.endsWith('/chat/read'));
-  await expect.poll(told).toMatchObject([[expect.anything(), { body: '{"sequence":"5"}' }]]);
+  const listReadRequests = () => sendRequest.mock.calls.filter(([address]) => address.endsWith('/chat/read'));
+  await expect.poll(listReadRequests).toMatchObject([[expect.anything(), { body: '{"sequence":"5"}' }]]);
 });

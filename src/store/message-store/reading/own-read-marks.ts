@@ -19,7 +19,7 @@ import { ReadProgress } from './read-progress';
 
 const log = createDevLogger('message-store');
 
-const KEEPING_DELAY_MS = 300;
+const SAVE_DELAY_MS = 300;
 
 const ownReadMarks = perAccount(() => new Map<string, bigint>());
 
@@ -69,13 +69,13 @@ const saveServerReadMarks = debouncePerAccount(() => {
   advanceOwnReadMarks(serverReadMarks().splice(0), { isTold: true }).catch(
     (error) => log('storing read marks failed', { error }), // the server sends them again after the next start
   );
-}, KEEPING_DELAY_MS);
+}, SAVE_DELAY_MS);
 
 /**
  * Removes notifications of messages that were read on another device while this one was offline. No event
  * reports those.
  */
-const takeBackReadSoon = debouncePerAccount(() =>
+const dismissReadNotifications = debouncePerAccount(() =>
   dismissNotificationsWhere(
     ({ senderId, conversationId, sequence }) =>
       senderId !== null && senderId !== ownUserId() && isOwnReadEcho(conversationId, sequence),
@@ -87,18 +87,18 @@ export function applyServerReadMark(conversationId: string, sequence: string): v
   if (!noteOwnRead(conversationId, sequence)) return;
   serverReadMarks().push({ conversationId, sequence });
   saveServerReadMarks();
-  takeBackReadSoon();
+  dismissReadNotifications();
   showReadElsewhere(conversationId, sequence);
-  const further = readFurther(conversationId, sequence);
-  if (further === null) return;
-  showReadElsewhere(conversationId, further);
-  saveOwnReadMark({ conversationId, sequence: further }).catch(
+  const readTo = findFurtherRead(conversationId, sequence);
+  if (readTo === null) return;
+  showReadElsewhere(conversationId, readTo);
+  saveOwnReadMark({ conversationId, sequence: readTo }).catch(
     (error) => log('storing a read mark failed', { error }), // set again when the chat is opened
   );
 }
 
 /** Topics are read one by one: messages that were already read here may move the mark further. */
-function readFurther(conversationId: string, mark: string): string | null {
+function findFurtherRead(conversationId: string, mark: string): string | null {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   const timeline = timelineOf(conversationId);
   if (!marks?.seen.size || !timeline) return null;

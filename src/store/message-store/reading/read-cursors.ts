@@ -10,8 +10,8 @@ export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]):
   let next = cursors;
   for (const { conversationId, userId, sequence, readAt } of updates) {
     const position = parseSequence(sequence);
-    const held = next[conversationId]?.[userId];
-    if (position === null || (held && position <= (parseSequence(held.lastReadSeq) ?? -1n))) continue;
+    const current = next[conversationId]?.[userId];
+    if (position === null || (current && position <= (parseSequence(current.lastReadSeq) ?? -1n))) continue;
     next = {
       ...next,
       [conversationId]: { ...next[conversationId], [userId]: { lastReadSeq: sequence, readAt } },

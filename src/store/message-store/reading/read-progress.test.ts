@@ -113,8 +113,8 @@ test('messages seen beyond a gap count as read once older history shows that not
 });
 
 test('reading one topic leaves the others unread, and the mark follows once they are read', () => {
-  const inFood = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
-  const isHere = (row: MessageRow) => !inFood(row);
+  const isInOtherTopic = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
+  const isHere = (row: MessageRow) => !isInOtherTopic(row);
   const route = new ReadProgress(0n, 4, new Set(), true);
   route.load(rows(1, 4), { toStart: true, toEnd: true }, { isHere });
   expect(route.first).toBe(3n);
@@ -126,7 +126,7 @@ test('reading one topic leaves the others unread, and the mark follows once they
   expect([route.readTo, route.count]).toEqual([0n, 3]);
 
   const food = new ReadProgress(0n, 6, new Set(route.seen), true);
-  food.load(rows(1, 6), { toStart: true, toEnd: true }, { isHere: inFood });
+  food.load(rows(1, 6), { toStart: true, toEnd: true }, { isHere: isInOtherTopic });
   food.see(1n, 1n);
   expect([food.readTo, food.count]).toEqual([1n, 2]);
   food.see(1n, 2n);

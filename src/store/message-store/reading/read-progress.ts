@@ -1,7 +1,7 @@
 import type { MessageRow } from '@/model/types/timeline';
 
 /** How much of a chat's history is loaded. */
-interface Reach {
+interface LoadedRange {
   toStart: boolean;
   toEnd: boolean;
   /** The displayed topic has no older messages. */
@@ -10,7 +10,7 @@ interface Reach {
   isSearched?: boolean;
 }
 
-interface Chat {
+interface LoadOptions {
   /** Returns whether a message is in the displayed topic. */
   isHere?(row: MessageRow): boolean;
   /**
@@ -23,10 +23,10 @@ interface Chat {
   isListed?: boolean;
 }
 
-interface Waiting {
+interface UnreadMessage {
   position: bigint;
   /** The message is in the displayed topic. */
-  isHere: boolean;
+  isDisplayed: boolean;
 }
 
 /**
@@ -35,16 +35,16 @@ interface Waiting {
  */
 export class ReadProgress {
   /** Loaded messages from others after the read mark, newest first. */
-  private above: Waiting[] = [];
+  private unread: UnreadMessage[] = [];
   private newest: bigint;
   private oldest: bigint | null = null;
-  private reach: Reach = { toStart: false, toEnd: false };
+  private loadedRange: LoadedRange = { toStart: false, toEnd: false };
 
   constructor(
     /** The chat's read mark. */
     public readTo: bigint,
     /** How many messages the chat list counts after the mark. It may lag behind what is loaded. */
-    private told: number,
+    private listedCount: number,
     /** Messages after the mark that the user has seen. */
     readonly seen = new Set<bigint>(),
     private readonly isOneTopic = false,
@@ -56,30 +56,30 @@ export class ReadProgress {
 
   /** Messages from others after the mark, including those already seen. */
   get total(): number {
-    return Math.max(this.told, this.above.length);
+    return Math.max(this.listedCount, this.unread.length);
   }
 
-  private get unseen(): Waiting[] {
-    return this.above.filter(({ position }) => !this.seen.has(position));
+  private get unseen(): UnreadMessage[] {
+    return this.unread.filter(({ position }) => !this.seen.has(position));
   }
 
   /** All messages that the user has not seen. */
   get count(): number {
-    return this.total - this.above.length + this.unseen.length;
+    return this.total - this.unread.length + this.unseen.length;
   }
 
   /** The oldest displayed message that the user has not seen. */
   get first(): bigint | undefined {
-    return this.knowsFirst ? this.unseen.findLast(({ isHere }) => isHere)?.position : undefined;
+    return this.knowsFirst ? this.unseen.findLast(({ isDisplayed }) => isDisplayed)?.position : undefined;
   }
 
   /** The loaded history reaches back to the last read message: no older unread message is missing. */
-  private get reachesRead(): boolean {
-    return this.reach.toStart || (this.oldest !== null && this.oldest <= this.readTo + 1n);
+  private get reachesReadMark(): boolean {
+    return this.loadedRange.toStart || (this.oldest !== null && this.oldest <= this.readTo + 1n);
   }
 
   private get knowsFirst(): boolean {
-    return Boolean(this.reachesRead || this.reach.toTopicStart || this.reach.isSearched);
+    return Boolean(this.reachesReadMark || this.loadedRange.toTopicStart || this.loadedRange.isSearched);
   }
 
   /** Unseen messages may be missing before the loaded history. */
@@ -89,12 +89,12 @@ export class ReadProgress {
 
   /** The first unseen message in the displayed topic may come after the loaded history. */
   get mayBeginBelow(): boolean {
-    return this.count > 0 && this.knowsFirst && !this.reach.toEnd && this.first === undefined;
+    return this.count > 0 && this.knowsFirst && !this.loadedRange.toEnd && this.first === undefined;
   }
 
   /** All unread messages seem to be loaded, but only the history back to the mark proves it. */
   get lacksProof(): boolean {
-    return !this.reachesRead && this.above.length > 0 && this.above.length >= this.total;
+    return !this.reachesReadMark && this.unread.length > 0 && this.unread.length >= this.total;
   }
 
   /**
@@ -104,13 +104,13 @@ export class ReadProgress {
    */
   load(
     rows: MessageRow[],
-    reach: Reach,
-    { isHere, isDone, isNoticesChat, isListed }: Chat = {},
+    loadedRange: LoadedRange,
+    { isHere, isDone, isNoticesChat, isListed }: LoadOptions = {},
   ): bigint | undefined {
-    const { newest, reach: before } = this;
-    this.above = [];
+    const { newest, loadedRange: before } = this;
+    this.unread = [];
     this.oldest = null;
-    this.reach = reach;
+    this.loadedRange = loadedRange;
     for (const row of rows) {
       if (!row.sequence) continue;
       const position = BigInt(row.sequence);
@@ -119,21 +119,23 @@ export class ReadProgress {
       if (position > this.newest) this.newest = position;
       if (row.isOwn || row.isDeleted || (row.systemNoticeType && !isNoticesChat)) continue;
       if (isDone?.(row)) this.seen.add(position);
-      this.above.push({ position, isHere: isHere?.(row) ?? true });
+      this.unread.push({ position, isDisplayed: isHere?.(row) ?? true });
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
     // Nothing else counts comments: those that were loaded once still count when the user scrolls elsewhere.
-    if (!isListed) this.told = Math.max(this.told + arrived.length, this.above.length);
-    this.rise();
-    return arrived.findLast((waiting) => waiting.isHere)?.position;
+    if (!isListed) this.listedCount = Math.max(this.listedCount + arrived.length, this.unread.length);
+    this.advanceMark();
+    return arrived.findLast((message) => message.isDisplayed)?.position;
   }
 
   /** Marks the displayed messages between two positions as seen. */
   see(from: bigint, to: bigint) {
-    const seen = this.unseen.filter(({ position, isHere }) => isHere && position >= from && position <= to);
+    const seen = this.unseen.filter(
+      ({ position, isDisplayed }) => isDisplayed && position >= from && position <= to,
+    );
     if (seen.length === 0) return;
     for (const { position } of seen) this.seen.add(position);
-    this.rise();
+    this.advanceMark();
   }
 
   /** Marks everything displayed up to here as done, whether the user has seen it or not. */
@@ -145,38 +147,38 @@ export class ReadProgress {
   /** Marks the whole chat as read up to here. */
   finish(upTo: bigint) {
     if (upTo <= this.readTo) return;
-    this.raise(upTo);
-    this.rise();
+    this.setMark(upTo);
+    this.advanceMark();
   }
 
   /** Applies the count of the chat list, which includes messages that are not loaded. */
   correct(total: number) {
-    this.told = total;
-    this.countAnew();
+    this.listedCount = total;
+    this.updateCount();
   }
 
   /** Moves the mark past the seen messages, up to the first unseen one. */
-  private rise() {
+  private advanceMark() {
     const first = this.unseen.at(-1);
     // Messages before the loaded history, in other topics too, are skipped only once the user has seen
     // everything that a search has found.
-    const isKnown = this.reachesRead || (this.reach.isSearched && !first);
-    const last = isKnown && this.above.find(({ position }) => !first || position < first.position);
-    if (last) this.raise(last.position);
-    this.countAnew();
+    const isKnown = this.reachesReadMark || (this.loadedRange.isSearched && !first);
+    const last = isKnown && this.unread.find(({ position }) => !first || position < first.position);
+    if (last) this.setMark(last.position);
+    this.updateCount();
   }
 
-  private countAnew() {
-    const isWhole = this.reach.toEnd && this.reachesRead;
-    if (isWhole) this.told = this.above.length;
-    const here = this.unseen.filter(({ isHere }) => isHere);
-    this.showCount(this.total, this.isOneTopic ? here.length : this.count);
+  private updateCount() {
+    const isComplete = this.loadedRange.toEnd && this.reachesReadMark;
+    if (isComplete) this.listedCount = this.unread.length;
+    const displayed = this.unseen.filter(({ isDisplayed }) => isDisplayed);
+    this.showCount(this.total, this.isOneTopic ? displayed.length : this.count);
   }
 
-  private raise(mark: bigint) {
-    const left = this.above.filter(({ position }) => position > mark);
-    this.told = Math.max(0, this.told - (this.above.length - left.length));
-    this.above = left;
+  private setMark(mark: bigint) {
+    const left = this.unread.filter(({ position }) => position > mark);
+    this.listedCount = Math.max(0, this.listedCount - (this.unread.length - left.length));
+    this.unread = left;
     this.readTo = mark;
   }
 }

@@ -40,9 +40,9 @@ export function markConversationReadProgressive(
   sequence: string,
   remainingUnread: number,
 ): void {
-  const ignore = (error: unknown) => log('storing the unread state failed', { conversationId, error });
-  showUnreadCount(conversationId, remainingUnread).catch(ignore);
-  saveOwnReadMark({ conversationId, sequence }).catch(ignore);
+  const logError = (error: unknown) => log('storing the unread state failed', { conversationId, error });
+  showUnreadCount(conversationId, remainingUnread).catch(logError);
+  saveOwnReadMark({ conversationId, sequence }).catch(logError);
 }
 
 /** Marks the chat as read immediately, also in its own view, and reports it to the server afterwards. */
@@ -74,35 +74,38 @@ export async function markConversationReadFromNotification(
 }
 
 /** Stores the cursors, so that the list shows them before their chats are opened again. */
-function keepPeerReads(cursors: PeerReadCursor[]): void {
+function savePeerReadMarks(cursors: PeerReadCursor[]): void {
   const others = cursors.filter(({ userId }) => userId !== ownUserId());
   advancePeerReadMarks(others).catch((error) => log('storing the read marks of others failed', { error })); // opening the chat requests them again
 }
 
 /** Requests how far each member has read. Resolves with whether the server responded. */
 export async function loadReadCursors(conversationId: string, isDirect = false): Promise<boolean> {
-  const cursorsHere = () => messageState.getState().readCursorsByConversation;
+  const getCursors = () => messageState.getState().readCursorsByConversation;
   try {
-    const before = cursorsHere()[conversationId];
-    const told: Record<string, ReadCursor> = {};
+    const before = getCursors()[conversationId];
+    const received: Record<string, ReadCursor> = {};
     for (const { userId, lastReadSeq, readAt } of await getReadCursors(conversationId)) {
-      if (lastReadSeq !== null) told[userId] = { lastReadSeq, readAt };
+      if (lastReadSeq !== null) received[userId] = { lastReadSeq, readAt };
       // In a group, a missing mark does not mean that everything is unread: members may see messages from
       // before they joined.
       const readUpTo = lastReadSeq ?? (isDirect ? '0' : null);
       if (readUpTo && userId === ownUserId()) applyServerReadMark(conversationId, readUpTo);
     }
-    const listed = (cursors: Record<string, ReadCursor> = {}) =>
+    const toPeerCursors = (cursors: Record<string, ReadCursor> = {}) =>
       Object.entries(cursors).map(([userId, { lastReadSeq: sequence, readAt }]) => ({
         ...{ conversationId, userId, sequence, readAt },
       }));
-    keepPeerReads(listed(told));
+    savePeerReadMarks(toPeerCursors(received));
     // The response may lack what was read while it was in flight.
-    const readSince = listed(cursorsHere()[conversationId]).filter(
-      ({ userId }) => cursorsHere()[conversationId]?.[userId] !== before?.[userId],
+    const readSince = toPeerCursors(getCursors()[conversationId]).filter(
+      ({ userId }) => getCursors()[conversationId]?.[userId] !== before?.[userId],
     );
     messageState.setState({
-      readCursorsByConversation: advanceReadCursors({ ...cursorsHere(), [conversationId]: told }, readSince),
+      readCursorsByConversation: advanceReadCursors(
+        { ...getCursors(), [conversationId]: received },
+        readSince,
+      ),
     });
     return true;
   } catch (error) {
@@ -116,7 +119,7 @@ export function applyPeerReadCursors(updates: PeerReadCursor[]): void {
   const readCursorsByConversation = advanceReadCursors(before, updates);
   if (readCursorsByConversation === before) return;
   messageState.setState({ readCursorsByConversation });
-  keepPeerReads(updates);
+  savePeerReadMarks(updates);
 }
 
 export function handleIncomingAck(event: MessageAckEvent): void {

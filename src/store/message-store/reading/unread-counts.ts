@@ -23,39 +23,41 @@ import { isAtLiveEnd, isChatInView } from './visibility';
 
 const UNREAD_REFRESH_DELAY_MS = 400;
 
-interface ToldCount {
+interface ServerCount {
   unreadCount: number;
   /**
    * Returns whether a sync has reported a newer count since. If not, the sync that follows each event will.
    */
-  isOvertaken(): boolean;
+  isOutdated(): boolean;
 }
 
-/** By chat, the newest count, which waits while an older one is being stored: a burst of messages brings many. */
-const accountCounts = perAccount(() => new Map<string, { next: ToldCount | null }>());
+/**
+ * By chat, the newest count, which waits while an older one is being stored: a burst of messages brings many.
+ */
+const accountCounts = perAccount(() => new Map<string, { next: ServerCount | null }>());
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
   const { conversationId, unreadCount } = event;
   noteUnreadMutation(); // immediately: an inbox page in flight may be older
-  const told = { unreadCount, isOvertaken: createInboxPageCheck() };
+  const newest = { unreadCount, isOutdated: createInboxPageCheck() };
   const counts = accountCounts();
-  const underWay = counts.get(conversationId);
-  if (underWay) {
-    underWay.next = told;
+  const running = counts.get(conversationId);
+  if (running) {
+    running.next = newest;
     return;
   }
-  const waiting: { next: ToldCount | null } = { next: told };
-  counts.set(conversationId, waiting);
+  const queue: { next: ServerCount | null } = { next: newest };
+  counts.set(conversationId, queue);
   try {
-    while (waiting.next !== null && counts === accountCounts()) {
-      const { unreadCount: count, isOvertaken } = waiting.next;
-      waiting.next = null;
+    while (queue.next !== null && counts === accountCounts()) {
+      const { unreadCount: count, isOutdated } = queue.next;
+      queue.next = null;
       refreshUnreadTotals();
       // The count is too high if the user sees the messages arrive, or if the server has not received the
       // read mark yet. The next sync corrects it.
       const isBeingRead = isChatInView(conversationId) && isAtLiveEnd(conversationId);
       const isTooHigh = count > 0 && (isBeingRead || (await hasUnsentReadMark(conversationId)));
-      if (!isTooHigh) await showUnreadCount(conversationId, count, isOvertaken);
+      if (!isTooHigh) await showUnreadCount(conversationId, count, isOutdated);
       if (count === 0) void dismissNotificationsForConversation(conversationId);
     }
   } finally {
@@ -73,28 +75,30 @@ export function countUnseenMessages({ conversationId, unreadCount }: ListedChat)
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   if (!marks?.seen.size) return unreadCount;
   const deleted = rowsOf(conversationId).filter((row) => row.isDeleted); // the server does not count these
-  const gone = new Set(deleted.map(({ sequence }) => sequence));
-  const seen = [...marks.seen].filter((position) => position > marks.readTo && !gone.has(String(position)));
+  const deletedSequences = new Set(deleted.map(({ sequence }) => sequence));
+  const seen = [...marks.seen].filter(
+    (position) => position > marks.readTo && !deletedSequences.has(String(position)),
+  );
   return Math.max(0, unreadCount - seen.length);
 }
 
-const followUnseen = (listener: () => void) =>
+const subscribeToUnseen = (listener: () => void) =>
   combineCleanups(useBotThreadReadStore.subscribe(listener), messageState.subscribe(listener));
 
 /**
- * Returns what `tell` derives from the number of unseen messages in each chat. It also updates when a message
- * that the user has seen is deleted or expires.
+ * Returns what `select` derives from the number of unseen messages in each chat. It also updates when a
+ * message that the user has seen is deleted or expires.
  */
-export function useUnseenCounts<Told>(tell: (unseen: (chat: ListedChat) => number) => Told): Told {
-  const look = useShallow(() => tell(countUnseenMessages));
-  return useSyncExternalStore(followUnseen, () => look(null));
+export function useUnseenCounts<Result>(select: (unseen: (chat: ListedChat) => number) => Result): Result {
+  const look = useShallow(() => select(countUnseenMessages));
+  return useSyncExternalStore(subscribeToUnseen, () => look(null));
 }
 
 /** Updates the count in the chat list or, for comments, on the message they belong to. */
 export async function showUnreadCount(
   conversationId: string,
   unreadCount: number,
-  isOvertaken = () => false,
+  isOutdated = () => false,
 ): Promise<void> {
   const list = useConversationListStore.getState();
   const isListed = list.conversations.some((chat) => chat.conversationId === conversationId);
@@ -103,7 +107,7 @@ export async function showUnreadCount(
     await updateDiscussionUnreadCount(parent.messageId, unreadCount);
     return;
   }
-  if (isOvertaken()) return;
+  if (isOutdated()) return;
   await list.setUnreadCount(conversationId, unreadCount);
   if (unreadCount === 0) await list.setUnreadMention(conversationId, false);
 }
@@ -114,7 +118,7 @@ export const refreshUnreadTotals = debouncePerAccount(
   UNREAD_REFRESH_DELAY_MS,
 );
 
-const countLoud = (chats: LocalConversationRecord[]) =>
+const countUnmuted = (chats: LocalConversationRecord[]) =>
   chats.reduce((sum, { muted, unreadCount }) => sum + (muted ? 0 : unreadCount), 0);
 
 /**
@@ -124,6 +128,6 @@ const countLoud = (chats: LocalConversationRecord[]) =>
 export function subscribeToUnmutedChats(): void {
   useConversationListStore.subscribe(({ conversations, isComplete }, { conversations: before }) => {
     if (!isComplete || conversations === before) return; // the start requests the number itself
-    if (countLoud(conversations) !== countLoud(before)) refreshUnreadTotals();
+    if (countUnmuted(conversations) !== countUnmuted(before)) refreshUnreadTotals();
   });
 }

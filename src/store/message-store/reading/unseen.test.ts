@@ -9,9 +9,9 @@ import { useMessageStore, useUnseenCounts } from '..';
 
 const { show } = openPage();
 
-const figures: number[] = [];
+const counts: number[] = [];
 function Row() {
-  figures.push(useUnseenCounts((unseen) => unseen({ conversationId: 'chat', unreadCount: 3 })));
+  counts.push(useUnseenCounts((unseen) => unseen({ conversationId: 'chat', unreadCount: 3 })));
   return null;
 }
 
@@ -27,5 +27,5 @@ test('the unread count of other topics is corrected when a seen message expires'
   showChat(false);
   show(createElement(Row));
   act(() => showChat(true)); // the server had already stopped counting it
-  expect(figures).toEqual([2, 3]);
+  expect(counts).toEqual([2, 3]);
 });

@@ -72,16 +72,16 @@ export function toMessageAttachment(
 export function buildAttachmentContent(draftText: string, files: MessageAttachment[]): string {
   const poll = parsePollMessage(draftText);
   if (!poll) return encodeAttachmentMessage(parseAttachmentMessage(draftText).caption ?? '', files);
-  const pictures = files.slice();
+  const images = files.slice();
   return encodePollMessage({
     ...poll,
     options: poll.options.map(({ text, hasImage }) =>
-      hasImage ? { text, image: pictures.shift() } : { text },
+      hasImage ? { text, image: images.shift() } : { text },
     ),
   });
 }
 
-const fail = (localPendingId: string, errorMessage: string, retryCount: number) =>
+const markFailed = (localPendingId: string, errorMessage: string, retryCount: number) =>
   updatePendingOutgoingStatus(localPendingId, 'failed', errorMessage, retryCount);
 
 /** Messages whose uploads have finished and whose content is being built. */
@@ -97,18 +97,18 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
   if (!uploads.every((upload) => upload?.status === 'completed')) return;
   finishing.add(clientMessageId);
   try {
-    const finished = uploads.filter((upload) => upload !== undefined && hasUploadResult(upload));
-    if (finished.length < uploads.length) {
-      await fail(record.localPendingId, UPLOAD_FAILED, record.retryCount);
+    const finishedUploads = uploads.filter((upload) => upload !== undefined && hasUploadResult(upload));
+    if (finishedUploads.length < uploads.length) {
+      await markFailed(record.localPendingId, UPLOAD_FAILED, record.retryCount);
       return;
     }
     if (
       !(await contextOfPending(record, await getLocalConversation(record.conversationId, getAccountDb())))
     ) {
-      await fail(record.localPendingId, CHAT_NOT_FOUND, record.retryCount);
+      await markFailed(record.localPendingId, CHAT_NOT_FOUND, record.retryCount);
       return;
     }
-    const files = finished.map((upload, index) =>
+    const files = finishedUploads.map((upload, index) =>
       toMessageAttachment(upload as FinishedTransfer, record.attachments[index]),
     );
     // The upload records contain the keys of the files, so they are deleted only once the content is stored.
@@ -140,20 +140,20 @@ export function moveUploadsToComposer(
   clientMessageId: string,
   files: OutgoingAttachment[],
 ): Promise<OutgoingAttachment[]> {
-  const finished = async () => {
+  const finishedUploads = async () => {
     const record = await getPendingOutgoingByClientMessageId(clientMessageId);
     return parseAttachmentMessage(record?.contentText).attachments;
   };
   return Promise.all(
     files.map(async (file, index) => {
-      const findSent = async () => (await finished())[index];
-      const kept = await moveUploadToComposer(uploadIdOf(clientMessageId, index), findSent);
-      return { ...file, localUri: kept ?? file.localUri };
+      const findSent = async () => (await finishedUploads())[index];
+      const retainedUri = await moveUploadToComposer(uploadIdOf(clientMessageId, index), findSent);
+      return { ...file, localUri: retainedUri ?? file.localUri };
     }),
   );
 }
 
-const clientMessageIdOf = (transferId: string) => {
+const clientMessageIdOfUpload = (transferId: string) => {
   const end = transferId.lastIndexOf('_');
   return end === -1 ? transferId : transferId.slice(0, end);
 };
@@ -165,13 +165,13 @@ export function watchUploads(): void {
     for (const transfer of Object.values(transfers)) {
       if (transfer.direction !== 'upload') continue;
       if (previous.transfers[transfer.id]?.status === transfer.status) continue;
-      const clientMessageId = clientMessageIdOf(transfer.id);
-      const ignore = (error: unknown) =>
+      const clientMessageId = clientMessageIdOfUpload(transfer.id);
+      const logError = (error: unknown) =>
         log('applying the result of an upload failed', { clientMessageId, error });
-      if (transfer.status === 'completed') finishUploads(clientMessageId).catch(ignore);
+      if (transfer.status === 'completed') finishUploads(clientMessageId).catch(logError);
       if (transfer.status !== 'failed') continue;
       const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other error messages are for developers
-      fail(localPendingIdOf(clientMessageId), reason, 0).catch(ignore);
+      markFailed(localPendingIdOf(clientMessageId), reason, 0).catch(logError);
     }
   });
 }

@@ -86,7 +86,7 @@ async function encryptAndPost(
 }
 
 /** Stores a message that the server has accepted. */
-async function settleDelivered(
+async function storeDeliveredMessage(
   { conversationId, localPendingId, retryCount }: PendingOutgoingMessage,
   envelope: MessageEnvelope,
 ): Promise<void> {
@@ -108,10 +108,10 @@ async function settleDelivered(
  * Messages that the server has accepted but a full device could not store: they are sent again, but call
  * their bots only once.
  */
-const accountTaken = perAccount(() => new Set<string>());
+const accountAcceptedUnstored = perAccount(() => new Set<string>());
 
-/** "waits": it must be retried before any message that was written later. */
-type Outcome = 'accepted' | 'refused' | 'waits';
+/** "deferred": it must be retried before any message that was written later. */
+type Outcome = 'accepted' | 'refused' | 'deferred';
 
 /** Tries to send one message. */
 export async function deliverMessage(
@@ -129,7 +129,7 @@ export async function deliverMessage(
       if (!isDeviceFullError(error)) throw error; // the message is sent without the status update
     }
   };
-  const taken = accountTaken();
+  const acceptedUnstored = accountAcceptedUnstored();
   let isAccepted = false;
   try {
     const context = await contextOfPending(record, chat);
@@ -140,23 +140,24 @@ export async function deliverMessage(
       checkSignIn,
     );
     isAccepted = true;
-    if (!taken.has(localPendingId)) void invokeMentionedSpaceBots(conversationId, envelope.id, text);
-    await settleDelivered(record, envelope);
+    if (!acceptedUnstored.has(localPendingId))
+      void invokeMentionedSpaceBots(conversationId, envelope.id, text);
+    await storeDeliveredMessage(record, envelope);
     for (const { localUri } of record.attachments) revokeSentFileUrl(localUri);
     return 'accepted';
   } catch (error) {
-    if (error instanceof AccountChangedError) return 'waits';
+    if (error instanceof AccountChangedError) return 'deferred';
     log('send failed', { localPendingId, retryCount, error });
     // The echo can arrive even if the response was lost. A message that did not fit on the device is not
     // there, either.
-    const kept = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
-    if (!kept) return isAccepted ? 'accepted' : 'refused';
-    if (isAccepted) taken.add(localPendingId);
+    const pending = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
+    if (!pending) return isAccepted ? 'accepted' : 'refused';
+    if (isAccepted) acceptedUnstored.add(localPendingId);
     // If it is sent again before it can be deleted here, the server recognises its id.
     if (isAccepted && isDeviceFullError(error)) return 'accepted';
     if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {
       await setStatus('pending', null);
-      return 'waits';
+      return 'deferred';
     }
     await setStatus('failed', getMessageErrorMessage(error, 'send'));
     return 'refused';

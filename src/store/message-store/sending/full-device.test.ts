@@ -30,22 +30,22 @@ test('messages waiting on a full device are sent as soon as a busy server accept
         BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
     }
   }
-  const taken: string[] = [];
+  const received: string[] = [];
   let isBusy = true;
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
     if (method !== 'POST' || !address.endsWith('/messages')) return new Response('{}', { status: 404 });
     if (isBusy) return new Response('{}', { status: 503 });
     const sent = JSON.parse(String(body));
-    const sequence = String(taken.push(sent.clientMessageId));
-    const place = { id: `new-${sequence}`, conversationId: 'chat', sequence, senderId: 'me' };
-    return Response.json({ message: { ...sent, ...place, createdAt: '2030' } });
+    const sequence = String(received.push(sent.clientMessageId));
+    const fields = { id: `new-${sequence}`, conversationId: 'chat', sequence, senderId: 'me' };
+    return Response.json({ message: { ...sent, ...fields, createdAt: '2030' } });
   });
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await sendPending('chat');
   isBusy = false;
   await vi.waitFor(() => {
     vi.advanceTimersByTime(30_000);
-    expect(taken).toEqual(['раз', 'два']);
+    expect(received).toEqual(['раз', 'два']);
   });
   await vi.waitFor(() =>
     expect(useMessageStore.getState().byConversation.chat!.rows).toMatchObject([
@@ -55,5 +55,5 @@ test('messages waiting on a full device are sent as soon as a busy server accept
   );
 
   await sendPending('chat'); // the device still has them
-  expect([new Set(taken).size, callBots.mock.calls.length]).toEqual([2, 2]);
+  expect([new Set(received).size, callBots.mock.calls.length]).toEqual([2, 2]);
 });

@@ -25,25 +25,25 @@ import { deliverMessage } from './deliver';
 
 const log = createDevLogger('message-store');
 
-const sendLater = createRetry(() => flushPendingOutgoing());
+const scheduleRetry = createRetry(() => flushPendingOutgoing());
 
 interface Sender {
   /** Something was written or retried after the current pass had read the outbox. */
-  again: boolean;
+  shouldRunAgain: boolean;
   done: Promise<void>;
 }
 
 const accountWork = perAccount(() => ({
   senders: new Map<string, Sender>(),
   /** Refused messages to be retried once. */
-  retryRefused: new Set<string>(),
+  refusedToRetry: new Set<string>(),
   /**
    * Messages of this process that have not been tried yet, with a callback for whether the server accepted
    * them.
    */
   untried: new Map<string, (isAccepted: boolean) => void>(),
   /** Chats without pending messages. */
-  emptied: new Set<string>(),
+  emptyChats: new Set<string>(),
   /** By message, a promise for a thread that is being created for it. A restart ends the wait, too. */
   pendingThreads: new Map<string, Promise<void>>(),
   /** By chat, when the user was last known to be typing. */
@@ -57,26 +57,26 @@ const PREPARATION_MS = 10_000;
 
 /**
  * Sends the pending messages of a chat, oldest first; a temporary failure holds back all that were written
- * later. Other tabs share the outbox, so it is read only when `turn` has come. `first` need not be read and
+ * later. Other tabs share the outbox, so it is read only after `lockAcquired`. `first` need not be read and
  * is sent immediately: if another tab finds it there meanwhile, the server accepts it only once.
  */
-async function sendWaiting(
+async function sendQueue(
   conversationId: string,
   first: OutboxItem | null,
-  turn: Promise<void>,
+  lockAcquired: Promise<void>,
 ): Promise<void> {
-  const { retryRefused, untried, pendingThreads, emptied } = accountWork();
-  emptied.delete(conversationId);
+  const { refusedToRetry, untried, pendingThreads, emptyChats } = accountWork();
+  emptyChats.delete(conversationId);
   const tried: string[] = [];
-  for (let atHand = first; ; atHand = null) {
+  for (let givenItem = first; ; givenItem = null) {
     // Requested before the outbox is read; otherwise the message would wait for both in turn.
     const device = ensureDeviceRegistered();
     device.catch(() => {}); // `deliverMessage` handles the error
-    if (!atHand) await turn;
+    if (!givenItem) await lockAcquired;
     const outboxItem =
-      atHand ?? (await readNextOutboxItem(conversationId, { tried, triedAgain: [...retryRefused] }));
+      givenItem ?? (await readNextOutboxItem(conversationId, { tried, triedAgain: [...refusedToRetry] }));
     if (!outboxItem) {
-      emptied.add(conversationId);
+      emptyChats.add(conversationId);
       return;
     }
     const { localPendingId, retryCount: failures } = outboxItem.message;
@@ -86,13 +86,13 @@ async function sendWaiting(
       continue;
     }
     tried.push(localPendingId);
-    retryRefused.delete(localPendingId);
-    const tellTried = untried.get(localPendingId);
+    refusedToRetry.delete(localPendingId);
+    const reportAttempt = untried.get(localPendingId);
     untried.delete(localPendingId);
-    const retryCount = tellTried ? 0 : failures + 1;
+    const retryCount = reportAttempt ? 0 : failures + 1;
     const outcome = await deliverMessage(outboxItem, device, retryCount);
-    tellTried?.(outcome === 'accepted');
-    if (outcome === 'waits') return sendLater(retryCount);
+    reportAttempt?.(outcome === 'accepted');
+    if (outcome === 'deferred') return scheduleRetry(retryCount);
   }
 }
 
@@ -101,23 +101,23 @@ export function sendPending(conversationId: string, first: OutboxItem | null = n
   const { senders } = accountWork();
   const running = senders.get(conversationId);
   if (running) {
-    running.again = true;
+    running.shouldRunAgain = true;
     return running.done;
   }
-  const sender: Sender = { again: false, done: Promise.resolve() };
+  const sender: Sender = { shouldRunAgain: false, done: Promise.resolve() };
   senders.set(conversationId, sender);
   const work = async () => {
-    const turn = acquireCrossTabLock(`outbox-${conversationId}`);
+    const lock = acquireCrossTabLock(`outbox-${conversationId}`);
     try {
-      await sendWaiting(conversationId, first, turn.acquired);
-      while (sender.again) {
-        sender.again = false;
-        await sendWaiting(conversationId, null, turn.acquired);
+      await sendQueue(conversationId, first, lock.acquired);
+      while (sender.shouldRunAgain) {
+        sender.shouldRunAgain = false;
+        await sendQueue(conversationId, null, lock.acquired);
       }
     } catch (error) {
       log('reading the outbox failed', { conversationId, error });
     } finally {
-      turn.release();
+      lock.release();
       senders.delete(conversationId);
     }
   };
@@ -129,11 +129,15 @@ export function sendPending(conversationId: string, first: OutboxItem | null = n
  * Holds a message until its thread has been created; if that fails, it is sent without one. Later messages
  * wait behind it.
  */
-export function holdForThread(conversationId: string, localPendingId: string, made: Promise<string | null>) {
+export function holdForThread(
+  conversationId: string,
+  localPendingId: string,
+  threadCreation: Promise<string | null>,
+) {
   const { pendingThreads } = accountWork();
-  const join = async () => {
+  const assignThread = async () => {
     try {
-      const threadId = await made;
+      const threadId = await threadCreation;
       if (!threadId) return;
       const key = pendingRowKey(localPendingId);
       updateTimeline(conversationId, ({ rows }) => ({
@@ -146,15 +150,15 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
       pendingThreads.delete(localPendingId);
     }
   };
-  pendingThreads.set(localPendingId, join());
+  pendingThreads.set(localPendingId, assignThread());
 }
 
 /** Call while the user is typing: requests in advance what a message needs to be sent immediately. */
 export function prepareToSend(conversationId: string): void {
-  const { preparedAt, emptied } = accountWork();
+  const { preparedAt, emptyChats } = accountWork();
   if (!isOver(preparedAt.get(conversationId) ?? 0, PREPARATION_MS)) return;
   preparedAt.set(conversationId, Date.now());
-  if (!emptied.has(conversationId)) void sendPending(conversationId);
+  if (!emptyChats.has(conversationId)) void sendPending(conversationId);
   void prefetchSendKey(conversationId, PREPARATION_MS);
 }
 
@@ -167,18 +171,18 @@ export function sendNewMessage(
   { conversationId, localPendingId }: PendingOutgoingMessage,
   outboxItem: OutboxItem | null,
 ): Promise<boolean> {
-  const { untried, emptied, senders, pendingThreads } = accountWork();
-  const tried = new Promise<boolean>((resolve) => {
+  const { untried, emptyChats, senders, pendingThreads } = accountWork();
+  const firstAttempt = new Promise<boolean>((resolve) => {
     untried.set(localPendingId, resolve);
   });
   const isNext =
-    emptied.has(conversationId) && !senders.has(conversationId) && !pendingThreads.has(localPendingId);
+    emptyChats.has(conversationId) && !senders.has(conversationId) && !pendingThreads.has(localPendingId);
   const sending = sendPending(conversationId, isNext ? outboxItem : null);
-  return Promise.race([tried, sending.then(() => false)]);
+  return Promise.race([firstAttempt, sending.then(() => false)]);
 }
 
 export async function retryRejectedMessage(conversationId: string, localPendingId: string): Promise<void> {
-  accountWork().retryRefused.add(localPendingId);
+  accountWork().refusedToRetry.add(localPendingId);
   await sendPending(conversationId);
 }
 
@@ -194,7 +198,7 @@ export async function flushPendingOutgoing(): Promise<void> {
       (record) => record.attachmentTransferIds.length === 0,
     );
     for (const record of unsent) {
-      if (record.sendStatus === 'failed') work.retryRefused.add(record.localPendingId);
+      if (record.sendStatus === 'failed') work.refusedToRetry.add(record.localPendingId);
     }
     const chats = new Set(unsent.map((record) => record.conversationId));
     await Promise.all([...chats].map((conversationId) => sendPending(conversationId)));

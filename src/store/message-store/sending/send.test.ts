@@ -7,14 +7,14 @@ import { useMessageStore } from '..';
 import { sendPending } from './outbox';
 
 /** Writes to the outbox wait until a test lets them finish or fail. */
-const writes: { letGo(): void; fail(error: Error): void }[] = [];
+const writes: { finish(): void; fail(error: Error): void }[] = [];
 vi.mock('@/storage/messages', async (importOriginal) => {
   const storage = await importOriginal<typeof import('@/storage/messages')>();
   return {
     ...storage,
     upsertPendingOutgoing: (record: Parameters<typeof storage.upsertPendingOutgoing>[0]) =>
       new Promise<void>((resolve, reject) => {
-        writes.push({ letGo: () => resolve(storage.upsertPendingOutgoing(record)), fail: reject });
+        writes.push({ finish: () => resolve(storage.upsertPendingOutgoing(record)), fail: reject });
       }),
   };
 });
@@ -25,7 +25,7 @@ vi.mock('@/crypto/device-registration', async (importOriginal) => ({
 }));
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
-const shown = () =>
+const getRows = () =>
   useMessageStore.getState().byConversation.chat!.rows.map((row) => [row.renderText, row.sendStatus]);
 
 beforeEach(async () => {
@@ -38,87 +38,91 @@ beforeEach(async () => {
 
 test('a message is shown immediately, and marked as stored only when it is', async () => {
   const { sendMessage } = useMessageStore.getState();
-  let isAnswered = false;
-  const sending = sendMessage(context, 'раз').then(() => (isAnswered = true));
+  let isResolved = false;
+  const sending = sendMessage(context, 'раз').then(() => (isResolved = true));
   void sendMessage(context, 'два');
-  await vi.waitFor(() => expect(shown()).toHaveLength(3));
-  expect(shown()).toEqual([
+  await vi.waitFor(() => expect(getRows()).toHaveLength(3));
+  expect(getRows()).toEqual([
     ['два', 'writing'],
     ['раз', 'writing'],
     [null, 'delivered'],
   ]);
   expect(writes).toHaveLength(2);
-  expect(isAnswered).toBe(false);
-  writes[0]!.letGo();
+  expect(isResolved).toBe(false);
+  writes[0]!.finish();
   await sending;
-  expect(shown().slice(0, 2)).toEqual([
+  expect(getRows().slice(0, 2)).toEqual([
     ['два', 'writing'],
     ['раз', 'pending'],
   ]);
 });
 
 /** Installs a server that accepts every message. Returns what it was sent. */
-function acceptingServer(): { clientMessageId: string }[] {
-  const taken: { clientMessageId: string }[] = [];
+function stubAcceptingServer(): { clientMessageId: string }[] {
+  const received: { clientMessageId: string }[] = [];
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
     if (method !== 'POST' || !address.endsWith('/messages')) return new Response('{}', { status: 404 });
     const sent = JSON.parse(body as string);
-    taken.push(sent);
-    const place = { id: `new-${taken.length}`, conversationId: 'chat', sequence: String(taken.length + 1) };
+    received.push(sent);
+    const fields = {
+      id: `new-${received.length}`,
+      conversationId: 'chat',
+      sequence: String(received.length + 1),
+    };
     const createdAt = new Date().toISOString();
-    return Response.json({ message: { ...place, ...sent, createdAt, senderId: 'me' } });
+    return Response.json({ message: { ...fields, ...sent, createdAt, senderId: 'me' } });
   });
-  return taken;
+  return received;
 }
 
 test('if nothing else is pending, a message is sent before it is stored, and counts as delivered even if storing fails', async () => {
-  const taken = acceptingServer();
+  const received = stubAcceptingServer();
   const { prepareToSend, sendMessage } = useMessageStore.getState();
   prepareToSend('chat');
   await sendPending('chat'); // while the user is typing
   const sending = sendMessage(context, 'раз');
-  while (taken.length === 0) await null;
-  expect(shown()).toHaveLength(1); // rendering would delay it
-  await vi.waitFor(() => expect(shown()[0]![0]).toBe('раз'));
+  while (received.length === 0) await null;
+  expect(getRows()).toHaveLength(1); // rendering would delay it
+  await vi.waitFor(() => expect(getRows()[0]![0]).toBe('раз'));
   writes[0]!.fail(new Error('disk full'));
   await sending;
-  expect(shown()[0]).toEqual(['раз', 'delivered']);
+  expect(getRows()[0]).toEqual(['раз', 'delivered']);
 });
 
 test('a message is not sent from another account if its author signs out while it is being encrypted', async () => {
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
-  const asked: string[] = [];
+  const requests: string[] = [];
   const keys = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
-    asked.push(`${method} ${address.split('/').at(-1)}`);
+    requests.push(`${method} ${address.split('/').at(-1)}`);
     await keys.promise;
     return new Response('{}', { status: 404 });
   });
   const sending = useMessageStore.getState().sendMessage(context, 'раз');
-  writes[0]!.letGo();
-  await vi.waitFor(() => expect(asked).toContain('GET e2e'), 5000);
+  writes[0]!.finish();
+  await vi.waitFor(() => expect(requests).toContain('GET e2e'), 5000);
   signInNewUser();
   keys.resolve();
   await sending.catch(() => {});
-  expect(asked).not.toContain('POST messages');
+  expect(requests).not.toContain('POST messages');
 });
 
 test('a message that cannot be stored disappears again, and its sender gets the error', async () => {
   const sending = useMessageStore.getState().sendMessage(context, 'некуда');
   writes[0]!.fail(new Error('disk full'));
   await expect(sending).rejects.toThrow('disk full');
-  expect(shown()).toEqual([[null, 'delivered']]);
+  expect(getRows()).toEqual([[null, 'delivered']]);
 });
 
 test('a refused message stays visible on a device whose clock is slow', async () => {
-  const late = { ...context, conversationId: 'late' };
+  const laggingContext = { ...context, conversationId: 'late' };
   const createdAt = new Date(Date.now() + 3_600_000).toISOString();
   await upsertMessages([message(2, { conversationId: 'late', createdAt })]);
   const { openConversation, sendMessage } = useMessageStore.getState();
-  await openConversation(late, { localOnly: true });
-  const sending = sendMessage(late, 'раз');
+  await openConversation(laggingContext, { localOnly: true });
+  const sending = sendMessage(laggingContext, 'раз');
   await vi.waitFor(() => expect(writes).toHaveLength(1));
-  writes[0]!.letGo();
+  writes[0]!.finish();
   await updatePendingOutgoingStatus((await sending)!, 'failed', null, 1);
   const rows = () => useMessageStore.getState().byConversation.late!.rows;
   await vi.waitFor(() => expect(rows().some(({ sendStatus }) => sendStatus === 'failed')).toBe(true));

@@ -36,32 +36,32 @@ export interface MessageSendOptions extends SendOptions {
   pendingThread?: Promise<string | null>;
 }
 
-let lastCreation = 0;
+let lastCreatedAt = 0;
 
 /**
  * Returns a time by the server's clock, because a refused message is sorted among those from the server. This
  * device may be hours off and not know it yet, so no message is older than those its author had in view. Two
  * messages written within one millisecond keep their order.
  */
-function creationTime(conversationId: string): string {
+function nextCreatedAt(conversationId: string): string {
   const rows = rowsOf(conversationId);
   const before = [rows[0], newestDelivered(rows)].map((row) => Date.parse(row?.createdAt ?? '') || 0);
-  lastCreation = Math.max(serverNow(), lastCreation + 1, ...before);
-  return new Date(lastCreation).toISOString();
+  lastCreatedAt = Math.max(serverNow(), lastCreatedAt + 1, ...before);
+  return new Date(lastCreatedAt).toISOString();
 }
 
 /** Messages that the device is still storing. */
-const accountWriting = perAccount(() => new Map<string, Promise<void>>());
+const accountWrites = perAccount(() => new Map<string, Promise<void>>());
 
 /** Microtasks to wait for: a message that needs no other requests is sent after about 25. */
-const TURNS_TO_LEAVE = 50;
+const MICROTASKS_BEFORE_RENDER = 50;
 
 /**
  * Lets the request go out before React renders the list with the new message, which takes longer. The browser
  * paints only after all these microtasks, so the bubble appears no later.
  */
 async function letLeave() {
-  for (let turn = 0; turn < TURNS_TO_LEAVE; turn += 1) await null;
+  for (let turn = 0; turn < MICROTASKS_BEFORE_RENDER; turn += 1) await null;
 }
 
 /** Shows a message that the device has not stored yet. */
@@ -71,7 +71,9 @@ export function showOutgoingMessage(
 ): void {
   const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
   justSentClientIds.add(record.clientMessageId);
-  updateUnstoredRows(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
+  updateUnstoredRows(record.conversationId, (unstoredRows) => void unstoredRows.set(row.key, { row }), {
+    create: true,
+  });
 }
 
 /** Returns the id of the pending record; null for decoy chats, which have none. */
@@ -84,13 +86,13 @@ export async function sendMessage(
   options: MessageSendOptions = {},
 ): Promise<string | null> {
   const { conversationId } = context;
-  const createdAt = creationTime(conversationId);
+  const createdAt = nextCreatedAt(conversationId);
   const {
     threadId = null,
     clientMessageId = randomUuid(),
     resolvesOnceStored,
     pendingThread,
-    ...kept
+    ...storedOptions
   } = options;
   const localPendingId = localPendingIdOf(clientMessageId);
   const record: PendingOutgoingMessage = {
@@ -109,40 +111,44 @@ export async function sendMessage(
     conversationType: context.conversationType,
     groupStateVersion: context.groupStateVersion,
     peerUserId: context.peerUserId,
-    optionsJson: JSON.stringify({ ...kept, forwardedFromSenderId } satisfies StoredSendOptions),
+    optionsJson: JSON.stringify({ ...storedOptions, forwardedFromSenderId } satisfies StoredSendOptions),
     contentText: null,
   };
   if (attachments.length > 0) accountUploads().add(localPendingId);
   const stored = upsertPendingOutgoing(record);
-  const writing = accountWriting();
-  const isWritten = stored
+  const pendingWrites = accountWrites();
+  const write = stored
     .catch(() => {}) // handled below
-    .then(() => void writing.delete(localPendingId));
-  writing.set(localPendingId, isWritten);
+    .then(() => void pendingWrites.delete(localPendingId));
+  pendingWrites.set(localPendingId, write);
   if (pendingThread) holdForThread(conversationId, localPendingId, pendingThread);
-  const firstTry = attachments.length > 0 ? null : sendNewMessage(record, outboxItemOf(record));
-  if (firstTry) await letLeave();
+  const firstAttempt = attachments.length > 0 ? null : sendNewMessage(record, outboxItemOf(record));
+  if (firstAttempt) await letLeave();
   showOutgoingMessage(record, 'writing');
   // Until their uploads start, files exist only in the page.
-  const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? withUnsavedWarning(work) : work);
+  const withUnloadWarning = <T>(work: Promise<T>) =>
+    attachments.length > 0 ? withUnsavedWarning(work) : work;
   try {
-    await untilDone(stored);
+    await withUnloadWarning(stored);
   } catch (error) {
     // It was sent in the meantime: a message that the server has must not come back to be sent again.
-    if (!(await firstTry)) {
-      updateUnstoredRows(conversationId, (ahead) => void ahead.delete(pendingRowKey(localPendingId)));
+    if (!(await firstAttempt)) {
+      updateUnstoredRows(
+        conversationId,
+        (unstoredRows) => void unstoredRows.delete(pendingRowKey(localPendingId)),
+      );
       throw error;
     }
     showOutgoingMessage(record, 'delivered');
     return localPendingId;
   }
-  await untilDone(returnToLiveTail(context));
-  await untilDone(waitForPaint(conversationId));
+  await withUnloadWarning(returnToLiveTail(context));
+  await withUnloadWarning(waitForPaint(conversationId));
 
   // The message is sent when all of them have finished.
   startUploads(conversationId, attachments, record.attachmentTransferIds);
   if (resolvesOnceStored) return localPendingId;
-  await firstTry;
+  await firstAttempt;
   await waitForPaint(conversationId);
   return localPendingId;
 }
@@ -165,8 +171,8 @@ const accountUploads = perAccount(() => new Set<string>());
 export function startMissingUploads(unsent: PendingOutgoingMessage[]): void {
   if (isDecoyMode()) return; // the transfers are hidden
   for (const { localPendingId, conversationId, attachments, attachmentTransferIds } of unsent) {
-    const isLeft = attachmentTransferIds.length > 0 && !accountUploads().has(localPendingId);
-    if (isLeft) startUploads(conversationId, attachments, attachmentTransferIds);
+    const isUploadMissing = attachmentTransferIds.length > 0 && !accountUploads().has(localPendingId);
+    if (isUploadMissing) startUploads(conversationId, attachments, attachmentTransferIds);
   }
 }
 
@@ -199,14 +205,14 @@ export async function retrySend(
 }
 
 export async function discardPendingMessage(conversationId: string, localPendingId: string): Promise<void> {
-  await accountWriting().get(localPendingId); // otherwise it would still be stored and sent
+  await accountWrites().get(localPendingId); // otherwise it would still be stored and sent
   const record = await findPending(conversationId, localPendingId);
   const { cancelTransfer, dismissTransfer } = useAttachmentTransferStore.getState();
   const transferIds = record?.attachmentTransferIds ?? [];
   transferIds.forEach(cancelTransfer);
   // If there is no record, the message has just arrived.
   if (record?.sendStatus !== 'failed')
-    await deleteOnArrival(conversationId, clientMessageIdOf(localPendingId));
+    await planDeletionOnArrival(conversationId, clientMessageIdOf(localPendingId));
   unstoredRowsOf(conversationId).delete(pendingRowKey(localPendingId));
   await deletePendingOutgoing(localPendingId);
   // Only now: a message that a full device cannot delete may be sent again, with its files.
@@ -224,7 +230,7 @@ export async function discardAllPending(conversationId: string): Promise<void> {
 /**
  * A device that returns to a busy chat after months only then learns that a recalled message was delivered.
  */
-const RECALL_MS = 365 * 24 * 3_600_000;
+const RECALL_TTL_MS = 365 * 24 * 3_600_000;
 
 /** Cached, because it is checked with every message that arrives. */
 const accountRecalls = perAccount(() => ({ waiting: null as ReturnType<typeof readRecalls> | null }));
@@ -235,7 +241,7 @@ const readRecalls = async () => new Set(await listMessagePlans('message_recall')
  * Plans the deletion of a message that was recalled while it was being sent: it may still be delivered, even
  * after a restart.
  */
-async function deleteOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
+async function planDeletionOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
   const planId = `recall-${clientMessageId}`;
   await saveMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
   accountRecalls().waiting = null;
@@ -249,15 +255,15 @@ export async function deleteRecalledMessages(conversationIds: string[]): Promise
   const userId = ownUserId();
   const known = accountRecalls();
   known.waiting ??= readRecalls();
-  const waiting = await known.waiting;
-  for (const recall of [...waiting]) {
+  const recalls = await known.waiting;
+  for (const recall of [...recalls]) {
     const { planId, conversationId, payload, createdAt } = recall;
     if (!userId || !conversationIds.includes(conversationId)) continue;
-    const arrived = await getMessageByClientId(conversationId, userId, String(payload.clientMessageId));
+    const delivered = await getMessageByClientId(conversationId, userId, String(payload.clientMessageId));
     // biome-ignore lint/plugin: if dropped too early, the message would stay for everyone
-    if (!arrived && Date.now() - Date.parse(createdAt) < RECALL_MS) continue;
-    if (!waiting.delete(recall)) continue; // the next message has triggered the same deletion meanwhile
-    if (arrived && !arrived.deletedAt) await deleteMessageAction(conversationId, arrived.messageId);
+    if (!delivered && Date.now() - Date.parse(createdAt) < RECALL_TTL_MS) continue;
+    if (!recalls.delete(recall)) continue; // the next message has triggered the same deletion meanwhile
+    if (delivered && !delivered.deletedAt) await deleteMessageAction(conversationId, delivered.messageId);
     await deleteMessagePlan(planId); // only now: if the app ended in between, the message would stay for everyone
   }
 }

@@ -46,12 +46,12 @@ test.each<[string, () => Promise<unknown>, Partial<MessageRow> | undefined]>([
   ['a comment', () => updateMessageDiscussion('message-1', 'talk', 1), { discussionCommentCount: 1 }],
   ['its expiry time', purgeExpiredLocalMessages, { isDeleted: true, renderText: null }],
   ['hiding the message', () => hideMessagesLocally(['message-1']), undefined],
-])('%s appears as soon as it is stored, and re-renders only that row', async (_, write, shown) => {
+])('%s appears as soon as it is stored, and re-renders only that row', async (_, write, expected) => {
   const [other, before] = rows();
   await write();
   await vi.waitFor(() => expect(rows()[1]).not.toBe(before));
-  if (shown) expect(rows()[1]).toMatchObject(shown);
-  expect(rows()).toHaveLength(shown ? 2 : 1);
+  if (expected) expect(rows()[1]).toMatchObject(expected);
+  expect(rows()).toHaveLength(expected ? 2 : 1);
   expect(rows()[0]).toBe(other);
 });
 

@@ -4,7 +4,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
-import { paintInTurn, rowsOf, updateTimeline } from './timelines';
+import { readAndPaint, rowsOf, updateTimeline } from './timelines';
 import { readRows } from './window';
 
 /**
@@ -18,7 +18,7 @@ const log = createDevLogger('message-store');
  * By chat, the keys of rows that were written since they were last read; the chat's own id stands for all of
  * them.
  */
-const worldWritten = perAccountAndMode(() => new Map<string, Set<string>>());
+const getWrittenKeys = perAccountAndMode(() => new Map<string, Set<string>>());
 
 export function subscribeToStoredMessages(): void {
   onLocalMessagesChanged((change) => {
@@ -29,44 +29,44 @@ export function subscribeToStoredMessages(): void {
 
 export function refreshRows(keys: string[]): void {
   if (keys.length === 0) return;
-  const written = worldWritten();
+  const writtenKeys = getWrittenKeys();
   for (const conversationId of Object.keys(messageState.getState().byConversation)) {
-    const waiting = written.get(conversationId);
-    if (waiting) for (const key of keys) waiting.add(key);
+    const pendingKeys = writtenKeys.get(conversationId);
+    if (pendingKeys) for (const key of keys) pendingKeys.add(key);
     else {
-      written.set(conversationId, new Set(keys));
-      readWritten(conversationId).catch((error) =>
+      writtenKeys.set(conversationId, new Set(keys));
+      reloadWrittenRows(conversationId).catch((error) =>
         log('reading a changed chat failed', { conversationId, error }),
       );
     }
   }
 }
 
-async function readWritten(conversationId: string): Promise<void> {
-  const written = worldWritten();
+async function reloadWrittenRows(conversationId: string): Promise<void> {
+  const writtenKeys = getWrittenKeys();
   const read = async () => {
-    const keys = written.get(conversationId)!;
-    written.delete(conversationId);
-    const isWhole = keys.has(conversationId);
-    const shown = rowsOf(conversationId).filter(({ key }) => isWhole || keys.has(key));
+    const keys = writtenKeys.get(conversationId)!;
+    writtenKeys.delete(conversationId);
+    const includesAll = keys.has(conversationId);
+    const displayedRows = rowsOf(conversationId).filter(({ key }) => includesAll || keys.has(key));
     return {
-      keys: new Set(shown.map(({ key }) => key)),
-      ...(await readRows(conversationId, shown, ownUserId())),
+      keys: new Set(displayedRows.map(({ key }) => key)),
+      ...(await readRows(conversationId, displayedRows, ownUserId())),
     };
   };
-  await paintInTurn(conversationId, read, ({ keys, unsent, messages }) => {
+  await readAndPaint(conversationId, read, ({ keys, unsent, messages }) => {
     if (keys.size === 0) return;
-    const onDevice = new Map([...messages, ...unsent.map((row) => [row.key, row] as const)]);
-    const renewed = (row: MessageRow): MessageRow[] => {
+    const storedRows = new Map([...messages, ...unsent.map((row) => [row.key, row] as const)]);
+    const replaceRow = (row: MessageRow): MessageRow[] => {
       if (!keys.has(row.key)) return [row];
-      const next = onDevice.get(row.key);
+      const next = storedRows.get(row.key);
       // A sent message has left the outbox, and stays here until the stored one replaces it.
       if (!next) return row.sequence === null && row.sendStatus === 'delivered' ? [row] : [];
       return [next.decodeStatus === 'pending' ? row : next]; // it is being decrypted
     };
     updateTimeline(conversationId, ({ rows }) => {
       const isNew = ({ key }: MessageRow) => rows.every((row) => row.key !== key);
-      return { rows: [...unsent.filter(isNew), ...rows.flatMap(renewed)] };
+      return { rows: [...unsent.filter(isNew), ...rows.flatMap(replaceRow)] };
     });
   });
 }

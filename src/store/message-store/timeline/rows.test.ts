@@ -4,9 +4,9 @@ import { message } from '@/storage/test-fixtures';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import {
   continuesRows,
-  inOrder,
   insertTimelineRow,
   shareUnchangedRows,
+  sortRows,
   toRowFromMessage,
   toRowFromPending,
 } from './rows';
@@ -77,22 +77,25 @@ test('a refused message is sorted by its time, a pending one comes at the end of
     at(2, row('7')),
   ];
   const ordered = ['pending:local-waits', 'm9', 'pending:local-new', 'm8', 'm7', 'pending:local-old'];
-  expect(keys(inOrder(rows))).toEqual(ordered);
-  const withOlder = [...inOrder(rows), at(0, row('6'))];
-  expect(keys(inOrder(withOlder))).toEqual([...ordered, 'm6']);
+  expect(keys(sortRows(rows))).toEqual(ordered);
+  const withOlder = [...sortRows(rows), at(0, row('6'))];
+  expect(keys(sortRows(withOlder))).toEqual([...ordered, 'm6']);
   const retried = withOlder.map((message) =>
     message.key === 'pending:local-old' ? { ...message, sendStatus: 'pending' as const } : message,
   );
-  expect(keys(inOrder(retried)).slice(0, 3)).toEqual(['pending:local-waits', 'pending:local-old', 'm9']);
+  expect(keys(sortRows(retried)).slice(0, 3)).toEqual(['pending:local-waits', 'pending:local-old', 'm9']);
 });
 
 test.each([
   ['8', '7', true],
   ['10', '9', true],
   ['100', '10', false],
-])('message %s, which follows %s, continues a list that ends with 9: %s', (sequence, prevSequence, joins) => {
-  expect(continuesRows([row('9')], record(sequence, { prevSequence }))).toBe(joins);
-});
+])(
+  'message %s, which follows %s, continues a list that ends with 9: %s',
+  (sequence, prevSequence, isContinuation) => {
+    expect(continuesRows([row('9')], record(sequence, { prevSequence }))).toBe(isContinuation);
+  },
+);
 
 test('rows and the list keep their object identity while nothing changes', () => {
   const before = [row('3'), row('2'), row('1')];

@@ -148,20 +148,20 @@ export function insertTimelineRow(rows: MessageRow[], row: MessageRow): MessageR
  * Sorts newest first: pending messages, then those of the server. A message that the server has refused is
  * sorted among these by its time, or after all that are loaded if it is older.
  */
-export function inOrder(rows: MessageRow[]): MessageRow[] {
+export function sortRows(rows: MessageRow[]): MessageRow[] {
   const unsent = rows.filter((row) => row.sequence === null);
   if (unsent.length === 0) return rows;
   unsent.sort(
     (one, other) => Number(one.createdAt < other.createdAt) - Number(one.createdAt > other.createdAt),
   );
   const isRefused = (row: MessageRow) => row.sendStatus === 'failed';
-  const placed = rows.filter((row) => row.sequence !== null);
+  const sorted = rows.filter((row) => row.sequence !== null);
   const timeOf = (row: MessageRow) => Date.parse(row.createdAt) || 0;
   for (const row of unsent.filter(isRefused).reverse()) {
-    const index = placed.findIndex((older) => timeOf(older) <= timeOf(row));
-    placed.splice(index < 0 ? placed.length : index, 0, row);
+    const index = sorted.findIndex((older) => timeOf(older) <= timeOf(row));
+    sorted.splice(index < 0 ? sorted.length : index, 0, row);
   }
-  return [...unsent.filter((row) => !isRefused(row)), ...placed];
+  return [...unsent.filter((row) => !isRefused(row)), ...sorted];
 }
 
 export const newestDelivered = (rows: MessageRow[]) =>

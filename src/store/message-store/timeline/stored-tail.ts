@@ -9,7 +9,7 @@ import { loadUnreadState } from '../reading/own-read-marks';
 import { messageState } from '../state';
 import { compareSequences } from './chain';
 import { newestDelivered } from './rows';
-import { paintInTurn, rowsOf, storedRowsOf, timelineOf, updateTimeline } from './timelines';
+import { readAndPaint, rowsOf, storedRowsOf, timelineOf, updateTimeline } from './timelines';
 import { buildRowsFromLocal, mergeTail } from './window';
 
 /** The end of a chat as stored on the device. */
@@ -18,12 +18,16 @@ import { buildRowsFromLocal, mergeTail } from './window';
  * If there are more new messages than this, they are not joined with the displayed rows: the end of the chat
  * is shown alone.
  */
-const MAX_JOINED_ARRIVALS = 400;
+const MAX_MERGED_ARRIVALS = 400;
 
 /**
  * Records what reaches the open chat while no one is looking at it. Call it before the messages are shown.
  */
-function markUnseen(conversationId: string, rows: MessageRow[], away = getAppState() !== 'active'): void {
+function recordAwayArrivals(
+  conversationId: string,
+  rows: MessageRow[],
+  away = getAppState() !== 'active',
+): void {
   if (!away || messageState.getState().activeConversationId !== conversationId) return;
   const top = newestDelivered(rowsOf(conversationId));
   for (const { key, sequence, isOwn, isDeleted } of rows) {
@@ -35,21 +39,25 @@ function markUnseen(conversationId: string, rows: MessageRow[], away = getAppSta
 /** Updates a chat that shows its newest messages from what is stored, even across a gap. */
 export async function showStoredTail(conversationId: string, away?: boolean): Promise<void> {
   const read = async () => {
-    const shown = storedRowsOf(conversationId);
-    const above = await countStoredNewer(conversationId, newestDelivered(shown)?.sequence ?? '0');
-    const limit = above < MAX_JOINED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, above + 1) : HISTORY_PAGE_SIZE;
+    const displayedRows = storedRowsOf(conversationId);
+    const newerCount = await countStoredNewer(
+      conversationId,
+      newestDelivered(displayedRows)?.sequence ?? '0',
+    );
+    const limit =
+      newerCount < MAX_MERGED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, newerCount + 1) : HISTORY_PAGE_SIZE;
     const tail = await buildRowsFromLocal(conversationId, limit, ownUserId());
-    const isApart = mergeTail(shown, tail) === null;
-    const hasUnread = isApart && (await loadUnreadState(conversationId, ownUserId())).count > 0;
-    return { tail, above, hasUnread };
+    const hasGap = mergeTail(displayedRows, tail) === null;
+    const hasUnread = hasGap && (await loadUnreadState(conversationId, ownUserId())).count > 0;
+    return { tail, newerCount, hasUnread };
   };
-  await paintInTurn(conversationId, read, ({ tail, above, hasUnread }) =>
+  await readAndPaint(conversationId, read, ({ tail, newerCount, hasUnread }) =>
     updateTimeline(conversationId, (timeline) => {
       if (timeline.hasMoreNewer) return null;
       const rows = mergeTail(timeline.rows, tail);
-      markUnseen(conversationId, rows ?? tail, away);
+      recordAwayArrivals(conversationId, rows ?? tail, away);
       // A chat that showed nothing accepts any tail, even if there is more above it.
-      if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || above >= MAX_JOINED_ARRIVALS };
+      if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || newerCount >= MAX_MERGED_ARRIVALS };
       const { activeConversationId, activeConversationAtBottom } = messageState.getState();
       const isReadingAbove =
         timeline.unreadAnchorSequence !== null ||
@@ -57,7 +65,7 @@ export async function showStoredTail(conversationId: string, away?: boolean): Pr
       // A user who is reading further up, or has not read the new messages yet, keeps their position; the
       // newest messages wait below.
       return isReadingAbove || hasUnread
-        ? { hasMoreNewer: true, pendingNewerCount: above }
+        ? { hasMoreNewer: true, pendingNewerCount: newerCount }
         : { rows: tail, hasMoreOlder: true };
     }),
   );
@@ -73,7 +81,7 @@ export async function returnToLiveTail({
 /** Replaces what the chat shows with its newest messages. */
 export async function resetToTail(conversationId: string): Promise<void> {
   preserveScrollPosition(conversationId);
-  await paintInTurn(
+  await readAndPaint(
     conversationId,
     () => buildRowsFromLocal(conversationId, HISTORY_PAGE_SIZE, ownUserId()),
     (rows) =>

@@ -9,7 +9,7 @@ import { ensureDecodedViews } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import { messageState } from '../state';
 import type { DecodeStatus } from '../types';
-import { EMPTY_TIMELINE, inOrder, shareUnchangedRows } from './rows';
+import { EMPTY_TIMELINE, shareUnchangedRows, sortRows } from './rows';
 import { type UnstoredRow, unstoredRowsOf, withUnstoredRows } from './unstored-rows';
 
 const log = createDevLogger('message-store');
@@ -19,12 +19,15 @@ export const timelineOf = (conversationId: string): ConversationTimeline | undef
 
 export const rowsOf = (conversationId: string): MessageRow[] => timelineOf(conversationId)?.rows ?? [];
 
-/** For each displayed list of rows, the same list without the rows that exist only in memory (`ahead.ts`). */
-const storedUnder = new WeakMap<MessageRow[], MessageRow[]>();
+/**
+ * For each displayed list of rows, the same list without the rows that exist only in memory
+ * (`unstored-rows.ts`).
+ */
+const storedRowsByDisplayed = new WeakMap<MessageRow[], MessageRow[]>();
 
 export function storedRowsOf(conversationId: string): MessageRow[] {
   const rows = rowsOf(conversationId);
-  return storedUnder.get(rows) ?? rows;
+  return storedRowsByDisplayed.get(rows) ?? rows;
 }
 
 /**
@@ -36,19 +39,19 @@ export function updateTimeline(
   change: (timeline: ConversationTimeline) => Partial<ConversationTimeline> | null,
   { create = false } = {},
 ): void {
-  const shown = rowsOf(conversationId);
+  const rowsBefore = rowsOf(conversationId);
   messageState.setState((state) => {
     const timeline = state.byConversation[conversationId] ?? (create ? EMPTY_TIMELINE : undefined);
     if (!timeline) return state;
-    const before = storedUnder.get(timeline.rows) ?? timeline.rows;
+    const before = storedRowsByDisplayed.get(timeline.rows) ?? timeline.rows;
     const changes = change({ ...timeline, rows: before });
     if (!changes) return state;
     const next: ConversationTimeline = { ...timeline, ...changes };
-    const stored = changes.rows ? shareUnchangedRows(before, inOrder(changes.rows)) : before;
-    const all = next.hasMoreNewer ? stored : withUnstoredRows(conversationId, stored);
-    const isPlain = all === stored && timeline.rows === before;
-    next.rows = isPlain ? stored : shareUnchangedRows(timeline.rows, inOrder(all));
-    storedUnder.set(next.rows, stored);
+    const stored = changes.rows ? shareUnchangedRows(before, sortRows(changes.rows)) : before;
+    const allRows = next.hasMoreNewer ? stored : withUnstoredRows(conversationId, stored);
+    const isUnchanged = allRows === stored && timeline.rows === before;
+    next.rows = isUnchanged ? stored : shareUnchangedRows(timeline.rows, sortRows(allRows));
+    storedRowsByDisplayed.set(next.rows, stored);
     const fields = Object.keys(next) as (keyof ConversationTimeline)[];
     const isKnown = state.byConversation[conversationId] !== undefined;
     if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
@@ -57,7 +60,8 @@ export function updateTimeline(
   // A message is stored before it is decrypted: a read in between, or after a failed attempt, finds no text
   // for it.
   const rows = rowsOf(conversationId);
-  if (rows === shown || !rows.some((row) => row.decodeStatus === 'pending' && !shown.includes(row))) return;
+  if (rows === rowsBefore || !rows.some((row) => row.decodeStatus === 'pending' && !rowsBefore.includes(row)))
+    return;
   redecodeAwaitingKey(conversationId).catch((error) =>
     log('decrypting messages failed', { conversationId, error }),
   );
@@ -66,37 +70,37 @@ export function updateTimeline(
 /** Changes the rows that a chat shows before the device has stored them. */
 export function updateUnstoredRows(
   conversationId: string,
-  change: (ahead: Map<string, UnstoredRow>) => void,
+  change: (unstoredRows: Map<string, UnstoredRow>) => void,
   options?: { create: boolean },
 ): void {
-  const ahead = unstoredRowsOf(conversationId);
-  change(ahead);
+  const unstoredRows = unstoredRowsOf(conversationId);
+  change(unstoredRows);
   updateTimeline(
     conversationId,
-    ({ rows }) => ({ rows: rows.filter(({ key }) => !ahead.has(key)) }),
+    ({ rows }) => ({ rows: rows.filter(({ key }) => !unstoredRows.has(key)) }),
     options,
   );
 }
 
-const worldTurns = perAccountAndMode(createKeyedQueue);
+const getQueue = perAccountAndMode(createKeyedQueue);
 
 /**
  * Runs reads of one chat, and writes of new messages that are already shown, one at a time: what is painted
  * is never older than what the chat shows.
  */
 export function inTurn<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
-  return worldTurns()(conversationId, work);
+  return getQueue()(conversationId, work);
 }
 
-export function paintInTurn<T>(
+export function readAndPaint<T>(
   conversationId: string,
   read: () => Promise<T>,
   paint: (result: T) => void,
 ): Promise<T> {
-  const turns = worldTurns();
+  const queue = getQueue();
   return inTurn(conversationId, async () => {
     const result = await read();
-    if (turns === worldTurns()) paint(result);
+    if (queue === getQueue()) paint(result);
     return result;
   });
 }
@@ -104,11 +108,11 @@ export function paintInTurn<T>(
 /** Resolves when a chat shows everything that has been written so far. */
 export const waitForPaint = (conversationId: string) => inTurn(conversationId, async () => {});
 
-const awaitsKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
+const isAwaitingKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
 
 const idsAwaitingKey = (rows: MessageRow[]) =>
   rows.flatMap((row) =>
-    row.messageId && !row.isDeleted && awaitsKey(row.decodeStatus) ? [row.messageId] : [],
+    row.messageId && !row.isDeleted && isAwaitingKey(row.decodeStatus) ? [row.messageId] : [],
   );
 
 /**
@@ -116,17 +120,17 @@ const idsAwaitingKey = (rows: MessageRow[]) =>
  */
 export async function redecodeAwaitingKey(conversationId: string): Promise<void> {
   const conversation = await getLocalConversation(conversationId);
-  const waiting = await readStoredMessages(idsAwaitingKey(rowsOf(conversationId)));
+  const awaitingKey = await readStoredMessages(idsAwaitingKey(rowsOf(conversationId)));
   // The chat may not show this message, or nothing yet.
   const isListWaiting = conversation?.lastPreviewStatus === 'missing_session';
   const newest = isListWaiting ? await getLatestNonDeletedMessage(conversationId) : null;
-  const records = [...waiting.values()];
-  if (newest && !waiting.has(newest.messageId)) records.push(newest);
+  const records = [...awaitingKey.values()];
+  if (newest && !awaitingKey.has(newest.messageId)) records.push(newest);
   if (records.length === 0) return;
   const results = await ensureDecodedViews(records, conversation?.type ?? 'direct', ownUserId());
   const last = records.find((record) => record.sequence === conversation?.lastMessageSequence);
   const result = last && results.get(last.messageId);
-  if (result && !awaitsKey(result.decodeStatus)) {
+  if (result && !isAwaitingKey(result.decodeStatus)) {
     await refreshPreviewAfterEdit(conversationId, last.messageId, result.renderText, result.decodeStatus);
   }
 }

@@ -14,31 +14,33 @@ export interface UnstoredRow {
   record?: LocalMessageRecord;
 }
 
-const worldUnstoredRows = perAccountAndMode(() => new Map<string, Map<string, UnstoredRow>>());
+const getRowsByChat = perAccountAndMode(() => new Map<string, Map<string, UnstoredRow>>());
 
 /** By row key. */
 export function unstoredRowsOf(conversationId: string): Map<string, UnstoredRow> {
-  const chats = worldUnstoredRows();
-  const ahead = chats.get(conversationId) ?? new Map<string, UnstoredRow>();
-  chats.set(conversationId, ahead);
-  return ahead;
+  const chats = getRowsByChat();
+  const unstoredRows = chats.get(conversationId) ?? new Map<string, UnstoredRow>();
+  chats.set(conversationId, unstoredRows);
+  return unstoredRows;
 }
 
 /** Returns the end of a chat with the rows ahead of it. Drops those that the device has stored by now. */
 export function withUnstoredRows(conversationId: string, stored: MessageRow[]): MessageRow[] {
-  const ahead = worldUnstoredRows().get(conversationId);
-  if (!ahead?.size) return stored;
+  const unstoredRows = getRowsByChat().get(conversationId);
+  if (!unstoredRows?.size) return stored;
   const newest = newestDelivered(stored)?.sequence;
   const known = new Map(stored.map((row) => [identityOf(row), row]));
-  for (const [key, { row, record }] of ahead) {
-    const found = known.get(identityOf(row));
-    const isOvertaken = record && newest && compareSequences(record.sequence, newest) <= 0;
-    if (isOvertaken || (found && (found.sequence !== null || !record))) ahead.delete(key);
+  for (const [key, { row, record }] of unstoredRows) {
+    const storedRow = known.get(identityOf(row));
+    const isOutdated = record && newest && compareSequences(record.sequence, newest) <= 0;
+    if (isOutdated || (storedRow && (storedRow.sequence !== null || !record))) unstoredRows.delete(key);
   }
-  const unsent = [...ahead.values()].flatMap(({ row, record }) => (record ? [] : row));
-  const arrived = [...ahead.values()].flatMap(({ row, record }) => (record ? { row, ...record } : []));
+  const unsent = [...unstoredRows.values()].flatMap(({ row, record }) => (record ? [] : row));
+  const received = [...unstoredRows.values()].flatMap(({ row, record }) =>
+    record ? { row, ...record } : [],
+  );
   let rows = [...unsent, ...stored];
-  for (const message of arrived.sort(bySequenceAscending)) {
+  for (const message of received.sort(bySequenceAscending)) {
     // With messages missing in between, the older ones would seem to come right before it, so they are left
     // out.
     if (!continuesRows(rows, message)) rows = rows.filter(({ sequence }) => sequence === null);

@@ -13,7 +13,7 @@ import {
 } from '@/storage/messages';
 import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from '../constants';
 import { areNeighbours, compareSequences } from './chain';
-import { inOrder, newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
+import { newestDelivered, oldestDelivered, sortRows, toRowFromMessage, toRowFromPending } from './rows';
 
 /** A part of the stored history without gaps. */
 export interface HistoryRun {
@@ -35,14 +35,14 @@ async function readRun(
   start: RunStart,
   limit: number,
   readPage: (from: StoredMessage | null) => Promise<TimelineMessage[]>,
-  joins: (previous: StoredMessage, next: StoredMessage) => boolean,
+  isContiguous: (previous: StoredMessage, next: StoredMessage) => boolean,
 ): Promise<HistoryRun> {
   const messages: TimelineMessage[] = [];
   let last = start.message;
   let page = start.page ?? (await readPage(last));
   for (;;) {
     for (const message of page) {
-      if (last && !joins(last, message)) return { messages, end: 'hole', last };
+      if (last && !isContiguous(last, message)) return { messages, end: 'hole', last };
       last = message;
       if (!message.hiddenLocally) messages.push(message);
       if (messages.length >= limit) return { messages, end: 'limit', last };
@@ -68,21 +68,21 @@ export function readOlderRun(
 }
 
 /**
- * Reads oldest first, from above `older` up to the first gap; `overHole` also crosses a gap right after
+ * Reads oldest first, from above `older` up to the first gap; `overGap` also crosses a gap right after
  * `older`.
  */
 export function readNewerRun(
   conversationId: string,
   older: StoredMessage,
   limit: number,
-  { overHole = false, page }: { overHole?: boolean; page?: TimelineMessage[] } = {},
+  { overGap = false, page }: { overGap?: boolean; page?: TimelineMessage[] } = {},
 ): Promise<HistoryRun> {
   return readRun(
     { message: older, page },
     limit,
     // The result starts with the message itself.
     async (from) => (await readMessageRange(conversationId, { from: from!.sequence }, limit + 1)).slice(1),
-    (previous, next) => areNeighbours(next, previous) || (overHole && previous === older),
+    (previous, next) => areNeighbours(next, previous) || (overGap && previous === older),
   );
 }
 
@@ -116,9 +116,9 @@ export async function readRows(
       rows.flatMap((row) => pendingIdOfRow(row) ?? []),
     ),
   ]);
-  const shown = messages.filter((message) => !message.hiddenLocally);
+  const visible = messages.filter((message) => !message.hiddenLocally);
   return {
-    messages: new Map(shown.map((message) => [message.messageId, toRow(message, ownUserId)])),
+    messages: new Map(visible.map((message) => [message.messageId, toRow(message, ownUserId)])),
     unsent: await toUnsentRows(unsent, ownUserId),
   };
 }
@@ -154,10 +154,10 @@ export async function buildWindowFromLocal(
   const hasMoreNewer = around.newerCount > newer.messages.length;
   const unsent = await toUnsentRows(around.unsent, ownUserId);
   // Away from the end of the chat, only refused messages are shown among the others.
-  const isHere = (row: MessageRow) =>
+  const isInWindow = (row: MessageRow) =>
     !hasMoreNewer || (row.sendStatus === 'failed' && row.createdAt <= messages[0]!.createdAt);
   return {
-    rows: inOrder([...unsent.filter(isHere), ...messages.map((message) => toRow(message, ownUserId))]),
+    rows: sortRows([...unsent.filter(isInWindow), ...messages.map((message) => toRow(message, ownUserId))]),
     hasMoreNewer,
     gapped: newer.end === 'hole' || older.end === 'hole',
   };
@@ -181,12 +181,12 @@ export async function buildRowsFromLocal(
  * Puts the newest stored messages above the rows already shown. Returns null if there is a gap between them:
  * then they do not form one list.
  */
-export function mergeTail(shown: MessageRow[], tail: MessageRow[]): MessageRow[] | null {
-  const newestShown = newestDelivered(shown);
+export function mergeTail(displayedRows: MessageRow[], tail: MessageRow[]): MessageRow[] | null {
+  const newestShown = newestDelivered(displayedRows);
   const oldestOfTail = oldestDelivered(tail);
   if (!newestShown || !oldestOfTail) return tail;
   if (compareSequences(oldestOfTail.sequence, newestShown.sequence) > 0) return null;
-  const below = shown.filter(
+  const below = displayedRows.filter(
     (row) => row.sequence !== null && compareSequences(row.sequence, oldestOfTail.sequence) < 0,
   );
   return [...tail, ...below];

@@ -1,19 +1,19 @@
-import { AROUND } from './around.ts';
 import { COMMENTS } from './comments.ts';
-import { INSIDE } from './inside.ts';
+import { IN_CHAT } from './in-chat.ts';
+import { INTERRUPTIONS } from './interruptions.ts';
 import { LOCK } from './lock.ts';
-import { OTHERS } from './others.ts';
-import { PICTURES } from './pictures.ts';
-import { SILENCE } from './silence.ts';
-import { WAYS } from './ways.ts';
+import { LOST_RESPONSES } from './lost-responses.ts';
+import { NAVIGATION } from './navigation.ts';
+import { OTHER_USERS } from './other-users.ts';
+import { PHOTOS } from './photos.ts';
 
 export const STEPS = [
-  ...INSIDE,
-  ...WAYS,
+  ...IN_CHAT,
+  ...NAVIGATION,
   ...COMMENTS,
-  ...PICTURES,
-  ...OTHERS,
-  ...AROUND,
+  ...PHOTOS,
+  ...OTHER_USERS,
+  ...INTERRUPTIONS,
   ...LOCK,
-  ...SILENCE,
+  ...LOST_RESPONSES,
 ];

@@ -1,18 +1,18 @@
 import { goTo, typePin } from '../../people.ts';
-import { comeBackAfter, setForeground } from '../browser-mocks.ts';
+import { returnAfter, setForeground } from '../browser-mocks.ts';
 import { checkUnseenIsUnread } from '../check.ts';
 import type { Device } from '../device.ts';
-import { pause, type Step, writeHere } from './step.ts';
+import { pause, type Step, writeToOpenChat } from './step.ts';
 
 const PIN = '2580';
 /** The app locks after three minutes. */
-const AWAY_MINUTES = 4;
+const LOCKING_MINUTES = 4;
 /** Time for the server to receive what counts as read. */
-const TELL_MS = 700;
+const READ_REPORT_MS = 700;
 
 const lockScreen = ({ page }: Device) => page.getByRole('dialog', { name: 'Введите код' });
 
-export async function givePin(device: Device) {
+export async function enterPin(device: Device) {
   await lockScreen(device).waitFor();
   await typePin(device.page, PIN);
   await lockScreen(device).waitFor({ state: 'detached' });
@@ -20,7 +20,7 @@ export async function givePin(device: Device) {
 
 /** Sets a PIN, and returns to where the reader was. */
 async function setPin(device: Device, password: string) {
-  const { page, place } = device;
+  const { page, chat } = device;
   await goTo(page, '/profile/security');
   await page.getByRole('switch', { name: 'PIN-код' }).click();
   await page.getByLabel('Пароль', { exact: true }).fill(password);
@@ -33,30 +33,30 @@ async function setPin(device: Device, password: string) {
   await page.getByText('Включён').waitFor();
   await page.goBack();
   // Beside the list, the chat opens as it was.
-  if (place && !device.isPhone) await device.pressUntil(device.row(place), () => device.shows(place));
+  if (chat && !device.isPhone) await device.clickUntil(device.row(chat), () => device.isShowing(chat));
 }
 
 export const LOCK: Step[] = [
   {
     weight: 2,
     // No way leads back to comments from the page on which a PIN is set.
-    isPossible: ({ device }) => device.locks > 0 || device.below === null,
-    async take(moment) {
-      const { world, device, devices, tell } = moment;
-      if (device.locks === 0) {
-        tell('sets a PIN');
+    isPossible: ({ device }) => device.lockCount > 0 || device.parentPost === null,
+    async run(context) {
+      const { world, device, devices, log } = context;
+      if (device.lockCount === 0) {
+        log('sets a PIN');
         await setPin(device, world.reader.password);
       }
-      tell(
-        'stays away until the app is locked; 3 come in the open chat behind the lock, and he gives the PIN',
+      log(
+        'stays away until the app is locked; 3 messages arrive in the open chat behind the lock, then enters the PIN',
       );
       await setForeground(device.page, false);
-      await comeBackAfter(device.page, ++device.locks * AWAY_MINUTES);
+      await returnAfter(device.page, ++device.lockCount * LOCKING_MINUTES);
       await lockScreen(device).waitFor();
-      await writeHere(moment);
-      await pause(TELL_MS);
+      await writeToOpenChat(context);
+      await pause(READ_REPORT_MS);
       await checkUnseenIsUnread(world, devices);
-      await givePin(device);
+      await enterPin(device);
     },
   },
 ];

@@ -31,16 +31,16 @@ export async function showPopup(
   buttons: PopupButton[],
 ): Promise<string | null> {
   if (isAlertOpen(alertKey)) return null;
-  return new Promise((answer) => {
-    const choices = buttons.map(
+  return new Promise((resolve) => {
+    const alertButtons = buttons.map(
       ({ id, type, text }): AppAlertButton => ({
         text: Object.hasOwn(POPUP_LABELS, type) ? POPUP_LABELS[type] : text || 'OK',
         style: type === 'destructive' || type === 'cancel' ? type : 'default',
-        onPress: () => answer(id),
+        onPress: () => resolve(id),
       }),
     );
-    const onDismiss = () => answer(null);
-    appAlert(title, message, choices, { cancelable: true, isFromMiniApp: true, onDismiss, alertKey });
+    const onDismiss = () => resolve(null);
+    appAlert(title, message, alertButtons, { cancelable: true, isFromMiniApp: true, onDismiss, alertKey });
   });
 }
 

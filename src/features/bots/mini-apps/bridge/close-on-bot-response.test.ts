@@ -4,8 +4,8 @@ import { ApiError } from '@/session/api-client';
 import { useMiniAppStore } from '@/store/mini-app-store';
 import { closeOnBotResponse } from './close-on-bot-response';
 
-const ask = vi.hoisted(() => vi.fn());
-vi.mock('@/api/mini-apps-api', () => ({ waitMiniAppAnswered: ask }));
+const waitForAnswer = vi.hoisted(() => vi.fn());
+vi.mock('@/api/mini-apps-api', () => ({ waitMiniAppAnswered: waitForAnswer }));
 
 const session = (sessionId: string, source = 'main') =>
   ({ sessionId, source, botUserId: sessionId, mode: '' }) as MiniAppSession;
@@ -20,7 +20,7 @@ afterEach(() => vi.useRealTimers());
 
 test('polls again after a negative response or a failure, and closes once the bot has answered', async () => {
   useMiniAppStore.getState().open(session('a'));
-  ask
+  waitForAnswer
     .mockResolvedValueOnce(false)
     .mockRejectedValueOnce(new TypeError('offline'))
     .mockResolvedValueOnce(true);
@@ -32,28 +32,28 @@ test('polls again after a negative response or a failure, and closes once the bo
     [1, 3],
   ] as const) {
     await vi.advanceTimersByTimeAsync(pause);
-    expect(ask).toHaveBeenCalledTimes(times);
+    expect(waitForAnswer).toHaveBeenCalledTimes(times);
   }
   expect(openIds()).toEqual([]);
 });
 
 test('a mini app that leaves the foreground stops waiting immediately', async () => {
   useMiniAppStore.getState().open(session('b'));
-  let answer = (_isAnswered: boolean) => {};
-  ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  let respond = (_isAnswered: boolean) => {};
+  waitForAnswer.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)));
   closeOnBotResponse(session('b'))();
-  expect(ask.mock.calls[0]?.[1].aborted).toBe(true);
-  answer(true);
+  expect(waitForAnswer.mock.calls[0]?.[1].aborted).toBe(true);
+  respond(true);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect([ask.mock.calls.length, openIds()]).toEqual([1, ['b']]);
+  expect([waitForAnswer.mock.calls.length, openIds()]).toEqual([1, ['b']]);
 });
 
 test('forgotten sessions are not polled again; keyboard and offline sessions never are', async () => {
-  ask.mockRejectedValue(new ApiError(404, null));
+  waitForAnswer.mockRejectedValue(new ApiError(404, null));
   closeOnBotResponse(session('c'));
   await vi.advanceTimersByTimeAsync(10_000);
   closeOnBotResponse(session('c'));
   closeOnBotResponse(session('d', 'keyboard'));
   closeOnBotResponse(session('offline-x'));
-  expect(ask).toHaveBeenCalledTimes(1);
+  expect(waitForAnswer).toHaveBeenCalledTimes(1);
 });

@@ -5,11 +5,11 @@ import type { MiniAppSession } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { useMiniAppStore } from '@/store/mini-app-store';
 
-const PAUSE_MS = 1000;
-const PAUSE_AFTER_FAILURE_MS = 5000;
+const POLL_INTERVAL_MS = 1000;
+const RETRY_DELAY_MS = 5000;
 
 /** Sessions the server no longer knows. */
-const forgotten = perAccount(() => new Set<string>());
+const expiredSessions = perAccount(() => new Set<string>());
 
 /**
  * Closes a mini app as soon as its bot has answered it. This is a long poll, and browsers allow few
@@ -17,26 +17,26 @@ const forgotten = perAccount(() => new Set<string>());
  * waiting.
  */
 export function closeOnBotResponse({ sessionId, source }: MiniAppSession): () => void {
-  const wait = new AbortController();
+  const controller = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const known = forgotten();
+  const expired = expiredSessions();
 
-  const ask = async () => {
-    let pause = PAUSE_MS;
+  const poll = async () => {
+    let delay = POLL_INTERVAL_MS;
     try {
-      const isAnswered = await waitMiniAppAnswered(sessionId, wait.signal);
-      if (wait.signal.aborted) return;
+      const isAnswered = await waitMiniAppAnswered(sessionId, controller.signal);
+      if (controller.signal.aborted) return;
       if (isAnswered) return useMiniAppStore.getState().close(sessionId);
     } catch (error) {
-      if (error instanceof ApiError && error.status === 404) known.add(sessionId);
-      pause = PAUSE_AFTER_FAILURE_MS;
+      if (error instanceof ApiError && error.status === 404) expired.add(sessionId);
+      delay = RETRY_DELAY_MS;
     }
-    if (!wait.signal.aborted && !known.has(sessionId)) timer = setTimeout(ask, pause);
+    if (!controller.signal.aborted && !expired.has(sessionId)) timer = setTimeout(poll, delay);
   };
   // A mini app opened from the keyboard closes when its page sends data.
-  if (source !== 'keyboard' && !sessionId.startsWith(OFFLINE_SESSION) && !known.has(sessionId)) void ask();
+  if (source !== 'keyboard' && !sessionId.startsWith(OFFLINE_SESSION) && !expired.has(sessionId)) void poll();
   return () => {
     clearTimeout(timer);
-    wait.abort();
+    controller.abort();
   };
 }

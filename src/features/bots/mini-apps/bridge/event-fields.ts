@@ -9,13 +9,13 @@ export type EventFields = Record<string, unknown>;
 const MAX_LABEL = 64;
 const MAX_POPUP_BUTTONS = 3;
 const MAX_USERS = 100;
-const USUAL_USERS = 10;
+const DEFAULT_USERS = 10;
 const MAX_EXCLUDED = 200;
 
 const isRecord = (value: unknown): value is EventFields => typeof value === 'object' && value !== null;
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-const labelOf = (value: unknown) => {
-  const text = textOf(value);
+export const asString = (value: unknown): string => (typeof value === 'string' ? value : '');
+const asLabel = (value: unknown) => {
+  const text = asString(value);
   return text.slice(0, graphemeStart(text, MAX_LABEL));
 };
 
@@ -31,22 +31,22 @@ export function parseEventFields(eventData: unknown): EventFields {
 }
 
 export function parseColor(fields: EventFields, name = 'color'): string | null {
-  const color = textOf(fields[name]);
+  const color = asString(fields[name]);
   if (/^#[0-9a-f]{6}$/i.test(color)) return color;
   const theme = miniAppThemeParams();
-  const key = textOf(fields.color_key);
+  const key = asString(fields.color_key);
   return Object.hasOwn(theme, key) ? theme[key]! : null;
 }
 
-export function parseBottomButton(fields: EventFields, former: MiniAppBottomButton): MiniAppBottomButton {
+export function parseBottomButton(fields: EventFields, previous: MiniAppBottomButton): MiniAppBottomButton {
   return {
     isVisible: fields.is_visible === true,
     isActive: fields.is_active !== false,
     isProgressVisible: fields.is_progress_visible === true,
-    text: labelOf(textOf(fields.text).trim()) || former.text,
-    color: parseColor(fields) ?? former.color,
-    textColor: parseColor(fields, 'text_color') ?? former.textColor,
-    position: typeof fields.position === 'string' ? fields.position : former.position,
+    text: asLabel(asString(fields.text).trim()) || previous.text,
+    color: parseColor(fields) ?? previous.color,
+    textColor: parseColor(fields, 'text_color') ?? previous.textColor,
+    position: typeof fields.position === 'string' ? fields.position : previous.position,
   };
 }
 
@@ -54,17 +54,18 @@ export function parsePopupButtons({ buttons }: EventFields): PopupButton[] {
   const list: unknown[] = Array.isArray(buttons) && buttons.length > 0 ? buttons : [{ type: 'close' }];
   return list.slice(0, MAX_POPUP_BUTTONS).map((button) => {
     const { id, type, text } = isRecord(button) ? button : {};
-    return { id: textOf(id), type: typeof type === 'string' ? type : 'default', text: labelOf(text) };
+    return { id: asString(id), type: typeof type === 'string' ? type : 'default', text: asLabel(text) };
   });
 }
 
 export function parseUsersRequest(fields: EventFields): MiniAppUsersRequest {
-  const { max_quantity: wanted, exclude_user_ids: excluded } = fields;
-  const quantity = typeof wanted === 'number' && !Number.isNaN(wanted) ? Math.floor(wanted) : USUAL_USERS;
+  const { max_quantity: maxQuantity, exclude_user_ids: excluded } = fields;
+  const quantity =
+    typeof maxQuantity === 'number' && !Number.isNaN(maxQuantity) ? Math.floor(maxQuantity) : DEFAULT_USERS;
   return {
     maxQuantity: Math.min(Math.max(quantity, 1), MAX_USERS),
-    title: labelOf(fields.title),
-    buttonText: labelOf(fields.button_text),
+    title: asLabel(fields.title),
+    buttonText: asLabel(fields.button_text),
     excludeUserIds: Array.isArray(excluded)
       ? excluded.filter((id) => typeof id === 'string').slice(0, MAX_EXCLUDED)
       : [],

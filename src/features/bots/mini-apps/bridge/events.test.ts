@@ -54,7 +54,7 @@ beforeEach(() => {
   };
 });
 
-const say = (eventType: string, data?: unknown, { origin = HOME, isLaunched = true } = {}) =>
+const sendEvent = (eventType: string, data?: unknown, { origin = HOME, isLaunched = true } = {}) =>
   handleBridgeEvent(context, eventType, data, { origin, isLaunched });
 const ui = () => useMiniAppStore.getState().entries[0]!.ui;
 
@@ -92,7 +92,7 @@ test.each<[string, unknown, Partial<MiniAppUi> | object]>([
     { secondaryButton: expect.objectContaining({ text: 'Отмена', isActive: true, position: 'top' }) },
   ],
 ])('%s with %j updates the UI state', async (event, data, changes) => {
-  await say(`web_app_${event}`, data);
+  await sendEvent(`web_app_${event}`, data);
   expect(ui()).toMatchObject(changes);
   expect(sent).toEqual([]);
 });
@@ -134,15 +134,15 @@ test.each<[string, unknown, unknown[]]>([
     ],
   ],
   ['toString', undefined, []],
-])('%s with %j is answered', async (event, data, answers) => {
-  await say(event, data);
-  expect(sent).toEqual(answers);
+])('%s with %j is answered', async (event, data, responses) => {
+  await sendEvent(event, data);
+  expect(sent).toEqual(responses);
 });
 
 test('a second request for full screen fails', async () => {
-  await say('web_app_request_fullscreen');
+  await sendEvent('web_app_request_fullscreen');
   expect(ui()).toMatchObject({ fullscreen: true, expanded: true });
-  await say('web_app_request_fullscreen');
+  await sendEvent('web_app_request_fullscreen');
   expect(sent).toEqual([
     ['fullscreen_changed', { is_fullscreen: true }, HOME],
     ['fullscreen_failed', { error: 'ALREADY_FULLSCREEN' }, HOME],
@@ -151,9 +151,12 @@ test('a second request for full screen fails', async () => {
 
 test('a popup has at most three buttons, and a close button when the page defines none', async () => {
   vi.mocked(context.showPopup).mockResolvedValue('b');
-  await say('web_app_open_popup', { title: 't', buttons: [{ id: 'a', text: 'A' }, 7, { type: 'ok' }, {}] });
-  await say('web_app_open_popup', {});
-  await say('web_app_open_popup', { buttons: [] });
+  await sendEvent('web_app_open_popup', {
+    title: 't',
+    buttons: [{ id: 'a', text: 'A' }, 7, { type: 'ok' }, {}],
+  });
+  await sendEvent('web_app_open_popup', {});
+  await sendEvent('web_app_open_popup', { buttons: [] });
   expect(vi.mocked(context.showPopup).mock.calls).toEqual([
     [
       't',
@@ -172,28 +175,28 @@ test('a popup has at most three buttons, and a close button when the page define
 
 test('only links to web pages and people are opened', async () => {
   for (const url of ['HTTPS://a.example', 'tel:112', 'javascript:alert(1)'])
-    await say('web_app_open_link', { url });
-  await say('web_app_open_tg_link', { path_full: '/@bot' });
+    await sendEvent('web_app_open_link', { url });
+  await sendEvent('web_app_open_tg_link', { path_full: '/@bot' });
   expect(vi.mocked(context.openExternalLink).mock.calls).toEqual([['HTTPS://a.example']]);
   expect(context.openInternalLink).toHaveBeenCalledWith('/@bot');
 });
 
 test('only pages from our own API origin may request users, whatever mini app they are in', async () => {
-  await say('web_app_request_users', { req_id: 'r' });
+  await sendEvent('web_app_request_users', { req_id: 'r' });
   expect(sent).toEqual([]);
 
   const users = [{ id: 'u', display_name: 'Уля' }];
   vi.mocked(context.requestUsers).mockResolvedValueOnce(users);
   for (const max_quantity of [2.7, 0, 500, '3']) {
-    await say(
+    await sendEvent(
       'web_app_request_users',
       { req_id: 'r', max_quantity, exclude_user_ids: ['x', 7] },
       { origin: API },
     );
   }
-  const asked = vi.mocked(context.requestUsers).mock.calls.map(([request]) => request);
-  expect(asked.map(({ maxQuantity }) => maxQuantity)).toEqual([2, 1, 100, 10]);
-  expect(asked[0]).toMatchObject({ title: '', buttonText: '', excludeUserIds: ['x'] });
+  const requests = vi.mocked(context.requestUsers).mock.calls.map(([request]) => request);
+  expect(requests.map(({ maxQuantity }) => maxQuantity)).toEqual([2, 1, 100, 10]);
+  expect(requests[0]).toMatchObject({ title: '', buttonText: '', excludeUserIds: ['x'] });
   expect(sent.slice(0, 4)).toEqual([
     ['users_request_opened', { req_id: 'r' }, API],
     ['users_requested', { req_id: 'r', status: 'shared', users }, API],
@@ -203,21 +206,21 @@ test('only pages from our own API origin may request users, whatever mini app th
 });
 
 test("a third-party page's requests for storage and data are refused", async () => {
-  const stranger = { origin: 'https://stranger.example', isLaunched: false };
+  const untrustedPage = { origin: 'https://stranger.example', isLaunched: false };
   const question = { req_id: '1', method: 'getStorageValues', params: { keys: ['note'] } };
-  await say('web_app_invoke_custom_method', question, stranger);
-  await say('web_app_data_send', { data: 'text' }, stranger);
+  await sendEvent('web_app_invoke_custom_method', question, untrustedPage);
+  await sendEvent('web_app_data_send', { data: 'text' }, untrustedPage);
   expect([calls.storage, calls.data].map((call) => call.mock.calls.length)).toEqual([0, 0]);
   expect(context.close).not.toHaveBeenCalled();
 
   calls.storage.mockResolvedValueOnce({ note: 'n' }).mockRejectedValueOnce(new Error('too much'));
   calls.data.mockRejectedValueOnce(new Error('offline'));
-  await say('web_app_invoke_custom_method', question);
-  await say('web_app_invoke_custom_method', question);
-  await say('web_app_data_send', { data: 'text' });
+  await sendEvent('web_app_invoke_custom_method', question);
+  await sendEvent('web_app_invoke_custom_method', question);
+  await sendEvent('web_app_data_send', { data: 'text' });
   expect(calls.storage).toHaveBeenCalledWith('bot', 'getStorageValues', { keys: ['note'] });
   expect(sent).toEqual([
-    ['custom_method_invoked', { req_id: '1', error: 'UNSUPPORTED' }, stranger.origin],
+    ['custom_method_invoked', { req_id: '1', error: 'UNSUPPORTED' }, untrustedPage.origin],
     ['custom_method_invoked', { req_id: '1', result: { note: 'n' } }, HOME],
     ['custom_method_invoked', { req_id: '1', error: 'too much' }, HOME],
   ]);
@@ -227,16 +230,16 @@ test("a third-party page's requests for storage and data are refused", async () 
 });
 
 test('camera and microphone permissions are remembered per origin', async () => {
-  const ask = (id: number, kinds: object, origin?: string) =>
-    say('__kp_media_request', { id, ...kinds }, { origin });
+  const requestMedia = (id: number, kinds: object, origin?: string) =>
+    sendEvent('__kp_media_request', { id, ...kinds }, { origin });
   vi.mocked(context.showPopup).mockResolvedValueOnce('deny').mockResolvedValue('allow');
-  await ask(1, { video: true });
-  await ask(2, { video: true });
-  await ask(3, { video: true });
-  await ask(4, { video: true, audio: true });
-  await ask(5, { audio: true });
-  await ask(6, { audio: true }, 'https://stranger.example');
-  await ask(7, {});
+  await requestMedia(1, { video: true });
+  await requestMedia(2, { video: true });
+  await requestMedia(3, { video: true });
+  await requestMedia(4, { video: true, audio: true });
+  await requestMedia(5, { audio: true });
+  await requestMedia(6, { audio: true }, 'https://stranger.example');
+  await requestMedia(7, {});
   expect(vi.mocked(context.answerMediaRequest).mock.calls.map(([id, isAllowed]) => [id, isAllowed])).toEqual(
     [1, 2, 3, 4, 5, 6, 7].map((id) => [id, id > 1]),
   );

@@ -11,13 +11,13 @@ import { toast } from '@/store/toast';
 import { hapticMiniApp } from '@/ui/haptics';
 import type { MiniAppBridgeContext, SourcePage } from './context';
 import {
+  asString,
   type EventFields,
   parseBottomButton,
   parseColor,
   parseEventFields,
   parsePopupButtons,
   parseUsersRequest,
-  textOf,
 } from './event-fields';
 import { isInView } from './in-view';
 import { type MediaKind, requestMediaAccess } from './media-grants';
@@ -35,40 +35,41 @@ interface PageEvent {
   ui: MiniAppUi;
   setUi(changes: Partial<MiniAppUi>): void;
   /** Reaches only the page that sent the event. */
-  answer(eventType: string, eventData?: object): void;
+  respond(eventType: string, eventData?: object): void;
 }
 
-const tellTheme = ({ answer }: PageEvent) => answer('theme_changed', { theme_params: miniAppThemeParams() });
-const tellSafeArea = ({ context, answer }: PageEvent) => answer('safe_area_changed', context.safeArea);
-const tellContentSafeArea = ({ context, answer }: PageEvent) =>
-  answer('content_safe_area_changed', context.contentSafeArea);
-const tellViewport = (
-  { context: { viewport }, answer }: PageEvent,
+const sendTheme = ({ respond }: PageEvent) =>
+  respond('theme_changed', { theme_params: miniAppThemeParams() });
+const sendSafeArea = ({ context, respond }: PageEvent) => respond('safe_area_changed', context.safeArea);
+const sendContentSafeArea = ({ context, respond }: PageEvent) =>
+  respond('content_safe_area_changed', context.contentSafeArea);
+const sendViewport = (
+  { context: { viewport }, respond }: PageEvent,
   isExpanded: boolean = viewport.isExpanded,
-) => answer('viewport_changed', { height: viewport.height, is_expanded: isExpanded, is_state_stable: true });
+) => respond('viewport_changed', { height: viewport.height, is_expanded: isExpanded, is_state_stable: true });
 
-const EVENTS: Record<string, (event: PageEvent) => unknown> = {
+const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
   // Everything sent earlier was lost: the page only starts listening now.
   iframe_ready(event) {
-    tellTheme(event);
-    tellViewport(event);
-    tellSafeArea(event);
-    tellContentSafeArea(event);
+    sendTheme(event);
+    sendViewport(event);
+    sendSafeArea(event);
+    sendContentSafeArea(event);
   },
   web_app_ready: ({ setUi }) => setUi({ ready: true }),
 
   web_app_expand(event) {
     event.setUi({ expanded: true });
-    tellViewport(event, true);
+    sendViewport(event, true);
   },
-  web_app_request_fullscreen({ ui, setUi, answer }) {
-    if (ui.fullscreen) return answer('fullscreen_failed', { error: 'ALREADY_FULLSCREEN' });
+  web_app_request_fullscreen({ ui, setUi, respond }) {
+    if (ui.fullscreen) return respond('fullscreen_failed', { error: 'ALREADY_FULLSCREEN' });
     setUi({ fullscreen: true, expanded: true });
-    answer('fullscreen_changed', { is_fullscreen: true });
+    respond('fullscreen_changed', { is_fullscreen: true });
   },
-  web_app_exit_fullscreen({ setUi, answer }) {
+  web_app_exit_fullscreen({ setUi, respond }) {
     setUi({ fullscreen: false });
-    answer('fullscreen_changed', { is_fullscreen: false });
+    respond('fullscreen_changed', { is_fullscreen: false });
   },
   web_app_close: ({ context }) => context.close(true),
   web_app_setup_closing_behavior: ({ fields, setUi }) =>
@@ -88,26 +89,26 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
   web_app_set_header_color: ({ fields, setUi }) => setUi({ headerColor: parseColor(fields) }),
   web_app_set_background_color: ({ fields, setUi }) => setUi({ backgroundColor: parseColor(fields) }),
   web_app_set_bottom_bar_color: ({ fields, setUi }) => setUi({ bottomBarColor: parseColor(fields) }),
-  web_app_request_theme: tellTheme,
-  web_app_request_viewport: (event) => tellViewport(event),
-  web_app_request_safe_area: tellSafeArea,
-  web_app_request_content_safe_area: tellContentSafeArea,
+  web_app_request_theme: sendTheme,
+  web_app_request_viewport: (event) => sendViewport(event),
+  web_app_request_safe_area: sendSafeArea,
+  web_app_request_content_safe_area: sendContentSafeArea,
   web_app_trigger_haptic_feedback({ context, fields }) {
     if (!isInView(context.session.sessionId)) return;
-    const kind = textOf(fields.type);
-    hapticMiniApp(kind, textOf(kind === 'impact' ? fields.impact_style : fields.notification_type));
+    const kind = asString(fields.type);
+    hapticMiniApp(kind, asString(kind === 'impact' ? fields.impact_style : fields.notification_type));
   },
 
-  async web_app_open_popup({ context, fields, answer }) {
+  async web_app_open_popup({ context, fields, respond }) {
     const buttons = parsePopupButtons(fields);
-    const id = await context.showPopup(textOf(fields.title), textOf(fields.message), buttons);
-    answer('popup_closed', { button_id: id });
+    const id = await context.showPopup(asString(fields.title), asString(fields.message), buttons);
+    respond('popup_closed', { button_id: id });
   },
   web_app_open_link({ context, fields }) {
-    const url = textOf(fields.url);
+    const url = asString(fields.url);
     if (/^https?:\/\//i.test(url)) context.openExternalLink(url);
   },
-  web_app_open_tg_link: ({ context, fields }) => context.openInternalLink(textOf(fields.path_full)),
+  web_app_open_tg_link: ({ context, fields }) => context.openInternalLink(asString(fields.path_full)),
 
   async web_app_data_send({ context: { session, close }, page, fields: { data } }) {
     if (session.source !== 'keyboard' || !page.isLaunched || typeof data !== 'string') return;
@@ -117,30 +118,30 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
     );
     close(true);
   },
-  async web_app_share_to_feed({ context, fields, answer }) {
-    const text = textOf(fields.text).trim();
-    const isFit = text !== '' && text.length <= MAX_FEED_TEXT;
-    answer('feed_shared', { status: isFit ? await context.shareToFeed(text) : 'failed' });
+  async web_app_share_to_feed({ context, fields, respond }) {
+    const text = asString(fields.text).trim();
+    const isValid = text !== '' && text.length <= MAX_FEED_TEXT;
+    respond('feed_shared', { status: isValid ? await context.shareToFeed(text) : 'failed' });
   },
-  async web_app_request_users({ context, page, fields, answer }) {
+  async web_app_request_users({ context, page, fields, respond }) {
     if (!isOwnApiUrl(page.origin)) return;
     const { req_id } = fields;
-    answer('users_request_opened', { req_id });
+    respond('users_request_opened', { req_id });
     const users = await context.requestUsers(parseUsersRequest(fields));
-    answer(
+    respond(
       'users_requested',
       users?.length ? { req_id, status: 'shared', users } : { req_id, status: 'cancelled' },
     );
   },
-  async web_app_invoke_custom_method({ context: { session }, page, fields, answer }) {
+  async web_app_invoke_custom_method({ context: { session }, page, fields, respond }) {
     const { req_id, params } = fields;
-    const method = textOf(fields.method);
-    const tell = (outcome: object) => answer('custom_method_invoked', { req_id, ...outcome });
-    if (!page.isLaunched || !STORAGE_METHODS.includes(method)) return tell({ error: 'UNSUPPORTED' });
+    const method = asString(fields.method);
+    const sendResult = (outcome: object) => respond('custom_method_invoked', { req_id, ...outcome });
+    if (!page.isLaunched || !STORAGE_METHODS.includes(method)) return sendResult({ error: 'UNSUPPORTED' });
     try {
-      tell({ result: await miniAppStorage(session.botUserId, method, params ?? {}) });
+      sendResult({ result: await miniAppStorage(session.botUserId, method, params ?? {}) });
     } catch (error) {
-      tell({ error: error instanceof Error ? error.message : 'STORAGE_ERROR' });
+      sendResult({ error: error instanceof Error ? error.message : 'STORAGE_ERROR' });
     }
   },
   async __kp_media_request({ context, page, fields: { id, video, audio } }) {
@@ -151,18 +152,18 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
     context.answerMediaRequest(id, await requestMediaAccess(context, page.origin, kinds), page.origin);
   },
 
-  async web_app_add_to_home_screen({ context: { session }, answer }) {
+  async web_app_add_to_home_screen({ context: { session }, respond }) {
     const { sessionId } = session;
     const isOpen = () => selectMiniAppEntry(useMiniAppStore.getState(), sessionId) !== null;
-    const ask = () => addMiniAppToHomeScreen(session, () => isOpen() && answer('home_screen_added'));
-    const isAsked = canAddMiniAppToHomeScreen() && (await throttleDialog(sessionId, false, ask));
-    if (!isAsked) answer('home_screen_failed', { error: 'UNSUPPORTED' });
+    const addShortcut = () => addMiniAppToHomeScreen(session, () => isOpen() && respond('home_screen_added'));
+    const wasRequested = canAddMiniAppToHomeScreen() && (await throttleDialog(sessionId, false, addShortcut));
+    if (!wasRequested) respond('home_screen_failed', { error: 'UNSUPPORTED' });
   },
-  async web_app_check_home_screen({ context: { session }, answer }) {
-    answer('home_screen_checked', { status: await getMiniAppHomeScreenStatus(session.botUserId) });
+  async web_app_check_home_screen({ context: { session }, respond }) {
+    respond('home_screen_checked', { status: await getMiniAppHomeScreenStatus(session.botUserId) });
   },
-  web_app_request_write_access: ({ answer }) => answer('write_access_requested', { status: 'cancelled' }),
-  web_app_request_phone: ({ answer }) => answer('phone_requested', { status: 'cancelled' }),
+  web_app_request_write_access: ({ respond }) => respond('write_access_requested', { status: 'cancelled' }),
+  web_app_request_phone: ({ respond }) => respond('phone_requested', { status: 'cancelled' }),
 };
 
 /** Resolves once the response has been sent. */
@@ -172,15 +173,15 @@ export async function handleBridgeEvent(
   eventData: unknown,
   page: SourcePage,
 ): Promise<void> {
-  if (!Object.hasOwn(EVENTS, eventType)) return;
+  if (!Object.hasOwn(EVENT_HANDLERS, eventType)) return;
   const { sessionId } = context.session;
   const store = useMiniAppStore.getState();
-  await EVENTS[eventType]!({
+  await EVENT_HANDLERS[eventType]!({
     context,
     page,
     fields: parseEventFields(eventData),
     ui: selectMiniAppEntry(store, sessionId)?.ui ?? DEFAULT_MINI_APP_UI,
     setUi: (changes) => store.updateUi(changes, sessionId),
-    answer: (type, data) => context.send(type, data, page.origin),
+    respond: (type, data) => context.send(type, data, page.origin),
   });
 }

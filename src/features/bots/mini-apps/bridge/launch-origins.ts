@@ -3,14 +3,14 @@ import type { SourcePage } from './context';
 /** Distinguishes pages reached by the launch, redirects included, from pages behind their links. */
 export function trackLaunchOrigins(uri: string) {
   const origins = new Set([new URL(uri).origin]);
-  let isOver = false;
+  let isFinished = false;
   return {
-    reach(origin: string) {
-      if (!isOver) origins.add(origin);
+    addOrigin(origin: string) {
+      if (!isFinished) origins.add(origin);
     },
-    end() {
-      isOver = true;
+    finish() {
+      isFinished = true;
     },
-    pageOf: (origin: string): SourcePage => ({ origin, isLaunched: origins.has(origin) }),
+    getPage: (origin: string): SourcePage => ({ origin, isLaunched: origins.has(origin) }),
   };
 }

@@ -11,9 +11,9 @@ export async function requestMediaAccess(
   origin: string,
   kinds: MediaKind[],
 ): Promise<boolean> {
-  const wanted = kinds.map((kind) => `${origin} ${kind}`);
+  const requestedGrants = kinds.map((kind) => `${origin} ${kind}`);
   const granted = () => useMediaGrantsStore.getState()[botUserId] ?? [];
-  if (wanted.every((entry) => granted().includes(entry))) return true;
+  if (requestedGrants.every((entry) => granted().includes(entry))) return true;
 
   const [access, use] =
     kinds.length > 1
@@ -21,7 +21,7 @@ export async function requestMediaAccess(
       : kinds[0] === 'camera'
         ? ['камере', 'камерой']
         : ['микрофону', 'микрофоном'];
-  const answer = await showPopup(
+  const choice = await showPopup(
     `Разрешить «${botName}» доступ к ${access}?`,
     `Мини-приложение «${botName}» сможет пользоваться ${use} вашего устройства, пока оно открыто.`,
     [
@@ -29,7 +29,7 @@ export async function requestMediaAccess(
       { id: 'allow', type: 'default', text: 'Разрешить' },
     ],
   );
-  if (answer !== 'allow') return false;
-  useMediaGrantsStore.setState({ [botUserId]: [...new Set([...granted(), ...wanted])] });
+  if (choice !== 'allow') return false;
+  useMediaGrantsStore.setState({ [botUserId]: [...new Set([...granted(), ...requestedGrants])] });
   return true;
 }

@@ -25,8 +25,8 @@ interface MiniAppMenuProps {
 
 export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send }: MiniAppMenuProps) {
   const { sessionId, botUserId, botName, privacyPolicyUrl } = session;
-  const isAlone = isMiniAppWindow();
-  const isBlocked = useIsBlocked(isAlone ? null : botUserId);
+  const isSeparateWindow = isMiniAppWindow();
+  const isBlocked = useIsBlocked(isSeparateWindow ? null : botUserId);
   const chatId = useBotChat(botUserId);
   const bot = { id: botUserId, isBot: true };
 
@@ -48,13 +48,13 @@ export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send
       label: 'Настройки',
       onPress: () => send('settings_button_pressed'),
     },
-    !isAlone &&
+    !isSeparateWindow &&
       chatId !== null && {
         icon: 'trash-2',
         label: 'Очистить историю',
         onPress: () => askToClearHistory(chatId),
       },
-    !isAlone && {
+    !isSeparateWindow && {
       icon: 'slash',
       label: isBlocked ? 'Разблокировать' : 'Заблокировать',
       destructive: true,
@@ -91,7 +91,7 @@ function useBotChat(botUserId: string): string | null {
     const chats = conversations.filter(
       ({ type, participantId }) => type === 'direct' && participantId === botUserId,
     );
-    const here = chats.find((chat) => spaceIdOf(chat) === activeSpaceId);
-    return (here ?? chats[0])?.conversationId ?? null;
+    const chatInActiveSpace = chats.find((chat) => spaceIdOf(chat) === activeSpaceId);
+    return (chatInActiveSpace ?? chats[0])?.conversationId ?? null;
   });
 }

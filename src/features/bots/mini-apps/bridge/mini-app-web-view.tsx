@@ -8,7 +8,7 @@ import {
 } from '@/messaging/mini-app-cache';
 import { appVersion } from '@/platform/device-info';
 import { parseUrl } from '@/tools/parse-url';
-import { parseEventFields, textOf } from './event-fields';
+import { asString, parseEventFields } from './event-fields';
 import { trackLaunchOrigins } from './launch-origins';
 import { getLinkAction } from './link-action';
 import { useMediaGrantsStore } from './media-grants';
@@ -19,7 +19,7 @@ import { mediaResponseScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from '.
 /** The native view learns of a new permission shortly after the user grants it. */
 const GRANT_DELAY_MS = 100;
 
-const originOf = (url: string) => parseUrl(url)?.origin ?? 'null';
+const getOrigin = (url: string) => parseUrl(url)?.origin ?? 'null';
 
 /** A bot's page, or its offline copy when it cannot be loaded. */
 export function MiniAppWebView(props: MiniAppWebViewProps) {
@@ -27,7 +27,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
   const view = useRef<WebView<object>>(null);
   const [uri] = useState(props.uri);
   const [launch] = useState(() => trackLaunchOrigins(uri));
-  const [copy, setCopy] = useState<{ html: string; baseUrl: string } | null>(null);
+  const [offlineCopy, setOfflineCopy] = useState<{ html: string; baseUrl: string } | null>(null);
   const [restarts, setRestarts] = useState(0);
   const mediaGrants = useMediaGrantsStore((state) => state[botUserId])?.join('\n');
 
@@ -40,33 +40,33 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
     };
   });
 
-  const hear = (data: string, origin: string) => {
+  const handleMessage = (data: string, origin: string) => {
     const { kpCache, key, mime, b64, eventType, eventData } = parseEventFields(data);
     if (kpCache === 'put') {
       // A page behind a link must not write to the mini app's offline copy.
-      const isOfApp = !copy && origin === originOf(uri);
-      if (!isOfApp || typeof key !== 'string' || typeof b64 !== 'string') return;
-      void captureMiniAppResource(botUserId, key, textOf(mime), b64);
+      const isFromApp = !offlineCopy && origin === getOrigin(uri);
+      if (!isFromApp || typeof key !== 'string' || typeof b64 !== 'string') return;
+      void captureMiniAppResource(botUserId, key, asString(mime), b64);
     } else if (typeof eventType === 'string') {
-      const page = launch.pageOf(origin);
-      if (page.isLaunched) launch.end(); // otherwise this may be a redirect whose load event has not arrived yet
+      const page = launch.getPage(origin);
+      if (page.isLaunched) launch.finish(); // otherwise this may be a redirect whose load event has not arrived yet
       onEvent(eventType, eventData, page);
     }
   };
-  const openCopy = async () => {
-    const page = copy ? null : await buildOfflinePage(botUserId);
-    if (page) setCopy({ ...page, html: embedBridge(page.html, uri) });
+  const openOfflineCopy = async () => {
+    const page = offlineCopy ? null : await buildOfflinePage(botUserId);
+    if (page) setOfflineCopy({ ...page, html: embedBridge(page.html, uri) });
   };
 
   return (
     <WebView<object>
-      key={`${copy ? 'offline' : 'live'} ${restarts}`}
+      key={`${offlineCopy ? 'offline' : 'live'} ${restarts}`}
       ref={view}
-      source={copy ?? { uri }}
+      source={offlineCopy ?? { uri }}
       style={{ flex: 1, backgroundColor }}
       containerStyle={{ backgroundColor }}
       injectedJavaScriptBeforeContentLoaded={
-        copy ? NATIVE_BRIDGE_SCRIPT : `${NATIVE_BRIDGE_SCRIPT}\n${MINI_APP_CAPTURE_SCRIPT}`
+        offlineCopy ? NATIVE_BRIDGE_SCRIPT : `${NATIVE_BRIDGE_SCRIPT}\n${MINI_APP_CAPTURE_SCRIPT}`
       }
       nativeConfig={{ props: { mediaCaptureGrants: mediaGrants } }}
       originWhitelist={['*']}
@@ -76,18 +76,18 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
       allowsInlineMediaPlayback
       setSupportMultipleWindows={false}
       applicationNameForUserAgent={`Kestrup/${appVersion || '0'}`}
-      onLoadStart={({ nativeEvent }) => launch.reach(originOf(nativeEvent.url))}
+      onLoadStart={({ nativeEvent }) => launch.addOrigin(getOrigin(nativeEvent.url))}
       onLoadEnd={() => {
-        launch.end();
+        launch.finish();
         onLoadEnd();
       }}
-      onError={() => void openCopy()}
+      onError={() => void openOfflineCopy()}
       onRenderProcessGone={() => setRestarts((count) => count + 1)}
-      onMessage={({ nativeEvent }) => hear(nativeEvent.data, originOf(nativeEvent.url))}
+      onMessage={({ nativeEvent }) => handleMessage(nativeEvent.data, getOrigin(nativeEvent.url))}
       onShouldStartLoadWithRequest={({ url }) => {
-        const way = getLinkAction(url);
-        if (way === 'opens outside') openPage(url);
-        return way === 'loads';
+        const action = getLinkAction(url);
+        if (action === 'opens outside') openPage(url);
+        return action === 'loads';
       }}
     />
   );

@@ -5,7 +5,7 @@ import type { MiniAppWebViewProps } from './mini-app-web-view-props';
 import { useFocusGuard } from './use-focus-guard';
 
 /** The page's first message may arrive some time after the frame has loaded. */
-const FIRST_WORD_MS = 3000;
+const FIRST_MESSAGE_TIMEOUT_MS = 3000;
 
 /** A bot's page in a sandbox. It can neither read nor navigate the app, and gets no camera or microphone. */
 export function MiniAppWebView(props: MiniAppWebViewProps) {
@@ -23,16 +23,16 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
     answerMediaRequest() {}, // never requested in browsers
   }));
 
-  const hear = useEffectEvent(({ source, origin, data }: MessageEvent) => {
+  const handleMessage = useEffectEvent(({ source, origin, data }: MessageEvent) => {
     if (!source || source !== frame.current?.contentWindow) return;
     const { eventType, eventData } = parseEventFields(data);
     if (typeof eventType !== 'string') return;
-    launch.reach(origin);
-    launch.end();
-    onEvent(eventType, eventData, launch.pageOf(origin));
+    launch.addOrigin(origin);
+    launch.finish();
+    onEvent(eventType, eventData, launch.getPage(origin));
   });
   useEffect(() => {
-    const listen = (event: MessageEvent) => hear(event);
+    const listen = (event: MessageEvent) => handleMessage(event);
     window.addEventListener('message', listen);
     return () => window.removeEventListener('message', listen);
   }, []);
@@ -45,7 +45,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
       sandbox="allow-scripts allow-same-origin allow-forms"
       referrerPolicy="no-referrer"
       onLoad={() => {
-        setTimeout(launch.end, FIRST_WORD_MS);
+        setTimeout(launch.finish, FIRST_MESSAGE_TIMEOUT_MS);
         onLoadEnd();
       }}
       style={{ display, flex: 1, width: '100%', height: '100%', border: 0, backgroundColor }}

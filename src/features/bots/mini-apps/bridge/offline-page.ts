@@ -3,10 +3,10 @@ import { NATIVE_BRIDGE_SCRIPT } from './page-scripts';
 
 /** Restores the launch parameters in the URL of an offline copy, where the page looks for them. */
 function restoreFragmentScript(uri: string): string {
-  const mark = uri.indexOf('#');
-  if (mark < 0) return '';
+  const hashIndex = uri.indexOf('#');
+  if (hashIndex < 0) return '';
   return `try {
-  history.replaceState(null, '', location.pathname + location.search + ${JSON.stringify(uri.slice(mark))});
+  history.replaceState(null, '', location.pathname + location.search + ${JSON.stringify(uri.slice(hashIndex))});
 } catch (error) {}`;
 }
 

@@ -17,28 +17,28 @@ const page = window as any;
 // biome-ignore lint/security/noGlobalEval: as a web view runs it
 const run = (script: string) => window.eval(script);
 
-let heard: { eventType: string; eventData: string }[];
+let events: { eventType: string; eventData: string }[];
 const capture = vi.fn(async (_wanted: object) => 'stream');
 
 Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: capture } });
 run(NATIVE_BRIDGE_SCRIPT);
-page.ReactNativeWebView = { postMessage: (text: string) => heard.push(JSON.parse(text)) };
+page.ReactNativeWebView = { postMessage: (text: string) => events.push(JSON.parse(text)) };
 beforeEach(() => {
-  heard = [];
+  events = [];
 });
 
 test('the bridge is available to the page under both names', () => {
   run(NATIVE_BRIDGE_SCRIPT);
   expect(page.TelegramWebviewProxy).toBe(page.KestrupWebviewProxy);
   page.KestrupWebviewProxy.postEvent('web_app_ready', '{}');
-  expect(heard).toEqual([{ eventType: 'web_app_ready', eventData: '{}' }]);
+  expect(events).toEqual([{ eventType: 'web_app_ready', eventData: '{}' }]);
 });
 
 test('the page reports whether the touched list is scrolled to the top', () => {
   document.body.innerHTML = '<div><p></p></div><b></b>';
   const [list, row, other] = ['div', 'p', 'b'].map((name) => document.querySelector(name)!);
   const touch = (element: Element) => element.dispatchEvent(new Event('touchstart', { bubbles: true }));
-  const reports = () => heard.map(({ eventData }) => JSON.parse(eventData).at_top);
+  const reports = () => events.map(({ eventData }) => JSON.parse(eventData).at_top);
   touch(row!);
   list!.scrollTop = 5;
   list!.dispatchEvent(new Event('scroll'));
@@ -50,14 +50,14 @@ test('the page reports whether the touched list is scrolled to the top', () => {
 
 test('access to camera and microphone waits for permission from the client', async () => {
   const { mediaDevices } = navigator;
-  const [allowed, refused] = [{ video: true }, { audio: true }].map((wanted) =>
-    mediaDevices.getUserMedia(wanted),
+  const [allowed, refused] = [{ video: true }, { audio: true }].map((constraints) =>
+    mediaDevices.getUserMedia(constraints),
   );
-  expect(heard.map(({ eventData }) => JSON.parse(eventData))).toEqual([
+  expect(events.map(({ eventData }) => JSON.parse(eventData))).toEqual([
     { id: expect.any(Number), video: true, audio: false },
     { id: expect.any(Number), video: false, audio: true },
   ]);
-  const [first, second] = heard.map(({ eventData }) => JSON.parse(eventData).id);
+  const [first, second] = events.map(({ eventData }) => JSON.parse(eventData).id);
   run(mediaResponseScript(first, true, 'https://stranger.example'));
   expect(capture).not.toHaveBeenCalled();
   run(mediaResponseScript(first, true, location.origin));
@@ -105,10 +105,10 @@ test.each([
 
 test('only pages reached by the launch itself get its permissions', () => {
   const launch = trackLaunchOrigins('https://a.example/app#x');
-  launch.reach('https://redirected.example');
-  launch.end();
-  launch.reach('https://stranger.example');
-  const hosts = ['a', 'redirected', 'stranger'].map((name) => launch.pageOf(`https://${name}.example`));
+  launch.addOrigin('https://redirected.example');
+  launch.finish();
+  launch.addOrigin('https://stranger.example');
+  const hosts = ['a', 'redirected', 'stranger'].map((name) => launch.getPage(`https://${name}.example`));
   expect(hosts.map(({ isLaunched }) => isLaunched)).toEqual([true, true, false]);
 });
 
@@ -130,6 +130,6 @@ test.each([
   ['http://a.example/', 'opens outside'],
   ['tel:112', 'nothing'],
   ['intent://x#Intent;end', 'nothing'],
-])('a link to %s: %s', (url, way) => {
-  expect(getLinkAction(url)).toBe(way);
+])('a link to %s: %s', (url, action) => {
+  expect(getLinkAction(url)).toBe(action);
 });

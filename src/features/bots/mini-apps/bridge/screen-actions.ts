@@ -15,11 +15,11 @@ type ScreenActions = Pick<
 type AskForUsers = (request: MiniAppUsersRequest) => Promise<MiniAppSharedUser[] | null>;
 
 /** Minimum time between two links: a page could open a thousand at once. */
-const LINK_PAUSE_MS = 500;
+const MIN_LINK_INTERVAL_MS = 500;
 let lastLinkAt = Number.NEGATIVE_INFINITY;
-function mayFollowLink(sessionId: string): boolean {
+function canFollowLink(sessionId: string): boolean {
   const now = performance.now();
-  if (!isInView(sessionId) || now - lastLinkAt < LINK_PAUSE_MS) return false;
+  if (!isInView(sessionId) || now - lastLinkAt < MIN_LINK_INTERVAL_MS) return false;
   lastLinkAt = now;
   return true;
 }
@@ -27,7 +27,7 @@ function mayFollowLink(sessionId: string): boolean {
 /** Refuses immediately what would not be visible, because the page waits for a response. */
 export function screenActions(sessionId: string, askForUsers: AskForUsers): ScreenActions {
   const { openInternalLink, shareToFeed, requestUsers } = isMiniAppWindow()
-    ? MAIN_WINDOW
+    ? MAIN_WINDOW_ACTIONS
     : {
         openInternalLink: openMiniAppInternalLink,
         shareToFeed: (text: string) => confirmAndShareToFeed(text, [], sessionId),
@@ -35,19 +35,19 @@ export function screenActions(sessionId: string, askForUsers: AskForUsers): Scre
       };
   return {
     openExternalLink(url) {
-      if (mayFollowLink(sessionId)) openPage(url);
+      if (canFollowLink(sessionId)) openPage(url);
     },
     openInternalLink(path) {
-      if (mayFollowLink(sessionId)) openInternalLink(path);
+      if (canFollowLink(sessionId)) openInternalLink(path);
     },
-    showPopup: (...question) => throttleDialog(sessionId, null, () => showPopup(sessionId, ...question)),
+    showPopup: (...popup) => throttleDialog(sessionId, null, () => showPopup(sessionId, ...popup)),
     shareToFeed: (text) => throttleDialog<FeedShare>(sessionId, 'cancelled', () => shareToFeed(text)),
     requestUsers: (request) => throttleDialog(sessionId, null, () => requestUsers(request)),
   };
 }
 
 /** For mini app windows, which have no other screens. */
-const MAIN_WINDOW = {
+const MAIN_WINDOW_ACTIONS = {
   openInternalLink: (path: string) => void delegateToMainWindow('openInternalLink', { path }),
   shareToFeed: async (text: string) =>
     ((await delegateToMainWindow('shareToFeed', { text })) as FeedShare | null) ?? 'failed',

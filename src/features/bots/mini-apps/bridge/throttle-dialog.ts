@@ -1,35 +1,39 @@
 import { perAccount } from '@/core/account-store';
 import { isInView } from './in-view';
 
-const ANSWER_PAUSE_MS = 1000;
-const LONGEST_PAUSE_MS = 4000;
-const ROW_ENDS_MS = 10_000;
+const MIN_PAUSE_MS = 1000;
+const MAX_PAUSE_MS = 4000;
+const RESET_AFTER_MS = 10_000;
 
-interface Asking {
+interface DialogState {
   isBusy: boolean;
   pause: number;
   answeredAt: number;
 }
-const NEVER: Asking = { isBusy: false, pause: 0, answeredAt: Number.NEGATIVE_INFINITY };
+const NO_DIALOG: DialogState = { isBusy: false, pause: 0, answeredAt: Number.NEGATIVE_INFINITY };
 /** Keyed by session id, because the bridge is recreated on every render. */
-const askings = perAccount(() => new Map<string, Asking>());
+const dialogStates = perAccount(() => new Map<string, DialogState>());
 
 /**
  * Throttles dialogs, because a page that asked again immediately could never be closed. The next dialog waits
  * a second, and each further one in a row longer. Requests made meanwhile are refused.
  */
-export async function throttleDialog<Answer>(sessionId: string, refused: Answer, ask: () => Promise<Answer>) {
-  const last = askings().get(sessionId) ?? NEVER;
-  if (last.isBusy || !isInView(sessionId)) return refused;
-  const peace = performance.now() - last.answeredAt;
-  const pause = peace > ROW_ENDS_MS ? 0 : Math.min(last.pause * 2 || ANSWER_PAUSE_MS, LONGEST_PAUSE_MS);
-  const asking = { ...last, isBusy: true, pause };
-  askings().set(sessionId, asking);
+export async function throttleDialog<Result>(
+  sessionId: string,
+  refusedResult: Result,
+  openDialog: () => Promise<Result>,
+) {
+  const last = dialogStates().get(sessionId) ?? NO_DIALOG;
+  if (last.isBusy || !isInView(sessionId)) return refusedResult;
+  const idleTime = performance.now() - last.answeredAt;
+  const pause = idleTime > RESET_AFTER_MS ? 0 : Math.min(last.pause * 2 || MIN_PAUSE_MS, MAX_PAUSE_MS);
+  const state = { ...last, isBusy: true, pause };
+  dialogStates().set(sessionId, state);
   try {
-    if (peace < pause) await new Promise((resolve) => setTimeout(resolve, pause - peace));
-    return isInView(sessionId) ? await ask() : refused;
+    if (idleTime < pause) await new Promise((resolve) => setTimeout(resolve, pause - idleTime));
+    return isInView(sessionId) ? await openDialog() : refusedResult;
   } finally {
-    asking.isBusy = false;
-    asking.answeredAt = performance.now();
+    state.isBusy = false;
+    state.answeredAt = performance.now();
   }
 }

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import { useAppLockStore } from '@/store/app-lock-store';
 
 /** Too short to type two characters. */
-const LOOK_MS = 100;
+const CHECK_INTERVAL_MS = 100;
 
 /**
  * Keeps a framed page from taking the focus, and with it what is typed elsewhere, the PIN included. Only
@@ -11,22 +11,22 @@ const LOOK_MS = 100;
  */
 export function useFocusGuard(frame: RefObject<HTMLIFrameElement | null>, isHidden: boolean): boolean {
   const isLocked = useAppLockStore((state) => state.locked);
-  const [hasTried, setTried] = useState(false);
+  const [hasStolenFocus, setStolenFocus] = useState(false);
   useEffect(() => {
-    if (!isHidden || hasTried) return;
+    if (!isHidden || hasStolenFocus) return;
     // No event fires when the focus moves from one frame to another.
-    let former = document.activeElement;
+    let previousElement = document.activeElement;
     const timer = setInterval(() => {
       const { activeElement } = document;
       if (activeElement !== frame.current) {
-        former = activeElement;
+        previousElement = activeElement;
         return;
       }
-      setTried(true);
+      setStolenFocus(true);
       frame.current?.blur();
-      if (former instanceof HTMLElement) former.focus({ preventScroll: true });
-    }, LOOK_MS);
+      if (previousElement instanceof HTMLElement) previousElement.focus({ preventScroll: true });
+    }, CHECK_INTERVAL_MS);
     return () => clearInterval(timer);
-  }, [frame, isHidden, hasTried]);
-  return isLocked || (hasTried && isHidden);
+  }, [frame, isHidden, hasStolenFocus]);
+  return isLocked || (hasStolenFocus && isHidden);
 }

@@ -11,7 +11,7 @@ import { handleBridgeEvent } from './events';
 import type { MiniAppWebViewHandle } from './mini-app-web-view-props';
 import { screenActions } from './screen-actions';
 
-interface MiniAppView {
+interface BridgeOptions {
   session: MiniAppSession;
   ui: MiniAppUi;
   page: RefObject<MiniAppWebViewHandle | null>;
@@ -25,7 +25,7 @@ interface MiniAppView {
 }
 
 /** Connects a mini app's page to the client: handles its events, and tells it how it is displayed. */
-export function useMiniAppBridge(view: MiniAppView) {
+export function useMiniAppBridge(view: BridgeOptions) {
   const { session, ui, page, isActive, isHidden, viewportHeight, insets } = view;
   const { sessionId } = session;
   const users = useUsersRequest();
@@ -46,12 +46,12 @@ export function useMiniAppBridge(view: MiniAppView) {
     ...screenActions(sessionId, users.ask),
   };
 
-  const tellVisibility = useEffectEvent(() => context.send('visibility_changed', { is_visible: !isHidden }));
-  const tellSafeAreas = useEffectEvent(() => {
+  const sendVisibility = useEffectEvent(() => context.send('visibility_changed', { is_visible: !isHidden }));
+  const sendSafeAreas = useEffectEvent(() => {
     context.send('safe_area_changed', context.safeArea);
     context.send('content_safe_area_changed', context.contentSafeArea);
   });
-  const tellViewport = useEffectEvent(() =>
+  const sendViewport = useEffectEvent(() =>
     context.send('viewport_changed', {
       height: viewportHeight,
       is_expanded: ui.expanded,
@@ -59,49 +59,49 @@ export function useMiniAppBridge(view: MiniAppView) {
     }),
   );
   // biome-ignore-start lint/correctness/useExhaustiveDependencies: each notifies the page of one change
-  useEffect(() => tellVisibility(), [isHidden]);
-  useEffect(() => tellSafeAreas(), [ui.fullscreen, insets.top, insets.bottom, insets.left, insets.right]);
-  useEffect(() => tellViewport(), [viewportHeight, ui.expanded]);
+  useEffect(() => sendVisibility(), [isHidden]);
+  useEffect(() => sendSafeAreas(), [ui.fullscreen, insets.top, insets.bottom, insets.left, insets.right]);
+  useEffect(() => sendViewport(), [viewportHeight, ui.expanded]);
   // biome-ignore-end lint/correctness/useExhaustiveDependencies: see above
 
   // Dismisses the mini app's open dialogs when it is hidden or closed.
-  const leave = useEffectEvent(() => {
+  const dismissDialogs = useEffectEvent(() => {
     useAppAlertStore.getState().withdraw(sessionId);
     users.finish(null);
   });
-  useEffect(() => (isHidden ? undefined : () => leave()), [isHidden]);
+  useEffect(() => (isHidden ? undefined : () => dismissDialogs()), [isHidden]);
   useEffect(() => (isActive ? closeOnBotResponse(session) : undefined), [isActive, session]);
 
   return {
     send: context.send,
     close: context.close,
-    onEvent: (eventType: string, eventData: unknown, from: SourcePage) =>
-      void handleBridgeEvent(context, eventType, eventData, from),
+    onEvent: (eventType: string, eventData: unknown, sourcePage: SourcePage) =>
+      void handleBridgeEvent(context, eventType, eventData, sourcePage),
     usersRequest: users.request,
     finishUsersRequest: users.finish,
   };
 }
 
-type Answer = (users: MiniAppSharedUser[] | null) => void;
+type Resolve = (users: MiniAppSharedUser[] | null) => void;
 
 /** Holds one request at a time. A new one resolves the previous one with null. */
 export function useUsersRequest() {
   const [request, setRequest] = useState<MiniAppUsersRequest | null>(null);
   // A ref, because requests may follow each other faster than renders.
-  const waiting = useRef<Answer>(null);
+  const pendingResolve = useRef<Resolve>(null);
   const finish = (users: MiniAppSharedUser[] | null) => {
-    waiting.current?.(users);
-    waiting.current = null;
+    pendingResolve.current?.(users);
+    pendingResolve.current = null;
     setRequest(null);
   };
-  useEffect(() => () => waiting.current?.(null), []);
+  useEffect(() => () => pendingResolve.current?.(null), []);
   return {
     request,
-    ask: (wanted: MiniAppUsersRequest) =>
-      new Promise<MiniAppSharedUser[] | null>((answer) => {
+    ask: (newRequest: MiniAppUsersRequest) =>
+      new Promise<MiniAppSharedUser[] | null>((resolve) => {
         finish(null);
-        waiting.current = answer;
-        setRequest(wanted);
+        pendingResolve.current = resolve;
+        setRequest(newRequest);
       }),
     finish,
   };

@@ -38,7 +38,7 @@ function BottomButton({ button, primary = false, onPress }: BottomButtonProps) {
   const { isVisible, isActive, isProgressVisible, text } = button;
   if (!isVisible) return null;
   const fill = button.color ?? (primary ? colors.accent : colors.surfaceElevated);
-  const ink = button.textColor ?? (primary ? colors.onAccent : colors.accent);
+  const textColor = button.textColor ?? (primary ? colors.onAccent : colors.accent);
   return (
     <Pressable
       style={({ pressed }) => [
@@ -52,9 +52,9 @@ function BottomButton({ button, primary = false, onPress }: BottomButtonProps) {
       aria-busy={isProgressVisible}
     >
       {isProgressVisible ? (
-        <ActivityIndicator color={ink} />
+        <ActivityIndicator color={textColor} />
       ) : (
-        <Text style={[styles.text, { color: ink }]} numberOfLines={1}>
+        <Text style={[styles.text, { color: textColor }]} numberOfLines={1}>
           {text}
         </Text>
       )}

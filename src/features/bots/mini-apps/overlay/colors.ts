@@ -1,24 +1,26 @@
 import type { MiniAppEntry } from '@/store/mini-app-store';
 import type { ActiveTheme } from '@/ui/theme/use-theme';
 
-const DARK_INK = '#111111';
-const LIGHT_INK = '#FFFFFF';
+const DARK_TEXT = '#111111';
+const LIGHT_TEXT = '#FFFFFF';
 
 /** Returns a text colour that is readable on the given "#RRGGBB". */
 export function getReadableTextColor(color: string): string {
-  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
-  return (299 * red + 587 * green + 114 * blue) / 1000 > 150 ? DARK_INK : LIGHT_INK;
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((start) =>
+    Number.parseInt(color.slice(start, start + 2), 16),
+  );
+  return (299 * red + 587 * green + 114 * blue) / 1000 > 150 ? DARK_TEXT : LIGHT_TEXT;
 }
 
 /** The page's own colours take precedence over the bot's, and those over the theme's. */
 export function miniAppColors({ session, ui }: MiniAppEntry, { colors, isDark, scheme }: ActiveTheme) {
-  const look = session.launchScreen?.[scheme];
-  const chosenHeader = ui.headerColor ?? look?.header;
+  const launchColors = session.launchScreen?.[scheme];
+  const chosenHeader = ui.headerColor ?? launchColors?.header;
   return {
-    page: ui.backgroundColor ?? look?.bg ?? colors.background,
+    page: ui.backgroundColor ?? launchColors?.bg ?? colors.background,
     header: chosenHeader ?? colors.surface,
     title: chosenHeader ? getReadableTextColor(chosenHeader) : colors.text,
-    isHeaderLight: chosenHeader ? getReadableTextColor(chosenHeader) === DARK_INK : !isDark,
+    isHeaderLight: chosenHeader ? getReadableTextColor(chosenHeader) === DARK_TEXT : !isDark,
     buttonBar: ui.bottomBarColor ?? colors.surface,
   };
 }

@@ -9,26 +9,25 @@ interface ControlsProps {
   colors: MiniAppColors;
   /** The page handles going back. */
   hasBack: boolean;
-  /** In a separate window. */
-  isAlone: boolean;
-  onLeave(): void;
+  isSeparateWindow: boolean;
+  onBackOrClose(): void;
   onMinimize(): void;
   onMenu(): void;
 }
 
 /** Header by which the sheet is dragged. The desktop shell finds it by its id. */
 export function OverlayHeader(props: ControlsProps) {
-  const { session, colors, isAlone } = props;
-  const ground = colors.isHeaderLight ? 'light' : 'dark';
+  const { session, colors, isSeparateWindow } = props;
+  const background = colors.isHeaderLight ? 'light' : 'dark';
   return (
     <View id="mini-app-header" collapsable={false}>
       <SheetHeader
         title={session.botName}
         color={colors.header}
         titleColor={colors.title}
-        hasGrabber={!isAlone}
-        left={<LeaveButton {...props} ground={ground} />}
-        right={<RightButtons {...props} ground={ground} />}
+        hasGrabber={!isSeparateWindow}
+        left={<LeaveButton {...props} background={background} />}
+        right={<RightButtons {...props} background={background} />}
       />
     </View>
   );
@@ -38,33 +37,33 @@ export function OverlayHeader(props: ControlsProps) {
 export function FloatingControls({ top, ...props }: ControlsProps & { top: number }) {
   return (
     <View id="mini-app-floating" style={[styles.floating, { top: top + 6 }]}>
-      {props.isAlone ? <View id="mini-app-drag" style={styles.windowDrag} /> : null}
-      <LeaveButton {...props} ground="page" />
-      <RightButtons {...props} ground="page" />
+      {props.isSeparateWindow ? <View id="mini-app-drag" style={styles.windowDrag} /> : null}
+      <LeaveButton {...props} background="page" />
+      <RightButtons {...props} background="page" />
     </View>
   );
 }
 
-type ButtonsProps = ControlsProps & Pick<RoundButtonProps, 'ground'>;
+type ButtonsProps = ControlsProps & Pick<RoundButtonProps, 'background'>;
 
-function LeaveButton({ hasBack, ground, onLeave }: ButtonsProps) {
+function LeaveButton({ hasBack, background, onBackOrClose }: ButtonsProps) {
   return (
     <RoundButton
       icon={hasBack ? 'arrow-left' : 'x'}
       label={hasBack ? 'Назад' : 'Закрыть'}
-      ground={ground}
-      onPress={onLeave}
+      background={background}
+      onPress={onBackOrClose}
     />
   );
 }
 
-function RightButtons({ isAlone, ground, onMinimize, onMenu }: ButtonsProps) {
+function RightButtons({ isSeparateWindow, background, onMinimize, onMenu }: ButtonsProps) {
   return (
     <View style={styles.right}>
-      {isAlone ? null : (
-        <RoundButton icon="chevron-down" label="Свернуть" ground={ground} onPress={onMinimize} />
+      {isSeparateWindow ? null : (
+        <RoundButton icon="chevron-down" label="Свернуть" background={background} onPress={onMinimize} />
       )}
-      <RoundButton icon="more-vertical" label="Меню" ground={ground} onPress={onMenu} />
+      <RoundButton icon="more-vertical" label="Меню" background={background} onPress={onMenu} />
     </View>
   );
 }

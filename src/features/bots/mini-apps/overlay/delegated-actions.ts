@@ -6,7 +6,7 @@ import { refreshAccessTokenNow } from '@/session/api-client';
 import type { MiniAppDelegateRequest } from '@/session/desktop-shell';
 import { confirmAndShareToFeed } from '@/store/publish-to-feed';
 import { openMiniAppInternalLink } from '../bridge/client-actions';
-import { type EventFields, parseEventFields, textOf } from '../bridge/event-fields';
+import { asString, type EventFields, parseEventFields } from '../bridge/event-fields';
 
 interface DelegatedAction {
   payload: EventFields;
@@ -19,12 +19,12 @@ type AskForUsers = (request: MiniAppUsersRequest) => Promise<MiniAppSharedUser[]
 const ACTIONS: Record<string, (action: DelegatedAction) => unknown> = {
   refreshToken: refreshAccessTokenNow,
   async openBotChat({ session }) {
-    await openOrDraftDirectChat(textOf(session.botUserId));
+    await openOrDraftDirectChat(asString(session.botUserId));
     return true;
   },
-  openInternalLink: ({ payload }) => openMiniAppInternalLink(textOf(payload.path)),
+  openInternalLink: ({ payload }) => openMiniAppInternalLink(asString(payload.path)),
   shareToFeed: ({ payload: { text }, session }) =>
-    typeof text === 'string' ? confirmAndShareToFeed(text, [], textOf(session.sessionId)) : 'failed',
+    typeof text === 'string' ? confirmAndShareToFeed(text, [], asString(session.sessionId)) : 'failed',
   requestUsers: ({ payload: { request }, askForUsers }) =>
     request ? askForUsers(request as MiniAppUsersRequest) : null,
 };

@@ -13,10 +13,10 @@ import { SheetHeader } from './sheet-header';
 /** Placeholder for a mini app that the server has not opened yet, or could not open. */
 export function MiniAppLaunching() {
   const launch = useMiniAppStore((state) => state.launching);
-  return launch ? <Launch launch={launch} /> : null;
+  return launch ? <LaunchScreen launch={launch} /> : null;
 }
 
-function Launch({ launch }: { launch: MiniAppLaunchState }) {
+function LaunchScreen({ launch }: { launch: MiniAppLaunchState }) {
   const styles = useStyles();
   const { colors, isDark } = useTheme();
   const { top } = useSafeAreaInsets();
@@ -29,7 +29,9 @@ function Launch({ launch }: { launch: MiniAppLaunchState }) {
         title={botName ?? ''}
         color={colors.surface}
         titleColor={colors.text}
-        left={<RoundButton icon="x" label="Закрыть" ground={isDark ? 'dark' : 'light'} onPress={cancel} />}
+        left={
+          <RoundButton icon="x" label="Закрыть" background={isDark ? 'dark' : 'light'} onPress={cancel} />
+        }
       />
       <View style={styles.content}>
         <Avatar

@@ -44,16 +44,16 @@ export function MiniAppOverlay({ sessionId }: { sessionId: string }) {
 function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const { session, ui, reloadKey } = entry;
   const { sessionId } = session;
-  const isAlone = isMiniAppWindow();
+  const isSeparateWindow = isMiniAppWindow();
   const isActive = useMiniAppStore((state) => state.activeId === sessionId);
   const isHidden = !useMiniAppStore((state) => isInFront(state, sessionId));
   const isLocked = useAppLockStore((state) => state.locked);
   const theme = useTheme();
   const colors = miniAppColors(entry, theme);
 
-  const { stage, measure } = useAvailableSpace(isHidden);
-  const { width, insets } = stage;
-  const sheet = sheetGeometry(stage, ui);
+  const { area, measure } = useAvailableSpace(isHidden);
+  const { width, insets } = area;
+  const sheet = sheetGeometry(area, ui);
 
   const page = useRef<MiniAppWebViewHandle>(null);
   const isPageAtTop = useSharedValue(true);
@@ -75,24 +75,25 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
 
   const [isMenuOpen, setMenuOpen] = useState(false);
   if (isHidden && isMenuOpen) setMenuOpen(false);
-  const leave = () => (ui.backButtonVisible ? bridge.send('back_button_pressed') : bridge.close(false));
-  useBackPress(!isHidden, () => (isMenuOpen ? setMenuOpen(false) : leave()));
+  const goBackOrClose = () =>
+    ui.backButtonVisible ? bridge.send('back_button_pressed') : bridge.close(false);
+  useBackPress(!isHidden, () => (isMenuOpen ? setMenuOpen(false) : goBackOrClose()));
   useNavigationBar(!isHidden, session.launchScreen?.navBarAlways ?? false);
 
-  const { dragY, headerDrag, moves } = useSheetDrag(sessionId, stage.height);
-  const heightAboveBar = Math.max(0, stage.height - sheet.top - insets.bottom - MINI_APP_BAR_HEIGHT);
+  const { dragY, headerDrag, moves } = useSheetDrag(sessionId, area.height);
+  const heightAboveBar = Math.max(0, area.height - sheet.top - insets.bottom - MINI_APP_BAR_HEIGHT);
   const { layerStyle, sheetStyle } = useSheetPosition({ isActive, isHidden, heightAboveBar, dragY });
   const minimize = () => useMiniAppStore.getState().minimize();
   const controls = {
     session,
     colors,
     hasBack: ui.backButtonVisible,
-    isAlone,
-    onLeave: leave,
+    isSeparateWindow,
+    onBackOrClose: goBackOrClose,
     onMinimize: minimize,
     onMenu: () => setMenuOpen(true),
   };
-  const isOverApp = !isAlone && (sheet.isPopup || !(ui.expanded || ui.fullscreen));
+  const isOverApp = !isSeparateWindow && (sheet.isPopup || !(ui.expanded || ui.fullscreen));
 
   return (
     <Animated.View style={[styles.place, layerStyle]}>
@@ -105,7 +106,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
         style={[
           styles.layer,
           sheet.isPopup && styles.middle,
-          { paddingBottom: sheet.below, pointerEvents: isHidden ? 'none' : 'auto' },
+          { paddingBottom: sheet.bottomInset, pointerEvents: isHidden ? 'none' : 'auto' },
         ]}
         onLayout={measure}
       >
@@ -113,7 +114,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
         <Animated.View
           style={[
             { width: sheet.width, height: sheet.height, backgroundColor: colors.page },
-            shapeOf(sheet, ui.fullscreen, isAlone),
+            getShapeStyle(sheet, ui.fullscreen, isSeparateWindow),
             sheetStyle,
           ]}
         >
@@ -153,7 +154,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
             ui={ui}
             send={bridge.send}
             onClose={() => setMenuOpen(false)}
-            {...menuPlace(sheet, width, ui.fullscreen ? insets.top : 0)}
+            {...getMenuOffsets(sheet, width, ui.fullscreen ? insets.top : 0)}
           />
         ) : null}
         {/* This is a modal. Opened behind the lock, or for a hidden page, it would cover whatever is in front. */}
@@ -166,13 +167,13 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   );
 }
 
-function shapeOf({ isPopup }: SheetGeometry, isFullscreen: boolean, isAlone: boolean) {
+function getShapeStyle({ isPopup }: SheetGeometry, isFullscreen: boolean, isSeparateWindow: boolean) {
   if (isPopup) return styles.popup;
-  return isFullscreen || isAlone ? styles.whole : styles.sheet;
+  return isFullscreen || isSeparateWindow ? styles.whole : styles.sheet;
 }
 
 /** Below the buttons on the right. */
-function menuPlace({ top, width }: SheetGeometry, windowWidth: number, inset: number) {
+function getMenuOffsets({ top, width }: SheetGeometry, windowWidth: number, inset: number) {
   return { topOffset: top + inset + 48, rightOffset: (windowWidth - width) / 2 + 12 };
 }
 

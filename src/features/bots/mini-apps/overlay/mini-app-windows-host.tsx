@@ -10,8 +10,8 @@ export function MiniAppWindowsHost() {
   const isLocked = useAppLockStore((state) => state.locked);
   const users = useUsersRequest();
   const serve = useEffectEvent(async (request: MiniAppDelegateRequest) => {
-    const answer = await runDelegatedAction(request, users.ask);
-    getDesktopShell()?.answerMiniAppDelegate?.(request.callId, answer);
+    const result = await runDelegatedAction(request, users.ask);
+    getDesktopShell()?.answerMiniAppDelegate?.(request.callId, result);
   });
   useEffect(() => getDesktopShell()?.onMiniAppDelegate?.((request) => void serve(request)), []);
   return <MiniAppUserPicker request={isLocked ? null : users.request} onDone={users.finish} />;

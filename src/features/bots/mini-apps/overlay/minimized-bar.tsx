@@ -30,10 +30,10 @@ export function MiniAppMinimizedBar() {
     state.minimized ? selectMiniAppEntry(state, state.activeId) : null,
   );
   const isForwarding = usePathname() === '/forward';
-  return entry && !isForwarding ? <Bar entry={entry} /> : null;
+  return entry && !isForwarding ? <MinimizedBar entry={entry} /> : null;
 }
 
-function Bar({ entry }: { entry: MiniAppEntry }) {
+function MinimizedBar({ entry }: { entry: MiniAppEntry }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const colors = miniAppColors(entry, useTheme());

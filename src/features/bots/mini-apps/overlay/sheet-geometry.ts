@@ -6,14 +6,14 @@ export const MINI_APP_HEADER_HEIGHT = 52;
 
 const POPUP_WIDTH = 1024;
 const POPUP_MARGINS = 64;
-const COMPACT_SHARE = 0.55;
-const ROOM_ABOVE_KEYBOARD = 48;
-const ROOM_ABOVE_SHEET = 8;
+const COMPACT_HEIGHT_RATIO = 0.55;
+const GAP_ABOVE_KEYBOARD = 48;
+const GAP_ABOVE_SHEET = 8;
 const BUTTON_BAR_HEIGHT = 76;
 /** Second button in a column, plus the gap to the first. */
 const SECOND_ROW_HEIGHT = 56;
 
-export interface Stage {
+export interface AvailableArea {
   width: number;
   height: number;
   insets: EdgeInsets;
@@ -30,7 +30,7 @@ export interface SheetGeometry {
   /** Distance from the top of the window. */
   top: number;
   /** Space kept free below the sheet. */
-  below: number;
+  bottomInset: number;
   /** Height of the client's button bar below the page, 0 without buttons. */
   buttonBar: number;
   /** Height left for the page. */
@@ -41,29 +41,36 @@ export const isButtonColumn = ({ secondaryButton: { position } }: Pick<MiniAppUi
   position === 'top' || position === 'bottom';
 
 /** Computes a mini app's position and size in the window, and the height left for its page. */
-export function sheetGeometry(stage: Stage, ui: MiniAppUi): SheetGeometry {
-  const { insets, keyboard } = stage;
-  const isPopup = !stage.isWindow && stage.width > POPUP_WIDTH && !ui.fullscreen;
-  const below = keyboard > 0 ? keyboard + ROOM_ABOVE_KEYBOARD : 0;
-  const above = ui.fullscreen ? 0 : insets.top + ROOM_ABOVE_SHEET;
-  const usual = usualHeight(stage, ui, isPopup);
-  const height = below > 0 ? Math.min(usual, stage.height - below - above) : usual;
+export function sheetGeometry(area: AvailableArea, ui: MiniAppUi): SheetGeometry {
+  const { insets, keyboard } = area;
+  const isPopup = !area.isWindow && area.width > POPUP_WIDTH && !ui.fullscreen;
+  const bottomInset = keyboard > 0 ? keyboard + GAP_ABOVE_KEYBOARD : 0;
+  const topInset = ui.fullscreen ? 0 : insets.top + GAP_ABOVE_SHEET;
+  const heightWithoutKeyboard = getHeightWithoutKeyboard(area, ui, isPopup);
+  const height =
+    bottomInset > 0
+      ? Math.min(heightWithoutKeyboard, area.height - bottomInset - topInset)
+      : heightWithoutKeyboard;
   const buttonBar = buttonBarHeight(ui, keyboard > 0 ? 0 : insets.bottom);
   return {
     isPopup,
-    width: isPopup ? POPUP_WIDTH : stage.width,
+    width: isPopup ? POPUP_WIDTH : area.width,
     height,
-    top: (stage.height - below - height) / (isPopup ? 2 : 1),
-    below,
+    top: (area.height - bottomInset - height) / (isPopup ? 2 : 1),
+    bottomInset,
     buttonBar,
     viewport: height - (ui.fullscreen ? 0 : MINI_APP_HEADER_HEIGHT) - buttonBar,
   };
 }
 
-function usualHeight({ height, insets, isWindow }: Stage, ui: MiniAppUi, isPopup: boolean): number {
+function getHeightWithoutKeyboard(
+  { height, insets, isWindow }: AvailableArea,
+  ui: MiniAppUi,
+  isPopup: boolean,
+): number {
   if (isWindow || (ui.fullscreen && !isPopup)) return height;
   if (isPopup) return height - POPUP_MARGINS;
-  return ui.expanded ? height - insets.top : Math.round(height * COMPACT_SHARE);
+  return ui.expanded ? height - insets.top : Math.round(height * COMPACT_HEIGHT_RATIO);
 }
 
 function buttonBarHeight(ui: MiniAppUi, bottom: number): number {

@@ -1,22 +1,22 @@
 /** Rules for sheet gestures. Worklets run on the UI thread. */
 
-const EXPANDING_TRAVEL = 40;
-const MINIMIZING_SHARE = 0.3;
+const EXPAND_DISTANCE = 40;
+const MINIMIZE_RATIO = 0.3;
 
 const SWIPE_START = 30;
 const UPWARD_TOLERANCE = 8;
 const SIDEWAYS_TOLERANCE = 20;
 
-/** Decides what happens to a sheet released after a drag of `travel`; downwards is positive. */
-export function resolveDragEnd(travel: number, stageHeight: number, isExpanded: boolean) {
-  if (travel < -EXPANDING_TRAVEL && !isExpanded) return 'expand';
-  return travel > MINIMIZING_SHARE * stageHeight ? 'minimize' : 'stay';
+/** Decides what happens to a sheet released after a drag of `distance`; downwards is positive. */
+export function resolveDragEnd(distance: number, areaHeight: number, isExpanded: boolean) {
+  if (distance < -EXPAND_DISTANCE && !isExpanded) return 'expand';
+  return distance > MINIMIZE_RATIO * areaHeight ? 'minimize' : 'stay';
 }
 
-/** Whether pulling the bar by `travel` restores the mini app; upwards is positive. */
-export function shouldRestoreAfterPull(travel: number): boolean {
+/** Whether pulling the bar by `distance` restores the mini app; upwards is positive. */
+export function shouldRestoreAfterPull(distance: number): boolean {
   'worklet';
-  return travel > EXPANDING_TRAVEL;
+  return distance > EXPAND_DISTANCE;
 }
 
 interface Point {
@@ -25,15 +25,15 @@ interface Point {
 }
 
 /**
- * Decides whether a touch belongs to the sheet or to the page, or is still undecided ("open"). The page
+ * Decides whether a touch belongs to the sheet or to the page, or is still undecided. The page
  * reports scrolling late, so this is checked on every move.
  */
 export function resolveTouchOwner(start: Point, touches: readonly Point[], isPageAtTop: boolean) {
   'worklet';
   const [touch] = touches;
   if (!touch || touches.length > 1 || !isPageAtTop) return 'page';
-  const down = touch.absoluteY - start.absoluteY;
-  const aside = Math.abs(touch.absoluteX - start.absoluteX);
-  if (down < -UPWARD_TOLERANCE || aside > SIDEWAYS_TOLERANCE) return 'page';
-  return down > SWIPE_START ? 'sheet' : 'open';
+  const deltaY = touch.absoluteY - start.absoluteY;
+  const deltaX = Math.abs(touch.absoluteX - start.absoluteX);
+  if (deltaY < -UPWARD_TOLERANCE || deltaX > SIDEWAYS_TOLERANCE) return 'page';
+  return deltaY > SWIPE_START ? 'sheet' : 'undecided';
 }

@@ -3,10 +3,10 @@ import type { MiniAppSession } from '@/model/types/bots';
 import { DEFAULT_MINI_APP_UI, type MiniAppUi } from '@/store/mini-app-store';
 import { COLOR_THEMES } from '@/ui/theme/palettes';
 import { miniAppColors } from './colors';
-import { type Stage, sheetGeometry } from './sheet-geometry';
+import { type AvailableArea, sheetGeometry } from './sheet-geometry';
 import { resolveDragEnd, resolveTouchOwner } from './sheet-gesture-rules';
 
-const PHONE: Stage = {
+const PHONE: AvailableArea = {
   width: 390,
   height: 800,
   insets: { top: 30, bottom: 20, left: 0, right: 0 },
@@ -19,14 +19,14 @@ const compact = { expanded: false };
 const fullscreen = { fullscreen: true };
 const twoButtons = (position: string) => ({ mainButton: button(), secondaryButton: button(position) });
 
-test.each<[string, Partial<Stage>, Partial<MiniAppUi>, object]>([
+test.each<[string, Partial<AvailableArea>, Partial<MiniAppUi>, object]>([
   ['a tall sheet', {}, {}, { width: 390, height: 770, top: 30, viewport: 718 }],
   ['a compact sheet', {}, compact, { height: 440, top: 360, viewport: 388 }],
   ['with a button', {}, { ...compact, mainButton: button() }, { viewport: 292 }],
   ['with two buttons side by side', {}, { ...compact, ...twoButtons('left') }, { viewport: 292 }],
   ['with two buttons stacked', {}, { ...compact, ...twoButtons('top') }, { viewport: 236 }],
   ['full screen', {}, fullscreen, { height: 800, top: 0, viewport: 800 }],
-  ['above the keyboard', { keyboard: 300 }, {}, { height: 414, top: 38, below: 348 }],
+  ['above the keyboard', { keyboard: 300 }, {}, { height: 414, top: 38, bottomInset: 348 }],
   ['full screen above the keyboard', { keyboard: 300 }, fullscreen, { height: 452, top: 0 }],
   ['compact enough to fit above the keyboard', { keyboard: 200 }, compact, { height: 440 }],
   ['a window too narrow for a popup', { width: 1024 }, {}, { isPopup: false, width: 1024 }],
@@ -43,12 +43,12 @@ test.each([
   [-300, true, 'stay'],
   [240, false, 'stay'],
   [241, true, 'minimize'],
-])('a drag by %d, expanded %s: %s', (travel, isExpanded, expected) => {
-  expect(resolveDragEnd(travel, 800, isExpanded)).toBe(expected);
+])('a drag by %d, expanded %s: %s', (distance, isExpanded, expected) => {
+  expect(resolveDragEnd(distance, 800, isExpanded)).toBe(expected);
 });
 
 test.each([
-  ['a short way down', [[0, 30]], true, 'open'],
+  ['a short way down', [[0, 30]], true, 'undecided'],
   ['down', [[20, 31]], true, 'sheet'],
   ['down on a scrolled page', [[0, 31]], false, 'page'],
   ['upwards', [[0, -9]], true, 'page'],
@@ -63,14 +63,16 @@ test.each([
     'page',
   ],
   ['no finger left', [], true, 'page'],
-])('a touch on the page: %s', (_, moves, isPageAtTop, owner) => {
-  const touches = moves.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
+])('a touch on the page: %s', (_, offsets, isPageAtTop, owner) => {
+  const touches = offsets.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
   expect(resolveTouchOwner({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
 });
 
 test("the page's colours override the bot's, and those override the theme's", () => {
-  const look = { header: '#102030', bg: '#FFEEAA', icon: '' };
-  const session = { launchScreen: { light: look, dark: look, navBarAlways: false } } as MiniAppSession;
+  const launchColors = { header: '#102030', bg: '#FFEEAA', icon: '' };
+  const session = {
+    launchScreen: { light: launchColors, dark: launchColors, navBarAlways: false },
+  } as MiniAppSession;
   const theme = { colors: COLOR_THEMES[0]!.palettes.light, isDark: false, scheme: 'light' } as const;
   const colorsOf = (launched: Partial<MiniAppSession>, ui: Partial<MiniAppUi>) =>
     miniAppColors(

@@ -2,24 +2,25 @@ import { useEffect, useState } from 'react';
 import { useKeyboardState } from 'react-native-keyboard-controller';
 import { getImeHeight } from '@/platform/ime-height';
 
-const LOOK_MS = 250;
+const POLL_INTERVAL_MS = 250;
 
 /** Returns the keyboard height. Over a web page, it can grow without an event, as for suggestions. */
-export function useKeyboardHeight(isWatched: boolean): number {
-  const told = useKeyboardState((state) => state.height);
-  const [height, setHeight] = useState(told);
+export function useKeyboardHeight(isEnabled: boolean): number {
+  const reportedHeight = useKeyboardState((state) => state.height);
+  const [height, setHeight] = useState(reportedHeight);
   useEffect(() => {
-    setHeight(told);
-    if (!isWatched || told === 0) return;
-    let isOver = false;
+    setHeight(reportedHeight);
+    if (!isEnabled || reportedHeight === 0) return;
+    let isCancelled = false;
     const timer = setInterval(async () => {
-      const now = await getImeHeight();
-      if (now && !isOver) setHeight((former) => (Math.abs(now - former) < 1 ? former : now));
-    }, LOOK_MS);
+      const currentHeight = await getImeHeight();
+      if (currentHeight && !isCancelled)
+        setHeight((previous) => (Math.abs(currentHeight - previous) < 1 ? previous : currentHeight));
+    }, POLL_INTERVAL_MS);
     return () => {
-      isOver = true;
+      isCancelled = true;
       clearInterval(timer);
     };
-  }, [told, isWatched]);
-  return isWatched ? height : 0;
+  }, [reportedHeight, isEnabled]);
+  return isEnabled ? height : 0;
 }

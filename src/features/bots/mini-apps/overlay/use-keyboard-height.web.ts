@@ -1,2 +1,2 @@
 /** Browsers make room for the keyboard themselves. */
-export const useKeyboardHeight = (_isWatched: boolean): number => 0;
+export const useKeyboardHeight = (_isEnabled: boolean): number => 0;

@@ -10,9 +10,9 @@ export const DRAG_START = 12;
 const RETURN = { duration: 180 };
 
 /** Lets the sheet follow a finger down. On release it returns, and may expand or minimise. */
-export function useSheetDrag(sessionId: string, stageHeight: number) {
+export function useSheetDrag(sessionId: string, areaHeight: number) {
   const dragY = useSharedValue(0);
-  const settle = (travel: number) => settleSheet(sessionId, travel, stageHeight);
+  const finishDrag = (distance: number) => applyDragEnd(sessionId, distance, areaHeight);
   const onUpdate = ({ translationY }: PanGestureActiveEvent) => {
     'worklet';
     dragY.set(Math.max(0, translationY));
@@ -20,7 +20,7 @@ export function useSheetDrag(sessionId: string, stageHeight: number) {
   const onDeactivate = ({ translationY, canceled }: PanGestureActiveEvent & { canceled: boolean }) => {
     'worklet';
     dragY.set(withTiming(0, RETURN));
-    if (!canceled) scheduleOnRN(settle, translationY);
+    if (!canceled) scheduleOnRN(finishDrag, translationY);
   };
   const headerDrag = usePanGesture({ activeOffsetY: [-DRAG_START, DRAG_START], onUpdate, onDeactivate });
   return { dragY, headerDrag, moves: { onUpdate, onDeactivate } };
@@ -28,10 +28,10 @@ export function useSheetDrag(sessionId: string, stageHeight: number) {
 
 export type SheetDragMoves = ReturnType<typeof useSheetDrag>['moves'];
 
-function settleSheet(sessionId: string, travel: number, stageHeight: number) {
+function applyDragEnd(sessionId: string, distance: number, areaHeight: number) {
   const store = useMiniAppStore.getState();
   const isExpanded = selectMiniAppEntry(store, sessionId)?.ui.expanded ?? true;
-  const outcome = resolveDragEnd(travel, stageHeight, isExpanded);
+  const outcome = resolveDragEnd(distance, areaHeight, isExpanded);
   if (outcome === 'expand') store.updateUi({ expanded: true }, sessionId);
   if (outcome === 'minimize' && !isMiniAppWindow()) store.minimize();
 }

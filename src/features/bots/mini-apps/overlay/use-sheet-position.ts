@@ -3,10 +3,10 @@ import { type SharedValue, useAnimatedStyle, withTiming } from 'react-native-rea
 import { miniAppPull, NO_PULL } from './minimized-bar-pull';
 
 /** Hidden pages keep running, far above the window. From below, they could scroll themselves into view. */
-const AWAY = -10_000;
+const HIDDEN_OFFSET = -10_000;
 const RISE = { duration: 160 };
 
-interface Place {
+interface SheetPosition {
   isActive: boolean;
   isHidden: boolean;
   /** Distance from the minimised bar up to the top of the sheet. */
@@ -15,7 +15,7 @@ interface Place {
 }
 
 /** Positions the sheet. The styles follow the finger without re-rendering the page. */
-export function useSheetPosition({ isActive, isHidden, heightAboveBar, dragY }: Place) {
+export function useSheetPosition({ isActive, isHidden, heightAboveBar, dragY }: SheetPosition) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a sheet rises once, to its position at that moment
   useEffect(() => {
     if (isHidden) {
@@ -32,7 +32,7 @@ export function useSheetPosition({ isActive, isHidden, heightAboveBar, dragY }: 
 
   const layerStyle = useAnimatedStyle(() => {
     const isInView = isActive && (!isHidden || miniAppPull.get() !== NO_PULL);
-    return { transform: [{ translateY: isInView ? 0 : AWAY }] };
+    return { transform: [{ translateY: isInView ? 0 : HIDDEN_OFFSET }] };
   });
   const sheetStyle = useAnimatedStyle(() => {
     const pull = miniAppPull.get();

@@ -18,15 +18,15 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   const typed = useSyncExternalStore(message.subscribe, () => typedCommand(message));
   const isEditing = useChatState(({ editTarget }) => editTarget !== null);
   if (typed === null || isEditing) return [];
-  const begun = typed.toLowerCase();
-  const found = matchBotCommands(typed, botCommands);
-  const isWhole = found.some(({ command, send }) =>
-    [`/${command}`, send].some((text) => text.toLowerCase() === begun),
+  const typedText = typed.toLowerCase();
+  const matches = matchBotCommands(typed, botCommands);
+  const isComplete = matches.some(({ command, send }) =>
+    [`/${command}`, send].some((text) => text.toLowerCase() === typedText),
   );
-  const ofBots = found.map(({ command, botUsername, description, send }) => ({
+  const botRows = matches.map(({ command, botUsername, description, send }) => ({
     key: send,
-    completes: !isWhole,
-    draw: () => (
+    completes: !isComplete,
+    render: () => (
       <Command name={botUsername ? `${command}@${botUsername}` : command} description={description} />
     ),
     onChoose: () => {
@@ -34,13 +34,13 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
       void sendBotText(view, send);
     },
   }));
-  const ofSpace = (mayAnnounce ? matchSlashCommands(typed) : []).map((command) => ({
+  const spaceRows = (mayAnnounce ? matchSlashCommands(typed) : []).map((command) => ({
     key: command.name,
     completes: true,
-    draw: () => <Command {...command} />,
+    render: () => <Command {...command} />,
     onChoose: () => message.replace(`/${command.name} `),
   }));
-  return [...ofBots, ...ofSpace];
+  return [...botRows, ...spaceRows];
 }
 
 function Command({ name, description }: { name: string; description: string }) {

@@ -23,7 +23,7 @@ export function EmojiSuggestionBar({ emojis, onChoose }: EmojiSuggestionBarProps
           key={emoji}
           accessibilityRole="button"
           accessibilityLabel={`Отправить ${emoji}`}
-          style={({ pressed }) => [styles.place, pressed && styles.pressed]}
+          style={({ pressed }) => [styles.button, pressed && styles.pressed]}
           onPress={() => onChoose(emoji)}
         >
           <Text style={styles.emoji} allowFontScaling={false}>
@@ -47,7 +47,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
   },
   emojis: { alignItems: 'center', paddingHorizontal: 8 },
-  place: { width: 42, height: 42, alignItems: 'center', justifyContent: 'center', borderRadius: 21 },
+  button: { width: 42, height: 42, alignItems: 'center', justifyContent: 'center', borderRadius: 21 },
   pressed: { backgroundColor: colors.fillSubtle },
   emoji: { fontSize: 26, lineHeight: 34 },
 }));

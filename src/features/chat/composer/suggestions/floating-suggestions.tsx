@@ -29,12 +29,12 @@ interface FloatingSuggestionsProps {
 export function FloatingSuggestions(props: FloatingSuggestionsProps) {
   const { message, emojiSuggestions, isEditing, onSend } = props;
   const view = useChatView();
-  const takesStickers = useChatState(acceptsFiles) && !isEditing;
+  const canSendStickers = useChatState(acceptsFiles) && !isEditing;
   const isRecording = useChatState((state) => state.isRecording);
   const emoji = useSyncExternalStore(message.subscribe, () => loneEmoji(message.doc.text));
   if (emojiSuggestions.length > 0) {
     return (
-      <View pointerEvents="box-none" style={PLACE}>
+      <View pointerEvents="box-none" style={CONTAINER}>
         <EmojiSuggestionBar
           emojis={emojiSuggestions}
           onChoose={(chosen) => onSend(withEmoji(message, chosen))}
@@ -42,9 +42,9 @@ export function FloatingSuggestions(props: FloatingSuggestionsProps) {
       </View>
     );
   }
-  if (!emoji || !takesStickers || isRecording) return null;
+  if (!emoji || !canSendStickers || isRecording) return null;
   return (
-    <View pointerEvents="box-none" style={PLACE}>
+    <View pointerEvents="box-none" style={CONTAINER}>
       <StickerSuggestions
         emoji={emoji}
         onSend={(sticker) => {
@@ -65,4 +65,4 @@ function withEmoji(message: ComposerDocument, emoji: string): string {
 }
 
 /** As wide as the composer's bar. */
-const PLACE = { width: '100%', maxWidth: 916, alignSelf: 'center', paddingHorizontal: 8 } as const;
+const CONTAINER = { width: '100%', maxWidth: 916, alignSelf: 'center', paddingHorizontal: 8 } as const;

@@ -5,15 +5,15 @@ import { openPage } from '../../../../../tests/helpers/page';
 import { ComposerDocument } from '../composer-document';
 import { useInlineBot } from './inline-bot';
 
-const answers = vi.hoisted(() => ({}) as Record<string, PromiseWithResolvers<unknown>>);
+const responses = vi.hoisted(() => ({}) as Record<string, PromiseWithResolvers<unknown>>);
 vi.mock('@/api/users-api', () => ({
   getPublicProfileByUsername: async () => ({ id: 'bot', isBot: true, username: 'gif_bot' }),
 }));
 vi.mock('@/api/bot-platform-api', () => ({
   getBotInfo: async () => ({ inline: { placeholder: null } }),
   queryInlineBot: ({ query }: { query: string }) => {
-    answers[query] = Promise.withResolvers();
-    return answers[query].promise;
+    responses[query] = Promise.withResolvers();
+    return responses[query].promise;
   },
 }));
 vi.mock('../../chat-view', () => ({
@@ -34,12 +34,12 @@ test('a late response to an older query does not replace newer results', async (
   await act(async () => show(createElement(Results)));
   const type = async (query: string) => {
     await act(async () => message.changeText(`@gif_bot ${query}`));
-    await vi.waitFor(() => expect(answers).toHaveProperty(query));
+    await vi.waitFor(() => expect(responses).toHaveProperty(query));
   };
   await type('ко');
   await type('кот');
-  await act(async () => answers.кот!.resolve({ queryId: '2', results: [{ text: 'кот' }] }));
+  await act(async () => responses.кот!.resolve({ queryId: '2', results: [{ text: 'кот' }] }));
   expect(document.body.textContent).toBe('кот');
-  await act(async () => answers.ко!.resolve({ queryId: '1', results: [{ text: 'кофе' }] }));
+  await act(async () => responses.ко!.resolve({ queryId: '1', results: [{ text: 'кофе' }] }));
   expect(document.body.textContent).toBe('кот');
 });

@@ -9,9 +9,9 @@ import { type ChatView, useChatState } from '../../chat-view';
 import { claimReply, sendOrShowError } from '../../sends/send-content';
 import type { ComposerDocument } from '../composer-document';
 
-const TYPING_PAUSE_MS = 400;
-const KNOWN_MS = 5 * 60_000;
-const MOST_KNOWN = 200;
+const DEBOUNCE_MS = 400;
+const CACHE_TTL_MS = 5 * 60_000;
+const MAX_CACHED_BOTS = 200;
 
 interface InlineBot {
   botUserId: string;
@@ -31,21 +31,21 @@ interface InlineBotState {
 const NO_BOT: InlineBotState = { bot: null, query: '', queryId: '', results: [], loading: false };
 
 /** By lower-case username; null if no inline bot has that name. */
-const knownBots = perAccountAndMode(() => new Map<string, { at: number; bot: InlineBot | null }>());
+const getBotCache = perAccountAndMode(() => new Map<string, { at: number; bot: InlineBot | null }>());
 
 async function findInlineBot(username: string): Promise<InlineBot | null> {
-  const known = knownBots();
+  const cache = getBotCache();
   const key = username.toLowerCase();
-  const before = known.get(key);
-  if (before && !isOver(before.at, KNOWN_MS)) return before.bot;
+  const cached = cache.get(key);
+  if (cached && !isOver(cached.at, CACHE_TTL_MS)) return cached.bot;
   let bot: InlineBot | null = null;
   try {
     bot = await fetchInlineBot(username);
   } catch (error) {
     if (isRetriableRequestFailure(error)) return null; // the next keystroke retries
   }
-  if (known.size >= MOST_KNOWN) known.clear();
-  known.set(key, { at: Date.now(), bot });
+  if (cache.size >= MAX_CACHED_BOTS) cache.clear();
+  cache.set(key, { at: Date.now(), bot });
   return bot;
 }
 
@@ -68,11 +68,11 @@ function typedInlineQuery(text: string): { username: string; query: string } | n
 
 /** Returns the bot whose name starts the message, and its results for the rest. */
 export function useInlineBot(message: ComposerDocument): InlineBotState {
-  const mayAsk = useChatState(({ detail, editTarget }) => !editTarget && detail?.type !== 'system');
+  const canQuery = useChatState(({ detail, editTarget }) => !editTarget && detail?.type !== 'system');
   const chatType = useChatState(({ detail }) => (detail?.type === 'direct' ? 'private' : 'group'));
   const text = useSyncExternalStore(message.subscribe, () => {
     const { doc } = message;
-    return mayAsk && typedInlineQuery(doc.text) ? doc.text : null;
+    return canQuery && typedInlineQuery(doc.text) ? doc.text : null;
   });
   const [state, setState] = useState(NO_BOT);
 
@@ -81,20 +81,22 @@ export function useInlineBot(message: ComposerDocument): InlineBotState {
     if (!typed) return setState(NO_BOT);
     const { username, query } = typed;
     let isOutdated = false;
-    const ask = async () => {
+    const runQuery = async () => {
       const bot = await findInlineBot(username);
       if (isOutdated) return;
       if (!bot) return setState(NO_BOT);
       setState((before) => ({
         ...(before.bot?.botUserId === bot.botUserId ? before : NO_BOT),
-        ...{ bot, query, loading: true },
+        bot,
+        query,
+        loading: true,
       }));
-      const answer = await queryInlineBot({ botUserId: bot.botUserId, query, chatType }).catch(() => null);
+      const response = await queryInlineBot({ botUserId: bot.botUserId, query, chatType }).catch(() => null);
       if (isOutdated) return;
-      const { placeholder = bot.placeholder, queryId = '', results = [] } = answer ?? {};
+      const { placeholder = bot.placeholder, queryId = '', results = [] } = response ?? {};
       setState({ bot: { ...bot, placeholder }, query, queryId, results, loading: false });
     };
-    const timer = setTimeout(() => void ask(), TYPING_PAUSE_MS);
+    const timer = setTimeout(() => void runQuery(), DEBOUNCE_MS);
     return () => {
       isOutdated = true;
       clearTimeout(timer);
@@ -110,7 +112,7 @@ export function handleSendInline(
 ) {
   if (!bot) return;
   const { botUserId } = bot;
-  const message = { text, answered: claimReply(view), viaBotUserId: botUserId };
+  const message = { text, replyTo: claimReply(view), viaBotUserId: botUserId };
   void sendOrShowError(view, 'Не удалось отправить сообщение', message);
   if (queryId) void reportInlineChosen({ botUserId, queryId, resultId, query });
 }

@@ -19,11 +19,11 @@ export function useInlineRows(message: ComposerDocument): SuggestionRow[] {
   if (results.length === 0) {
     return query.trim() || !bot.placeholder
       ? []
-      : [{ key: 'hint', draw: () => <Hint text={bot.placeholder} /> }];
+      : [{ key: 'hint', render: () => <Hint text={bot.placeholder} /> }];
   }
   return results.map((result) => ({
     key: result.id,
-    draw: () => <Result {...result} />,
+    render: () => <Result {...result} />,
     onChoose: () => {
       handleSendInline(view, state, result);
       message.replace('');

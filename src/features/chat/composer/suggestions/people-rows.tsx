@@ -16,18 +16,18 @@ import { matchMentions } from './typed-text';
 
 /** Suggests people for the start of a name. `complete` replaces it with a mention. */
 export function mentionRows(
-  begun: string,
+  query: string,
   people: UserSummary[],
   contactsById: Readonly<Record<string, Contact>>,
   complete: (mention: string) => void,
 ): SuggestionRow[] {
-  const found = matchMentions(begun, people, contactsById);
-  const isWhole = found.some((user) => getMentionToken(user)?.toLowerCase() === begun.toLowerCase());
-  return found.map((user) => ({
+  const matches = matchMentions(query, people, contactsById);
+  const isComplete = matches.some((user) => getMentionToken(user)?.toLowerCase() === query.toLowerCase());
+  return matches.map((user) => ({
     key: user.id,
-    draw: () => <MentionedPerson user={user} contact={contactsById[user.id]} />,
+    render: () => <MentionedPerson user={user} contact={contactsById[user.id]} />,
     onChoose: () => complete(`@${getMentionToken(user)} `),
-    completes: !isWhole,
+    completes: !isComplete,
   }));
 }
 

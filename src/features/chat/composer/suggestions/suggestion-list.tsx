@@ -24,8 +24,8 @@ export function SuggestionList({ rows, style }: SuggestionListProps) {
   if (isClosed && rows.length === 0) setClosed(false);
   const isOpen = rows.length > 0 && !isClosed;
   useEscapeKey(isOpen, () => setClosed(true));
-  const marked = useMarkedRow(panel, isOpen, rows);
-  const index = marked ? rows.indexOf(marked) : -1;
+  const highlighted = useHighlightedRow(panel, isOpen, rows);
+  const index = highlighted ? rows.indexOf(highlighted) : -1;
   useEffect(() => {
     if (index >= 0) list.current?.scrollToIndex({ index, viewPosition: 0.5, animated: false });
   }, [index]);
@@ -36,8 +36,8 @@ export function SuggestionList({ rows, style }: SuggestionListProps) {
       <FlatList
         ref={list}
         data={rows}
-        extraData={marked?.key}
-        renderItem={({ item }) => <Row {...item} isMarked={item === marked} />}
+        extraData={highlighted?.key}
+        renderItem={({ item }) => <Row {...item} isHighlighted={item === highlighted} />}
         keyboardShouldPersistTaps="always"
         // A group may have thousands of members.
         initialNumToRender={6}
@@ -51,41 +51,41 @@ export function SuggestionList({ rows, style }: SuggestionListProps) {
 const STEPS: Record<string, 1 | -1> = { ArrowDown: 1, ArrowUp: -1 };
 
 /** Returns the highlighted row, on devices with a keyboard. */
-function useMarkedRow(panel: RefObject<HostInstance | null>, isOpen: boolean, rows: SuggestionRow[]) {
+function useHighlightedRow(panel: RefObject<HostInstance | null>, isOpen: boolean, rows: SuggestionRow[]) {
   /** Chosen with an arrow key since the text last changed. */
   const [chosenKey, setChosenKey] = useState<string | null>(null);
-  const hasKeys = isOpen && isMouseDevice();
+  const hasKeyboard = isOpen && isMouseDevice();
   const choices = rows.filter(({ onChoose }) => onChoose);
-  const marked = hasKeys
+  const highlighted = hasKeyboard
     ? (choices.find(({ key }) => key === chosenKey) ?? choices.find(({ completes }) => completes))
     : undefined;
-  useSuggestionKeys(panel, hasKeys, {
+  useSuggestionKeys(panel, hasKeyboard, {
     press(key) {
       const step = STEPS[key];
       if (step && choices.length > 0) {
-        const next = marked ? choices.indexOf(marked) + step : 0;
+        const next = highlighted ? choices.indexOf(highlighted) + step : 0;
         setChosenKey(choices[Math.min(Math.max(next, 0), choices.length - 1)]!.key);
         return true;
       }
-      if (!marked || (key !== 'Enter' && key !== 'Tab')) return false;
-      marked.onChoose?.();
+      if (!highlighted || (key !== 'Enter' && key !== 'Tab')) return false;
+      highlighted.onChoose?.();
       return true;
     },
     type: () => setChosenKey(null),
   });
-  return marked;
+  return highlighted;
 }
 
-function Row({ draw, onChoose, isMarked }: SuggestionRow & { isMarked: boolean }) {
+function Row({ render, onChoose, isHighlighted }: SuggestionRow & { isHighlighted: boolean }) {
   const styles = useStyles();
-  if (!onChoose) return <View style={styles.row}>{draw()}</View>;
+  if (!onChoose) return <View style={styles.row}>{render()}</View>;
   return (
     <Pressable
       accessibilityRole="button"
-      style={({ pressed }) => [styles.row, (pressed || isMarked) && styles.marked]}
+      style={({ pressed }) => [styles.row, (pressed || isHighlighted) && styles.highlighted]}
       onPress={onChoose}
     >
-      {draw()}
+      {render()}
     </Pressable>
   );
 }
@@ -102,5 +102,5 @@ const useStyles = makeStyles((colors) => ({
     paddingVertical: 4,
     borderRadius: 17, // fits the corners of the bar
   },
-  marked: { backgroundColor: colors.fillSubtle },
+  highlighted: { backgroundColor: colors.fillSubtle },
 }));

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 /** Rendered by the panel only when it comes into view. */
 export interface SuggestionRow {
   key: string;
-  draw(): ReactNode;
+  render(): ReactNode;
   /** Without it, the row is only informative. */
   onChoose?(): void;
   /** Enter chooses the first of these even if no arrow key was used. Text typed in full is sent as it is. */

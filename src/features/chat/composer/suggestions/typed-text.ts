@@ -32,8 +32,8 @@ export function matchMentions(
 }
 
 export function matchBotCommands(typed: string, commands: OfferedCommand[]): OfferedCommand[] {
-  const begun = typed.slice(1).toLowerCase();
+  const prefix = typed.slice(1).toLowerCase();
   return commands.filter(({ command, send }) =>
-    [command, send.slice(1).toLowerCase()].some((name) => name.startsWith(begun)),
+    [command, send.slice(1).toLowerCase()].some((name) => name.startsWith(prefix)),
   );
 }

@@ -3,7 +3,7 @@ import { preloadScripts } from '@/platform/outdated-build';
 import type { ComposerDocument } from '../composer-document';
 import { typedWord } from './typed-text';
 
-const WORD_PAUSE_MS = 1200;
+const DEBOUNCE_MS = 1200;
 const NONE: string[] = [];
 
 /** Suggests emoji for the word being typed at the start of the message, once the user pauses. */
@@ -12,19 +12,19 @@ export function useEmojiSuggestions(message: ComposerDocument): string[] {
   useEffect(() => {
     let word = typedWord(message); // a draft does not count as typing
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const suggest = async (wanted: string) => {
+    const suggest = async (requestedWord: string) => {
       // Loaded lazily: it contains a table of all emoji.
       const search = await preloadScripts(() => import('@/features/emoji/emoji-search')).catch(() => null);
-      if (search && word === wanted) {
-        setEmojis(search.suggestEmojisForWord(wanted).map(({ emoji }) => emoji));
+      if (search && word === requestedWord) {
+        setEmojis(search.suggestEmojisForWord(requestedWord).map(({ emoji }) => emoji));
       }
     };
     const unsubscribe = message.subscribe(() => {
-      const now = typedWord(message);
-      if (now === word) return;
-      word = now;
+      const current = typedWord(message);
+      if (current === word) return;
+      word = current;
       clearTimeout(timer);
-      if (now) timer = setTimeout(suggest, WORD_PAUSE_MS, now);
+      if (current) timer = setTimeout(suggest, DEBOUNCE_MS, current);
       else setEmojis(NONE);
     });
     return () => {

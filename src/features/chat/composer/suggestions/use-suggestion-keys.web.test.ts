@@ -18,16 +18,16 @@ function Field() {
 }
 
 test('a list that opens on its own handles the first key pressed after it appears', async () => {
-  const isActing = (IS_REACT_ACT_ENVIRONMENT: boolean) =>
+  const setActEnvironment = (IS_REACT_ACT_ENVIRONMENT: boolean) =>
     Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT });
   show(createElement(Field));
-  isActing(false); // in a browser, some effects run later
-  const isSeen = new Promise((resolve) =>
+  setActEnvironment(false); // in a browser, some effects run later
+  const isRendered = new Promise((resolve) =>
     new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
   );
   open(true);
-  await isSeen;
-  isActing(true);
+  await isRendered;
+  setActEnvironment(true);
   const key = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
   document.querySelector('textarea')!.dispatchEvent(key);
   expect(press).toHaveBeenCalledWith('ArrowDown');

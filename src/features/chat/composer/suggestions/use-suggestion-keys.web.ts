@@ -9,28 +9,28 @@ export function useSuggestionKeys(
   isOpen: boolean,
   keys: SuggestionKeyHandlers,
 ) {
-  const isOurs = ({ target }: Event) => {
+  const isFromField = ({ target }: Event) => {
     const box = (list.current as unknown as HTMLElement | null)?.parentElement;
     return target instanceof Element && target.matches(FIELDS) && Boolean(box?.contains(target));
   };
   const press = useEffectEvent((event: KeyboardEvent) => {
     const { key, isComposing, keyCode, shiftKey, ctrlKey, altKey, metaKey } = event;
     if (isComposing || keyCode === 229 || shiftKey || ctrlKey || altKey || metaKey) return;
-    if (!isOurs(event) || !keys.press(key)) return;
+    if (!isFromField(event) || !keys.press(key)) return;
     event.preventDefault();
     event.stopPropagation();
   });
   const type = useEffectEvent((event: Event) => {
-    if (isOurs(event)) keys.type();
+    if (isFromField(event)) keys.type();
   });
   // A layout effect: the user may press an arrow key as soon as the list is visible.
   useLayoutEffect(() => {
     if (!isOpen) return;
-    const stops = new AbortController();
+    const controller = new AbortController();
     // Runs before the field itself, which would send the text or move its caret.
-    const early = { capture: true, signal: stops.signal };
-    document.addEventListener('keydown', (event) => press(event), early);
-    document.addEventListener('input', (event) => type(event), early);
-    return () => stops.abort();
+    const options = { capture: true, signal: controller.signal };
+    document.addEventListener('keydown', (event) => press(event), options);
+    document.addEventListener('input', (event) => type(event), options);
+    return () => controller.abort();
   }, [isOpen]);
 }

@@ -1,0 +1,115 @@
+import { ALL_TOPICS, waitUntil } from '../device.ts';
+import { checkUnreadDivider, findUnread } from '../unread-divider.ts';
+import { formatNumber } from '../visibility-tracker.ts';
+import { NO_TOPIC, TOPICS } from '../world.ts';
+import { isInChat, type Step, type StepContext } from './step.ts';
+
+/** Flings on a phone if the distance is long. */
+async function scroll({ device }: StepContext, distance: number) {
+  if (device.isPhone) {
+    const [from, to] = distance > 0 ? [600, 250] : [250, 600];
+    const options = Math.abs(distance) > 1000 ? { steps: 4, stepMs: 8 } : { steps: 8, restMs: 60 };
+    await device.swipe({ x: 120, y: from }, { x: 120, y: to }, options);
+  } else {
+    await device.log.hover();
+    await device.page.mouse.wheel(0, distance);
+  }
+}
+
+export async function goToNewest({ device, log }: StepContext) {
+  log('clicks the button to the newest message, if there is one');
+  const { messages } = device;
+  if (!(await device.clickIfVisible(device.button(/^К последнему сообщению/)))) return;
+  device.markAllRead(messages);
+  await waitUntil(async () => (await device.inView()).includes(messages.at(-1)!), 5000);
+}
+
+/** What the reader does in a chat, and on the way in and out. */
+export const IN_CHAT: Step[] = [
+  {
+    weight: 5,
+    isPossible: ({ device }) => !device.isPhone || device.chat === null,
+    async run({ world, device, devices, random, log }) {
+      const chat = random.pick(world.listedChats.filter((other) => other !== device.chat));
+      log(`opens the ${chat.name}`);
+      const unread = findUnread(chat, devices);
+      await device.openFromList(chat);
+      await checkUnreadDivider(device, devices, unread);
+    },
+  },
+  {
+    weight: 2,
+    isPossible: isInChat,
+    async run({ device, log }) {
+      log('leaves the chat');
+      await device.leave();
+    },
+  },
+  {
+    weight: 6,
+    isPossible: isInChat,
+    async run(context) {
+      const distance = context.random.pick([300, 300, 600, 600, 2500, -300, -2500]);
+      context.log(`scrolls by ${distance}`);
+      await scroll(context, distance);
+    },
+  },
+  {
+    weight: 1,
+    isPossible: (context) => isInChat(context) && !context.device.isPhone,
+    async run({ device, random, log }) {
+      const key = random.pick(['End', 'Home', 'PageDown', 'PageUp']);
+      log(`presses ${key}`);
+      await device.log.focus();
+      await device.page.keyboard.press(key);
+    },
+  },
+  {
+    weight: 2,
+    isPossible: isInChat,
+    run: goToNewest,
+  },
+  {
+    weight: 3,
+    isPossible: ({ device }) => Object.keys(device.chat?.topicIds ?? {}).length > 0,
+    async run({ device, random, log }) {
+      const topic = random.pick([ALL_TOPICS, NO_TOPIC, ...TOPICS]);
+      log(`goes to the topic «${topic}»`);
+      await device.click(device.page.getByRole('tab', { name: new RegExp(`^${topic}`) }));
+    },
+  },
+  {
+    weight: 1,
+    isPossible: (context) => isInChat(context) && context.device.chat!.name !== 'channel',
+    async run({ world, device, log }) {
+      const { messages, topic } = device;
+      const chat = device.chat!;
+      const number = world.nextNumber();
+      log(`writes ${formatNumber(number)}`);
+      const field = device.page.getByRole('textbox', { name: /^(Сообщение$|Написать в )/ }).last();
+      await field.pressSequentially(formatNumber(number));
+      device.markAllRead(messages);
+      await device.click(device.button('Отправить'));
+      if (
+        !(await waitUntil(() => world.findOwn(chat, number, topic === ALL_TOPICS ? NO_TOPIC : topic), 5000))
+      )
+        throw new Error('the message never arrived on the server');
+    },
+  },
+  {
+    weight: 1,
+    isPossible: ({ device }) => !device.isPhone,
+    async run({ world, device, random, log }) {
+      const chat = random.pick(world.listedChats);
+      log(`marks the ${chat.name} as read in the list`);
+      const newestListed = /№(\d+)\./.exec((await device.row(chat).textContent()) ?? '');
+      await device.row(chat).click({ button: 'right' });
+      const items = device.page.getByRole('menuitem');
+      await items.first().waitFor();
+      const { messages } = chat;
+      if (await device.clickIfVisible(items.filter({ hasText: 'Отметить прочитанным' })))
+        device.markAllRead(messages, Number(newestListed?.[1] ?? 0)); // messages sent while the device was offline may still be on their way
+      else await device.page.keyboard.press('Escape');
+    },
+  },
+];
