@@ -44,17 +44,17 @@ const VERSION_CHECK = 'react-native-reanimated/scripts/validate-worklets-version
 const versions = require(VERSION_CHECK)(require('react-native-reanimated/package.json').version);
 if (!versions.ok) throw new Error(versions.message);
 /**
- * Modules that packages import but the web app does not need, with their replacements in `scripts/left-out`.
+ * Modules that packages import but the web app does not need, with their replacements in `scripts/package-stubs`.
  */
-const LEFT_OUT = {
+const STUBS = {
   [VERSION_CHECK]: 'version-check.js',
-  './abstract/frost.js': 'group-signatures.js',
-  './abstract/oprf.js': 'group-signatures.js',
-  '../../vendor/react-helmet-async/lib': 'document-heads.js',
+  './abstract/frost.js': 'frost-oprf.js',
+  './abstract/oprf.js': 'frost-oprf.js',
+  '../../vendor/react-helmet-async/lib': 'helmet.js',
 };
 config.resolver.resolveRequest = (context, name, platform) =>
-  platform === 'web' && Object.hasOwn(LEFT_OUT, name)
-    ? { type: 'sourceFile', filePath: `${__dirname}/scripts/left-out/${LEFT_OUT[name]}` }
+  platform === 'web' && Object.hasOwn(STUBS, name)
+    ? { type: 'sourceFile', filePath: `${__dirname}/scripts/package-stubs/${STUBS[name]}` }
     : context.resolveRequest(context, name, platform);
 
 // These folders are not part of the app, and changes there must not reload it.

@@ -22,7 +22,7 @@ const SOURCES = [
   'package-lock.json',
   'scripts/build-web.mjs',
   'scripts/merge-chunks.mjs',
-  'scripts/left-out',
+  'scripts/package-stubs',
 ];
 
 function hashSources() {
