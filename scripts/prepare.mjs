@@ -4,7 +4,15 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -38,13 +46,16 @@ if (!process.features.require_module) {
   process.exit(status ?? 1);
 }
 
-// The stamp is written last, so an interrupted install is detected and repeated.
-const lockfileHash = createHash('sha256')
-  .update(readFileSync(path.join(root, 'package-lock.json')))
-  .digest('hex');
+// The stamp is written last, so an interrupted install is detected and repeated. The patches are part of it,
+// because an earlier version of a patch can only be removed by installing the package again.
+const hash = createHash('sha256').update(readFileSync(path.join(root, 'package-lock.json')));
+for (const name of readdirSync(path.join(root, 'patches')).sort()) {
+  hash.update(name).update(readFileSync(path.join(root, 'patches', name)));
+}
+const currentHash = hash.digest('hex');
 const installedHash = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
 
-if (installedHash !== lockfileHash) {
+if (installedHash !== currentHash) {
   console.log('Installing packages (this takes a few minutes the first time) …');
   rmSync(stamp, { force: true });
   const npm = spawn('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
@@ -75,7 +86,7 @@ if (installedHash !== lockfileHash) {
       );
     exitWithError(`${errors.trim()}\nInstalling the packages failed. Run the command again to start over.`);
   }
-  writeFileSync(stamp, lockfileHash);
+  writeFileSync(stamp, currentHash);
 }
 
 const patchResult = spawnSync(process.execPath, ['scripts/patch-packages.mjs'], {
@@ -83,7 +94,7 @@ const patchResult = spawnSync(process.execPath, ['scripts/patch-packages.mjs'], 
   stdio: 'inherit',
 });
 if (patchResult.status !== 0) {
-  rmSync(stamp, { force: true }); // an older version of a patch may be applied
+  rmSync(stamp, { force: true }); // someone may have edited the package
   exitWithError('Run the command again to reinstall the packages.');
 }
 
