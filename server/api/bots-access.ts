@@ -6,7 +6,7 @@ import { type Fields, text } from '../core/input.ts';
 import { BOT_PROGRAMS } from '../demo/bots/index.ts';
 import { requireChatAccess } from './chat-access.ts';
 import { getPartnerId } from './chats.ts';
-import { mayReach } from './parental-rules.ts';
+import { canReach } from './parental-rules.ts';
 import { hasBlocked } from './people-summaries.ts';
 
 export type Bot = Pick<Account, 'id' | 'username' | 'displayName' | 'bio'>;
@@ -39,11 +39,11 @@ export function checkMayUseBot(core: Core, userId: string, botId: string, spaceI
 }
 
 /** Whether the user may reach the bot in any shared space. */
-export const mayUseBot = (core: Core, userId: string, botId: string) =>
+export const canUseBot = (core: Core, userId: string, botId: string) =>
   canReachBotIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
 
 const canReachBotIn = (core: Core, userId: string, botId: string, spaceIds: string[]) =>
-  spaceIds.some((id) => mayReach(core, 'messages', userId, botId, id));
+  spaceIds.some((id) => canReach(core, 'messages', userId, botId, id));
 
 function sharedSpaceIds(core: Core, userId: string, botId: string) {
   return core.db

@@ -5,7 +5,7 @@ import type { Core } from '../core/core.ts';
 import { type BotReplies, withButtons } from '../demo/bots/program.ts';
 import { messageStub } from '../demo/stub-text.ts';
 import { type Chat, memberIds } from './chats.ts';
-import { mayWrite } from './messages-rights.ts';
+import { canWrite } from './messages-rights.ts';
 import { storeMessage } from './messages-store.ts';
 
 interface ReplyTarget {
@@ -63,5 +63,5 @@ export function sendBotMessage(
 
 /** Bots have no devices, so they cannot write in a chat with a key. */
 function canSend(core: Core, senderId: string, { chat, isGuest }: ReplyTarget) {
-  return !findActiveKey(core, chat.id) && (isGuest || mayWrite(core, chat.id, senderId));
+  return !findActiveKey(core, chat.id) && (isGuest || canWrite(core, chat.id, senderId));
 }

@@ -77,7 +77,7 @@ export const callEvents: ClientEvents = {
     };
     const obstacle = findObstacle(core, record, chat.spaceId);
     if (obstacle) {
-      const isSecret = !core.directory.mayWrite(conversationId, callerId);
+      const isSecret = !core.directory.canWrite(conversationId, callerId);
       recordCall(core, { ...record, endReason: obstacle, endedAt: record.createdAt }, { isSecret });
       return refuse(obstacle);
     }

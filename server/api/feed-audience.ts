@@ -4,7 +4,7 @@
  */
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
-import { mayReach } from './parental-rules.ts';
+import { canReach } from './parental-rules.ts';
 import { hasBlocked } from './people-summaries.ts';
 
 /** The fields of a message that determine its audience. */
@@ -48,7 +48,7 @@ function findAudienceSpaceIds(core: Core, { senderId, feedToContacts, feedSpaceI
   }
   return shared
     .map(({ spaceId }) => spaceId)
-    .filter((spaceId) => mayReach(core, 'messages', senderId, userId, spaceId));
+    .filter((spaceId) => canReach(core, 'messages', senderId, userId, spaceId));
 }
 
 /** Returns the connected devices that show the post, including its author's. */

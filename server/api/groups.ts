@@ -32,7 +32,7 @@ import {
 } from './membership.ts';
 import { checkBotAccess, checkMayAct } from './messages-rights.ts';
 import { postNotice } from './messages-store.ts';
-import { checkMayJoin, mayJoin } from './parental-rules.ts';
+import { canJoin, checkCanJoin } from './parental-rules.ts';
 import { isAllowed, summarizePeople } from './people-summaries.ts';
 
 const CHANNEL_NAME_PATTERN = /^[A-Za-z0-9_-]{4,32}$/;
@@ -69,7 +69,7 @@ export const groupRoutes = defineRoutes((api) => {
       saveFullAvatar(core, created.id, optionalImage(body, 'avatarFull', 'full'));
       insertMember(core, created, account.id, 'OWNER');
       for (const person of people) {
-        if (person.id === account.id || !mayBeAdded(core, account, person, created)) continue;
+        if (person.id === account.id || !canBeAdded(core, account, person, created)) continue;
         joinSpace(core, spaceId, person);
         insertMember(core, created, person.id, person.isBot ? 'ADMIN' : 'MEMBER');
       }
@@ -107,7 +107,7 @@ export const groupRoutes = defineRoutes((api) => {
       spaceId,
       account.id,
     );
-    const openChats = chats.filter(({ id }) => mayJoin(core, account.id, spaceId, id));
+    const openChats = chats.filter(({ id }) => canJoin(core, account.id, spaceId, id));
     return { conversations: openChats.map(describeForNonMembers) };
   });
 
@@ -257,7 +257,7 @@ function describeForNonMembers(chat: Chat) {
 }
 
 /** When a group is created, users whose privacy rules forbid it are left out. */
-function mayBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
+function canBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
   if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
   if (person.isBot) {
     checkBotAccess(core, person.id, chat.spaceId);
@@ -351,7 +351,7 @@ function checkChannelName(core: Core, username: string) {
 
 function join(core: Core, chat: Chat, account: Account) {
   if (isMember(core, chat.id, account.id)) return { status: 'joined' };
-  checkMayJoin(core, account.id, chat.spaceId, chat.id);
+  checkCanJoin(core, account.id, chat.spaceId, chat.id);
   if (!chat.joinRequestsEnabled) {
     addToChat(core, chat, account);
     return { status: 'joined' };

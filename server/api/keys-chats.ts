@@ -31,7 +31,7 @@ const KEY_IDS_PATTERN = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
 export const chatKeyRoutes = defineRoutes((api) => {
   api.get('/conversations/:id/e2e', ({ core, account, params: { id } }) => {
     const chat = core.directory.chat(id);
-    if (!chat || !core.directory.mayWrite(id, account.id)) checkMember(core, id, account);
+    if (!chat || !core.directory.canWrite(id, account.id)) checkMember(core, id, account);
     const active = findActiveKey(core, id);
     return {
       keyVersion: active?.keyVersion ?? null,

@@ -47,7 +47,7 @@ export function checkMayWrite(
   else checkMayUseSpace(core, userId, chat);
 }
 
-export function mayWrite(core: Core, conversationId: string, userId: string) {
+export function canWrite(core: Core, conversationId: string, userId: string) {
   const chatAccess = findChatAccess(core, conversationId, userId);
   return !!chatAccess && isPermitted(() => checkMayWrite(core, chatAccess, null, { isDryRun: true }));
 }

@@ -116,10 +116,10 @@ export const messageRoutes = defineRoutes((api) => {
 
   api.delete('/conversations/:id/messages/:messageId', ({ core, account, params }) => {
     const { chatAccess, message } = requireMessageAccess(core, params, account.id, { excludeDeleted: true });
-    const mayDelete =
+    const canDelete =
       message.senderId === account.id ||
       (chatAccess.chat.kind === 'channel' && isOwnerOrAdmin(chatAccess, 'delete_messages'));
-    if (!mayDelete) throw fail(403, 'only the author may delete a message');
+    if (!canDelete) throw fail(403, 'only the author may delete a message');
     deleteMessages(core, chatAccess.chat, [message]);
   });
 

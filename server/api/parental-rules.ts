@@ -3,7 +3,7 @@
  * message, call and invitation, because guardians may change their minds.
  *
  *   checkMayReach(core, senderId, receiverId, spaceId);             // throws 403, and asks the guardians
- *   if (!mayReach(core, 'calls', callerId, calleeId, spaceId)) …    // asks no one
+ *   if (!canReach(core, 'calls', callerId, calleeId, spaceId)) …    // asks no one
  */
 
 import type { PrivacyField, PrivacySettings } from '../../src/model/types/people';
@@ -33,7 +33,7 @@ function getVerdict(core: Core, userId: string, otherId: string, spaceId: string
 }
 
 /** Does not ask the guardians. */
-export function mayReach(core: Core, reach: Reach, fromId: string, toId: string, spaceId: string) {
+export function canReach(core: Core, reach: Reach, fromId: string, toId: string, spaceId: string) {
   // A child may invite everyone it may write to.
   const ownReach = reach === 'calls' ? reach : 'messages';
   return (
@@ -84,11 +84,11 @@ export function checkMayUseSpace(core: Core, userId: string, { kind, spaceId }: 
 }
 
 /** Children join by link, invitation or open group only where a guardian is owner or administrator. */
-export function checkMayJoin(core: Core, userId: string, spaceId: string, conversationId?: string) {
-  if (!mayJoin(core, userId, spaceId, conversationId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+export function checkCanJoin(core: Core, userId: string, spaceId: string, conversationId?: string) {
+  if (!canJoin(core, userId, spaceId, conversationId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
-export const mayJoin = (core: Core, userId: string, spaceId: string, conversationId?: string) =>
+export const canJoin = (core: Core, userId: string, spaceId: string, conversationId?: string) =>
   !findChild(core, userId) || isManagedByGuardian(core, userId, spaceId, conversationId);
 
 /** Returns the values a child sees in place of the privacy settings that its guardians control. */

@@ -13,7 +13,7 @@ import type {
 import { avatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { onlineUserIds } from '../core/presence.ts';
-import { getLockedPrivacy, mayReach, type Reach } from './parental-rules.ts';
+import { canReach, getLockedPrivacy, type Reach } from './parental-rules.ts';
 
 /** Anything strangers could misuse is limited to contacts until the user changes it. */
 const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
@@ -166,7 +166,7 @@ export function isAllowed(core: Core, field: Reach, ownerId: string, viewerId: s
   if (ownerId === viewerId) return true;
   const [owner] = readPeople(core, viewerId, [ownerId]);
   if (!owner || owner.hasBlockedViewer || !isAllowedByPrivacy(owner, viewerId, field)) return false;
-  return mayReach(core, field, viewerId, ownerId, spaceId);
+  return canReach(core, field, viewerId, ownerId, spaceId);
 }
 
 /** Does the same for many viewers at once. */

@@ -30,7 +30,7 @@ import { perServer } from '../core/memory.ts';
 import { changePresenceAudience } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
-import { countUsers, mayUseBot } from './bots-access.ts';
+import { canUseBot, countUsers } from './bots-access.ts';
 import { chatPartnerIds } from './chats.ts';
 import { canJoinMoreSpaces, checkSpaceMember, getSpaceRole } from './membership.ts';
 import { getLockedPrivacy } from './parental-rules.ts';
@@ -170,7 +170,7 @@ function search(core: Core, account: Account, query: Record<string, string | und
   }
   return people
     .filter(({ id, isBot }) => found.has(id) && isReachable(core, account, id, isBot === 1, spaceId))
-    .filter(({ id }) => query.forInvite !== 'true' || mayInvite(core, account, id, spaceId))
+    .filter(({ id }) => query.forInvite !== 'true' || canInvite(core, account, id, spaceId))
     .slice(0, MAX_RESULTS)
     .map(({ id }) => id);
 }
@@ -211,7 +211,7 @@ function isReachable(core: Core, account: Account, id: string, isBot: boolean, s
   );
 }
 
-function mayInvite(core: Core, account: Account, id: string, spaceId = LEGACY_SPACE_ID) {
+function canInvite(core: Core, account: Account, id: string, spaceId = LEGACY_SPACE_ID) {
   if (!isAllowed(core, 'groupInvites', id, account.id, spaceId)) return false;
   if (spaceId === LEGACY_SPACE_ID || getSpaceRole(core, spaceId, id)) return true;
   return isAllowed(core, 'spaceInvites', id, account.id, spaceId) && canJoinMoreSpaces(core, id);
@@ -229,7 +229,7 @@ function listBots(core: Core, account: Account, query: Fields, exceptId = '') {
       'SELECT id FROM accounts WHERE isBot = 1 AND deletedAt IS NULL AND id <> ? ORDER BY createdAt, id',
       exceptId,
     )
-    .filter(({ id }) => mayUseBot(core, account.id, id));
+    .filter(({ id }) => canUseBot(core, account.id, id));
   const page = bots.slice(offset, offset + limit).map(({ id }) => id);
   const people = summarizePeople(core, account.id, page);
   return {

@@ -5,7 +5,7 @@ import { notifyAccountDeleted } from '../core/presence.ts';
 import { chatPartnerIds, findAcquaintanceIds, findChat, memberIds, revealedDevices } from './chats.ts';
 import { deleteChat, deleteSpace, leaveChat, leaveSpace } from './membership.ts';
 import { startMessageCleanup } from './messages-expiry.ts';
-import { mayWrite } from './messages-rights.ts';
+import { canWrite } from './messages-rights.ts';
 import { notify } from './messages-store.ts';
 import { leaveFamily } from './parental-store.ts';
 import { filterAllowed, isAllowedByPrivacy, readPeople } from './people-summaries.ts';
@@ -19,7 +19,7 @@ export function registerDirectory(core: Core) {
       return chat ? { id, kind: chat.kind, isOpen: chat.isOpen === 1 } : null;
     },
     memberIds: (id) => memberIds(core, id),
-    mayWrite: (id, userId) => mayWrite(core, id, userId),
+    canWrite: (id, userId) => canWrite(core, id, userId),
     chatIdsOf: (userId) =>
       db
         .all<{ id: string }>(

@@ -118,7 +118,7 @@ export function notifyScheduledChange(
 }
 
 /** Whether this is a group or channel with comments. */
-export function mayHaveDiscussion(chat: Chat) {
+export function canHaveDiscussion(chat: Chat) {
   return isGroup(chat) && chat.discussionsEnabled === 1;
 }
 
@@ -144,7 +144,7 @@ export function postScheduled(
       threadId: scheduled.threadId,
     });
     notifyBots(core, message);
-    if (scheduled.enableDiscussion && mayHaveDiscussion(chatAccess.chat)) {
+    if (scheduled.enableDiscussion && canHaveDiscussion(chatAccess.chat)) {
       openDiscussion(core, chatAccess.chat, message, senderId);
     }
     core.events.sendToAccount(senderId, 'scheduled_message.sent', {

@@ -12,9 +12,9 @@ import { describeMessage } from './messages-envelopes.ts';
 import { readEncryptedText, readSender } from './messages-input.ts';
 import { checkMayWrite } from './messages-rights.ts';
 import {
+  canHaveDiscussion,
   describeScheduled,
   findScheduled,
-  mayHaveDiscussion,
   notifyScheduledCanceled,
   notifyScheduledChange,
   postDueMessages,
@@ -185,6 +185,6 @@ function readRepeat(body: Fields): Repeat {
 
 function readDiscussion(chat: Chat, body: Fields) {
   if (!flag(body, 'enableDiscussion', false)) return 0;
-  if (!mayHaveDiscussion(chat)) throw fail(400, 'discussions_not_available');
+  if (!canHaveDiscussion(chat)) throw fail(400, 'discussions_not_available');
   return 1;
 }

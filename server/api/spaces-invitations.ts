@@ -10,7 +10,7 @@ import { defineRoutes } from '../core/routes.ts';
 import { findInviteLink, getInviteToken, resetInviteToken } from './invite-links.ts';
 import { canJoinMoreSpaces, canManageSpace, getSpaceRole, joinSpace } from './membership.ts';
 import { notify } from './messages-store.ts';
-import { checkMayJoin } from './parental-rules.ts';
+import { checkCanJoin } from './parental-rules.ts';
 import { isAllowed } from './people-summaries.ts';
 import { checkCanManageSpace, findSpace } from './spaces.ts';
 
@@ -61,7 +61,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
 
   api.post('/space-join-requests/:id/accept', ({ core, account, params }) => {
     const request = requirePendingRequest(core, params.id, account.id);
-    checkMayJoin(core, account.id, request.spaceId);
+    checkCanJoin(core, account.id, request.spaceId);
     core.db.transaction(() => {
       joinSpace(core, request.spaceId, account);
       setStatus(core, request.id, 'ACCEPTED');
@@ -107,7 +107,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
     const { targetId, revokedAt } = findInviteLink(core, params.token);
     if (revokedAt) throw fail(404, 'no such link');
     const space = findSpace(core, targetId);
-    checkMayJoin(core, account.id, space.id);
+    checkCanJoin(core, account.id, space.id);
     core.db.transaction(() => joinSpace(core, space.id, account));
   });
 });

@@ -18,7 +18,7 @@ export interface Directory {
   chat(conversationId: string): ChatInfo | null;
   /** Current members; for a comment thread, everyone who has written or read in it. */
   memberIds(conversationId: string): string[];
-  mayWrite(conversationId: string, userId: string): boolean;
+  canWrite(conversationId: string, userId: string): boolean;
   /** All chats the user is a member of. */
   chatIdsOf(userId: string): string[];
   /** Devices that hide the chat's space. They receive nothing about the chat. */
@@ -44,7 +44,7 @@ export function createDirectory(): Directory {
   return {
     chat: () => null,
     memberIds: () => [],
-    mayWrite: () => false,
+    canWrite: () => false,
     chatIdsOf: () => [],
     hidingDeviceIds: () => [],
     isHiddenOn: () => false,

@@ -73,7 +73,7 @@ const typingChats = perServer(() => new Map<string, Set<string>>());
 
 /** Returns false if the user may not write there. */
 export function startTyping(core: Core, userId: string, conversationId: string) {
-  if (!core.directory.mayWrite(conversationId, userId)) return false;
+  if (!core.directory.canWrite(conversationId, userId)) return false;
   const chats = typingChats(core).get(userId) ?? new Set<string>();
   typingChats(core).set(userId, chats.add(conversationId));
   notifyTyping(core, userId, conversationId, true);

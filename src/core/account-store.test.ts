@@ -21,7 +21,7 @@ beforeEach(() => {
   setActiveAccountScope('anna');
 });
 
-test('the decoy PIN switches a store to the decoy world, and drafts come back with the real one', () => {
+test('the decoy PIN switches a store to decoy mode, and drafts come back with the real one', () => {
   const close = openAccountStores();
   useNotes.setState({ drafts: { chat: 'Привет' } });
   getMemory().requests = 1;
@@ -46,7 +46,7 @@ test('a store that is created later loads its data, too', async () => {
   close();
 });
 
-test('the next user finds empty stores, even if the last one signed out in the decoy world', () => {
+test('the next user finds empty stores, even if the last one signed out in decoy mode', () => {
   useNotes.setState({ shown: ['real'], drafts: { chat: 'Привет' } });
   setDecoyMode(true);
   setActiveAccountScope('boris');
@@ -100,7 +100,7 @@ test('an error in one cleanup does not keep other stores from being emptied', ()
   expect(useLast.getState().text).toBe('');
 });
 
-test('a result is late once the account or world has changed, even if it has changed back', () => {
+test('a result is late once the account or mode has changed, even if it has changed back', () => {
   const changes = [
     () => [setDecoyMode(true), setDecoyMode(false)],
     () => [setActiveAccountScope('boris'), setActiveAccountScope('anna')],

@@ -7,7 +7,7 @@ import { persistAcrossReload } from './reload-state';
 const log = createDevLogger('account-store');
 
 interface AccountStoreOptions<State> {
-  /** Fills the empty store with the data of the current account and world. */
+  /** Fills the empty store with the data of the current account and mode. */
   load?(store: StoreApi<State>): unknown;
   /**
    * Fields that exist nowhere else: set aside while the decoy chats are shown, and restored with the real
@@ -49,8 +49,8 @@ const runStepForAll = (step: keyof AccountResource) => {
 };
 
 /**
- * Creates a store for the data of one user. It resets automatically when the account changes or the PIN opens
- * the other world (the real chats or the decoy ones).
+ * Creates a store for the data of one user. It resets automatically when the account changes, or the mode: a
+ * PIN opens the real chats or the decoy ones.
  *
  * `initialize` runs again on each reset: its local variables, such as a running request, are dropped as well,
  * and late responses can no longer change the store. So keep subscriptions outside the store, and read its
@@ -61,7 +61,7 @@ export function createAccountStore<State extends object>(
   initialize: StateCreator<State>,
   { load, keep = [], reload }: AccountStoreOptions<State> = {},
 ): UseBoundStore<StoreApi<State>> {
-  /** The store API of the current account and world. Changes through earlier ones are ignored. */
+  /** The store API of the current account and mode. Changes through earlier ones are ignored. */
   let currentApi: StoreApi<State>;
   let suspendedState: Partial<State> = {};
 
@@ -70,7 +70,7 @@ export function createAccountStore<State extends object>(
       ...api,
       setState: (...change: unknown[]) => {
         if (guardedApi === currentApi) (api.setState as (...change: unknown[]) => void)(...change);
-        else log('ignored a late change to an earlier account or world');
+        else log('ignored a late change to an earlier account or mode');
       },
     };
     currentApi = guardedApi;
@@ -115,7 +115,7 @@ const pick = <State extends object>(state: Partial<State>, fields: readonly (key
   Object.fromEntries(fields.map((field) => [field, state[field]])) as Partial<State>;
 
 /**
- * Creates memory outside the stores that belongs to one account and world, such as a cache or a running
+ * Creates memory outside the stores that belongs to one account and mode, such as a cache or a running
  * request. Get it once at the start of an operation: late results then end up where nothing reads them. `end`
  * stops timers.
  */
@@ -126,7 +126,7 @@ export function perAccountAndMode<Memory extends object>(
   return createScopedMemory(createMemory, end, true);
 }
 
-/** Like `perAccountAndMode`, but for what both worlds of an account share, such as keys. */
+/** Like `perAccountAndMode`, but for what both modes of an account share, such as keys. */
 export function perAccount<Memory extends object>(
   createMemory: () => Memory,
   end?: (memory: Memory) => void,
@@ -152,7 +152,7 @@ function createScopedMemory<Memory extends object>(
   };
 }
 
-/** Loads all stores, now and after each change of world, until the returned function is called. */
+/** Loads all stores, now and after each change of mode, until the returned function is called. */
 export function openAccountStores(): () => void {
   isOpen = true;
   runStepForAll('load'); // a store that fails to load stays empty; the screens that need it try again

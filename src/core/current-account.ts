@@ -34,17 +34,17 @@ export function setDecoyMode(isOn: boolean) {
   modeChanges.emit();
 }
 
-/** Fires when the PIN opens the other world: the real chats or the decoy ones. */
+/** Fires when the mode changes: a PIN has opened the real chats or the decoy ones. */
 export const onDecoyModeChange = modeChanges.on;
 
-/** Returns a function that reports whether the account and world have stayed the same since this call. */
+/** Returns a function that reports whether the account and mode have stayed the same since this call. */
 export function createAccountCheck(): () => boolean {
   const isSameSignIn = createSignInCheck();
   const initialCount = modeChangeCount;
   return () => isSameSignIn() && modeChangeCount === initialCount;
 }
 
-/** A response that arrived after the account or world had changed. */
+/** A response that arrived after the account or mode had changed. */
 export class AccountChangedError extends Error {
   constructor() {
     super('The account has changed since the request');
@@ -62,10 +62,10 @@ const createGuard = (isUnchanged: () => boolean) => () => {
  */
 export const createSignInGuard = (): (() => void) => createGuard(createSignInCheck());
 
-/** Like `createSignInGuard`, but also throws when the world has changed: real and decoy chats must not mix. */
+/** Like `createSignInGuard`, but also throws when the mode has changed: real and decoy chats must not mix. */
 export const createAccountGuard = (): (() => void) => createGuard(createAccountCheck());
 
-/** Waits for a response and rejects if the account or world has changed in the meantime. */
+/** Waits for a response and rejects if the account or mode has changed in the meantime. */
 export async function rejectIfAccountChanged<T>(promise: Promise<T>): Promise<T> {
   const guard = createAccountGuard();
   const result = await promise;

@@ -8,7 +8,7 @@ const callWorker = createWorkerCalls<WorkerResponse & { bytes: Uint8Array }>(
 
 async function runTask(task: RecordTask): Promise<Uint8Array> {
   const bytes = toTransferableBytes(task.bytes);
-  return (await callWorker({ ...task, bytes }, { given: [bytes.buffer] })).bytes;
+  return (await callWorker({ ...task, bytes }, { transfer: [bytes.buffer] })).bytes;
 }
 
 export const encryptRecord = (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>

@@ -18,7 +18,7 @@ export interface SnapshotPaint {
   hasMoreNewer: boolean;
   unreadAnchorSequence: string | null;
   unreadAnchorPending: boolean;
-  isPlaceGuessed?: boolean;
+  isAnchorEstimated?: boolean;
   unreadCount: number;
 }
 
@@ -35,7 +35,7 @@ interface Entry {
 }
 
 const STORE_PREFIX = 'chatOpen:';
-const SNAPSHOT_FORMAT_VERSION = 3;
+const SNAPSHOT_FORMAT_VERSION = 4;
 const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;

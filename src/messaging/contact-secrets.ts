@@ -41,7 +41,7 @@ interface EncryptedValue {
 interface ContactSecret {
   getEncrypted(contact: Contact): EncryptedValue;
   getDecrypted(contact: Contact): string | null;
-  fields(encrypted: EncryptedValue, value: string | null): Partial<Contact>;
+  toContactFields(encrypted: EncryptedValue, value: string | null): Partial<Contact>;
   encrypt(contactId: string, version: number, value: string): Promise<string>;
   decrypt(contactId: string, ciphertext: string): Promise<string | null>;
   send(contactId: string, ciphertext: string | null): Promise<EncryptedValue>;
@@ -58,7 +58,7 @@ export const aliasSecret: ContactSecret = {
     version: contact.aliasVersion ?? 0,
   }),
   getDecrypted: (contact) => contact.displayAlias ?? null,
-  fields: ({ ciphertext, version }, value) => ({
+  toContactFields: ({ ciphertext, version }, value) => ({
     aliasCiphertext: ciphertext,
     aliasVersion: version,
     displayAlias: value,
@@ -80,7 +80,7 @@ export const noteSecret: ContactSecret = {
     version: contact.noteVersion ?? 0,
   }),
   getDecrypted: (contact) => contact.displayNote ?? null,
-  fields: ({ ciphertext, version }, value) => ({
+  toContactFields: ({ ciphertext, version }, value) => ({
     noteCiphertext: ciphertext,
     noteVersion: version,
     displayNote: value,
@@ -102,7 +102,7 @@ export const photoSecret: ContactSecret = {
     version: contact.photoVersion ?? 0,
   }),
   getDecrypted: (contact) => contact.customPhotoUri ?? null,
-  fields: ({ ciphertext, version }, value) => ({
+  toContactFields: ({ ciphertext, version }, value) => ({
     photoCiphertext: ciphertext,
     photoVersion: version,
     customPhotoUri: value,
@@ -163,7 +163,7 @@ async function createDecrypter(
 
   return async (contact) => {
     const encrypted = secret.getEncrypted(contact);
-    return secret.fields(encrypted, await decryptValue(contact, encrypted));
+    return secret.toContactFields(encrypted, await decryptValue(contact, encrypted));
   };
 }
 

@@ -71,7 +71,7 @@ test.each([
 test('messages the user has read do not become unread again before the server receives the read mark', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({}));
-  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: false });
+  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isSent: false });
   setOwnUserId('me');
   const unread = async (revision: string, lastMessageSequence: string, ...senders: string[]) => {
     const messages = senders.map((senderId, index) => ({ senderId, sequence: String(10 + index) }));
@@ -87,8 +87,8 @@ test('messages the user has read do not become unread again before the server re
 test('a pushed count is ignored until the server has received the read mark', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ unreadCount: 1 }));
-  const unreadAfter = async (isTold: boolean) => {
-    await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold });
+  const unreadAfter = async (isSent: boolean) => {
+    await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isSent });
     const { revision } = await applyPushCounts([
       { conversationId: 'chat', unreadCount: 4, inboxRevision: '2' },
     ]);

@@ -34,7 +34,7 @@ test('two tabs that changed the same message at the same time do not deadlock', 
   // Back online: both tabs send their pending changes, and each finds the other's.
   const flushes = tabs.map((tab) => tab.flushPendingOperations());
   await vi.waitFor(async () => expect((await navigator.locks.query()).pending).toHaveLength(2));
-  await Promise.all(tabs.map((tab, index) => tab.runInChangeOrder('message', changes[index]!.arrived)));
+  await Promise.all(tabs.map((tab, index) => tab.runInChangeOrder('message', changes[index]!.confirm)));
   await Promise.all(flushes);
 });
 

@@ -136,7 +136,7 @@ test('a vote is sent before the end of its poll, however long the connection was
       conversationId: 'c',
       targetId: 'm',
       payload: { emoji: '✅', attachmentId },
-    }).waits();
+    }).sendLater();
   }
   await queueMessageEdit('c', 'm', 'x');
   respond = (path) => (path.includes('reactions') ? new TypeError('device offline') : {});

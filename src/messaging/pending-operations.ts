@@ -94,27 +94,27 @@ export interface QueuedChange {
    * The server has accepted the change: removes it and the older ones it replaces. Newer ones may be queued
    * by now.
    */
-  arrived(): Promise<void>;
+  confirm(): Promise<void>;
   /**
    * The server could not be reached: the change is sent with the rest of the queue. Resolves with false if
    * the device has not stored it.
    */
-  waits(): Promise<boolean>;
+  sendLater(): Promise<boolean>;
   /**
    * Sends the change through the queue if the server would otherwise refuse pending votes after it. Resolves
    * with whether it does.
    */
-  follows(): Promise<boolean>;
+  sendAfterVotes(): Promise<boolean>;
   /** Removes the change after the server has refused it. */
-  forget(): Promise<void>;
+  discard(): Promise<void>;
 }
 
 /** For changes in the decoy chats, which are never sent. */
 export const DECOY_CHANGE: QueuedChange = {
-  arrived: async () => {},
-  waits: async () => true,
-  follows: async () => true,
-  forget: async () => {},
+  confirm: async () => {},
+  sendLater: async () => true,
+  sendAfterVotes: async () => true,
+  discard: async () => {},
 };
 
 async function closesPollWithPendingVotes({ targetId, ...change }: Change): Promise<boolean> {
@@ -162,13 +162,13 @@ export function queueChange(change: Change): QueuedChange {
     return true;
   }
   return {
-    forget,
-    async arrived() {
+    discard: forget,
+    async confirm() {
       await deleteOlder();
       await forget();
     },
-    waits,
-    async follows() {
+    sendLater: waits,
+    async sendAfterVotes() {
       if (!(await closesPollWithPendingVotes(change)) || !(await waits())) return false;
       void flushPendingOperations();
       return true;
@@ -177,7 +177,7 @@ export function queueChange(change: Change): QueuedChange {
 }
 
 async function queue(change: Change): Promise<void> {
-  await queueChange(change).waits();
+  await queueChange(change).sendLater();
 }
 
 export const queueReactionSet = (conversationId: string, messageId: string, emoji: string) =>
@@ -320,7 +320,7 @@ export async function flushPendingOperations(): Promise<void> {
     await deleteDoneOperations();
     for (let operation = await next(); operation; operation = await next()) {
       if (flush !== accountFlush()) return; // this change is sent by the next user's own flush
-      if (!(await settle(operation))) break;
+      if (!(await sendInOrder(operation))) break;
     }
   } catch (error) {
     log('reading the queue failed', { error: String(error) }); // the next attempt retries
@@ -336,7 +336,7 @@ export const onQueuedChangeRejected = (listener: (operation: PendingOperation) =
   rejections.on('refused', listener);
 
 /** Returns false if the change has to be retried. */
-async function settle(pending: PendingOperation): Promise<boolean> {
+async function sendInOrder(pending: PendingOperation): Promise<boolean> {
   const { operationId } = pending;
   const sendIfWaiting = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
@@ -362,7 +362,7 @@ async function send(operation: PendingOperation): Promise<boolean> {
     }
     log('the server rejected a change', { kind, error: String(error) });
     await deletePendingOperation(operationId);
-    rejections.tell('refused', operation);
+    rejections.emit('refused', operation);
     return true;
   }
   await deleteReplacedChanges(operation, operationId);

@@ -16,7 +16,7 @@ test.each([new ApiError(500), new ApiError(504), new TimeoutError(20_000)])(
       return {} as never;
     });
     const marks = ['broken', 'too', 'sound'].map((conversationId) => ({ conversationId, sequence: '5' }));
-    await advanceOwnReadMarks(marks, { isTold: false });
+    await advanceOwnReadMarks(marks, { isSent: false });
     for (let attempt = 0; attempt < 3; attempt++) await sendReadMarks();
     expect(sentChats).toEqual(['sound']);
   },

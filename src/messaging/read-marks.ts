@@ -76,5 +76,5 @@ async function sendMark(mark: OwnReadMark, checkSignIn: () => void): Promise<voi
     if (isRetriableRequestFailure(error)) throw error;
     // The chat no longer exists, or the user has left it: the mark is not needed.
   }
-  await advanceOwnReadMarks([mark], { isTold: true }, getAccountDb());
+  await advanceOwnReadMarks([mark], { isSent: true }, getAccountDb());
 }

@@ -15,10 +15,10 @@ export type * from './notification-types';
 export const REQUESTS_PERMISSION_AT_SIGN_IN = true;
 
 /** Sets the function that decides whether a notification is shown while the app is in the foreground. */
-export function setForegroundNotificationFilter(mayShow: (data: NotificationData) => Promise<boolean>) {
+export function setForegroundNotificationFilter(shouldShow: (data: NotificationData) => Promise<boolean>) {
   Notifications.setNotificationHandler({
     handleNotification: async ({ request }) => {
-      const shown = await mayShow(request.content.data ?? {});
+      const shown = await shouldShow(request.content.data ?? {});
       return {
         shouldShowBanner: shown,
         shouldShowList: shown,
@@ -83,8 +83,8 @@ export function dismissNotification(id: string): Promise<void> {
 
 /** With 0, the package dismisses all notifications. While there are any, the old number stays. */
 export async function setBadge(count: number): Promise<void> {
-  const mayClear = count > 0 || (await Notifications.getPresentedNotificationsAsync()).length === 0;
-  if (mayClear) await Notifications.setBadgeCountAsync(count);
+  const canClear = count > 0 || (await Notifications.getPresentedNotificationsAsync()).length === 0;
+  if (canClear) await Notifications.setBadgeCountAsync(count);
 }
 
 export function onNotificationReceived(listener: (data: NotificationData) => void): () => void {

@@ -131,7 +131,7 @@ export async function openStoredFile(name: string): Promise<OpenFile> {
       isWriter = true;
       const copy = toTransferableBytes(bytes);
       const request: FileRequest = { op: 'write', name, offset, bytes: copy };
-      size = (await sendRequest(request, { given: [copy.buffer] })).size!;
+      size = (await sendRequest(request, { transfer: [copy.buffer] })).size!;
       updateFile(name, size);
     },
     async close() {

@@ -24,7 +24,7 @@ test('a worker that the browser lost during its start is terminated, and another
   const start = vi.fn(() => workers[start.mock.calls.length - 1] as unknown as Worker);
   const callWorker = createWorkerCalls<{ id: number; bytes: Uint8Array }>(start);
   const bytes = new Uint8Array([7]);
-  const response = callWorker({ bytes }, { given: [bytes.buffer] });
+  const response = callWorker({ bytes }, { transfer: [bytes.buffer] });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(workers.map(({ terminate }) => terminate.mock.calls.length)).toEqual([1, 0]);
   expect(start).toHaveBeenCalledTimes(2);

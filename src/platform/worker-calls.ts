@@ -11,7 +11,7 @@ export interface WorkerResponse {
 
 interface CallOptions {
   /** Transferred instead of copied, so the page can no longer use it. */
-  given?: Transferable[];
+  transfer?: Transferable[];
   onProgress?(progress: number): void;
 }
 
@@ -83,7 +83,7 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     return newWorker;
   }
 
-  return (request: object, { given: transfer = [], onProgress }: CallOptions = {}): Promise<Response> => {
+  return (request: object, { transfer = [], onProgress }: CallOptions = {}): Promise<Response> => {
     worker ??= startWorker();
     const id = ++lastId;
     const message = { ...request, id };

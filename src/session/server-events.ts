@@ -20,8 +20,8 @@ export const onServerEventAlways = unfilteredEvents.on;
 export function emitServerEvent(name: string, payload: unknown) {
   const event = parseServerEvent(name as keyof ServerEvents, payload);
   if (!event) return;
-  unfilteredEvents.tell(name as keyof ServerEvents, event);
-  if (!isDecoyMode()) events.tell(name as keyof ServerEvents, event);
+  unfilteredEvents.emit(name as keyof ServerEvents, event);
+  if (!isDecoyMode()) events.emit(name as keyof ServerEvents, event);
 }
 
 /** Events of the channel itself. */
@@ -37,7 +37,7 @@ interface ChannelEvents {
 
 const channel = createEventHub<ChannelEvents>('channel');
 export const onChannelEvent = channel.on;
-export const emitChannelEvent = channel.tell;
+export const emitChannelEvent = channel.emit;
 
 /**
  * For retrying what failed offline. Listens to both events: the channel does not notice short interruptions,

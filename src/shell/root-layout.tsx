@@ -78,7 +78,7 @@ function AppRootLayout() {
 /**
  * No screen requests anything before the session is known, and a signed-in app renders nothing before the
  * lock state has been read. The key changes with the decoy mode, so that no open menu, sheet or screen of one
- * world remains in the other. App-wide dialogs wait behind the lock: a window opened after it would cover it.
+ * mode remains in the other. App-wide dialogs wait behind the lock: a window opened after it would cover it.
  */
 function LockedScreens() {
   const styles = useStyles();

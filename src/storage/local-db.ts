@@ -61,7 +61,7 @@ const activeScope = () => getActiveAccountScope() || 'anonymous';
 const getFileName = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.db`;
 
 /**
- * Returns the database of the current world: that of the signed-in account or, behind the decoy PIN, an
+ * Returns the database of the current mode: that of the signed-in account or, behind the decoy PIN, an
  * in-memory one that holds the decoy chats and is dropped with them. Call it again for each operation:
  * results for chats that are no longer displayed are rejected, so they cannot mix with the others.
  */

@@ -246,7 +246,7 @@ test('calls of a hidden space do not come back with a page requested earlier', a
   const refreshed = store().refresh();
   await vi.waitFor(() => expect(server.pages).toBe(1));
   server.calls = [];
-  chatRemovals.tell('chats', new Set(['chat']));
+  chatRemovals.emit('chats', new Set(['chat']));
   release();
   await refreshed;
   expect([listIds(), await listLocalCalls()]).toEqual([[], []]);

@@ -127,7 +127,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       storeSecret(secret, userId, get().contactsById[userId], value),
     );
     lists.outdate();
-    change(userId, secret.fields(sealed, value));
+    change(userId, secret.toContactFields(sealed, value));
     try {
       await secret.writeCache(userId, { value, version: sealed.version });
       const contact = get().contactsById[userId];

@@ -86,8 +86,8 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
   const allComplete = [...byChat.keys()].every((id) => complete.has(id));
   const onlyCounts = byChat.size === 0 && previews.length === 0;
   // If messages are missing here, the server must be queried whatever the counts say.
-  const mayTrustCounts = byChat.size > 0 ? allComplete : onlyCounts;
-  const hint = data.hintRevision || (mayTrustCounts ? countHint : undefined);
+  const canTrustCounts = byChat.size > 0 ? allComplete : onlyCounts;
+  const hint = data.hintRevision || (canTrustCounts ? countHint : undefined);
   const { status, changed } = await runInboxSync('push', hint, previews);
 
   const pushedChatIds = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));

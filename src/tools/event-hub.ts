@@ -38,5 +38,5 @@ export function createEventHub<Events extends object>(tag: string) {
     }
   }
 
-  return { on, tell: emit };
+  return { on, emit: emit };
 }

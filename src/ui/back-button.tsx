@@ -32,7 +32,7 @@ export function useReplaceIfFocused(): (page: Href) => void {
   };
 }
 
-export function BackButton({ onPress, room: hitSlop }: { onPress: () => void; room: number }) {
+export function BackButton({ onPress, hitSlop }: { onPress: () => void; hitSlop: number }) {
   return (
     <IconButton
       icon="arrow-left"

@@ -23,7 +23,7 @@ export function CoverableArea({ isCovered, children }: { isCovered: boolean; chi
 /** Whether the component cannot be seen: another screen, window or viewer covers it, or it is out of view. */
 export function useIsCovered(): boolean {
   const cover = useContext(CoverContext);
-  return useCovers(({ pile }) => (pile.at(-1) ?? null) !== cover);
+  return useCovers(({ entries }) => (entries.at(-1) ?? null) !== cover);
 }
 
 /** Whether another screen was opened over the component's screen, or instead of it. */

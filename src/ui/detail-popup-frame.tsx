@@ -42,7 +42,7 @@ export function DetailPopupFrame({ title, label = title, headerRight, children }
       >
         {isCard && title !== undefined ? (
           <View style={styles.header}>
-            <BackButton room={8} onPress={goBack} />
+            <BackButton hitSlop={8} onPress={goBack} />
             <Text style={styles.title} numberOfLines={1} accessibilityRole="header">
               {title}
             </Text>

@@ -16,7 +16,7 @@ export interface AreaPosition {
 interface DragAreaProps {
   label: string;
   /** Position of the knob. */
-  place: AreaPosition;
+  position: AreaPosition;
   onDrag(position: AreaPosition): void;
   /** Called with the position chosen by touch or keys, or with null if the page has scrolled instead. */
   onRelease?(position: AreaPosition | null): void;
@@ -49,7 +49,7 @@ const DRAG_OFFSETS: [number, number] = [-DRAG_THRESHOLD, DRAG_THRESHOLD];
 export function DragArea(props: DragAreaProps) {
   const {
     label,
-    place: position,
+    position,
     onDrag,
     onRelease,
     sideways,

@@ -6,7 +6,7 @@ import { type LottieRenderer, renderLottie } from './lottie-renderer';
 
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   const box = useRef<ComponentRef<typeof View>>(null);
-  const mayPlay = useIsInView(box) !== false && playing; // null counts as in view, so that the still frame does not appear first
+  const isPlaying = useIsInView(box) !== false && playing; // null counts as in view, so that the still frame does not appear first
   const renderer = useRef<LottieRenderer | null>(null);
   const report = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
   useEffect(() => {
@@ -17,7 +17,7 @@ export function LottiePlayer({ animation, playing, loop, progress, onLoad, onErr
   }, [animation]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another animation must be displayed in the same way
   useEffect(() => {
-    renderer.current?.show({ playing: mayPlay, loop, progress });
-  }, [animation, mayPlay, loop, progress]);
+    renderer.current?.show({ playing: isPlaying, loop, progress });
+  }, [animation, isPlaying, loop, progress]);
   return <View ref={box} style={StyleSheet.absoluteFill} />;
 }

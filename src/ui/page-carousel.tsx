@@ -127,8 +127,8 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
     },
     onDeactivate: ({ translationX }) => {
       'worklet';
-      const mayMove = translationX < 0 ? hasNext : hasPrevious;
-      if (mayMove && Math.abs(translationX) >= COMMIT_DISTANCE)
+      const canMove = translationX < 0 ? hasNext : hasPrevious;
+      if (canMove && Math.abs(translationX) >= COMMIT_DISTANCE)
         slideToward(translationX < 0 ? 1 : -1, handleSwipe);
       else offset.set(withTiming(restingOffset, CANCEL_ANIMATION));
     },

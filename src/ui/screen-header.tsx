@@ -26,7 +26,7 @@ export function PhoneScreenHeader({ title, left, right, onBack }: PhoneScreenHea
   const closePage = useWidePaneStore((state) => state.closePage);
   return (
     <View style={[styles.page, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      {left ?? <BackButton room={12} onPress={onBack ?? (embedded ? closePage : goBack)} />}
+      {left ?? <BackButton hitSlop={12} onPress={onBack ?? (embedded ? closePage : goBack)} />}
       <Text style={styles.pageTitle} numberOfLines={1} accessibilityRole="header">
         {title}
       </Text>

@@ -17,7 +17,7 @@ const CLOSE_ANIMATION = { duration: 200, easing: Easing.in(Easing.cubic) };
 
 interface SheetOptions {
   /** Called before it closes; returning false keeps it open. */
-  mayClose?(): boolean;
+  canClose?(): boolean;
   /**
    * Called once it has slid out, even if its owner closed it. Without this callback, it disappears together
    * with `visible`.
@@ -32,7 +32,7 @@ interface SheetOptions {
  */
 export function useSheetDismiss(visible: boolean, onClosed: () => void, options: SheetOptions = {}) {
   const { height } = useWindowDimensions();
-  const { mayClose, onHidden } = options;
+  const { canClose, onHidden } = options;
   const offset = useSharedValue(height);
   const springBack = () =>
     offset.set(withSpring(0, { damping: 32, stiffness: 320, overshootClamping: true }));
@@ -53,7 +53,7 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void, options:
   useEffect(() => updatePosition(visible), [visible]);
 
   const close = () => {
-    if (mayClose?.() === false) return springBack();
+    if (canClose?.() === false) return springBack();
     slideOut(() => {
       onHidden?.();
       onClosed();

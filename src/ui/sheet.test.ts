@@ -68,7 +68,7 @@ test('a sheet that opens right after its screen has appeared stays open', async 
 });
 
 test('a sheet stays open while it may not close', () => {
-  open({ mayClose: () => false });
+  open({ canClose: () => false });
   after(260);
   pressOutside();
   after(1000);

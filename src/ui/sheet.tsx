@@ -38,7 +38,7 @@ export interface SheetProps {
    */
   onClosed(): void;
   /** Called before that; returning false keeps it open. */
-  mayClose?(): boolean;
+  canClose?(): boolean;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
@@ -55,7 +55,7 @@ export function Sheet(props: SheetProps) {
   const [state, setState] = useState({ visible, isMounted: visible });
   if (visible !== state.visible) setState({ visible, isMounted: visible || state.isMounted });
   const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(visible, props.onClosed, {
-    mayClose: props.mayClose,
+    canClose: props.canClose,
     // A closed sheet must not slide out: it would finish late and remove one that has opened meanwhile.
     onHidden: state.isMounted ? () => setState((now) => ({ ...now, isMounted: false })) : undefined,
   });

@@ -99,7 +99,7 @@ test('the list does not scroll during a touch, and goes to the newest message on
   scrollTo.mockClear();
   await scroll(end - 20);
   await screen.rerender(timeline(null, [...entries, { key: 'Новое' } as TimelineEntry]));
-  await act(async () => handle.current!.scrollToEnd({ animated: true, yields: true }));
+  await act(async () => handle.current!.scrollToEnd({ animated: true, yieldsToUser: true }));
   await settle();
   expect(scrollTo).not.toHaveBeenCalled();
   await fireEvent(list(), 'scrollEndDrag', at(end - 20));

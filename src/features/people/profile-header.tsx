@@ -20,7 +20,7 @@ export function ProfileHeader({ person, onOpenMenu }: ProfileHeaderProps) {
   const top = useDetailPopupLayout() ? 0 : insetTop;
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      <BackButton room={12} onPress={goBack} />
+      <BackButton hitSlop={12} onPress={goBack} />
       <View style={styles.person}>
         {person ? (
           <>

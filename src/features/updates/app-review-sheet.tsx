@@ -23,7 +23,7 @@ export function AppReviewSheet() {
   const { sent, sending, store, dismiss, openStoreReview } = useAppReviewStore();
   const name = APP_STORES[store ?? 'play'].name;
   return (
-    <LightSheet label="Нравится Kestrup?" mayClose={() => !sending} onClosed={dismiss}>
+    <LightSheet label="Нравится Kestrup?" canClose={() => !sending} onClosed={dismiss}>
       <View style={styles.header}>
         <Image source={appIcon} style={styles.icon} accessible={false} />
         <View style={styles.texts}>

@@ -30,7 +30,7 @@ export function AppUpdateSheet() {
     return !isAutoUpdateShown && canClose();
   };
   return (
-    <LightSheet label="Обновление" mayClose={goBackOrClose} onClosed={dismiss}>
+    <LightSheet label="Обновление" canClose={goBackOrClose} onClosed={dismiss}>
       {isAutoUpdateShown ? (
         <AutomaticUpdates onBack={hideAutoUpdate} onClose={close} />
       ) : (

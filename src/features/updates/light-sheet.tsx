@@ -13,7 +13,7 @@ export const LIGHT = {
   danger: '#E5484D',
 };
 
-type LightSheetProps = Pick<SheetProps, 'label' | 'onClosed' | 'mayClose' | 'children'>;
+type LightSheetProps = Pick<SheetProps, 'label' | 'onClosed' | 'canClose' | 'children'>;
 
 export function LightSheet(props: LightSheetProps) {
   const { bottom } = useSafeAreaInsets();

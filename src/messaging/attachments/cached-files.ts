@@ -5,7 +5,7 @@ import { forgetAttachmentOpened } from './last-opened';
 /** A file in the app's cache, by its name there and the URI under which it may be in use. */
 interface CachedFile {
   name: string;
-  address: string | null;
+  uri: string | null;
 }
 
 const protections = new Set<(file: CachedFile) => boolean>();
@@ -22,7 +22,7 @@ export const protectFiles = (isFileProtected: (file: CachedFile) => boolean) =>
 export const onFilesCleared = clearedListeners.on;
 
 export function isFileProtected(name: string): boolean {
-  const file = { name, address: getStoredFileUriSync(name) };
+  const file = { name, uri: getStoredFileUriSync(name) };
   return [...protections].some((isProtected) => isProtected(file));
 }
 

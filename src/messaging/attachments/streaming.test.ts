@@ -53,7 +53,7 @@ const url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 
 const running = new Set<string>();
 const ensure = vi.fn();
-setDownloadController({ isComing: (id) => running.has(id), ensure, pause: () => () => {} });
+setDownloadController({ isDownloading: (id) => running.has(id), ensure, pause: () => () => {} });
 
 beforeEach(async () => {
   vi.mocked(getStreamDownload).mockReset().mockResolvedValue({ url });

@@ -28,13 +28,13 @@ const log = createDevLogger('streaming');
 
 /** Playing a file also downloads it. */
 interface Downloads {
-  isComing(attachmentId: string): boolean;
+  isDownloading(attachmentId: string): boolean;
   ensure(attachment: MessageAttachment): void;
   /** Pauses the download until the returned function is called. */
   pause(attachment: MessageAttachment): () => void;
 }
 
-let downloads: Downloads = { isComing: () => false, ensure() {}, pause: () => () => {} };
+let downloads: Downloads = { isDownloading: () => false, ensure() {}, pause: () => () => {} };
 
 export function setDownloadController(controller: Downloads) {
   downloads = controller;
@@ -140,7 +140,7 @@ async function respond(request: MediaProxyRequest, signal: AbortSignal) {
   if (!isAccepted) return openRequests.delete(requestId);
   if (method === 'HEAD') return;
 
-  const isDownloading = () => downloads.isComing(attachmentId);
+  const isDownloading = () => downloads.isDownloading(attachmentId);
   const pauseDownload = () => downloads.pause(stream.attachment);
   for (let at = start; at <= last; ) {
     const index = Math.floor(at / MEDIA_RECORD_PLAIN_BYTES);

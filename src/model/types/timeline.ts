@@ -89,7 +89,7 @@ export interface ConversationTimeline {
   /** The anchor is still being located: the screen waits before it scrolls. */
   unreadAnchorPending: boolean;
   /** More unread messages may precede the anchor: it is where reading starts, not a read mark. */
-  isPlaceGuessed: boolean;
+  isAnchorEstimated: boolean;
   /** Number of unread messages when the chat was opened. */
   unreadCount: number;
 }

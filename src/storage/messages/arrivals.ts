@@ -60,14 +60,14 @@ export interface ArrivedMessages {
   /** Local ids of the outbox entries that have arrived. */
   delivered: string[];
   /** The chat's preview in the list. */
-  touch: ConversationPreview | null;
+  preview: ConversationPreview | null;
 }
 
 export async function storeArrivedMessages({
   messages,
   views,
   delivered,
-  touch,
+  preview,
 }: ArrivedMessages): Promise<void> {
   await writeBatch([
     ...messageSteps(messages),
@@ -76,7 +76,7 @@ export async function storeArrivedMessages({
       `DELETE FROM pending_outgoing_messages WHERE localPendingId IN ${JSON_LIST}`,
       [JSON.stringify(delivered)],
     ],
-    ...(touch ? [advancePreviewStep(touch)] : []),
+    ...(preview ? [advancePreviewStep(preview)] : []),
   ]);
   notifyLocalMessagesChanged({ conversationIds: messages.map(({ conversationId }) => conversationId) });
 }

@@ -186,7 +186,7 @@ test('messages are sent in the order they were written, even if the clock was se
   expect(pending.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second']);
   await writing;
   await upsertPendingOutgoing(unsent('elsewhere', { createdAt: early, conversationId: 'other' }));
-  const next = await readNextOutboxItem('chat', { tried: [], triedAgain: [] });
+  const next = await readNextOutboxItem('chat', { attemptedIds: [], retriedIds: [] });
   expect(next?.message.clientMessageId).toBe('first');
   expect(await listPendingOutgoing('other')).toMatchObject([{ createdAt: early }]);
 });

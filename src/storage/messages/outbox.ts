@@ -95,12 +95,12 @@ export interface OutboxItem {
 /** Returns the oldest message that needs no upload. Skips refused ones, except those to be retried. */
 export async function readNextOutboxItem(
   conversationId: string,
-  { tried, triedAgain }: { tried: string[]; triedAgain: string[] },
+  { attemptedIds, retriedIds }: { attemptedIds: string[]; retriedIds: string[] },
 ): Promise<OutboxItem | null> {
   const nextMessage = `FROM pending_outgoing_messages WHERE conversationId = ? AND attachmentTransferId IS NULL
     AND localPendingId NOT IN ${JSON_LIST} AND (sendStatus = 'pending' OR localPendingId IN ${JSON_LIST})
     ORDER BY createdAt, rowid LIMIT 1`;
-  const values = [conversationId, JSON.stringify(tried), JSON.stringify(triedAgain)];
+  const values = [conversationId, JSON.stringify(attemptedIds), JSON.stringify(retriedIds)];
   const db = await getAccountDb();
   const [messages, chats, repliedMessages] = await db.batch<
     [StoredOutgoing, Record<string, unknown>, { senderId: string | null }]

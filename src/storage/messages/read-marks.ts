@@ -10,13 +10,13 @@ export interface OwnReadMark {
 
 const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
 
-/** `isTold`: the server already knows them. */
+/** `isSent`: the server already knows them. */
 export async function advanceOwnReadMarks(
   marks: OwnReadMark[],
-  { isTold }: { isTold: boolean },
+  { isSent }: { isSent: boolean },
   dbPromise = getLocalDb(),
 ): Promise<void> {
-  const rows = marks.map(({ conversationId, sequence }) => [conversationId, sequence, isTold ? sequence : 0]);
+  const rows = marks.map(({ conversationId, sequence }) => [conversationId, sequence, isSent ? sequence : 0]);
   await insertRows(await dbPromise, 'own_read_marks', COLUMNS, rows, ADVANCE_READ_MARK);
 }
 

@@ -204,14 +204,14 @@ cancelTransfersOfRemovedMessages(cancelTransfer);
 onInterruptedUploads((uploads) => {
   for (const { id } of uploads) void runUploadTransfer(id);
 });
-protectFiles(({ name, address }) =>
+protectFiles(({ name, uri }) =>
   allTransfers().some(({ id, direction, status, localUri, attachmentId }) => {
     if (direction === 'download') {
       return status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`);
     }
     // The message of a completed upload may still be waiting for other files.
     if (status === 'completed') return name.startsWith(`${DOWNLOAD_FOLDER}/${attachmentId}`);
-    return localUri === address || localUri === getPersistentFileUri(name);
+    return localUri === uri || localUri === getPersistentFileUri(name);
   }),
 );
 setStorageCleaner(async (error) => {
@@ -228,7 +228,7 @@ onFilesCleared((names) => {
   }
 });
 setDownloadController({
-  isComing: (attachmentId) => transferOf(attachmentId)?.status === 'in_progress',
+  isDownloading: (attachmentId) => transferOf(attachmentId)?.status === 'in_progress',
   ensure(attachment) {
     if (transferOf(attachment.attachmentId)) retryDownload(attachment.attachmentId);
     else startDownload({ attachment, conversationId: '' });

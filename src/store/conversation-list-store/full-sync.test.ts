@@ -194,7 +194,7 @@ test('the lists do not restore the badge of a chat whose read mark has not reach
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
   const { advanceOwnReadMarks } = await import('@/storage/messages');
-  await advanceOwnReadMarks([{ conversationId: id, sequence: '1000' }], { isTold: false });
+  await advanceOwnReadMarks([{ conversationId: id, sequence: '1000' }], { isSent: false });
   await app.list().setUnreadCount(id, 0);
   await app.list().syncFromServer({ full: true });
   expect(app.find(id)?.unreadCount).toBe(0);

@@ -18,7 +18,7 @@ export const onChatsRemoved = (listener: (chats: ReadonlySet<string>) => void) =
 
 /** Reports removed comments. No list contains them: they disappear with the chat of their post. */
 export const notifyCommentsRemoved = (conversationId: string) =>
-  chatRemovals.tell('chats', new Set([conversationId]));
+  chatRemovals.emit('chats', new Set([conversationId]));
 
 /** Deletes the chats of spaces that this device no longer shows. */
 export async function dropHiddenSpacesLocally(): Promise<void> {
@@ -50,7 +50,7 @@ async function dropRemovedChats(): Promise<boolean> {
   useConversationListStore.setState({
     conversations: conversations.filter(({ conversationId }) => !removedIds.has(conversationId)),
   });
-  chatRemovals.tell('chats', removedIds);
+  chatRemovals.emit('chats', removedIds);
   for (const id of conversationIds) useDraftStore.getState().clearDraft(id);
 
   await deleteRemovedChats(conversationIds, spaceIds);

@@ -50,7 +50,7 @@ export function wireConversationList(): void {
     forgetUnsavedChats(removedIds);
     refreshQuietly(conversationIds);
     if (removedIds.length === 0) return;
-    chatRemovals.tell('chats', new Set(removedIds));
+    chatRemovals.emit('chats', new Set(removedIds));
     // Nothing else reports that another user has removed this user from a space.
     dropHiddenSpacesLocally().catch((error) => log('removing spaces the user has left failed', { error }));
   });

@@ -34,7 +34,7 @@ export interface TimelinePaint {
   hasMoreNewer: boolean;
   unreadAnchorSequence: string | null;
   unreadAnchorPending: boolean;
-  isPlaceGuessed?: boolean;
+  isAnchorEstimated?: boolean;
   unreadCount: number;
 }
 

@@ -63,7 +63,7 @@ test('after a restart the list knows which chats have unsent messages, except be
   const sequences = Array.from({ length: 60 }, (_, index) => index + 1);
   await upsertMessages(sequences.map((sequence) => message(sequence)));
   await upsertLocalConversation(chat({ lastMessageSequence: '60', unreadCount: 40 }));
-  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '20' }], { isTold: true });
+  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '20' }], { isSent: true });
   await upsertPendingOutgoing(unsent('1'));
   const { loadLocalFirst } = useConversationListStore.getState();
   const newest = () => useMessageStore.getState().byConversation.chat?.rows[0]?.sendStatus;
@@ -85,7 +85,7 @@ test('after a restart the list knows which chats have unsent messages, except be
 test('the notifications of a chat are removed when its space is hidden on this device', async () => {
   drawer.clear();
   await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'hidden' } });
-  chatRemovals.tell('chats', new Set(['hidden']));
+  chatRemovals.emit('chats', new Set(['hidden']));
   vi.useRealTimers();
   await vi.waitFor(() => expect(drawer.size).toBe(0));
 });

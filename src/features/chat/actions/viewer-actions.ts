@@ -10,9 +10,9 @@ import { groupReactions, reactionsToFile } from '../rows/reactions';
 import { authorLabel } from '../rows/reply-quote';
 import { handleSendEditedImage, sendTextReply, sendVoiceReply } from '../sends/send-media';
 import { acceptsFiles } from '../sends/staging';
+import { canReply } from './can-write';
 import { confirmDelete } from './delete';
 import { forwardMessage } from './forward';
-import { mayReply } from './may-write';
 import { getMessagePermissions } from './message-permissions';
 import { ownReaction, toggleReaction } from './react';
 import { beginReply, replyTargetFor } from './reply-edit';
@@ -23,8 +23,8 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
   const { detail, people } = state;
   const can = getMessagePermissions(row, detail);
   const canDelete = row.isOwn && can.delete;
-  const canReply = mayReply(view, row);
-  const canReplyWithMedia = canReply && acceptsFiles(state);
+  const isReplyAllowed = canReply(view, row);
+  const canReplyWithMedia = isReplyAllowed && acceptsFiles(state);
   const isOnlyFile = row.attachments.length === 1;
   const getReplyTarget = () => replyTargetFor(view, row, null);
   return {
@@ -34,8 +34,8 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
     senderName: authorLabel(row, detail, people),
     createdAt: row.createdAt,
     ownReactionEmoji: ownReaction(row),
-    onReply: canReply ? () => beginReply(view, row) : undefined,
-    onReplyText: canReply ? (text) => void sendTextReply(view, getReplyTarget(), text) : undefined,
+    onReply: isReplyAllowed ? () => beginReply(view, row) : undefined,
+    onReplyText: isReplyAllowed ? (text) => void sendTextReply(view, getReplyTarget(), text) : undefined,
     onReplyVoice: canReplyWithMedia
       ? (uri, waveform, durationSeconds) =>
           void sendVoiceReply(view, getReplyTarget(), { uri, waveform, durationSeconds })

@@ -3,11 +3,11 @@ import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { unblockUserWithToast } from '@/features/people/block-actions';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { getOtherPerson, useWriteRestriction } from '../actions/may-write';
+import { getOtherPerson, useWriteRestriction } from '../actions/can-write';
 import { useChatState, useChatView } from '../chat-view';
 import { applyMute } from '../menus/mute';
 import { ScheduledButton } from '../scheduled/scheduled-button';
-import { useMayAnnounce } from '../sends/announce';
+import { useCanAnnounce } from '../sends/announce';
 import { Bar } from './bar';
 import { FloatingComposer, useResetComposerHeight } from './floating-composer';
 import { ForwardBar } from './forward-bar';
@@ -19,14 +19,14 @@ export function BottomSlot() {
   const detail = useChatState((state) => state.detail);
   const searching = useChatState((state) => state.search !== null);
   const selecting = useChatState((state) => state.selectedIds !== null);
-  const mayAnnounce = useMayAnnounce();
+  const canAnnounce = useCanAnnounce();
   const restriction = useWriteRestriction();
   const person = getOtherPerson(detail);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
   if (searching) return <SearchBar />;
   if (selecting) return <ForwardBar />;
-  if (restriction === 'notices' && !mayAnnounce) return <BottomInset />;
+  if (restriction === 'notices' && !canAnnounce) return <BottomInset />;
   if (restriction === 'read-only') {
     const muted = Boolean(detail?.muted);
     return (

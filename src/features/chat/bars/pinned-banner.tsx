@@ -19,7 +19,7 @@ export function PinnedBanner() {
   const { colors } = useTheme();
   const view = useChatView();
   const pins = usePins();
-  const mayUnpin = useChatState(
+  const canUnpin = useChatState(
     ({ detail }) =>
       detail?.type === 'direct' || (detail?.type === 'group' && canPostInChannel(detail.myRole)),
   );
@@ -64,7 +64,7 @@ export function PinnedBanner() {
           onPress={() => setListOpen(true)}
         />
       ) : null}
-      {mayUnpin ? (
+      {canUnpin ? (
         <IconButton
           icon="x"
           color={colors.textSecondary}
@@ -81,9 +81,9 @@ export function PinnedBanner() {
           setListOpen(false);
           goToMessage(view, messageId);
         }}
-        onUnpin={mayUnpin ? (messageId) => void unpin(view, messageId) : undefined}
+        onUnpin={canUnpin ? (messageId) => void unpin(view, messageId) : undefined}
         onUnpinAll={
-          mayUnpin
+          canUnpin
             ? async () => {
                 if (!(await unpinAll(view))) return;
                 setListOpen(false);

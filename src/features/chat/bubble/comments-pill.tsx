@@ -23,8 +23,8 @@ export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boole
   const view = useChatView();
   const count = row.discussionCommentCount ?? 0;
   const unread = row.discussionUnreadCount ?? 0;
-  const mayStart = useChatState(({ detail }) => canStartComments(row, detail));
-  const emptyLabel = mayStart ? 'Прокомментировать' : 'Комментарии';
+  const canStart = useChatState(({ detail }) => canStartComments(row, detail));
+  const emptyLabel = canStart ? 'Прокомментировать' : 'Комментарии';
   const label =
     count > 0 ? `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}` : emptyLabel;
   return (

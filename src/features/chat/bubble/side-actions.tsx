@@ -7,8 +7,8 @@ import { IconButton } from '@/ui/icon-button';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useHasRendered } from '@/ui/use-has-rendered';
+import { useCanReply } from '../actions/can-write';
 import { forwardMessage } from '../actions/forward';
-import { useMayReply } from '../actions/may-write';
 import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
 import { formatShareText, shareMessageOutside } from '../actions/share-outside';
@@ -51,8 +51,8 @@ export function SideActions({ row }: { row: MessageRow }) {
 
 function ReplyAction({ row }: { row: MessageRow }) {
   const view = useChatView();
-  const mayReply = useMayReply(row);
-  if (!mayReply) return null;
+  const canReply = useCanReply(row);
+  if (!canReply) return null;
   const reply = () => beginReply(view, row, selectedTextInMessage(row));
   return <SideButton icon="corner-up-left" label="Ответить" onPress={reply} />;
 }

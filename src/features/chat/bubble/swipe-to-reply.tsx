@@ -7,7 +7,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useThemeStore } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useMayReply } from '../actions/may-write';
+import { useCanReply } from '../actions/can-write';
 import { beginReply } from '../actions/reply-edit';
 import { useChatState, useChatView } from '../chat-view';
 
@@ -16,9 +16,9 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   const view = useChatView();
   const side = useThemeStore((state) => state.replySwipe);
   const swipeable = useRef<SwipeableMethods>(null);
-  const mayReply = useMayReply(row);
+  const canReply = useCanReply(row);
   const selecting = useChatState((state) => state.selectedIds !== null);
-  if (!row.messageId || !mayReply || isMouseDevice()) return children;
+  if (!row.messageId || !canReply || isMouseDevice()) return children;
 
   const hints =
     side === 'left'

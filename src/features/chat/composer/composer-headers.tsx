@@ -21,13 +21,13 @@ export function ReplyBar() {
 
 export function EditBanner() {
   const view = useChatView();
-  const mayAttach = useChatState(acceptsFiles);
+  const canAttach = useChatState(acceptsFiles);
   const added = useChatState(({ editTarget }) => editTarget?.staged.length ?? 0);
   return (
     <ComposerHeader
       icon="edit-2"
       title="Редактирование"
-      {...(mayAttach && {
+      {...(canAttach && {
         text: added > 0 ? `Добавлено: ${added} ${pluralizeFiles(added)}` : 'Нажмите, чтобы добавить медиа',
         onPressText: () => openAttachments(view),
       })}

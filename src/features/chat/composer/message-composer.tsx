@@ -81,7 +81,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const voice = useVoiceRecorder();
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
-  const mayAttach = useChatState(acceptsFiles) && !isEditing;
+  const canAttach = useChatState(acceptsFiles) && !isEditing;
   const hasPanel = useChatState(({ detail }) => detail?.type !== 'system') && !isEditing;
   const panel = usePanelState();
   const bot = useBotControls((focused && !isMouseDevice()) || panel.isOpen);
@@ -216,17 +216,17 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
             {isEditing || isRecording ? null : (
               <ReplyKeyboardToggle controls={bot} onDismissKeyboard={dismissKeyboard} />
             )}
-            {mayAttach && !isRecording ? <ScheduledButton /> : null}
-            {mayAttach && !isRecording ? <AttachButtons message={message} /> : null}
+            {canAttach && !isRecording ? <ScheduledButton /> : null}
+            {canAttach && !isRecording ? <AttachButtons message={message} /> : null}
             {isRecording ? <RecordingRow voice={voice} /> : null}
             <RightButton
               message={message}
               panel={panel}
               voice={voice}
-              mayRecord={mayAttach}
+              canRecord={canAttach}
               isEditing={isEditing}
               onSend={() => send()}
-              onHold={mayAttach ? sendLater : undefined}
+              onHold={canAttach ? sendLater : undefined}
             />
           </View>
         </View>
@@ -262,7 +262,7 @@ interface RightButtonProps {
   message: ComposerDocument;
   panel: ReturnType<typeof usePanelState>;
   voice: VoiceRecorder;
-  mayRecord: boolean;
+  canRecord: boolean;
   isEditing: boolean;
   onSend(): void;
   /** Called when the send button is held. */
@@ -271,7 +271,7 @@ interface RightButtonProps {
 
 /** Sends the message. With nothing to send, it is the microphone, or resizes the emoji panel. */
 function RightButton(props: RightButtonProps) {
-  const { message, panel, voice, mayRecord, isEditing, onSend, onHold } = props;
+  const { message, panel, voice, canRecord, isEditing, onSend, onHold } = props;
   const styles = useStyles();
   const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
   const isEmpty = !useChatState(hasFiles) && isBlank;
@@ -289,7 +289,7 @@ function RightButton(props: RightButtonProps) {
   if (panel.isOpen && isEmpty && !isEditing) {
     return <RoundButton icon="chevron-up" label="Развернуть" onPress={() => panel.setExpanded(true)} />;
   }
-  if (isRecording || (isEmpty && mayRecord)) {
+  if (isRecording || (isEmpty && canRecord)) {
     return (
       <>
         <View style={styles.round} />

@@ -1,7 +1,7 @@
 import { GENERAL_TOPIC_TITLE } from '@/features/groups/topics/topic-order';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useChatState, useChatView } from '../chat-view';
-import { useMayAnnounce } from '../sends/announce';
+import { useCanAnnounce } from '../sends/announce';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { useTopics } from '../threads/use-topics';
 
@@ -14,6 +14,6 @@ export function usePlaceholder(): string {
     const topicId = threadOfNewMessage(view, replyToId);
     return byChat[view.chatId]?.find(({ id }) => id === topicId)?.title;
   });
-  if (useMayAnnounce()) return 'Уведомление всем участникам';
+  if (useCanAnnounce()) return 'Уведомление всем участникам';
   return isOn ? `Написать в ${title ?? GENERAL_TOPIC_TITLE}` : 'Сообщение';
 }

@@ -47,13 +47,13 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
       keepsOpen: true,
       onPress: onNotifications,
     },
-    maySetAutoDelete(detail) && {
+    canSetAutoDelete(detail) && {
       icon: 'watch',
       label: 'Автоудаление',
       keepsOpen: true,
       onPress: onAutoDelete,
     },
-    mayHaveAssistant(detail) && {
+    canHaveAssistant(detail) && {
       icon: 'cpu',
       id: 'assistant',
       label: assistantLabel,
@@ -67,10 +67,10 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
 
 const isOwnerOrAdmin = ({ myRole }: ConversationDetail) => myRole === 'OWNER' || myRole === 'ADMIN';
 
-const maySetAutoDelete = (detail: ConversationDetail) =>
+const canSetAutoDelete = (detail: ConversationDetail) =>
   detail.type === 'direct' || (!detail.isChannel && !detail.isDiscussionThread && isOwnerOrAdmin(detail));
 
-const mayHaveAssistant = ({ type, isChannel, isDiscussionThread, participant }: ConversationDetail) =>
+const canHaveAssistant = ({ type, isChannel, isDiscussionThread, participant }: ConversationDetail) =>
   !isDiscussionThread &&
   isAssistantEligible({ type, isChannel: isChannel ?? false, participantIsBot: participant?.isBot });
 

@@ -1,12 +1,12 @@
 import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
+import { canReply, canWrite } from '../actions/can-write';
 import { copyText, getTextOrTranscript } from '../actions/copy';
 import { confirmDelete } from '../actions/delete';
 import { closeDiscussion, markCommentsRead, openDiscussion } from '../actions/discussion';
 import { isInFeed, toggleInFeed } from '../actions/feed';
 import { forwardMessage } from '../actions/forward';
-import { mayReply, mayWrite } from '../actions/may-write';
 import { canEditUnsent, getMessagePermissions } from '../actions/message-permissions';
 import { cancelMessage, editUnsentMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
@@ -45,7 +45,7 @@ export function menuItems(
   const pinned = isPinned(view, row);
   const text = selectedText ?? getTextOrTranscript(row);
   const items: (MenuItem | false)[] = [
-    mayReply(view, row) && {
+    canReply(view, row) && {
       icon: 'corner-up-left',
       label: selectedText ? 'Ответить с цитатой' : 'Ответить',
       onPress: () => beginReply(view, row, selectedText),
@@ -138,7 +138,7 @@ function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
   };
   if (!canEditUnsent(row)) return [cancel];
   // Users who can no longer write here have no composer for their text to return to.
-  if (failed && !mayWrite(view)) {
+  if (failed && !canWrite(view)) {
     const text = getTextOrTranscript(row);
     return text ? [copyItem(view, text), cancel] : [cancel];
   }

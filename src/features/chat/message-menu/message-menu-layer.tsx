@@ -100,9 +100,9 @@ function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
     <>
       {canReact ? (
         <ExpandableReactions
-          place={layout.pill}
+          position={layout.pill}
           gridHeight={layout.gridHeight}
-          growth={expansion}
+          expansion={expansion}
           ownEmoji={ownReaction(row)}
           onReact={react}
         />

@@ -10,12 +10,12 @@ import { type ChatView, useChatState } from '../chat-view';
 const announcingSpaceId = (detail: ConversationDetail | null): string | null =>
   detail?.type === 'system' ? nonGlobalSpaceId(detail) : null;
 
-const mayAnnounceIn = (space: Space | undefined) => space?.myRole === 'OWNER' || space?.myRole === 'ADMIN';
+const canAnnounceIn = (space: Space | undefined) => space?.myRole === 'OWNER' || space?.myRole === 'ADMIN';
 
 /** Only owners and admins of a space can write to its notices. */
-export function useMayAnnounce(): boolean {
+export function useCanAnnounce(): boolean {
   const spaceId = useChatState(({ detail }) => announcingSpaceId(detail));
-  return useSpacesStore(({ spaces }) => mayAnnounceIn(spaces.find(({ id }) => id === spaceId)));
+  return useSpacesStore(({ spaces }) => canAnnounceIn(spaces.find(({ id }) => id === spaceId)));
 }
 
 export const isSpaceNotices = (view: ChatView) => announcingSpaceId(view.store.getState().detail) !== null;
@@ -26,7 +26,7 @@ const ONLY_ADMINS_ERROR = 'Отправлять уведомления могу�
 export async function announce(view: ChatView, text: string): Promise<string | null> {
   const spaceId = announcingSpaceId(view.store.getState().detail);
   const space = useSpacesStore.getState().spaces.find(({ id }) => id === spaceId);
-  if (!space || !mayAnnounceIn(space)) return ONLY_ADMINS_ERROR;
+  if (!space || !canAnnounceIn(space)) return ONLY_ADMINS_ERROR;
   if (!text) return 'Введите текст уведомления после /noty';
   try {
     await postSpaceAnnouncement(space.id, text);

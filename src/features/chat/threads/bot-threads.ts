@@ -12,7 +12,7 @@ import type { ShownThreads } from './topic-view';
 
 const NO_THREADS: readonly BotThread[] = [];
 
-const mayCreate = (card: BotInfo) => card.usersCanCreateThreads !== false;
+const canCreateThreads = (card: BotInfo) => card.usersCanCreateThreads !== false;
 
 const cardOf = (detail: ConversationDetail | null, byKey = useBotStore.getState().byKey) => {
   const bot = botOf(detail);
@@ -36,7 +36,7 @@ export function useShownBotThreads(): ShownThreads | null {
     view: open ?? ALL_TOPICS,
     isByTopic: open !== null,
     isBotChat: true,
-    canCreate: mayCreate(card),
+    canCreate: canCreateThreads(card),
   };
 }
 
@@ -62,7 +62,7 @@ export function createBotThreadForMessage(
   const rows = useMessageStore.getState().byConversation[chatId]?.rows;
   const isReply = replyToMessageId && rows?.some(({ messageId }) => messageId === replyToMessageId);
   const isCommand = /^\/[a-z\d_]/i.test(text.trim());
-  if (!mayCreate(card) || isReply || isCommand) return {};
+  if (!canCreateThreads(card) || isReply || isCommand) return {};
   // Polls, files and the like are sent as texts that start with a space, and provide no title.
   const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
   return { pendingThread: createThreadWithTimeout(bot.id, chatId, title) };

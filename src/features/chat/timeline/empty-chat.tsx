@@ -41,13 +41,13 @@ export function EmptyChat({ onShown }: { onShown?(): void }) {
 function EmptyChannel({ detail }: { detail: ConversationDetail }) {
   const styles = useStyles();
   const title = useChatState((state) => state.groupTitle) ?? detail.title ?? 'Канал';
-  const mayPost = canPostInChannel(detail.myRole);
+  const canPost = canPostInChannel(detail.myRole);
   return (
     <Centre>
       <View style={styles.channel}>
         <Avatar size={72} name={title} color={getAvatarColor(detail.id)} uri={detail.avatarRef ?? null} />
-        <Text style={styles.channelTitle}>{mayPost ? 'Канал готов' : 'В канале пока нет постов'}</Text>
-        {mayPost ? <Text style={styles.channelText}>Добавляйте посты и приглашайте подписчиков</Text> : null}
+        <Text style={styles.channelTitle}>{canPost ? 'Канал готов' : 'В канале пока нет постов'}</Text>
+        {canPost ? <Text style={styles.channelText}>Добавляйте посты и приглашайте подписчиков</Text> : null}
       </View>
     </Centre>
   );

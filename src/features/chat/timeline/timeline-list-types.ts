@@ -16,7 +16,7 @@ export interface ViewportReport {
   /** Oldest first, with edges relative to the top of the view. */
   visible: VisibleEntry[];
   /** The user has scrolled the list there. */
-  isByHand: boolean;
+  isUserScroll: boolean;
   /** Not on screen yet: messages are new, or heights unknown. The next report follows immediately. */
   isSettling?: boolean;
   /** Likewise, while the newest messages are still sliding to their reported position. */
@@ -36,8 +36,8 @@ export interface VisibleEntry {
 export type EntryPosition = { key: string; top: number } | { key: string; centred: true };
 
 export interface TimelineListHandle {
-  /** Animated only over short distances. With `yields`, does nothing while the user is scrolling. */
-  scrollToEnd(options?: { animated?: boolean; yields?: boolean }): void;
+  /** Animated only over short distances. With `yieldsToUser`, does nothing while the user is scrolling. */
+  scrollToEnd(options?: { animated?: boolean; yieldsToUser?: boolean }): void;
   scrollToEntry(position: EntryPosition): void;
   /** When the list was last put at a position, or else when it was first rendered. */
   positionedAt(): number;

@@ -52,8 +52,8 @@ export function TimelineList({
   };
 
   useImperativeHandle(ref, () => ({
-    scrollToEnd: ({ animated = false, yields = false } = {}) => {
-      if (!yields || !isUserScrolling.current) void list.current?.scrollToEnd({ animated });
+    scrollToEnd: ({ animated = false, yieldsToUser = false } = {}) => {
+      if (!yieldsToUser || !isUserScrolling.current) void list.current?.scrollToEnd({ animated });
     },
     scrollToEntry: (position) => {
       placement.at = Date.now();
@@ -78,7 +78,7 @@ export function TimelineList({
     onReport({
       height,
       visible,
-      isByHand: isUserScrolling.current,
+      isUserScroll: isUserScrolling.current,
       toStart: scroll - PADDING,
       toEnd: Math.max(0, contentLength - scroll - state.scrollLength - PADDING),
     });

@@ -127,10 +127,10 @@ test('jumping to a message while the list is still scrolling does not count as s
   grow();
   scrollUp(100);
   wait(20);
-  expect(report()).toMatchObject({ isByHand: true, isSettling: true });
+  expect(report()).toMatchObject({ isUserScroll: true, isSettling: true });
   list.current!.scrollToEntry({ key: '10', top: 0 });
   wait(20);
-  expect(report().isByHand).toBe(false);
+  expect(report().isUserScroll).toBe(false);
 });
 
 test('keyboard scrolling reports the messages in view, even if the browser reports the offset a frame late', () => {
@@ -156,14 +156,14 @@ test('a list counts as scrolled by the user even if the device is too busy to re
     scroller.dispatchEvent(new Event('scroll'));
     runFrame();
   });
-  expect(report()).toMatchObject({ isByHand: true, toStart: 2412 });
+  expect(report()).toMatchObject({ isUserScroll: true, toStart: 2412 });
 });
 
 test('a list at rest no longer counts as scrolled by the user', () => {
   const { scrollUp, wait, report } = openList();
   scrollUp(100);
   wait(1000);
-  expect(report().isByHand).toBe(false);
+  expect(report().isUserScroll).toBe(false);
 });
 
 test('a list in which something was still growing as it came to rest no longer counts as scrolled by the user', () => {
@@ -173,7 +173,7 @@ test('a list in which something was still growing as it came to rest no longer c
   wait(1000);
   grow(50);
   wait(100);
-  expect(report()).toMatchObject({ isByHand: false, isSettling: false });
+  expect(report()).toMatchObject({ isUserScroll: false, isSettling: false });
 });
 
 test('a new message is on screen only after the next frame', () => {

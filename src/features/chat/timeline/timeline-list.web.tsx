@@ -116,7 +116,7 @@ export function TimelineList({
     lastReport.current = {
       height,
       visible,
-      isByHand: userScroll.isScrolling(),
+      isUserScroll: userScroll.isScrolling(),
       isSettling:
         hasUnrenderedEntries.current ||
         inView.some(({ key, size }) => !hasHeight(list.elementsCache.get(key), size)),
@@ -189,7 +189,7 @@ export function TimelineList({
     },
     onEnd: () => {
       followArrivals();
-      if (lastReport.current?.isByHand) scheduleReport();
+      if (lastReport.current?.isUserScroll) scheduleReport();
     },
   });
 
@@ -277,8 +277,8 @@ export function TimelineList({
   });
 
   useImperativeHandle(ref, () => ({
-    scrollToEnd: ({ animated = false, yields = false } = {}) => {
-      if (yields && userScroll.isScrolling()) return;
+    scrollToEnd: ({ animated = false, yieldsToUser = false } = {}) => {
+      if (yieldsToUser && userScroll.isScrolling()) return;
       const { toEnd = 0, height = 0 } = lastReport.current ?? {};
       if (!animated || toEnd > height * MAX_ANIMATED_DISTANCE) return holdPosition('end');
       userScroll.reset();

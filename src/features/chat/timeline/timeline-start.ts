@@ -26,10 +26,10 @@ export interface TimelineStart {
  */
 function getReadPosition(
   chatId: string,
-  { unreadAnchorSequence, isPlaceGuessed }: ConversationTimeline,
+  { unreadAnchorSequence, isAnchorEstimated }: ConversationTimeline,
 ): bigint | null {
   const mark = ownReadMark(chatId);
-  if (!unreadAnchorSequence || isPlaceGuessed) return mark;
+  if (!unreadAnchorSequence || isAnchorEstimated) return mark;
   const before = BigInt(unreadAnchorSequence) - 1n;
   return mark !== null && mark > before ? mark : before;
 }
@@ -56,7 +56,7 @@ export function getTimelineStart(
   savedPosition: ChatScrollPosition | null,
   coveredTop: number,
 ): TimelineStart {
-  const { isPlaceGuessed, unreadAnchorSequence, unreadCount } = timeline;
+  const { isAnchorEstimated, unreadAnchorSequence, unreadCount } = timeline;
   const { isByTopic } = threads;
   const knownReadTo = getReadPosition(chatId, timeline);
   const readTo = knownReadTo ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
@@ -68,7 +68,7 @@ export function getTimelineStart(
     rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
     const position = { key: stableKey(anchor), top: coveredTop + UNREAD_GAP };
-    return { position, unreadAnchorKey: isPlaceGuessed ? null : anchor.key, readTo };
+    return { position, unreadAnchorKey: isAnchorEstimated ? null : anchor.key, readTo };
   }
   const isLoaded = savedPosition !== null && rows.some((row) => stableKey(row) === savedPosition.key);
   return {

@@ -127,7 +127,7 @@ function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
     );
   }
   // The first unread message may be an estimate. Once it is known, the list restarts at the right place.
-  const listKey = timeline.isPlaceGuessed ? 'guessed' : 'known';
+  const listKey = timeline.isAnchorEstimated ? 'guessed' : 'known';
   return (
     <MessageTimeline
       key={listKey}
@@ -183,7 +183,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   // Users who have scrolled on from an estimated position are not taken back: only the unread divider moves.
-  const estimatedSequence = timeline.isPlaceGuessed ? timeline.unreadAnchorSequence : null;
+  const estimatedSequence = timeline.isAnchorEstimated ? timeline.unreadAnchorSequence : null;
   const unreadAnchorKey = estimatedSequence
     ? (rows.find(({ sequence }) => sequence === estimatedSequence)?.key ?? null)
     : knownAnchorKey;
@@ -260,7 +260,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     onArrival: (arrived) => {
       setNewKeys(arrived.map(stableKey));
       if (arrived.some((row) => row.isOwn)) {
-        list.current?.scrollToEnd({ animated: true, yields: true });
+        list.current?.scrollToEnd({ animated: true, yieldsToUser: true });
         return;
       }
       const { atLiveEnd, unreadAnchorKey: shownAnchor } = view.store.getState();

@@ -43,11 +43,11 @@ test('a jump requested before the chat displays any messages still happens', asy
 test('a jump is in progress while its message loads, even in a chat that is still opening', async () => {
   const { showMessages } = openChat();
   showMessages();
-  const { mayPaint } = startOpening('chat');
+  const { canPaint } = startOpening('chat');
   const loading = Promise.withResolvers<null>();
   useMessageStore.setState({ jumpToMessage: () => loading.promise });
   const jump = jumps.jump('elsewhere');
-  expect([jumps.isJumpPending(), mayPaint()]).toEqual([true, false]);
+  expect([jumps.isJumpPending(), canPaint()]).toEqual([true, false]);
   loading.resolve(null);
   await jump;
   expect(jumps.isJumpPending()).toBe(false);

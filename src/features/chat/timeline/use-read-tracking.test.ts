@@ -71,9 +71,9 @@ function openTopic() {
     const messages = createElement(Messages, { key: topic, rows, view: topic, changes });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
-  const showAtEnd = (shown: MessageRow[], isByHand = false, isSettling = false, isSliding = false) => {
+  const showAtEnd = (shown: MessageRow[], isUserScroll = false, isSettling = false, isSliding = false) => {
     const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
-    const report = { visible, height: 500, toEnd: 0, isByHand, isSettling, isSliding };
+    const report = { visible, height: 500, toEnd: 0, isUserScroll, isSettling, isSliding };
     reading.onViewportReport(report as unknown as ViewportReport);
   };
   const load = (count: number) => {
@@ -418,7 +418,7 @@ test('older history is not loaded until it is known how far the chat was read', 
   const { render } = openTopic();
   render(newest(40), ALL_TOPICS);
   expect(reading.needsOlderHistory()).toBe(true);
-  render(newest(40), ALL_TOPICS, { isPlaceGuessed: true });
+  render(newest(40), ALL_TOPICS, { isAnchorEstimated: true });
   expect(reading.needsOlderHistory()).toBe(false);
 });
 

@@ -138,8 +138,8 @@ export function useReadTracking(
         isSearched: topics.isByTopic && isUnreadSearchOver(loadedTimeline),
       },
       {
-        isHere: (row) => displayedRows.has(row),
-        isDone: isRead,
+        isInTopic: (row) => displayedRows.has(row),
+        isSkipped: isRead,
         isNoticesChat,
         isListed: listedUnread(chatId) !== null,
       },
@@ -155,9 +155,9 @@ export function useReadTracking(
   /** Counts new rows before the list reports which of them are in view. */
   const countNewRows = useEffectEvent(() => {
     const wasSearching = topics.isByTopic && progress.lacksUnread;
-    const mayBeginBelow = topics.isByTopic && progress.mayBeginBelow;
+    const mayHaveUnseenBelow = topics.isByTopic && progress.mayHaveUnseenBelow;
     let first = loadRows(rows, timeline);
-    if (mayBeginBelow && progress.first) {
+    if (mayHaveUnseenBelow && progress.first) {
       showUnreadDivider(progress.first);
       // A list just opened at its end follows it past them. Users on the way elsewhere are not taken back.
       if (!isJumpPending()) first = progress.first;
@@ -199,7 +199,7 @@ export function useReadTracking(
    * so a matching count is no proof.
    */
   const mayMissUnread = () =>
-    progress.lacksProof && !timeline.isPlaceGuessed && !isUnreadSearchOver(timeline);
+    progress.needsConfirmation && !timeline.isAnchorEstimated && !isUnreadSearchOver(timeline);
 
   /** Delayed, unless the list reports earlier: measuring what covers a changing chat costs a frame. */
   const scheduleCheck = (delay = MIN_VIEW_MS) => {
@@ -209,7 +209,7 @@ export function useReadTracking(
 
   /** A user who keeps scrolling while another position is still loading is reading here. */
   const isLooking = () =>
-    isChatInView(chatId) && (report.current?.isByHand || !(isChatOpening() || isJumpPending()));
+    isChatInView(chatId) && (report.current?.isUserScroll || !(isChatOpening() || isJumpPending()));
 
   /** Leaves out entries covered at an edge of the view, such as the newest messages below suggestions. */
   const filterUncovered = (entries: VisibleEntry[]) => {
@@ -232,7 +232,8 @@ export function useReadTracking(
       return scheduleCheck();
     }
     const before = passedRange.current ?? inView;
-    isUserPosition.current = report.current!.isByHand || (isUserPosition.current && isWithin(before, inView));
+    isUserPosition.current =
+      report.current!.isUserScroll || (isUserPosition.current && isWithin(before, inView));
     passedRange.current = isUserPosition.current ? mergeRanges(before, inView) : inView;
     lookingSince.current ??= Date.now();
     const remaining = timeLeft(Math.max(lookingSince.current, list.current!.positionedAt()), MIN_VIEW_MS);
@@ -270,7 +271,7 @@ export function useReadTracking(
     if (hasNewMessages.current && firstNew.current && inView)
       revealNewMessages(firstNew.current, inView, viewport);
     hasNewMessages.current = false;
-    if (viewport.isByHand) firstNew.current = undefined;
+    if (viewport.isUserScroll) firstNew.current = undefined;
     checkView();
   };
 

@@ -11,7 +11,7 @@ import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } fr
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { isRenamed, updatePersonInLists, useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { getOtherPerson } from '../actions/may-write';
+import { getOtherPerson } from '../actions/can-write';
 import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { SYNCED_CHAT_SETTINGS, useSyncChatSettings } from './use-sync-chat-settings';
 

@@ -12,7 +12,9 @@ export function useIsCoveredByChat(isOpen: boolean): boolean {
   // A notification can bring it back to the front from below the others.
   useLayoutEffect(() => {
     if (!isOpen || !isFocused) return;
-    useOpenChats.setState(({ pile }) => ({ pile: [...pile.filter((other) => other !== chat), chat] }));
+    useOpenChats.setState(({ entries }) => ({
+      entries: [...entries.filter((other) => other !== chat), chat],
+    }));
   }, [chat, isOpen, isFocused]);
-  return useOpenChats(({ pile }) => pile.includes(chat) && pile.at(-1) !== chat);
+  return useOpenChats(({ entries }) => entries.includes(chat) && entries.at(-1) !== chat);
 }

@@ -13,10 +13,10 @@ const MAX_FREQUENT = 24;
 const NONE: readonly string[] = [];
 
 interface ExpandableReactionsProps {
-  place: { left: number; top: number; width: number };
+  position: { left: number; top: number; width: number };
   /** Extra height when all reactions are shown. */
   gridHeight: number;
-  growth: PickerExpansion;
+  expansion: PickerExpansion;
   ownEmoji: string | null;
   /** Frequently used emoji that may appear although the grid does not offer them. */
   extraReactions?: readonly string[];
@@ -25,9 +25,9 @@ interface ExpandableReactionsProps {
 
 /** Overlay with the user's most used reactions, which expands to all of them. */
 export function ExpandableReactions(props: ExpandableReactionsProps) {
-  const { place, gridHeight, growth, ownEmoji, extraReactions = NONE, onReact } = props;
+  const { position, gridHeight, expansion, ownEmoji, extraReactions = NONE, onReact } = props;
   const styles = useStyles();
-  const { isOpen, hasGrid, progress, toggle } = growth;
+  const { isOpen, hasGrid, progress, toggle } = expansion;
   const pillStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: -REACTION_SEARCH_BLOCK_HEIGHT * progress.get() }],
   }));
@@ -39,7 +39,7 @@ export function ExpandableReactions(props: ExpandableReactionsProps) {
     height: REACTION_ROW_HEIGHT + gridHeight * progress.get(),
   }));
   return (
-    <Animated.View style={[styles.pill, hasGrid && styles.open, place, pillStyle]}>
+    <Animated.View style={[styles.pill, hasGrid && styles.open, position, pillStyle]}>
       <ReactionEmojiPicker
         onSelect={onReact}
         topRow={{

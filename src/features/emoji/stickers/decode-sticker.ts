@@ -5,5 +5,4 @@ const callWorker = createWorkerCalls<DecodedSticker>(
   () => new Worker(new URL('./sticker-worker', window.location.href)),
 );
 
-export const decodeSticker = (file: StickerFile, transfer?: Transferable[]) =>
-  callWorker(file, { given: transfer });
+export const decodeSticker = (file: StickerFile, transfer?: Transferable[]) => callWorker(file, { transfer });

@@ -97,7 +97,7 @@ test.each([
 ])('reactions open %s', (_name, anchorY, top, gridHeight) => {
   const viewport = { width: 390, height: 800, insets: { top: 20, bottom: 8 } };
   expect(positionReactionPicker(anchorY, viewport)).toEqual({
-    place: { left: 34, top, width: 322 },
+    position: { left: 34, top, width: 322 },
     gridHeight,
   });
 });

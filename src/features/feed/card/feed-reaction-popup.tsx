@@ -31,8 +31,8 @@ function OpenPopup({
   onClose,
 }: FeedReactionPopupProps & { item: FeedItem }) {
   const insets = useSafeAreaInsets();
-  const growth = usePickerExpansion();
-  const collapseOrClose = () => (growth.isOpen ? growth.toggle() : onClose());
+  const expansion = usePickerExpansion();
+  const collapseOrClose = () => (expansion.isOpen ? expansion.toggle() : onClose());
   const react = (emoji: string) => {
     onReact(item, emoji);
     onClose();
@@ -42,7 +42,7 @@ function OpenPopup({
       <Backdrop style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }} onPress={collapseOrClose} />
       <ExpandableReactions
         {...positionReactionPicker(anchorY, { ...useWindowDimensions(), insets })}
-        growth={growth}
+        expansion={expansion}
         ownEmoji={ownEmoji}
         extraReactions={REACTION_EMOJI}
         onReact={react}

@@ -25,7 +25,7 @@ export function positionReactionPicker(anchorY: number, { width: windowWidth, he
   const preferredTop = above >= minTop ? above : anchorY + GAP;
   const top = Math.min(Math.max(preferredTop, minTop), bottom - REACTION_ROW_HEIGHT);
   return {
-    place: { left: (windowWidth - width) / 2, top, width },
+    position: { left: (windowWidth - width) / 2, top, width },
     gridHeight: reactionGridHeight(bottom - top - REACTION_ROW_HEIGHT),
   };
 }

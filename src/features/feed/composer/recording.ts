@@ -23,7 +23,7 @@ export const composerLifecycle = createComposerLifecycle({
   endRecording: voice.stageRecording,
 });
 
-/** Recordings and windows end with the account and its world. */
+/** Recordings and windows end when the account or the mode (real or decoy chats) changes. */
 const bindToAccount = perAccountAndMode(
   () => ({}),
   () => {

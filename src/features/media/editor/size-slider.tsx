@@ -27,7 +27,7 @@ export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderP
     <DragArea
       upright
       label="Толщина"
-      place={{ x: 0.5, y: 1 - fraction }}
+      position={{ x: 0.5, y: 1 - fraction }}
       step={0.1}
       onDrag={({ y }) => onChange(1 - y)}
       style={styles.slider}

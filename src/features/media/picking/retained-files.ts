@@ -28,9 +28,9 @@ const createStagedFileStore = (createStore: typeof perAccount) =>
 const realChatFiles = createStagedFileStore(perAccount);
 const decoyChatFiles = createStagedFileStore(perAccountAndMode);
 const getStagedFiles = () => (isDecoyMode() ? decoyChatFiles() : realChatFiles());
-protectFiles(({ name, address }) =>
+protectFiles((file) =>
   [...realChatFiles().values(), ...decoyChatFiles().values()].some(({ uris }) =>
-    uris.some((uri) => uri === address || uri === getPersistentFileUri(name)),
+    uris.some((uri) => uri === file.uri || uri === getPersistentFileUri(file.name)),
   ),
 );
 

@@ -40,7 +40,7 @@ export function StepPicker({ label, steps, value, format, onChange }: StepPicker
       <DragArea
         sideways
         label={label}
-        place={{ x: currentIndex / lastIndex, y: 0.5 }}
+        position={{ x: currentIndex / lastIndex, y: 0.5 }}
         step={1 / lastIndex}
         valueText={format(steps[currentIndex]!)}
         style={styles.area}

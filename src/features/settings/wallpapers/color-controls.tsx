@@ -26,7 +26,7 @@ export function SaturationValueArea({ hsv, onChange }: ControlProps) {
   return (
     <DragArea
       label="Насыщенность и яркость"
-      place={position}
+      position={position}
       onDrag={({ x, y }) => onChange({ h: hsv.h, s: x, v: 1 - y })}
       style={styles.area}
     >
@@ -56,7 +56,7 @@ export function HueBar({ hsv, onChange }: ControlProps) {
   return (
     <DragArea
       label="Оттенок"
-      place={position}
+      position={position}
       onDrag={({ x }) => onChange({ ...hsv, h: Math.min(MAX_HUE, x * 360) })}
       style={styles.bar}
     >

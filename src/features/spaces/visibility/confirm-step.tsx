@@ -50,7 +50,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
   return (
     <View style={styles.step}>
       <View style={styles.header}>
-        <BackButton room={12} onPress={() => !isApplying && onBack()} />
+        <BackButton hitSlop={12} onPress={() => !isApplying && onBack()} />
         <Text style={styles.headerTitle} accessibilityRole="header">
           Подтверждение изменений
         </Text>

@@ -15,7 +15,7 @@ import { useMessageStore } from '..';
 import { showOutgoingMessage } from '../sending/send';
 import { refreshRows } from '../timeline/refresh-rows';
 import { showStoredTail } from '../timeline/stored-tail';
-import { inTurn } from '../timeline/timelines';
+import { inTimelineOrder } from '../timeline/timelines';
 import { handleIncomingDeleted } from './incoming-changes';
 import { handleIncomingNew } from './new-messages';
 
@@ -80,7 +80,7 @@ test.each([
     await receive();
     await showStoredTail('chat');
     refreshRows(['chat']); // as if another tab had written there
-    await inTurn('chat', async () => {});
+    await inTimelineOrder('chat', async () => {});
     expect(getTexts()).toEqual(['два', 'раз', null]);
     expect(onDeviceFull).toHaveBeenCalledOnce();
     const ids = newestPage.map(({ id }) => id);

@@ -503,15 +503,15 @@ test('messages that were read do not become unread again before the server recei
     return (await getLocalConversation('chat'))?.unreadCount;
   };
   const read = [{ conversationId: 'chat', sequence: '3' }];
-  await advanceOwnReadMarks(read, { isTold: false });
+  await advanceOwnReadMarks(read, { isSent: false });
   expect(await count(4)).toBe(0);
-  await advanceOwnReadMarks(read, { isTold: true });
+  await advanceOwnReadMarks(read, { isSent: true });
   expect(await count(1)).toBe(1);
 });
 
 test('new comments count as unread immediately, because no later sync reports them', async () => {
   await upsertMessages([message(1, { discussionConversationId: 'comments', discussionUnreadCount: 0 })]);
-  await advanceOwnReadMarks([{ conversationId: 'comments', sequence: '3' }], { isTold: false });
+  await advanceOwnReadMarks([{ conversationId: 'comments', sequence: '3' }], { isSent: false });
   await handleUnreadCountChanged({ conversationId: 'comments', unreadCount: 2 });
   expect((await getMessageById('message-1'))?.discussionUnreadCount).toBe(2);
 });

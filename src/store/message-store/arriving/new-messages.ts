@@ -118,12 +118,12 @@ export function waitForNewMessages(conversationId: string): Promise<void> | unde
 }
 
 export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
-  await readNew(event);
+  await processNewMessage(event);
   await waitForNotifications(event.conversationId);
 }
 
 /** Messages that arrive while earlier ones are being processed wait, and are then processed together. */
-function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
+function processNewMessage({ conversationId, message }: NewMessageEvent): Promise<void> {
   const inboxes = getInboxes();
   const busy = inboxes.get(conversationId);
   if (busy) {

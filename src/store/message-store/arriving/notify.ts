@@ -115,17 +115,18 @@ async function showNotification(
   await notifyNewMessage({ ...content, conversationId, messageId });
 }
 
-const inNoticeOrder = createKeyedQueue();
+const inNotificationOrder = createKeyedQueue();
 
 /** Resolves when all notifications requested for a chat so far are displayed. */
-export const waitForNotifications = (conversationId: string) => inNoticeOrder(conversationId, async () => {});
+export const waitForNotifications = (conversationId: string) =>
+  inNotificationOrder(conversationId, async () => {});
 
 /**
  * Removes the notifications of deleted messages, whose text is, or is about to be, visible on a locked
  * screen.
  */
 export function dismissDeletedNotifications(conversationId: string, messageIds: string[]): void {
-  inNoticeOrder(conversationId, () => dismissNotificationsForMessages(messageIds)).catch((error) =>
+  inNotificationOrder(conversationId, () => dismissNotificationsForMessages(messageIds)).catch((error) =>
     log('withdrawing notifications failed', { error }),
   );
 }
@@ -154,7 +155,9 @@ export function notifyOfMessages(
       );
     }
   };
-  inNoticeOrder(conversationId, notify).catch((error) => log('showing notifications failed', { error }));
+  inNotificationOrder(conversationId, notify).catch((error) =>
+    log('showing notifications failed', { error }),
+  );
 }
 
 let signedInAt = Date.now();

@@ -11,7 +11,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import { decryptNewMessages, ensureDecodedViews, viewOf } from '../decode';
 import { advancePreview, previewFromMessage } from '../preview-fields';
 import { bySequenceAscending } from '../timeline/chain';
-import { inTurn } from '../timeline/timelines';
+import { inTimelineOrder } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
 import { showNewMessages } from './show-new-messages';
 import { importEnvelopes, persistReactions } from './stored-messages';
@@ -61,9 +61,9 @@ export async function storeArrivals(
         return result && !record.deletedAt ? [viewOf(record, result)] : [];
       }),
       delivered: fresh.flatMap((record) => findOwnPending(record, before, userId)?.localPendingId ?? []),
-      touch: newest ? previewFromMessage(newest, results.get(newest.messageId)) : null,
+      preview: newest ? previewFromMessage(newest, results.get(newest.messageId)) : null,
     };
-    await inTurn(conversationId, () => {
+    await inTimelineOrder(conversationId, () => {
       checkAccount();
       if (live && results.size === fresh.length) showNewMessages(conversationId, fresh, results, envelopes);
       return storeArrivedMessages(arrival);
@@ -83,7 +83,9 @@ export async function storeArrivals(
     if (newest) await advancePreview(newest, arrivals.results.get(newest.messageId));
     if (live) {
       const { fresh, results } = arrivals;
-      await inTurn(conversationId, async () => showNewMessages(conversationId, fresh, results, envelopes));
+      await inTimelineOrder(conversationId, async () =>
+        showNewMessages(conversationId, fresh, results, envelopes),
+      );
     }
   }
   return arrivals;

@@ -56,7 +56,7 @@ export async function editWithFiles(
     const editedAt = await getEditedAt(messageId);
     const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
     await saveMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
-    return await follow(planId, edit);
+    return await applyFileEdit(planId, edit);
   } catch (error) {
     log('editWithFiles failed', { conversationId, messageId, error });
     return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
@@ -71,14 +71,14 @@ export async function resumeFileEdits(): Promise<void> {
   await useAttachmentTransferStore.getState().hydrate();
   for (const { planId, payload } of await listMessagePlans('message_files')) {
     if (accountEdits().has(planId)) continue;
-    follow(planId, payload as unknown as FileEdit, { acceptsPartial: true }).then(
+    applyFileEdit(planId, payload as unknown as FileEdit, { acceptsPartial: true }).then(
       (result) => result.ok || toast(result.error),
       (error) => log('resuming an edit failed, will retry at the next start', { planId, error }),
     );
   }
 }
 
-async function follow(
+async function applyFileEdit(
   editId: string,
   edit: FileEdit,
   { acceptsPartial = false } = {},

@@ -45,7 +45,7 @@ export async function queueAndShow<T>(
   try {
     return { queued, result: await show() };
   } catch (error) {
-    await Promise.all(queued.map(({ forget }) => forget()));
+    await Promise.all(queued.map(({ discard }) => discard()));
     throw error;
   }
 }
@@ -71,18 +71,18 @@ export async function sendInOrder<T>(
     checkSignIn();
     let result: T;
     try {
-      if (await queuedChange.follows()) return null;
+      if (await queuedChange.sendAfterVotes()) return null;
       checkSignIn();
       // After another sign-in, a failure is a late response, too, and must not be reported.
       result = await request().finally(checkSignIn);
     } catch (error) {
       checkSignIn(); // the change stays with the account it belongs to
       // Queued before the next change gets its turn, which may succeed and replace this one.
-      if (isRetriableRequestFailure(error) && (await queuedChange.waits())) return null;
-      await queuedChange.forget();
+      if (isRetriableRequestFailure(error) && (await queuedChange.sendLater())) return null;
+      await queuedChange.discard();
       throw error;
     }
-    await queuedChange.arrived();
+    await queuedChange.confirm();
     return result;
   });
 }

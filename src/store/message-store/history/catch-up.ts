@@ -15,7 +15,7 @@ import { fetchPage, fetchPageAround, fillHistoryGap } from './pages';
 
 const log = createDevLogger('message-store');
 
-const ALLOW_UNSTORED = { mayBeUnstored: true };
+const ALLOW_UNSTORED = { allowsUnstored: true };
 
 /**
  * Fetches and shows everything after the newest displayed message. Resolves with false if the server returned

@@ -102,7 +102,7 @@ test.each([
   // Like the list: on every change.
   const viewportAtTop: ViewportReport = {
     visible: [],
-    isByHand: false,
+    isUserScroll: false,
     height: 800,
     toStart: 0,
     toEnd: 5000,

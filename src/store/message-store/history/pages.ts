@@ -21,12 +21,12 @@ export const clampPageSize = (limit: number) =>
 
 /**
  * Fetches a page and stores it before it is shown. On a full device the page is shown without being stored,
- * and this rejects unless `mayBeUnstored` is set: callers record how far down the history is stored.
+ * and this rejects unless `allowsUnstored` is set: callers record how far down the history is stored.
  */
 export const fetchPage = (
   { conversationId, conversationType }: ConversationContext,
   query: MessagesQuery,
-  { mayBeUnstored = false } = {},
+  { allowsUnstored = false } = {},
 ): Promise<MessagePage> =>
   loadPage(conversationId, async () => {
     const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
@@ -38,7 +38,7 @@ export const fetchPage = (
     } catch (error) {
       if (!isDeviceFullError(error)) throw error;
       await showWithoutStoring(conversationId, page.messages, conversationType);
-      if (!mayBeUnstored) throw error;
+      if (!allowsUnstored) throw error;
     }
     return page;
   });
@@ -63,7 +63,7 @@ export async function deleteClearedHistory(
 export async function fetchPageAround(
   context: ConversationContext,
   aroundMessageId: string,
-  options?: { mayBeUnstored: boolean },
+  options?: { allowsUnstored: boolean },
 ): Promise<MessagePage | null> {
   try {
     return await fetchPage(context, { aroundMessageId, limit: HISTORY_PAGE_SIZE }, options);
@@ -112,7 +112,7 @@ export async function fillHistoryGap(
         return;
       }
       const query = { beforeSequence: current, limit: HISTORY_PAGE_SIZE };
-      const { messages, hasMore } = await fetchPage(context, query, { mayBeUnstored: true });
+      const { messages, hasMore } = await fetchPage(context, query, { allowsUnstored: true });
       const lowest = lowestSequence(messages.map((message) => message.sequence));
       if (!lowest) return;
       current = lowest;

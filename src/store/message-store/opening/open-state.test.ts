@@ -31,7 +31,7 @@ async function store(sequences: number[], { gapBelow = 0, last = sequences.at(-1
 
 async function open(unreadCount: number, sequence?: string) {
   await changeLocalConversation('chat', { unreadCount });
-  if (sequence) await advanceOwnReadMarks([{ conversationId: 'chat', sequence }], { isTold: true });
+  if (sequence) await advanceOwnReadMarks([{ conversationId: 'chat', sequence }], { isSent: true });
   return readLocalOpenState('chat', ownId);
 }
 
@@ -66,7 +66,10 @@ test('if unread messages may be missing, their count comes from the chat list', 
   await store(everyTenth, { gapBelow: 500 });
   expect(await open(30, '330')).toMatchObject({ unreadAnchorSequence: '340', unreadCount: 30 });
   await open(30, '490');
-  expect(await readFallbackOpenState('chat', ownId)).toMatchObject({ isPlaceGuessed: true, unreadCount: 30 });
+  expect(await readFallbackOpenState('chat', ownId)).toMatchObject({
+    isAnchorEstimated: true,
+    unreadCount: 30,
+  });
 });
 
 test.each([

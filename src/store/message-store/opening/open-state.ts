@@ -50,11 +50,11 @@ export async function endSearchForUnread(conversationId: string) {
 
 /**
  * Returns where a chat opens if its unread messages do not arrive in time: at the first one on the device.
- * Earlier ones may be missing (`isPlaceGuessed`), so this does not mean that the user has read up to there.
+ * Earlier ones may be missing (`isAnchorEstimated`), so this does not mean that the user has read up to there.
  */
 export async function readFallbackOpenState(conversationId: string, userId: string | null) {
   let unread = await findUnread(conversationId, userId);
-  const isPlaceGuessed = unread.readUpTo === null || gapBeforeUnread(unread) !== null;
+  const isAnchorEstimated = unread.readUpTo === null || gapBeforeUnread(unread) !== null;
   if (unread.readUpTo === null) {
     const newest = await readNewestLinks(conversationId);
     const beforeOldest = newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
@@ -62,7 +62,7 @@ export async function readFallbackOpenState(conversationId: string, userId: stri
     unread = { ...(await readUnreadState(conversationId, userId, readMark)), readUpTo: null };
   }
   const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
-  return paint ? { ...paint, isPlaceGuessed } : null;
+  return paint ? { ...paint, isAnchorEstimated } : null;
 }
 
 /** Returns a message before which unread ones may be missing. */
@@ -96,7 +96,7 @@ async function readUnreadWindow(
       hasMoreNewer: window.hasMoreNewer,
       unreadAnchorSequence: anchor,
       unreadAnchorPending: false,
-      isPlaceGuessed: unread.readUpTo === null,
+      isAnchorEstimated: unread.readUpTo === null,
       unreadCount: countUnread(unread),
     }
   );

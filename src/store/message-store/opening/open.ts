@@ -152,7 +152,7 @@ function startOpeningChat(conversationId: string, options: Required<OpenOptions>
 
 /** Shows the cached snapshot first, then the messages as they are stored now. */
 async function showFromDevice(opening: Opening): Promise<void> {
-  const { conversationId, atEnd, mayPaint } = opening;
+  const { conversationId, atEnd, canPaint } = opening;
   const snapshotKey = atEnd || rowsOf(conversationId).length > 0 ? null : currentSnapshotKey(conversationId);
   const snapshot = snapshotKey ? getChatOpenSnapshot(conversationId, snapshotKey) : null;
   if (snapshot) paintLocal(opening, snapshot);
@@ -162,12 +162,12 @@ async function showFromDevice(opening: Opening): Promise<void> {
       return { token, paint: await readLocalOpenState(conversationId, ownUserId(), atEnd) };
     };
     const { token, paint } = await readAndPaint(conversationId, read, (now) => {
-      if (mayPaint()) paintLocal(opening, now.paint);
+      if (canPaint()) paintLocal(opening, now.paint);
     });
     if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, paint, token);
   } catch (error) {
     log('local-first paint failed — opening from the server instead', { conversationId, error });
-    if (mayPaint()) {
+    if (canPaint()) {
       updateTimeline(conversationId, () => ({ rows: snapshot?.rows ?? [], isLoadingInitial: false }));
     }
   }
@@ -196,7 +196,7 @@ function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
 function applyPaint(conversationId: string, paint: TimelinePaint): void {
   updateTimeline(
     conversationId,
-    () => ({ isPlaceGuessed: false, ...paint, pendingNewerCount: 0, isLoadingInitial: false }),
+    () => ({ isAnchorEstimated: false, ...paint, pendingNewerCount: 0, isLoadingInitial: false }),
     {
       create: true,
     },
@@ -211,7 +211,7 @@ function applyPaint(conversationId: string, paint: TimelinePaint): void {
  */
 function isAnchorUnknown(conversationId: string): boolean {
   const timeline = timelineOf(conversationId);
-  return timeline?.unreadAnchorPending === true || timeline?.isPlaceGuessed === true;
+  return timeline?.unreadAnchorPending === true || timeline?.isAnchorEstimated === true;
 }
 
 /** Returns whether a retry can help, which it cannot on a full device or for a decoy chat. */
@@ -271,7 +271,7 @@ async function finishUnreadSearch(opening: Opening): Promise<void> {
 }
 
 /** Shows the first unread message if the device knows it, else the end of the chat. */
-async function showFallback({ conversationId, isLatest, mayPaint }: Opening): Promise<void> {
+async function showFallback({ conversationId, isLatest, canPaint }: Opening): Promise<void> {
   if (!isAnchorUnknown(conversationId)) return;
   await readAndPaint(
     conversationId,
@@ -280,15 +280,15 @@ async function showFallback({ conversationId, isLatest, mayPaint }: Opening): Pr
       if (!isAnchorUnknown(conversationId) || !isLatest()) return;
       // The user has no position to keep yet, and the message they wanted to jump to may have been deleted.
       const showsNothing = timelineOf(conversationId)?.unreadAnchorPending;
-      if (!mayPaint() && !showsNothing) {
+      if (!canPaint() && !showsNothing) {
         // The user has moved elsewhere in the chat: only the divider above the unread messages is corrected.
-        if (paint && !paint.isPlaceGuessed) {
+        if (paint && !paint.isAnchorEstimated) {
           const { unreadAnchorSequence, unreadCount } = paint;
           updateTimeline(conversationId, () => ({ unreadAnchorSequence, unreadCount }));
         }
         return;
       }
-      const isBetter = !(paint?.isPlaceGuessed && timelineOf(conversationId)?.isPlaceGuessed);
+      const isBetter = !(paint?.isAnchorEstimated && timelineOf(conversationId)?.isAnchorEstimated);
       if (paint && isBetter) applyPaint(conversationId, paint);
       else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
     },

@@ -178,7 +178,7 @@ test('when the search for older unread messages ends, the oldest one found is th
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
   const timeline = useMessageStore.getState().byConversation.chat;
-  expect(timeline).toMatchObject({ unreadAnchorSequence: '61', isPlaceGuessed: false });
+  expect(timeline).toMatchObject({ unreadAnchorSequence: '61', isAnchorEstimated: false });
   expect(ownReadMark('chat')).toBe(60n);
 });
 
@@ -277,7 +277,7 @@ test.each([
     await vi.advanceTimersByTimeAsync(3000);
     vi.useRealTimers();
     await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('42');
-    expect(timeline()).toMatchObject({ isPlaceGuessed: true, unreadCount: counted });
+    expect(timeline()).toMatchObject({ isAnchorEstimated: true, unreadCount: counted });
     expect(ownReadMark('chat')).toBeNull();
     expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
 
@@ -286,7 +286,7 @@ test.each([
     await opening;
     expect(timeline()).toMatchObject({
       unreadAnchorSequence: '1',
-      isPlaceGuessed: hasScrolled,
+      isAnchorEstimated: hasScrolled,
       unreadCount: 81,
     });
     expect(ownReadMark('chat')).toBe(0n);

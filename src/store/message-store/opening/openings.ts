@@ -14,7 +14,7 @@ export function startOpening(conversationId: string) {
   return {
     isLatest,
     /** False if a later opening or a jump has since decided what the chat shows. */
-    mayPaint: () => isLatest() && !opening.isSuperseded,
+    canPaint: () => isLatest() && !opening.isSuperseded,
   };
 }
 

@@ -29,7 +29,7 @@ test('the highest read mark wins, whether it is in memory or was written by anot
   const ownId = signInNewUser();
   applyServerReadMark('chat', '9');
   expect((await loadUnreadState('chat', ownId)).readUpTo).toBe('9');
-  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: true });
+  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isSent: true });
   expect((await loadUnreadState('chat', ownId)).readUpTo).toBe('10');
   expect(ownReadMark('chat')).toBe(10n);
 });

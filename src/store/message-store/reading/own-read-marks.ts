@@ -54,7 +54,7 @@ export async function saveOwnReadMark(mark: OwnReadMark): Promise<void> {
   const { conversationId, sequence } = mark;
   noteOwnRead(conversationId, sequence);
   try {
-    await advanceOwnReadMarks([mark], { isTold: false });
+    await advanceOwnReadMarks([mark], { isSent: false });
     sendReadMarksDebounced();
   } catch (error) {
     if (!isDeviceFullError(error)) throw error;
@@ -66,7 +66,7 @@ export async function saveOwnReadMark(mark: OwnReadMark): Promise<void> {
 const serverReadMarks = perAccountAndMode((): OwnReadMark[] => []);
 
 const saveServerReadMarks = debouncePerAccount(() => {
-  advanceOwnReadMarks(serverReadMarks().splice(0), { isTold: true }).catch(
+  advanceOwnReadMarks(serverReadMarks().splice(0), { isSent: true }).catch(
     (error) => log('storing read marks failed', { error }), // the server sends them again after the next start
   );
 }, SAVE_DELAY_MS);

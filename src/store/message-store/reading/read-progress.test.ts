@@ -107,26 +107,26 @@ test('messages seen beyond a gap count as read once older history shows that not
   const progress = new ReadProgress(9n, 3);
   progress.load(rows(20, 22), toEnd); // the messages in between were deleted
   progress.see(20n, 22n);
-  expect([progress.readTo, progress.lacksProof]).toEqual([9n, true]);
+  expect([progress.readTo, progress.needsConfirmation]).toEqual([9n, true]);
   progress.load([...rows(20, 22), ...rows(1, 9)], toEnd);
-  expect([progress.readTo, progress.total, progress.lacksProof]).toEqual([22n, 0, false]);
+  expect([progress.readTo, progress.total, progress.needsConfirmation]).toEqual([22n, 0, false]);
 });
 
 test('reading one topic leaves the others unread, and the mark follows once they are read', () => {
   const isInOtherTopic = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
-  const isHere = (row: MessageRow) => !isInOtherTopic(row);
+  const isInTopic = (row: MessageRow) => !isInOtherTopic(row);
   const route = new ReadProgress(0n, 4, new Set(), true);
-  route.load(rows(1, 4), { toStart: true, toEnd: true }, { isHere });
+  route.load(rows(1, 4), { toStart: true, toEnd: true }, { isInTopic });
   expect(route.first).toBe(3n);
   route.see(3n, 4n);
   expect([route.readTo, route.total, route.count]).toEqual([0n, 4, 2]);
-  route.load(rows(1, 6), toEnd, { isHere });
+  route.load(rows(1, 6), toEnd, { isInTopic });
   expect(route.count).toBe(4);
   route.see(3n, 5n);
   expect([route.readTo, route.count]).toEqual([0n, 3]);
 
   const food = new ReadProgress(0n, 6, new Set(route.seen), true);
-  food.load(rows(1, 6), { toStart: true, toEnd: true }, { isHere: isInOtherTopic });
+  food.load(rows(1, 6), { toStart: true, toEnd: true }, { isInTopic: isInOtherTopic });
   food.see(1n, 1n);
   expect([food.readTo, food.count]).toEqual([1n, 2]);
   food.see(1n, 2n);
@@ -137,10 +137,10 @@ test('reading one topic leaves the others unread, and the mark follows once they
 });
 
 test('after the search for unread messages has ended, reading one topic does not mark older messages in others as read', () => {
-  const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
+  const isInTopic = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
   const found = { toStart: false, toEnd: true, isSearched: true };
   const progress = new ReadProgress(0n, 100, new Set(), true);
-  progress.load(rows(91, 100), found, { isHere });
+  progress.load(rows(91, 100), found, { isInTopic });
   expect(progress.first).toBe(92n);
   progress.see(92n, 100n);
   expect([progress.readTo, progress.count]).toEqual([0n, 95]);
@@ -149,7 +149,7 @@ test('after the search for unread messages has ended, reading one topic does not
   expect([progress.readTo, progress.count]).toEqual([1n, 95]);
 
   const other = new ReadProgress(0n, 100, new Set(progress.seen), true);
-  other.load(rows(91, 100), found, { isHere: (row) => !isHere(row) });
+  other.load(rows(91, 100), found, { isInTopic: (row) => !isInTopic(row) });
   other.see(91n, 100n);
   expect([other.readTo, other.count]).toEqual([100n, 0]);
 });
@@ -164,9 +164,9 @@ test('a topic newer than the loaded history can be read while older messages sta
 
 test('going to the end of a topic marks all of it as done, including messages loaded later', () => {
   const progress = new ReadProgress(0n, 100, new Set(), true);
-  const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
-  progress.load(rows(51, 100), toEnd, { isHere });
+  const isInTopic = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
+  progress.load(rows(51, 100), toEnd, { isInTopic });
   progress.pass(100n);
-  progress.load(rows(1, 100), { toStart: true, toEnd: true }, { isHere, isDone: isHere });
+  progress.load(rows(1, 100), { toStart: true, toEnd: true }, { isInTopic, isSkipped: isInTopic });
   expect([progress.readTo, progress.count, progress.first]).toEqual([0n, 50, undefined]);
 });

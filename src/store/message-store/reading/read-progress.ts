@@ -12,11 +12,11 @@ interface LoadedRange {
 
 interface LoadOptions {
   /** Returns whether a message is in the displayed topic. */
-  isHere?(row: MessageRow): boolean;
+  isInTopic?(row: MessageRow): boolean;
   /**
    * Returns whether the user is done with a message, seen or not, because they went to the end of its topic.
    */
-  isDone?(row: MessageRow): boolean;
+  isSkipped?(row: MessageRow): boolean;
   /** The only chat in which the server's notices count as unread. */
   isNoticesChat?: boolean;
   /** The chat list counts new messages. */
@@ -88,12 +88,12 @@ export class ReadProgress {
   }
 
   /** The first unseen message in the displayed topic may come after the loaded history. */
-  get mayBeginBelow(): boolean {
+  get mayHaveUnseenBelow(): boolean {
     return this.count > 0 && this.knowsFirst && !this.loadedRange.toEnd && this.first === undefined;
   }
 
   /** All unread messages seem to be loaded, but only the history back to the mark proves it. */
-  get lacksProof(): boolean {
+  get needsConfirmation(): boolean {
     return !this.reachesReadMark && this.unread.length > 0 && this.unread.length >= this.total;
   }
 
@@ -105,7 +105,7 @@ export class ReadProgress {
   load(
     rows: MessageRow[],
     loadedRange: LoadedRange,
-    { isHere, isDone, isNoticesChat, isListed }: LoadOptions = {},
+    { isInTopic, isSkipped, isNoticesChat, isListed }: LoadOptions = {},
   ): bigint | undefined {
     const { newest, loadedRange: before } = this;
     this.unread = [];
@@ -118,8 +118,8 @@ export class ReadProgress {
       if (position <= this.readTo) break;
       if (position > this.newest) this.newest = position;
       if (row.isOwn || row.isDeleted || (row.systemNoticeType && !isNoticesChat)) continue;
-      if (isDone?.(row)) this.seen.add(position);
-      this.unread.push({ position, isDisplayed: isHere?.(row) ?? true });
+      if (isSkipped?.(row)) this.seen.add(position);
+      this.unread.push({ position, isDisplayed: isInTopic?.(row) ?? true });
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
     // Nothing else counts comments: those that were loaded once still count when the user scrolls elsewhere.

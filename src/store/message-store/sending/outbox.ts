@@ -67,14 +67,15 @@ async function sendQueue(
 ): Promise<void> {
   const { refusedToRetry, untried, pendingThreads, emptyChats } = accountWork();
   emptyChats.delete(conversationId);
-  const tried: string[] = [];
+  const attemptedIds: string[] = [];
   for (let givenItem = first; ; givenItem = null) {
     // Requested before the outbox is read; otherwise the message would wait for both in turn.
     const device = ensureDeviceRegistered();
     device.catch(() => {}); // `deliverMessage` handles the error
     if (!givenItem) await lockAcquired;
     const outboxItem =
-      givenItem ?? (await readNextOutboxItem(conversationId, { tried, triedAgain: [...refusedToRetry] }));
+      givenItem ??
+      (await readNextOutboxItem(conversationId, { attemptedIds, retriedIds: [...refusedToRetry] }));
     if (!outboxItem) {
       emptyChats.add(conversationId);
       return;
@@ -85,7 +86,7 @@ async function sendQueue(
       await pendingThread;
       continue;
     }
-    tried.push(localPendingId);
+    attemptedIds.push(localPendingId);
     refusedToRetry.delete(localPendingId);
     const reportAttempt = untried.get(localPendingId);
     untried.delete(localPendingId);

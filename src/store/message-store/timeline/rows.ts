@@ -24,7 +24,7 @@ export const EMPTY_TIMELINE: ConversationTimeline = {
   pendingNewerCount: 0,
   unreadAnchorSequence: null,
   unreadAnchorPending: false,
-  isPlaceGuessed: false,
+  isAnchorEstimated: false,
   unreadCount: 0,
 };
 

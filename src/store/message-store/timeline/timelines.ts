@@ -88,7 +88,7 @@ const getQueue = perAccountAndMode(createKeyedQueue);
  * Runs reads of one chat, and writes of new messages that are already shown, one at a time: what is painted
  * is never older than what the chat shows.
  */
-export function inTurn<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
+export function inTimelineOrder<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
   return getQueue()(conversationId, work);
 }
 
@@ -98,7 +98,7 @@ export function readAndPaint<T>(
   paint: (result: T) => void,
 ): Promise<T> {
   const queue = getQueue();
-  return inTurn(conversationId, async () => {
+  return inTimelineOrder(conversationId, async () => {
     const result = await read();
     if (queue === getQueue()) paint(result);
     return result;
@@ -106,7 +106,7 @@ export function readAndPaint<T>(
 }
 
 /** Resolves when a chat shows everything that has been written so far. */
-export const waitForPaint = (conversationId: string) => inTurn(conversationId, async () => {});
+export const waitForPaint = (conversationId: string) => inTimelineOrder(conversationId, async () => {});
 
 const isAwaitingKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
 

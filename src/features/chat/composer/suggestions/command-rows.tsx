@@ -4,7 +4,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { sendBotText } from '../../bots/send-to-bot';
 import { useChatState, useChatView } from '../../chat-view';
 import { useBotCommands } from '../../people/use-chat-bots';
-import { useMayAnnounce } from '../../sends/announce';
+import { useCanAnnounce } from '../../sends/announce';
 import { matchSlashCommands } from '../../sends/slash-commands';
 import type { ComposerDocument } from '../composer-document';
 import type { SuggestionRow } from './suggestion-row';
@@ -13,7 +13,7 @@ import { matchBotCommands, typedCommand } from './typed-text';
 /** Completes commands after a "/". The chat's bot commands are sent immediately, others wait for text. */
 export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   const view = useChatView();
-  const mayAnnounce = useMayAnnounce();
+  const canAnnounce = useCanAnnounce();
   const botCommands = useBotCommands();
   const typed = useSyncExternalStore(message.subscribe, () => typedCommand(message));
   const isEditing = useChatState(({ editTarget }) => editTarget !== null);
@@ -34,7 +34,7 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
       void sendBotText(view, send);
     },
   }));
-  const spaceRows = (mayAnnounce ? matchSlashCommands(typed) : []).map((command) => ({
+  const spaceRows = (canAnnounce ? matchSlashCommands(typed) : []).map((command) => ({
     key: command.name,
     completes: true,
     render: () => <Command {...command} />,

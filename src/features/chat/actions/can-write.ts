@@ -44,14 +44,14 @@ export function useWriteRestriction(): WriteRestriction | null {
   return getWriteRestriction(detail, hasBlocked, isClosed);
 }
 
-export const useMayReply = (row: MessageRow): boolean =>
+export const useCanReply = (row: MessageRow): boolean =>
   useWriteRestriction() === null && kindAllows(row).quote;
 
-/** For event handlers, like `mayReply`; components use the hooks above. */
-export function mayWrite(view: ChatView): boolean {
+/** For event handlers, like `canReply`; components use the hooks above. */
+export function canWrite(view: ChatView): boolean {
   const { detail } = view.store.getState();
   const hasBlocked = useBlockedUsersStore.getState().ids.has(getOtherPerson(detail)?.id ?? '');
   return getWriteRestriction(detail, hasBlocked, isTopicClosed(view)) === null;
 }
 
-export const mayReply = (view: ChatView, row: MessageRow): boolean => kindAllows(row).quote && mayWrite(view);
+export const canReply = (view: ChatView, row: MessageRow): boolean => kindAllows(row).quote && canWrite(view);

@@ -7,7 +7,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ChatView } from '../chat-view';
-import { mayReply } from './may-write';
+import { canReply } from './can-write';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -45,9 +45,9 @@ test.each<[string, boolean, Partial<ConversationDetail>, { topic?: string; notic
     { ...withTopics, myRole: 'OWNER' },
     { topic: 'closed' },
   ],
-])('whether the user can reply: %s, %s', (_, canReply, detail, { topic, notice } = {}) => {
+])('whether the user can reply: %s, %s', (_, expected, detail, { topic, notice } = {}) => {
   useGroupTopicsStore.setState({ selection: topic ? { chat: topic } : {} });
   const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
   const row = { messageId: 'm', systemNoticeType: notice ?? null } as MessageRow;
-  expect(mayReply(view, row)).toBe(canReply);
+  expect(canReply(view, row)).toBe(expected);
 });
