@@ -6,7 +6,9 @@ import { expect, test } from 'vitest';
 
 test('a first start without a network reports the problem, even if npm exits successfully', () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-'));
-  for (const name of ['scripts/prepare.mjs', 'package-lock.json']) cpSync(name, path.join(folder, name));
+  for (const name of ['scripts/prepare.mjs', 'package-lock.json', 'patches']) {
+    cpSync(name, path.join(folder, name), { recursive: true });
+  }
   const npm = '#!/bin/sh\necho "npm error Exit handler never called!" >&2\n';
   writeFileSync(path.join(folder, 'npm'), npm, { mode: 0o755 });
   const result = spawnSync(process.execPath, [path.join(folder, 'scripts/prepare.mjs')], {
