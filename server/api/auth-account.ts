@@ -1,5 +1,5 @@
 /** Changing the user's phone number and e-mail address, and deleting the account. */
-import { normalizePhone, publishUserChange } from '../core/accounts.ts';
+import { publishUserChange } from '../core/accounts.ts';
 import { checkCode, sendCode } from '../core/email-codes.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
@@ -107,5 +107,5 @@ export const accountRoutes = defineRoutes((api) => {
 
 /** A number typed into the profile is unverified until the call. */
 export function readProfilePhone(typed: string) {
-  return typed.trim() === '' ? null : readPhone(normalizePhone(typed));
+  return typed.trim() === '' ? null : readPhone(typed);
 }

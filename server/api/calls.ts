@@ -2,7 +2,7 @@
 
 import type { DialByPhoneResult } from '../../src/model/types/calls';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
-import type { Account } from '../core/accounts.ts';
+import { type Account, normalizePhone } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail, isPermitted } from '../core/errors.ts';
 import { integer, optionalTime, text } from '../core/input.ts';
@@ -54,7 +54,7 @@ export const callRoutes = defineRoutes((api) => {
 
 /** Users who cannot be found or messaged look like a busy number. */
 function dialByPhone(core: Core, account: Account, phone: string): DialByPhoneResult {
-  const peer = matchPhones(core, account, [phone])[0]?.profile;
+  const peer = matchPhones(core, account, [normalizePhone(phone)])[0]?.profile;
   const canCall =
     peer &&
     peer.id !== account.id &&

@@ -62,6 +62,14 @@ test('privacy rules and blocks determine who can find and see a user', async () 
   expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);
 });
 
+test('a number typed with "+81" is not mistaken for a Russian one that starts with 8', async () => {
+  const { user } = (await boris.call('PATCH', '/users/me', { phone: '+81 3 1234 5678' })).body;
+  expect(user).toMatchObject({ phone: '+81312345678', phoneVerified: false });
+  server.core.db.run('UPDATE accounts SET phoneVerified = 1 WHERE id = ?', boris.id);
+  const { matches } = (await anna.call('POST', '/users/match-phones', { phones: ['81312345678'] })).body;
+  expect(matches).toMatchObject([{ phoneNormalized: '81312345678', profile: { id: boris.id } }]);
+});
+
 test('hiding an avatar takes effect immediately for users who are looking at it', async () => {
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
   await anna.connect();

@@ -126,17 +126,17 @@ const notifyProfileChanged = (core: Core, userId: string) =>
   core.events.sendToAccounts(chatPartnerIds(core, userId), 'person.changed', { userId });
 
 /** Returns the users whose numbers match and who can be found by the viewer. */
-export function matchPhones(core: Core, account: Account, phones: string[]) {
-  countLookups(core, account.id, phones.length);
+export function matchPhones(core: Core, account: Account, normalizedPhones: string[]) {
+  countLookups(core, account.id, normalizedPhones.length);
   const accounts = core.db.all<{ id: string; phone: string }>(
     `SELECT id, phone FROM accounts
       WHERE phone IN (SELECT value FROM json_each(?)) AND phoneVerified = 1 AND deletedAt IS NULL`,
-    JSON.stringify(phones.map(normalizePhone)),
+    JSON.stringify(normalizedPhones),
   );
   const people = summarizePeople(core, account.id, filterFindable(core, account, 'foundByPhone', accounts));
   const idByPhone = new Map(accounts.map(({ id, phone }) => [phone, id]));
-  return phones.flatMap((phoneNormalized) => {
-    const profile = people.get(idByPhone.get(normalizePhone(phoneNormalized)) ?? '');
+  return normalizedPhones.flatMap((phoneNormalized) => {
+    const profile = people.get(idByPhone.get(phoneNormalized) ?? '');
     return profile ? [{ phoneNormalized, profile }] : [];
   });
 }
