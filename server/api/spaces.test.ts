@@ -130,7 +130,7 @@ test("a user's own chats in a space disappear and return with their membership",
   expect(await say()).toBe(200);
 });
 
-test('a user has at most three spaces, in their own order', async () => {
+test('a user has at most three spaces, in their own order, with or without the global one', async () => {
   const ids = [await createSpace(boris), await createSpace(boris), await createSpace(boris)];
   expect(await boris.call('POST', '/spaces', {})).toMatchObject({
     status: 403,
@@ -139,6 +139,11 @@ test('a user has at most three spaces, in their own order', async () => {
   expect((await join(boris, await createSpace(anna))).body.message).toBe('SPACE_LIMIT_REACHED');
   await boris.call('PATCH', '/spaces/reorder', { spaceIds: ids.toReversed() });
   expect(await loadSpaceIds(boris)).toEqual([GLOBAL, ...ids.toReversed()]);
+
+  const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
+  server.core.db.run(hide, boris.deviceId, GLOBAL);
+  await boris.call('PATCH', '/spaces/reorder', { spaceIds: ids });
+  expect(await loadSpaceIds(boris)).toEqual(ids);
 });
 
 test("a new space name is sent to all members, a user's own settings only to that user, and neither to devices that hide the space", async () => {

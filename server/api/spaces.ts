@@ -72,7 +72,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.patch('/spaces/reorder', ({ core, account, deviceId, body }) => {
-    const listed = listVisibleSpaceIds(core, account.id, deviceId).slice(1);
+    const listed = listVisibleSpaceIds(core, account.id, deviceId).filter((id) => id !== LEGACY_SPACE_ID);
     const requestedIds = texts(body, 'spaceIds', 100).filter((id) => listed.includes(id));
     const order = [...new Set([...requestedIds, ...listed])];
     const all = core.db.all<{ spaceId: string }>(
