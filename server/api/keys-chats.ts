@@ -18,6 +18,7 @@ import { type Fields, integer, KEY_ID_PATTERN, optionalText, text } from '../cor
 import { limitPerHour } from '../core/rate-limit.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { checkAdmin, requireChatAccess } from './chat-access.ts';
+import { isGroup } from './chats.ts';
 import { type Device, requireOwnDevice } from './devices.ts';
 import { canEncryptTo, readEnvelopes } from './keys-envelopes.ts';
 
@@ -220,8 +221,9 @@ function rejectEnvelopes(core: Core, conversationId: string, device: Device, key
 function checkMayCreateKey(core: Core, conversationId: string, slot: string, account: Account) {
   if (slot !== META_SLOT) return;
   const chatAccess = requireChatAccess(core, conversationId, account.id);
-  if (chatAccess.chat.kind === 'group' && !chatAccess.chat.topicsEnabled)
-    checkAdmin(chatAccess, 'change_info');
+  const { chat } = chatAccess;
+  const hasTopics = chat.kind === 'group' && chat.topicsEnabled;
+  if (isGroup(chat) && !hasTopics) checkAdmin(chatAccess, 'change_info');
 }
 
 function activateKey(

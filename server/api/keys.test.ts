@@ -270,11 +270,12 @@ test('the number of new keys is limited', async () => {
 });
 
 test('the key for titles is created by users who may change them', async () => {
-  const group = { memberIds: [boris.id] };
-  const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
-  const createKey = async (creator: ApiUser, keyVersion: number) => {
+  const createChat = async (isChannel: boolean) =>
+    (await ask(anna, 'POST /conversations/group', { memberIds: [boris.id], isChannel })).conversation.id;
+  const [chatId, channelId] = [await createChat(false), await createChat(true)];
+  const createKey = async (creator: ApiUser, keyVersion: number, id = chatId) => {
     const keyId = newKeyId();
-    const path = `/conversations/${chatId}/e2e/slot/meta`;
+    const path = `/conversations/${id}/e2e/slot/meta`;
     const posted = await creator.call(
       'POST',
       `${path}/envelopes`,
@@ -285,6 +286,8 @@ test('the key for titles is created by users who may change them', async () => {
       : posted.status;
   };
   expect(await createKey(boris, 1)).toBe(403);
+  expect(await createKey(boris, 1, channelId)).toBe(403);
+  expect(await createKey(anna, 1, channelId)).toBe(204);
   expect([await createKey(anna, 1), await createKey(anna, 2)]).toEqual([204, 204]);
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { topicsEnabled: true });
   expect(await createKey(boris, 3)).toBe(204);
