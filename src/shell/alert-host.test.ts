@@ -9,7 +9,7 @@ vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/modal-window', () => import('@/ui/modal-window.web'));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 
 const { show } = openPage();
 beforeEach(() => void vi.useFakeTimers());

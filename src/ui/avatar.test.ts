@@ -8,7 +8,7 @@ import { Avatar } from './avatar';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('./glyphs', () => ({}));
-vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./theme/platform-theme', () => ({}));
 vi.mock('expo-image', () => ({
   Image: ({ source, onError }: { source: string; onError(): void }) =>
     createElement('img', { src: source, onError }),

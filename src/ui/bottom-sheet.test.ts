@@ -14,7 +14,7 @@ vi.mock('react-native-gesture-handler', async () => ({
   GestureHandlerRootView: (await import('react-native')).View,
 }));
 vi.mock('expo-linear-gradient', () => ({}));
-vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./theme/platform-theme', () => ({}));
 vi.mock('./wide-layout', () => ({}));
 vi.mock('./back-press', () => import('./back-press.web'));
 

@@ -10,7 +10,7 @@ vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({ useIsFocused: () => true }));
 vi.mock('./back-button', () => ({ BackButton: () => null, useGoBack: () => () => {} }));
-vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./theme/platform-theme', () => ({}));
 vi.mock('./wide-layout', () => ({ useDetailPopupLayout: () => window.width >= 600 }));
 
 const { show } = openPage();

@@ -20,10 +20,10 @@ interface DragAreaProps {
   onDrag(position: AreaPosition): void;
   /** Called with the position chosen by touch or keys, or with null if the page has scrolled instead. */
   onRelease?(position: AreaPosition | null): void;
-  /** For an area in a scrolling page: handles only taps and horizontal movement. */
-  sideways?: boolean;
-  /** A screen reader adjusts it from bottom to top instead of left to right. */
-  upright?: boolean;
+  /** For an area in a scrolling page: handles only taps and horizontal drags. */
+  horizontalOnly?: boolean;
+  /** Its value for screen readers increases from bottom to top instead of left to right. */
+  vertical?: boolean;
   /** How far an arrow key moves the knob. */
   step?: number;
   /** What a screen reader says for the position. */
@@ -52,8 +52,8 @@ export function DragArea(props: DragAreaProps) {
     position,
     onDrag,
     onRelease,
-    sideways,
-    upright,
+    horizontalOnly,
+    vertical,
     step = 0.02,
     valueText,
     style,
@@ -67,13 +67,13 @@ export function DragArea(props: DragAreaProps) {
   const updatePosition = (point: AreaPosition) => onDrag(toPosition(point));
   const pan = usePanGesture({
     runOnJS: true,
-    minDistance: sideways ? undefined : 0,
-    activeOffsetX: sideways ? DRAG_OFFSETS : undefined,
-    failOffsetY: sideways ? DRAG_OFFSETS : undefined,
-    // @ts-expect-error In browsers the property of the detector is lost with the next drawing.
-    touchAction: sideways ? 'pan-y' : undefined,
+    minDistance: horizontalOnly ? undefined : 0,
+    activeOffsetX: horizontalOnly ? DRAG_OFFSETS : undefined,
+    failOffsetY: horizontalOnly ? DRAG_OFFSETS : undefined,
+    // @ts-expect-error In browsers, the detector's own property is lost on the next render.
+    touchAction: horizontalOnly ? 'pan-y' : undefined,
     onBegin: (point) => {
-      if (!sideways) updatePosition(point);
+      if (!horizontalOnly) updatePosition(point);
     },
     onUpdate: updatePosition,
     onFinalize: (point) => onRelease?.(point.canceled ? null : toPosition(point)),
@@ -95,7 +95,7 @@ export function DragArea(props: DragAreaProps) {
     onRelease?.(next);
   };
   return (
-    <GestureDetector gesture={sideways ? panOrTap : pan}>
+    <GestureDetector gesture={horizontalOnly ? panOrTap : pan}>
       <View
         accessible
         focusable
@@ -103,12 +103,12 @@ export function DragArea(props: DragAreaProps) {
         accessibilityLabel={label}
         aria-valuemin={0}
         aria-valuemax={100}
-        aria-valuenow={Math.round((upright ? 1 - position.y : position.x) * 100)}
+        aria-valuenow={Math.round((vertical ? 1 - position.y : position.x) * 100)}
         aria-valuetext={valueText}
         accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
         onAccessibilityAction={({ nativeEvent }) => {
           const direction = nativeEvent.actionName === 'increment' ? 1 : -1;
-          move(upright ? { x: 0, y: -direction } : { x: direction, y: 0 });
+          move(vertical ? { x: 0, y: -direction } : { x: direction, y: 0 });
         }}
         onKeyDown={(event) => {
           const direction = ARROWS[event.nativeEvent.key];

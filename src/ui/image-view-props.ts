@@ -8,8 +8,8 @@ export interface ImageViewProps {
   recyclingKey?: string;
   blurRadius?: number;
   fadeMs?: number;
-  /** Rendered together with its surroundings, even if these have to wait. */
-  atOnce?: boolean;
+  /** Appears in the same frame as its surroundings, which may delay them. Browsers only. */
+  syncDecoding?: boolean;
   onLoad?(): void;
   onError?(): void;
 }

@@ -9,7 +9,7 @@ const oversizedUris = new Set<string>();
 
 /** An image that covers its box. Unlike the component used elsewhere, it is visible in the first frame. */
 export function ImageView(props: ImageViewProps) {
-  const { uri, isContained, blurRadius, fadeMs = 0, atOnce, onLoad, onError } = props;
+  const { uri, isContained, blurRadius, fadeMs = 0, syncDecoding, onLoad, onError } = props;
   const [oversizedUri, setOversizedUri] = useState(() => (oversizedUris.has(uri) ? uri : null));
   const [isLoaded, setLoaded] = useState(false);
   /** The address that failed to load: the browser's icon for it would cover the preview. */
@@ -22,7 +22,7 @@ export function ImageView(props: ImageViewProps) {
     opacity: uri === brokenUri || (fadeMs > 0 && !isLoaded) ? 0 : 1,
     // A file of a few bytes may take all memory when drawn, and the browser knows its dimensions only after
     // reading it.
-    visibility: isReceived && !atOnce && !isLoaded ? 'hidden' : undefined,
+    visibility: isReceived && !syncDecoding && !isLoaded ? 'hidden' : undefined,
     transition: fadeMs > 0 ? `opacity ${fadeMs}ms` : undefined,
   };
   if (uri === oversizedUri) return <OversizedImage onError={onError} />;
@@ -31,7 +31,7 @@ export function ImageView(props: ImageViewProps) {
       src={uri}
       alt=""
       draggable={false}
-      decoding={atOnce ? 'sync' : 'async'}
+      decoding={syncDecoding ? 'sync' : 'async'}
       style={style}
       onLoad={async ({ currentTarget }) => {
         if (isReceived && currentTarget.naturalWidth * currentTarget.naturalHeight > MAX_PHOTO_PIXELS) {

@@ -34,7 +34,7 @@ test('a lazy component whose script failed to load appears after a retry, and im
 });
 
 test('a lazy component with a fallback is prefetched, as no one is waiting for it', async () => {
-  const load = async () => () => 'picture';
+  const load = async () => () => 'image';
   show(createElement(lazyComponent(load)));
   expect(preloadScripts).not.toHaveBeenCalled();
   show(createElement(lazyComponent(load, () => 'text')));
@@ -47,8 +47,8 @@ test('a script that could not be prefetched is reported each time the user needs
   void fetch();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(reportScriptFailure).not.toHaveBeenCalled();
-  for (const _ of ['pressed', 'pressed again']) {
-    void fetch({ isWanted: true });
+  for (const _ of ['first tap', 'second tap']) {
+    void fetch({ isUserWaiting: true });
     await vi.advanceTimersByTimeAsync(20_000);
   }
   expect(reportScriptFailure).toHaveBeenCalledTimes(2);

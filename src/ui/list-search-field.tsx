@@ -24,7 +24,7 @@ interface ListSearchFieldProps {
   /** Stands out from a surface in the background colour. */
   raised?: boolean;
   /** For a small card, which positions it with `style`. */
-  low?: boolean;
+  small?: boolean;
   style?: StyleProp<ViewStyle>;
   /** Read by screen readers instead of the placeholder. */
   label?: string;
@@ -53,7 +53,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
     trailing,
     onClear,
     raised,
-    low,
+    small,
     style,
     label = placeholder,
     inputMode,
@@ -66,26 +66,26 @@ export function ListSearchField(props: ListSearchFieldProps) {
   const field = useRef<TextField>(null);
   useImperativeHandle(ref, () => field.current!);
   const [hasMouse] = useState(isMouseDevice);
-  const compact = hasMouse && !low;
+  const compact = hasMouse && !small;
   const clear = () => {
     onClear?.();
     if (hasMouse) field.current?.focus(); // the button disappears with the text
   };
   return (
-    <View style={[low ? styles.lowRow : styles.row, compact && styles.compactRow, style]}>
+    <View style={[small ? styles.smallRow : styles.row, compact && styles.compactRow, style]}>
       {leading}
       <View
         style={[
           styles.pill,
           compact && styles.compactPill,
-          low && styles.lowPill,
+          small && styles.smallPill,
           raised && styles.raisedPill,
         ]}
       >
-        {icon ?? <Feather name="search" size={low ? 15 : 16} color={colors.textSecondary} />}
+        {icon ?? <Feather name="search" size={small ? 15 : 16} color={colors.textSecondary} />}
         <TextInput
           ref={field}
-          style={[styles.input, compact && styles.compactInput, low && styles.lowInput]}
+          style={[styles.input, compact && styles.compactInput, small && styles.smallInput]}
           value={value}
           onChangeText={onChangeText}
           placeholder={placeholder}
@@ -136,7 +136,7 @@ const useStyles = makeStyles((colors) => ({
     paddingBottom: 2,
   },
   compactRow: { paddingTop: 6 },
-  lowRow: { flexDirection: 'row', marginHorizontal: 16 },
+  smallRow: { flexDirection: 'row', marginHorizontal: 16 },
   pill: {
     flex: 1,
     flexDirection: 'row',
@@ -149,7 +149,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.searchField,
   },
   compactPill: { borderRadius: 18 },
-  lowPill: { paddingHorizontal: 12, borderWidth: 0 },
+  smallPill: { paddingHorizontal: 12, borderWidth: 0 },
   raisedPill: { backgroundColor: colors.surfaceElevated },
   input: {
     flex: 1,
@@ -160,5 +160,5 @@ const useStyles = makeStyles((colors) => ({
     outlineWidth: 0,
   },
   compactInput: { paddingVertical: 5, fontSize: 14 },
-  lowInput: { paddingVertical: 8, fontSize: 14 },
+  smallInput: { paddingVertical: 8, fontSize: 14 },
 }));

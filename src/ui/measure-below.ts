@@ -5,10 +5,10 @@ import type { View } from 'react-native';
 const MEASURE_TIMEOUT_MS = 150;
 const GAP = 6;
 
-export type Measured = RefObject<ComponentRef<typeof View> | null>;
+export type ViewRef = RefObject<ComponentRef<typeof View> | null>;
 
-/** Reports once where something below the button starts within the frame. */
-export function measureBelow(button: Measured, frame: Measured, onMeasured: (top?: number) => void) {
+/** Reports once where a menu below the button starts, as a distance from the top of `frame`. */
+export function measureBelow(button: ViewRef, frame: ViewRef, onMeasured: (top?: number) => void) {
   let isReported = false;
   const reportOnce = (top?: number) => {
     if (!isReported) onMeasured(top);

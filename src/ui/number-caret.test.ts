@@ -8,7 +8,7 @@ import { CardTextInput } from './cards';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
-vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./theme/platform-theme', () => ({}));
 vi.mock('./number-caret', () => import('./number-caret.web'));
 
 const { show } = openPage();

@@ -19,10 +19,11 @@ import {
   updatePageOrder,
 } from './carousel-pages';
 import { CoverableArea } from './cover';
+import { horizontalSwipeProps } from './horizontal-swipe-props';
 import { inertRef } from './inert-ref';
-import { horizontalSwipeProps } from './sideways-swipes';
 import { useTrackpadPaging } from './trackpad-paging';
 
+/** A drag of at least this distance changes the page. */
 const COMMIT_DISTANCE = 60;
 const SLIDE_ANIMATION = { duration: 220, easing: Easing.out(Easing.cubic) };
 const CANCEL_ANIMATION = { duration: 180, easing: Easing.out(Easing.cubic) };
@@ -52,8 +53,8 @@ export type Carousel = ReturnType<typeof useCarousel>;
  */
 export function useCarousel({ order, activeId, onChoose, width, focused }: CarouselProps) {
   const [row, setRow] = useState(() => createCarouselRow(activeId, order));
-  const shown = getVisiblePage(row);
-  const index = order.indexOf(shown ?? '');
+  const visibleId = getVisiblePage(row);
+  const index = order.indexOf(visibleId ?? '');
   /** The visible page, or the one that the row is sliding to. */
   const targetId = useRef(activeId);
 
@@ -66,7 +67,7 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   const finishSlide = (direction: Direction) => setRow((current) => advanceRow(current, direction, order));
   /** Returns to the active page, wherever an interrupted slide has left the row. */
   const resnap = () => {
-    if (shown === targetId.current) offset.set(restingOffset);
+    if (visibleId === targetId.current) offset.set(restingOffset);
     else jumpTo(targetId.current);
   };
   const jumpTo = (id: string) => {
@@ -90,7 +91,7 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   useLayoutEffect(() => {
     if (targetId.current === activeId) return;
     targetId.current = activeId;
-    const direction = getSlideDirection(shown, activeId, order);
+    const direction = getSlideDirection(visibleId, activeId, order);
     if (direction === null || !focused || width === 0) {
       jumpTo(activeId);
       return;
@@ -145,16 +146,16 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   };
 
   const rowStyle = useAnimatedStyle(() => ({ transform: [{ translateX: offset.get() }] }));
-  return { pages: row.pages, shown, width, position, pan, trackpad, rowStyle, resnap };
+  return { pages: row.pages, visibleId, width, position, pan, trackpad, rowStyle, resnap };
 }
 
 interface PageCarouselProps {
   carousel: Carousel;
-  renderPage(id: string, isShown: boolean): ReactNode;
+  renderPage(id: string, isVisible: boolean): ReactNode;
 }
 
 export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
-  const { pages, shown, width } = carousel;
+  const { pages, visibleId, width } = carousel;
   const viewport = useRef<ComponentRef<typeof View>>(null);
   useTrackpadPaging(viewport, carousel.trackpad);
   return (
@@ -166,10 +167,10 @@ export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
             {pages.map(({ id, position }) => (
               <View
                 key={id}
-                ref={inertRef(id !== shown)}
+                ref={inertRef(id !== visibleId)}
                 style={[styles.page, { left: position * width, width }]}
               >
-                <CoverableArea isCovered={id !== shown}>{renderPage(id, id === shown)}</CoverableArea>
+                <CoverableArea isCovered={id !== visibleId}>{renderPage(id, id === visibleId)}</CoverableArea>
               </View>
             ))}
           </Animated.View>

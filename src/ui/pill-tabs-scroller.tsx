@@ -23,50 +23,47 @@ export const ScrollToTabContext = createContext<((box: { x: number; width: numbe
 interface PillTabsScrollerProps extends ScrollViewProps {
   /** Scrolls the active tab into the middle. */
   centred?: boolean;
-  /**
-   * Extends to the edges of the page, beyond its cards. With a mouse, the strip ends where they do, and has
-   * its arrows there.
-   */
-  toEdges?: boolean;
+  /** Extends to the edges of the page, beyond its cards. Not with a mouse: the arrows align with the cards. */
+  fullBleed?: boolean;
 }
 
 /** A horizontal scroller for tabs and other small items. With a mouse, it has arrows at its ends. */
-export function PillTabsScroller({ centred = false, toEdges, ...props }: PillTabsScrollerProps) {
+export function PillTabsScroller({ centred = false, fullBleed, ...props }: PillTabsScrollerProps) {
   const styles = useStyles();
-  const [withMouse] = useState(isMouseDevice);
+  const [hasMouse] = useState(isMouseDevice);
   const scroller = useRef<ScrollViewInstance>(null);
   const [width, setWidth] = useState(0);
-  const centre = useCallback(
+  const scrollToMiddle = useCallback(
     (box: { x: number; width: number }) =>
       scroller.current?.scrollTo({ x: Math.max(0, box.x + (box.width - width) / 2), animated: true }),
     [width],
   );
-  const isWider = toEdges && !withMouse;
-  const measured = {
+  const isFullBleed = fullBleed && !hasMouse;
+  const scrollerProps = {
     ...props,
-    style: [props.style, isWider && styles.toEdges],
-    contentContainerStyle: [props.contentContainerStyle, isWider && styles.fromEdges],
+    style: [props.style, isFullBleed && styles.fullBleed],
+    contentContainerStyle: [props.contentContainerStyle, isFullBleed && styles.fullBleedContent],
     horizontal: true,
     showsHorizontalScrollIndicator: false,
     onLayout: ({ nativeEvent }: LayoutChangeEvent) => setWidth(nativeEvent.layout.width),
   };
   return (
-    <ScrollToTabContext value={centred && width > 0 ? centre : null}>
-      {withMouse ? (
-        <MouseStrip {...measured} scroller={scroller} width={width} />
+    <ScrollToTabContext value={centred && width > 0 ? scrollToMiddle : null}>
+      {hasMouse ? (
+        <StripWithArrows {...scrollerProps} scroller={scroller} width={width} />
       ) : (
-        <ScrollView {...measured} ref={scroller} />
+        <ScrollView {...scrollerProps} ref={scroller} />
       )}
     </ScrollToTabContext>
   );
 }
 
-interface MouseStripProps extends ScrollViewProps {
+interface StripWithArrowsProps extends ScrollViewProps {
   scroller: RefObject<ScrollViewInstance | null>;
   width: number;
 }
 
-function MouseStrip({ style, scroller, width, ...props }: MouseStripProps) {
+function StripWithArrows({ style, scroller, width, ...props }: StripWithArrowsProps) {
   const styles = useStyles();
   const [offset, setOffset] = useState(0);
   const [contentWidth, setContentWidth] = useState(0);
@@ -83,9 +80,9 @@ function MouseStrip({ style, scroller, width, ...props }: MouseStripProps) {
           setOffset(event.nativeEvent.contentOffset.x);
           props.onScroll?.(event);
         }}
-        onContentSizeChange={(contentSize, height) => {
-          setContentWidth(contentSize);
-          props.onContentSizeChange?.(contentSize, height);
+        onContentSizeChange={(newWidth, height) => {
+          setContentWidth(newWidth);
+          props.onContentSizeChange?.(newWidth, height);
         }}
       />
       {offset > 1 ? <Arrow side="left" onPress={() => scrollBy(-ARROW_STEP)} /> : null}
@@ -112,8 +109,8 @@ function Arrow({ side, onPress }: { side: 'left' | 'right'; onPress: () => void 
 }
 
 const useStyles = makeStyles((colors) => ({
-  toEdges: { marginHorizontal: -16 },
-  fromEdges: { paddingHorizontal: 16 },
+  fullBleed: { marginHorizontal: -16 },
+  fullBleedContent: { paddingHorizontal: 16 },
   frame: { overflow: 'hidden' },
   arrow: {
     position: 'absolute',

@@ -48,8 +48,7 @@ export function usePillTabsContainerStyle(): ViewStyle {
 interface PillTabsContext {
   moveTo(box: PillBox, index: number | undefined): void;
   register(index: number, box: PillBox): void;
-  /** The highlight follows a swipe between pages. */
-  driven: boolean;
+  /** If defined, the highlight follows it instead of `moveTo`. */
   position: SharedValue<number> | undefined;
 }
 
@@ -65,7 +64,7 @@ export function PillTabsGroup({
 }) {
   const styles = useStyles();
   const track = useSharedValue<PillBox[]>([]);
-  /** Null until a tab moves it. */
+  /** Null until a tab is selected. */
   const indicator = useSharedValue<PillBox | null>(null);
 
   const [group] = useState(() => {
@@ -102,8 +101,8 @@ export function PillTabsGroup({
     };
   });
 
-  const centre = use(ScrollToTabContext);
-  useEffect(() => group.setScrollToTab(centre), [group, centre]);
+  const scrollToTab = use(ScrollToTabContext);
+  useEffect(() => group.setScrollToTab(scrollToTab), [group, scrollToTab]);
 
   const indicatorStyle = useAnimatedStyle(() => {
     const box = position ? getHighlightBox(track.get(), position.get()) : indicator.get();
@@ -119,7 +118,7 @@ export function PillTabsGroup({
   return (
     <View style={styles.group} role="tablist">
       <Animated.View style={[styles.indicator, indicatorStyle]} />
-      <GroupContext value={{ ...group, driven: position !== undefined, position }}>{children}</GroupContext>
+      <GroupContext value={{ ...group, position }}>{children}</GroupContext>
     </View>
   );
 }
@@ -132,22 +131,22 @@ export interface PillTabProps {
   badge?: number;
   /** Reserves space for the badge, so that the label does not move. */
   reserveBadge?: boolean;
-  /** A small mark over the left end. */
-  sign?: ReactNode;
+  /** A small icon over the left end. */
+  marker?: ReactNode;
   /** Position in the group; required for sliding and swiping. */
   index?: number;
   onPress?: () => void;
   onLongPress?: () => void;
   style?: StyleProp<ViewStyle>;
-  /** For groups whose tabs are added, removed and reordered. All of them need an `index`. */
-  moves?: boolean;
+  /** Animates tabs that are added, removed and reordered. All tabs of the group need it, and an `index`. */
+  animatesLayout?: boolean;
   /** Background of a tab outside a group. */
   activeFill?: string;
   accessibilityLabel?: string;
 }
 
 export function PillTab(props: PillTabProps) {
-  const { label, icon, active = false, badge, reserveBadge, sign, index, onPress, onLongPress } = props;
+  const { label, icon, active = false, badge, reserveBadge, marker, index, onPress, onLongPress } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const group = use(GroupContext);
@@ -173,7 +172,7 @@ export function PillTab(props: PillTabProps) {
     <Pressable
       {...hitArea(STRIP_HIT_SLOP)}
       style={pressFade([styles.tab, props.style])}
-      onLayout={props.moves ? undefined : handleLayout}
+      onLayout={props.animatesLayout ? undefined : handleLayout}
       onPress={onPress}
       {...contextMenuProps(onLongPress)}
       accessibilityRole="tab"
@@ -197,7 +196,7 @@ export function PillTab(props: PillTabProps) {
           </Animated.Text>
         ) : null}
       </View>
-      {sign ? <View style={styles.sign}>{sign}</View> : null}
+      {marker ? <View style={styles.marker}>{marker}</View> : null}
       {badge ? (
         <View style={styles.badge}>
           <Text style={styles.badgeText}>{badge > MAX_BADGE ? `${MAX_BADGE}+` : badge}</Text>
@@ -205,7 +204,7 @@ export function PillTab(props: PillTabProps) {
       ) : null}
     </Pressable>
   );
-  if (!props.moves) return tab;
+  if (!props.animatesLayout) return tab;
   return (
     <Animated.View
       entering={FadeIn.duration(MOVE_MS)}
@@ -225,7 +224,7 @@ function useRegisterTab(
   active: boolean,
 ) {
   const register = group?.register;
-  const moveTo = group?.driven ? undefined : group?.moveTo;
+  const moveTo = group?.position ? undefined : group?.moveTo;
   useEffect(() => {
     if (box && index !== undefined) register?.(index, box);
   }, [register, box, index]);
@@ -267,7 +266,14 @@ const useStyles = makeStyles((colors) => ({
     pointerEvents: 'none',
   },
   label: { fontSize: 14, lineHeight: 20, fontWeight: '600' },
-  sign: { position: 'absolute', top: 0, bottom: 0, left: 4, justifyContent: 'center', pointerEvents: 'none' },
+  marker: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    left: 4,
+    justifyContent: 'center',
+    pointerEvents: 'none',
+  },
   badge: {
     position: 'absolute',
     right: 3,

@@ -19,7 +19,7 @@ export function useScrollAwayHeader() {
   const searchHeight = useSharedValue(0);
   /** Shows the row to a user who reaches it with Tab. The next scroll hides it again. */
   const isSearchFocused = useSharedValue(false);
-  const { height, measured } = useViewHeight();
+  const { height, measureProps } = useViewHeight();
   const [collapsed, setCollapsed] = useState(false);
 
   const scrollHandler = useAnimatedScrollHandler((event) => {
@@ -45,7 +45,7 @@ export function useScrollAwayHeader() {
     scrollHandler,
     bandStyle,
     /** For the band. */
-    measured,
+    measureProps,
     searchRow: {
       onLayout: ({ nativeEvent: { layout } }: LayoutChangeEvent) => searchHeight.set(layout.height),
       onFocus: () => isSearchFocused.set(true),
@@ -81,7 +81,7 @@ export function ScrollAwayHeaderArea({
       {/* First, although it is above the list, so that keyboards and screen readers reach it first. */}
       <Animated.View
         style={[styles.band, backgroundColor ? { backgroundColor } : null, header.bandStyle]}
-        {...header.measured}
+        {...header.measureProps}
       >
         <View {...header.searchRow}>{search}</View>
         {sticky}

@@ -11,14 +11,14 @@ import { makeStyles } from './theme/make-styles';
 interface SettingsPageProps {
   title: string;
   /** Dialogs and sheets that cover the page. */
-  above?: ReactNode;
+  overlay?: ReactNode;
   /** Sections. */
   children: ReactNode;
   /** An error that is displayed above the sections: the page scrolls there. */
   error?: string | null;
 }
 
-export function SettingsPage({ title, above, children, error }: SettingsPageProps) {
+export function SettingsPage({ title, overlay, children, error }: SettingsPageProps) {
   const styles = useStyles();
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => {
@@ -38,7 +38,7 @@ export function SettingsPage({ title, above, children, error }: SettingsPageProp
         </ScrollView>
       </KeyboardAvoidingArea>
       <BottomNavScrim />
-      {above}
+      {overlay}
     </View>
   );
 }

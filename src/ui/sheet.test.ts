@@ -15,7 +15,7 @@ vi.mock('react-native-keyboard-controller', async () => ({
   KeyboardAvoidingView: (await import('react-native')).View,
 }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
-vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./theme/platform-theme', () => ({}));
 vi.mock('./back-press', () => import('./back-press.web'));
 vi.mock('./modal-window', () => import('./modal-window.web'));
 

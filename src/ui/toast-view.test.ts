@@ -9,7 +9,7 @@ vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
 vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
-vi.mock('./theme/host-scheme', () => ({}));
+vi.mock('./theme/platform-theme', () => ({}));
 
 const { show } = openPage();
 

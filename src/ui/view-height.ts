@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 
-/** Returns the height of a view, 0 until it is known. Spread `measured` onto the view. */
+/** Returns the height of a view, 0 until it is known. Spread `measureProps` onto the view. */
 export function useViewHeight() {
   const [height, setHeight] = useState(0);
   const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>
     setHeight((current) => (Math.abs(current - layout.height) < 0.5 ? current : layout.height));
-  return { height, measured: { onLayout } };
+  return { height, measureProps: { onLayout } };
 }

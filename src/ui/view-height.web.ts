@@ -14,5 +14,5 @@ export function useViewHeight() {
     observer.observe(view as HTMLElement);
     return () => observer.disconnect();
   });
-  return { height, measured: { ref: measure } };
+  return { height, measureProps: { ref: measure } };
 }

@@ -116,7 +116,7 @@ function NameTabs({ form }: { form: Form }) {
   const otherSpaces = spaces.filter((space) => !space.isLegacy);
   if (otherSpaces.length === 0) return null;
   return (
-    <PillTabsScroller toEdges>
+    <PillTabsScroller fullBleed>
       <PillTabsGroup>
         <PillTab label="Глобал" active={!form.space} onPress={() => form.selectTab(GLOBAL_NAME)} />
         {otherSpaces.map(({ id }) => (

@@ -12,7 +12,7 @@ import { useCountdown } from './use-countdown';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('./brand-lockup', () => ({}));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('expo-router', () => ({ useRouter: () => ({}), useCanGoBack: () => false }));
 
 const { show } = openPage();

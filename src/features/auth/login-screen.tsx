@@ -26,7 +26,7 @@ import { resetNavigation } from './reset-navigation';
 const QrLoginPanel = lazyComponent(
   () => import('./qr-login-panel').then((file) => file.QrLoginPanel),
   ({ onUsePassword }) => <AuthLink label="Войти по email и паролю" onPress={onUsePassword} />,
-  true,
+  { isUserWaiting: true },
 );
 
 export function LoginScreen() {

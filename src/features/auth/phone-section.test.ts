@@ -10,7 +10,7 @@ import { PhoneSection } from './phone-section';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/modal-card', () => ({ ModalCard: ({ children }: { children: ReactNode }) => children }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('./confirm-sign-out', () => ({ confirmSignOut() {} }));
 
 const { show } = openPage();

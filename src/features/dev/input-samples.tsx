@@ -115,7 +115,9 @@ export function PillSamples() {
               active={active === index}
               badge={[0, 3, 128][index]}
               reserveBadge
-              sign={index === 2 ? <Feather name="moon" size={11} color={colors.textSecondary} /> : undefined}
+              marker={
+                index === 2 ? <Feather name="moon" size={11} color={colors.textSecondary} /> : undefined
+              }
               onPress={() => setActive(index)}
             />
           ))}

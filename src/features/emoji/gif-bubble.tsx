@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
 import type { GifLink } from '@/model/contents/gif-link';
 import { ImageView } from '@/ui/image-view';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { GIF_GAP, gifBoxHeight } from './gif-size';
 
 interface GifLinkViewProps {

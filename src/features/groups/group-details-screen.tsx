@@ -21,7 +21,7 @@ import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
 import { QrGlyph } from '@/ui/glyphs';
 import { LoadingPlaceholder } from '@/ui/loading-placeholder';
-import type { Measured } from '@/ui/measure-below';
+import type { ViewRef } from '@/ui/measure-below';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -115,7 +115,7 @@ interface GroupPageProps {
   detail: ConversationDetail;
   list: ListKind | null;
   /** Frame in which the menus are positioned. */
-  frame: Measured;
+  frame: ViewRef;
   onShowQr(link: string): void;
 }
 

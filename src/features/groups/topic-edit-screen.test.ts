@@ -15,7 +15,7 @@ vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({ useLocalSearchParams: () => ({ chatId: 'chat', topicId: 'topic' }) }));
 vi.mock('@/ui/back-button', () => ({ useGoBackIfFocused: () => () => {} }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@/features/communities/forms/form-screen', () => ({
   FormScreen: ({ headerRight, children }: { headerRight: ReactNode; children: ReactNode }) =>
     createElement('div', null, headerRight, children),

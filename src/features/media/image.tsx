@@ -5,7 +5,7 @@ import { formatFileSize, type MessageAttachment } from '@/model/contents/attachm
 import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
 import { ImageView } from '@/ui/image-view';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
@@ -93,7 +93,7 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
           <ImageView
             uri={file.uri}
             recyclingKey={attachment.attachmentId}
-            atOnce={fadeIn.wasDisplayed}
+            syncDecoding={fadeIn.wasDisplayed}
             onLoad={fadeIn.onLoad}
             onError={fadeIn.onError}
           />

@@ -5,7 +5,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
 import { useVideoNotePlaybackStore } from '@/store/audio-focus';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { VIDEO_NOTE_SIZE } from './media-sizes';

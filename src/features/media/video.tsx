@@ -11,7 +11,7 @@ import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useIsCovered } from '@/ui/cover';
 import { ImageView } from '@/ui/image-view';
 import { useIsInView } from '@/ui/in-view';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { CircularProgress } from './circular-progress';
 import { VIDEO_WIDTH, videoHeight } from './media-sizes';
 import { MediaPlayBadge } from './play-badge';
@@ -75,7 +75,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
               uri={poster.generated.uri}
               recyclingKey={attachment.attachmentId}
               fadeMs={poster.wasCached ? 0 : 200}
-              atOnce={poster.wasCached}
+              syncDecoding={poster.wasCached}
             />
           ) : poster.hasFailed ? (
             <BubbleVideoFrame

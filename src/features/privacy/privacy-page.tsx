@@ -31,7 +31,7 @@ export function PrivacyPage() {
     <SettingsPage
       title="Конфиденциальность"
       error={error}
-      above={
+      overlay={
         openRule && settings ? (
           <ChoiceSheet
             title={openRule.title}

@@ -6,7 +6,7 @@ import { isImageAttachment, isVideoAttachment, type MessageAttachment } from '@/
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { ImageView } from '@/ui/image-view';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { getGrid } from './grid';
 import { SelectableItem, selectOnLongPress } from './selectable-item';

@@ -1,5 +1,5 @@
 import { type ImageStyle, StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
-import './host-scheme'; // anything that uses our colours needs the platform to match them
+import './platform-theme'; // anything that uses our colours needs the platform to match them
 import { cachePerPalette } from './palette-cache';
 import type { ThemePalette } from './palettes';
 import { useTheme } from './use-theme';

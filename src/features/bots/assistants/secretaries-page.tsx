@@ -43,7 +43,7 @@ export function SecretariesPage() {
   return (
     <SettingsPage
       title="Ассистенты"
-      above={
+      overlay={
         <>
           <ChatPicker
             visible={isPicking}

@@ -11,7 +11,7 @@ import { BelowBubble } from './below-bubble';
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => import('react-native-web' as string));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('../bots/press-inline-button', () => ({}));
 vi.mock('./via-bot-label', () => ({ hasAssistantCaption: () => false }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));

@@ -7,7 +7,7 @@ import { type ChatView, ChatViewContext } from '../chat-view';
 import { SenderLine } from './sender-line';
 
 vi.mock('react-native', () => import('react-native-web' as string));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('../actions/open-sender', () => ({}));
 
 const { show } = openPage();

@@ -18,7 +18,7 @@ vi.mock('react-native-keyboard-controller', async () => ({
   KeyboardAvoidingView: (await import('react-native')).View,
 }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@/ui/back-press', () => import('@/ui/back-press.web'));
 vi.mock('@/ui/modal-window', () => import('@/ui/modal-window.web'));
 

@@ -9,7 +9,7 @@ import { ScheduledButton } from './scheduled-button';
 
 vi.mock('expo-router', () => ({ router: {}, useRouter: () => ({}) }));
 vi.mock('react-native', () => import('react-native-web' as string));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 
 const { show } = openPage();

@@ -9,7 +9,7 @@ import { openPage } from '../../../../tests/helpers/page';
 import { MessageText } from './message-text';
 
 vi.mock('react-native', () => import('react-native-web' as string));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@/ui/text-long-press', () => import('@/ui/text-long-press.web' as string));
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));

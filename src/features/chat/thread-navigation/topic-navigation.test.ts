@@ -14,7 +14,7 @@ import { TopicList } from './topic-navigation';
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0 }) }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('react-native-reanimated', () => ({}));
 vi.mock('@/features/groups/topics/group-topic-bar', () => ({}));
 vi.mock('@/ui/action-menu', () => ({}));

@@ -28,7 +28,7 @@ import {
 import { hasSize, useBottomEdgeShift } from './use-bottom-edge-shift.web';
 import { type ListPosition, useProgrammaticScroll } from './use-programmatic-scroll.web';
 import { useUserScroll } from './use-user-scroll.web';
-import '@/ui/sideways-swipes.css';
+import '@/ui/horizontal-swipe-props.css';
 import './timeline-list.css';
 
 const PADDING = 12;
@@ -309,7 +309,7 @@ export function TimelineList({
       role="log"
       aria-live="off" // rows mount and unmount while it scrolls
       aria-label="Сообщения"
-      data-swipes-sideways=""
+      data-horizontal-swipes=""
     >
       <div style={{ ...SIZER, height: list.getTotalSize() }}>
         <div ref={layer}>

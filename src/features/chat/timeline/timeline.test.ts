@@ -20,7 +20,7 @@ import { useJumpFromTopicList } from './use-jump-from-topic-list';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => true }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('react-native-reanimated', () => ({ default: {} }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/features/emoji/reactions/effects', () => ({ noteReactionScrollActivity() {} }));

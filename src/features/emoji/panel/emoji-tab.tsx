@@ -32,7 +32,7 @@ export function EmojiTab(props: EmojiTabProps) {
   const { onSelect, onScrollY, bottomPad = 0, bottomInset = 0, fade = false, onSearchFocusChange } = props;
   const styles = useStyles();
   const [query, setQuery] = useState('');
-  const { width, measured } = useMeasuredWidth();
+  const { width, measureProps } = useMeasuredWidth();
   const frequent = useFrequentEmojis();
 
   const leaveSearch = useEffectEvent(() => onSearchFocusChange?.(false));
@@ -75,7 +75,7 @@ export function EmojiTab(props: EmojiTabProps) {
         onFocus={() => onSearchFocusChange?.(true)}
         onBlur={() => onSearchFocusChange?.(false)}
       />
-      <View style={styles.tab} {...measured}>
+      <View style={styles.tab} {...measureProps}>
         {width === 0 ? null : isSearching && entries.length === 0 ? (
           <PanelPlaceholder text="Ничего не нашли" />
         ) : (

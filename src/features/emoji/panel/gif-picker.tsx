@@ -29,7 +29,7 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
   const [results] = useState(createGifResults);
   const { query, gifs } = useStore(results.store);
   const [recent, setRecent] = useState<GifResult[]>([]);
-  const { width, measured } = useMeasuredWidth();
+  const { width, measureProps } = useMeasuredWidth();
   const [height, setHeight] = useState(0);
   const scrollOffset = useRef(0);
   const dragHandlers = useListDragEvents(props);
@@ -82,7 +82,7 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
         onFocus={() => onSearchFocusChange(true)}
       />
       <View style={styles.list}>
-        <View {...measured} />
+        <View {...measureProps} />
         <FlatList
           {...dragHandlers}
           data={entries}

@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
 import type { GifResult } from '@/model/types/stickers';
 import { ImageView } from '@/ui/image-view';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { GIF_GAP, type GifRow } from './gif-rows';
 
 const FADE_MS = 250;

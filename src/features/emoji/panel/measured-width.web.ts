@@ -8,5 +8,5 @@ export function useMeasuredWidth() {
     if (view) setWidth((view as unknown as HTMLElement).offsetWidth);
   }, []);
   const onLayout: ViewProps['onLayout'] = ({ nativeEvent }) => setWidth(nativeEvent.layout.width);
-  return { width, measured: { ref, onLayout } };
+  return { width, measureProps: { ref, onLayout } };
 }

@@ -37,7 +37,7 @@ export function StickerPicker(props: StickerPickerProps) {
   const { recent, clearRecent } = useRecentStickers();
   const query = filter ?? debouncedText;
   const { found, status } = useStickerSearch(query);
-  const { width, measured } = useMeasuredWidth();
+  const { width, measureProps } = useMeasuredWidth();
   const window = useWindowDimensions();
   const grid = stickerGrid(Math.round(width || window.width));
   const { columns } = grid;
@@ -63,7 +63,7 @@ export function StickerPicker(props: StickerPickerProps) {
     onSelect(sticker);
   };
   return (
-    <View style={{ flex: 1 }} {...measured}>
+    <View style={{ flex: 1 }} {...measureProps}>
       {query || expanded ? null : (
         <StickerPackTabs packs={packs} current={section} onJump={(target) => list.current?.jumpTo(target)} />
       )}

@@ -57,7 +57,7 @@ export function ReactionEmojiPicker({ onSelect, topRow }: ReactionEmojiPickerPro
 
 /** Returns the reactions that match the text, or null without a search. */
 function useReactionSearch(text: string): string[] | null {
-  const search = useLazyValue(emojiSearch, true);
+  const search = useLazyValue(emojiSearch, { isUserWaiting: true });
   if (!search || !text.trim()) return null;
   return [...new Set(search.searchEmojis(text).map(({ emoji }) => emoji))].filter(isReactionEmoji);
 }
@@ -67,7 +67,7 @@ type SearchFieldProps = Pick<ComponentProps<typeof ListSearchField>, 'value' | '
 const SearchField = (props: SearchFieldProps) => (
   <ListSearchField
     {...props}
-    low
+    small
     placeholder="Поиск"
     label="Поиск реакций"
     onClear={() => props.onChangeText('')}

@@ -34,7 +34,7 @@ export function PhoneFeed() {
     width: window.width,
     focused: feed.focused && !search.isOpen,
   });
-  usePreloadedFeeds(carousel.pages.map(({ id }) => id).filter((id) => id !== carousel.shown));
+  usePreloadedFeeds(carousel.pages.map(({ id }) => id).filter((id) => id !== carousel.visibleId));
   const [menuOpen, setMenuOpen] = useState(false);
 
   return (

@@ -13,7 +13,7 @@ import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
-import { type Measured, measureBelow } from '@/ui/measure-below';
+import { measureBelow, type ViewRef } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { canManageGroup } from './can-manage-group';
@@ -32,7 +32,7 @@ interface GroupHeaderProps {
   error: string | null;
   onLeave(): void;
   /** Frame in which the menus are positioned. */
-  frame: Measured;
+  frame: ViewRef;
   onOpenMenu(menu: 'more' | 'notifications', topOffset?: number): void;
   onShowQr(link: string): void;
 }

@@ -26,7 +26,7 @@ export function SpaceChoice({ selectedId, select }: SpaceChoiceProps) {
   return (
     <View style={styles.choice}>
       <Text style={styles.label}>Пространство</Text>
-      <PillTabsScroller toEdges keyboardShouldPersistTaps="handled" contentContainerStyle={styles.chips}>
+      <PillTabsScroller fullBleed keyboardShouldPersistTaps="handled" contentContainerStyle={styles.chips}>
         {spaces.map(({ id }) => (
           <Pressable
             key={id}

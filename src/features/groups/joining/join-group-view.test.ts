@@ -16,7 +16,7 @@ vi.mock('@/ui/back-button', () => ({
   useGoBack: () => {},
   useReplaceIfFocused: () => {},
 }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@/ui/theme/wallpaper', () => ({ ChatWallpaper: () => null }));
 
 const { show } = openPage();

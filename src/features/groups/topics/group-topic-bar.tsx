@@ -31,7 +31,7 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
       <PillStrip style={styles.strip} centred>
         <PillTab
           index={0}
-          moves
+          animatesLayout
           label="Все"
           active={selected === ALL_TOPICS}
           badge={totalUnread}
@@ -39,7 +39,7 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
         />
         <PillTab
           index={1}
-          moves
+          animatesLayout
           label={GENERAL_TOPIC_TITLE}
           icon={<TopicIcon size={15} color={selected === null ? colors.accent : undefined} />}
           active={selected === null}
@@ -50,7 +50,7 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
           <PillTab
             key={topic.id}
             index={2 + position}
-            moves
+            animatesLayout
             label={topic.title}
             icon={<TopicIcon topic={topic} size={16} />}
             active={selected === topic.id}

@@ -29,7 +29,7 @@ export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
   };
   return (
     <View style={styles.page}>
-      <ImageView uri={image.uri} isContained atOnce />
+      <ImageView uri={image.uri} isContained syncDecoding />
       <View style={[styles.strip, { paddingTop: top + 4 }]}>
         <IconButton
           icon="arrow-left"

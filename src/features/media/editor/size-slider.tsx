@@ -25,7 +25,7 @@ export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderP
   };
   return (
     <DragArea
-      upright
+      vertical
       label="Толщина"
       position={{ x: 0.5, y: 1 - fraction }}
       step={0.1}

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { finalAttachmentPath, uploadSourceFile } from '@/messaging/attachments/cache';
 import { getStoredFileUri } from '@/platform/stored-files';
 import { ImageView } from '@/ui/image-view';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { CircularProgress } from '../circular-progress';
 import { displayedImageIds, retainSentImage } from '../displayed-images';
 import { getImageHeight, VIDEO_WIDTH } from '../media-sizes';

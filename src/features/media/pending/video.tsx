@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { MediaBlurPlaceholder } from '@/ui/placeholder';
+import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { CircularProgress } from '../circular-progress';
 import { VIDEO_WIDTH, videoHeight } from '../media-sizes';
 import { DimmedOverlay, StoppedUploadOverlay } from './dimmed-overlay';

@@ -37,7 +37,7 @@ export function ImagePage(props: ImagePageProps) {
   const file = useCachedAttachmentUri(attachment);
   const { isFailed, retry } = file;
   const cachedUri = isDeleted ? null : file.cachedUri;
-  const [atOnce] = useState(isRequested);
+  const [syncDecoding] = useState(isRequested);
   /** URI of an image that failed to load. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const notifyReady = useEffectEvent(onReady);
@@ -80,7 +80,7 @@ export function ImagePage(props: ImagePageProps) {
           uri={cachedUri}
           isContained
           isFullResolution={isCurrent}
-          atOnce={atOnce}
+          syncDecoding={syncDecoding}
           onLoad={onReady}
           onError={() => {
             setBrokenUri(cachedUri);

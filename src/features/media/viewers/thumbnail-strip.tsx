@@ -110,7 +110,7 @@ const StripThumb = memo(function StripThumb(props: StripThumbProps) {
       aria-current={active}
     >
       {attachment.thumb && !isDeleted ? (
-        <ImageView uri={`data:image/jpeg;base64,${attachment.thumb}`} atOnce />
+        <ImageView uri={`data:image/jpeg;base64,${attachment.thumb}`} syncDecoding />
       ) : null}
       {uri && !isHidden && !isDeleted ? (
         <ImageView key={`${uri} ${reloads}`} uri={uri} onError={onError} />

@@ -55,7 +55,7 @@ function ChildDetails({ childId }: { childId: string }) {
     <>
       <SettingsPage
         title={child ? getDisplayName(child.user) : 'Ребёнок'}
-        above={
+        overlay={
           isChoosingMode && page.settings ? (
             <ChoiceSheet
               title="Кто может писать"

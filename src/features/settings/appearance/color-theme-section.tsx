@@ -17,7 +17,7 @@ export function ColorThemeSection() {
   return (
     <View>
       <SectionLabel>Тема оформления</SectionLabel>
-      <PillTabsScroller toEdges contentContainerStyle={styles.strip}>
+      <PillTabsScroller fullBleed contentContainerStyle={styles.strip}>
         {COLOR_THEMES.map((theme) => (
           <ColorThemeTile
             key={theme.id}

@@ -27,7 +27,7 @@ export function RingtoneScreen() {
     <SettingsRow markOnDisc title={title} chosen={selected === ringtone} onPress={() => choose(ringtone)} />
   );
   return (
-    <SettingsPage title="Рингтон звонка" above={confirmDialog.element}>
+    <SettingsPage title="Рингтон звонка" overlay={confirmDialog.element}>
       <SettingsSection>
         {renderChoice('brand', BRAND_RINGTONE)}
         {renderChoice('system', SYSTEM_RINGTONE)}

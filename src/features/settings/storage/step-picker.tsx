@@ -38,7 +38,7 @@ export function StepPicker({ label, steps, value, format, onChange }: StepPicker
         ))}
       </View>
       <DragArea
-        sideways
+        horizontalOnly
         label={label}
         position={{ x: currentIndex / lastIndex, y: 0.5 }}
         step={1 / lastIndex}

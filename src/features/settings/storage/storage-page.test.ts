@@ -22,7 +22,7 @@ vi.mock('@/ui/drag-area', () => ({ DragArea: () => null }));
 vi.mock('@/ui/layer', () => ({ Layer: ({ children }: Frame) => children }));
 vi.mock('@/ui/pop-in', () => ({ PopIn: ({ children }: Frame) => children }));
 vi.mock('@/ui/wide-layout', () => ({ createSettingsRoute: () => null }));
-vi.mock('@/ui/theme/host-scheme', () => ({}));
+vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('./usage-card', () => ({ UsageCard: () => null }));
 vi.mock('./usage-donut', () => ({ UsageDonut: () => null }));
 

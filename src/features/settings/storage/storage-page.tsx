@@ -47,7 +47,7 @@ export function StoragePage() {
     });
   };
   return (
-    <SettingsPage title="Память устройства" above={confirmDialog.element}>
+    <SettingsPage title="Память устройства" overlay={confirmDialog.element}>
       <View style={styles.head}>
         <UsageDonut usage={storage.usage} categories={storage.categories} total={storage.total} />
         <Text style={styles.title} accessibilityRole="header">

@@ -12,7 +12,7 @@ import { isSpaceManager } from '@/model/spaces';
 import { useGoBackIfFocused } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
-import { type Measured, measureBelow } from '@/ui/measure-below';
+import { measureBelow, type ViewRef } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -32,7 +32,7 @@ interface SpaceOverviewProps {
   page: SpacePage;
   actions: SpaceActions;
   /** Frame in which the menus are positioned. */
-  frame: Measured;
+  frame: ViewRef;
   onShowQr(link: string): void;
 }
 

@@ -33,7 +33,7 @@ export function MediaBlurPlaceholder({ seed, thumb, poster, style }: MediaBlurPl
             uri={`data:image/jpeg;base64,${preview}`}
             blurRadius={poster ? POSTER_BLUR : THUMB_BLUR}
             fadeMs={FADE_MS}
-            atOnce
+            syncDecoding
           />
         </View>
       ) : (

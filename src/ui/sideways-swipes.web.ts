@@ -1,4 +1,0 @@
-import './sideways-swipes.css';
-
-/** Spread onto a view around horizontal gestures, so that touch still scrolls the lists inside. */
-export const horizontalSwipeProps: object = { dataSet: { swipesSideways: '' } };
