@@ -85,7 +85,7 @@ export class EngineDb implements BatchEngine {
   /** `getExtraSteps` returns what is written in the same transaction, based on the results of the steps. */
   async runBatch(
     steps: SqlStep[],
-    { transaction, preconditions = [] }: BatchOptions = {},
+    { transaction, seen: preconditions = [] }: BatchOptions = {},
     getExtraSteps?: (results: StatementResult[]) => SqlStep[],
   ): Promise<StatementResult[]> {
     const isAtomic = steps.length + preconditions.length === 1 && !getExtraSteps; // a single statement is atomic

@@ -16,7 +16,7 @@ interface StatementRunner {
 export async function runSteps<Results>(
   db: StatementRunner,
   steps: SqlStep[],
-  { transaction, preconditions = [] }: BatchOptions = {},
+  { transaction, seen: preconditions = [] }: BatchOptions = {},
 ): Promise<Results> {
   const results: SqlResult[] = [];
   const runAll = async () => {

@@ -5,6 +5,7 @@ import { createEngineLoader, EngineDb } from './sql-engine';
 import type { StatementResult } from './sql-raw-db';
 import { createSqlRequestHandler } from './sql-requests';
 import { shareAmongTabs } from './sql-tabs';
+import { DATA_CHANGED_ERROR } from './sql-types';
 
 vi.mock('./cross-tab-lock', async () => {
   const { withCrossTabLock } = await import('./cross-tab-lock.web');
@@ -69,7 +70,8 @@ function openTab() {
     return isClosed ? never() : result;
   }, takeFile);
   return {
-    ask: (sql: string) => sendRequest({ call: 'ask', args: ['file', [[sql]]] }) as Promise<StatementResult[]>,
+    ask: (sql: string, options?: object) =>
+      sendRequest({ call: 'ask', args: ['file', [[sql]], options] }) as Promise<StatementResult[]>,
     hasFile,
     /** Closes the tab after it has executed its next request, but before it responds. */
     closeBeforeResponse() {
@@ -93,4 +95,11 @@ test('a tab’s request is executed exactly once, even if the tab with the files
   second.closeBeforeResponse();
   expect(await third.ask(insert('d'))).toMatchObject([{ changes: 1 }]);
   expect(await texts()).toEqual(['a', 'b', 'c', 'd']);
+});
+
+test('a write based on outdated data is rejected, also from a tab with an older version of the app', async () => {
+  const options = { transaction: true, seen: [[['SELECT 1'], '[[2]]']] };
+  const request = openTab().ask("INSERT INTO texts VALUES ('outdated')", options);
+  await expect(request).rejects.toMatchObject({ name: DATA_CHANGED_ERROR });
+  expect(await texts()).not.toContain('outdated');
 });

@@ -15,8 +15,11 @@ export type SqlResults<Rows extends unknown[]> = { [Index in keyof Rows]: SqlRes
 export interface BatchOptions {
   /** All steps take effect, or none. Required for steps that write. */
   transaction?: boolean;
-  /** Query results that the transaction is based on. If they have changed, the batch fails with `DATA_CHANGED_ERROR`. */
-  preconditions?: SqlPrecondition[];
+  /**
+   * Query results that the transaction is based on. If they have changed, the batch fails with
+   * `DATA_CHANGED_ERROR`. Never rename it: tabs with other versions of the app send and expect this name.
+   */
+  seen?: SqlPrecondition[];
 }
 
 /** A query and the values it returned, as written by `serializeRows`. */

@@ -78,7 +78,7 @@ async function tryToWrite(db: LocalDb, body: (transaction: Transaction) => Promi
   await withTimeout(body(transaction), DB_QUEUE_RELEASE_MS, 'transaction');
   if (steps.length === 0) return true;
   try {
-    await db.batch([...steps], { transaction: true, preconditions });
+    await db.batch([...steps], { transaction: true, seen: preconditions });
     return true;
   } catch (error) {
     if ((error as Error).name === DATA_CHANGED_ERROR) return false;
