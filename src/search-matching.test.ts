@@ -3,7 +3,7 @@ import { matchingPeople } from '@/features/bots/picker-people';
 import { panelRows } from '@/features/bots/threads/panel-rows';
 import { findCalls } from '@/features/calls/log/call-log';
 import { findPeople } from '@/features/calls/new-call/find-people';
-import { contactRows } from '@/features/cards/card-contacts';
+import { listPickableContacts } from '@/features/cards/card-contacts';
 import { matchMentions } from '@/features/chat/composer/suggestions/typed-text';
 import { matchMessageTexts } from '@/features/chat-list/search/message-matches';
 import {
@@ -46,7 +46,7 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   'to invite': (query) => findContacts([], [{ name: NAME } as never], query, null).toInvite,
   'calls made': (query) => findCalls([call], query, {}),
   'whom to call': (query) => findPeople([person], query),
-  'contact cards': (query) => contactRows([person], 'attach', query),
+  'contact cards': (query) => listPickableContacts([person], 'attach', query),
   'new members': (query) => memberCandidates([person], [], () => false, query),
   'new bots': (query) => botCandidates([chat], () => false, query),
   'members of a space': (query) => [person].filter((user) => isMemberFound({ user } as never, null, query)),

@@ -11,8 +11,15 @@ const MIN_PHONE_QUERY_LENGTH = 3;
 
 const getName = (contact: Contact) => resolveContactName(contact, contact.displayAlias);
 
-/** Sorts by name. For bots, omits contacts without a phone number or with an unverified one. */
-export function contactRows(contacts: Contact[], mode: ContactPickerMode, search: string): Contact[] {
+/**
+ * Returns the contacts that match the search, sorted by name. For a bot, omits those without a phone number or
+ * with an unverified one.
+ */
+export function listPickableContacts(
+  contacts: Contact[],
+  mode: ContactPickerMode,
+  search: string,
+): Contact[] {
   const query = foldForSearch(normalizeSearchQuery(search));
   const digits = phoneDigits(query);
   const isMatch = (contact: Contact) => {

@@ -11,7 +11,7 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { findCardAccount } from './card-account';
-import { CONTACT_CARD, canSaveCard, canWriteToCard } from './contact-card-size';
+import { CONTACT_CARD, canMessageCardOwner, canSaveCard } from './contact-card-size';
 import { saveContactToPhone } from './save-contact';
 
 interface ContactCardViewProps {
@@ -25,8 +25,8 @@ interface ContactCardViewProps {
 export function ContactCardView({ card, own, onLongPress }: ContactCardViewProps) {
   const styles = useStyles();
   const { name, username, organization, phones, emails, userId } = card;
-  const secondLine = username ? `@${username}` : organization;
-  const canWrite = canWriteToCard(card, ownUserId());
+  const subtitle = username ? `@${username}` : organization;
+  const canMessage = canMessageCardOwner(card, ownUserId());
   const canSave = canSaveCard(card);
   const commonProps = { own, onLongPress };
   return (
@@ -37,28 +37,28 @@ export function ContactCardView({ card, own, onLongPress }: ContactCardViewProps
           <Text style={[styles.name, own && styles.ownText]} numberOfLines={2}>
             {name}
           </Text>
-          {secondLine ? (
-            <Text style={[styles.second, own && styles.ownMeta]} numberOfLines={1}>
-              {secondLine}
+          {subtitle ? (
+            <Text style={[styles.subtitle, own && styles.ownMeta]} numberOfLines={1}>
+              {subtitle}
             </Text>
           ) : null}
         </View>
       </View>
       {phones.map((phone) => (
-        <AddressLine
+        <ContactLink
           key={phone}
           {...commonProps}
           icon="phone"
           text={phone}
-          address={`tel:${phone.replace(/[^\d+]/g, '')}`}
+          url={`tel:${phone.replace(/[^\d+]/g, '')}`}
         />
       ))}
       {emails.map((email) => (
-        <AddressLine key={email} {...commonProps} icon="mail" text={email} address={`mailto:${email}`} />
+        <ContactLink key={email} {...commonProps} icon="mail" text={email} url={`mailto:${email}`} />
       ))}
-      {canWrite || canSave ? (
+      {canMessage || canSave ? (
         <View style={styles.actions}>
-          {canWrite ? <WriteButton card={card} {...commonProps} /> : null}
+          {canMessage ? <MessageButton card={card} {...commonProps} /> : null}
           {canSave ? (
             <CardButton {...commonProps} label="Сохранить" onPress={() => void saveContactToPhone(card)} />
           ) : null}
@@ -68,45 +68,51 @@ export function ContactCardView({ card, own, onLongPress }: ContactCardViewProps
   );
 }
 
-interface AddressLineProps {
+interface ContactLinkProps {
   icon: 'phone' | 'mail';
   text: string;
-  address: string;
+  url: string;
   own: boolean;
   onLongPress?(): void;
 }
 
-function AddressLine({ icon, text, address, own, onLongPress }: AddressLineProps) {
+function ContactLink({ icon, text, url, own, onLongPress }: ContactLinkProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   // Fails on a device without a dialler or mail app.
-  const open = () => void openUrl(address).catch(() => {});
+  const open = () => void openUrl(url).catch(() => {});
   return (
     <Pressable style={styles.line} accessibilityRole="link" onPress={open} onLongPress={onLongPress}>
       <Feather name={icon} size={15} color={own ? colors.bubbleOwnMeta : colors.bubbleOtherMeta} />
-      <Text style={[styles.address, own && styles.ownText]} numberOfLines={1}>
+      <Text style={[styles.linkText, own && styles.ownText]} numberOfLines={1}>
         {text}
       </Text>
     </Pressable>
   );
 }
 
-function WriteButton({ card, ...buttonProps }: ContactCardViewProps) {
+function MessageButton({ card, ...buttonProps }: ContactCardViewProps) {
   const [isBusy, setIsBusy] = useState(false);
-  const write = async () => {
+  const openChat = async () => {
     setIsBusy(true);
     await openChatWithCardOwner(card);
     setIsBusy(false);
   };
-  return <CardButton {...buttonProps} isBusy={isBusy} label="Написать" onPress={() => void write()} />;
+  return <CardButton {...buttonProps} isBusy={isBusy} label="Написать" onPress={() => void openChat()} />;
 }
 
 async function openChatWithCardOwner(card: ContactCard): Promise<void> {
   const isStillHere = createNavigationCheck();
   try {
     const userId = await findCardAccount(card);
-    if (userId) return isStillHere() ? await openOrDraftDirectChat(userId) : undefined;
-    appAlert('Не нашли в Kestrup', 'С этим номером в Kestrup никого нет, или человек скрыл поиск по номеру.');
+    if (!userId) {
+      appAlert(
+        'Не нашли в Kestrup',
+        'С этим номером в Kestrup никого нет, или человек скрыл поиск по номеру.',
+      );
+    } else if (isStillHere()) {
+      await openOrDraftDirectChat(userId);
+    }
   } catch {
     appAlert('Не получилось', 'Попробуйте ещё раз.');
   }
@@ -155,11 +161,11 @@ const useStyles = makeStyles((colors) => ({
   },
   texts: { flexShrink: 1, flexGrow: 1 },
   name: { color: colors.bubbleOtherText, fontSize: 15, lineHeight: 20, fontWeight: '700' },
-  second: { color: colors.bubbleOtherMeta, fontSize: 13, lineHeight: 18 },
+  subtitle: { color: colors.bubbleOtherMeta, fontSize: 13, lineHeight: 18 },
   ownText: { color: colors.bubbleOwnText },
   ownMeta: { color: colors.bubbleOwnMeta },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8, height: CONTACT_CARD.line },
-  address: { flexShrink: 1, color: colors.bubbleOtherText, fontSize: 15 },
+  linkText: { flexShrink: 1, color: colors.bubbleOtherText, fontSize: 15 },
   actions: {
     flexDirection: 'row',
     height: CONTACT_CARD.actions,

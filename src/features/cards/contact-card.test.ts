@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { Contact } from '@/model/types/people';
 import { addCardToAppContacts, findCardAccount } from './card-account';
-import { contactRows } from './card-contacts';
+import { listPickableContacts } from './card-contacts';
 import { addressBookCard, contactToVcard, profileContactCard } from './contact-card';
-import { canSaveCard, canWriteToCard } from './contact-card-size';
+import { canMessageCardOwner, canSaveCard } from './contact-card-size';
 
 const EMPTY = { fullName: null, firstName: null, lastName: null, company: null, phones: [], emails: [] };
 
@@ -66,7 +66,7 @@ test("adding a card's person to the contacts skips existing contacts", async () 
   expect(contactsStore.add).toHaveBeenCalledExactlyOnceWith('new');
 });
 
-const contact = (id: string, displayName: string, more: Partial<Contact> = {}): Contact => ({
+const contact = (id: string, displayName: string, overrides: Partial<Contact> = {}): Contact => ({
   id,
   displayName,
   username: `name_${id}`,
@@ -74,7 +74,7 @@ const contact = (id: string, displayName: string, more: Partial<Contact> = {}): 
   avatar: null,
   isOnline: false,
   lastSeenAt: null,
-  ...more,
+  ...overrides,
 });
 const CONTACTS = [
   contact('1', 'Яков', { phone: '+7 (912) 345-67-89', phoneVerified: true }),
@@ -92,10 +92,10 @@ test.each([
   ['attach', '91', []],
   ['bot', '', ['4', '1']],
 ] as const)('the %s picker lists for "%s": %o', (mode, query, ids) => {
-  expect(contactRows(CONTACTS, mode, query).map(({ id }) => id)).toEqual(ids);
+  expect(listPickableContacts(CONTACTS, mode, query).map(({ id }) => id)).toEqual(ids);
 });
 
-test("a shared contact carries the user's own name for the person and no e-mail address", () => {
+test('a shared contact has the name that the user gave the person, and no e-mail address', () => {
   const person = contact('1', 'Яков', { email: 'y@example.com', phone: '+7 1' });
   expect(profileContactCard(person, 'Дядя')).toEqual({
     name: 'Дядя',
@@ -112,7 +112,7 @@ test.each([
   [{ phones: ['1'] }, true, true],
   [{ emails: ['a@example.com'] }, false, true],
   [{}, false, false],
-])('the card %o offers to message the person: %s, to save the contact: %s', (fields, canWrite, canSave) => {
+])('the card %o offers to message the person: %s, to save the contact: %s', (fields, canMessage, canSave) => {
   const card = { name: 'Анна', phones: [], emails: [], ...fields };
-  expect([canWriteToCard(card, 'me'), canSaveCard(card)]).toEqual([canWrite, canSave]);
+  expect([canMessageCardOwner(card, 'me'), canSaveCard(card)]).toEqual([canMessage, canSave]);
 });

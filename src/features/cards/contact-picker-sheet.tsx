@@ -14,7 +14,7 @@ import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
-import { type ContactPickerMode, contactRows } from './card-contacts';
+import { type ContactPickerMode, listPickableContacts } from './card-contacts';
 import { profileContactCard } from './contact-card';
 import { phoneBookErrorAlert, pickPhoneBookContact } from './phone-book';
 
@@ -32,8 +32,8 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
   const [query, setQuery] = useState('');
   const contacts = useContactsStore((state) => state.contacts);
   const status = useContactsStore(contactsStatus);
-  const isLoading = useRefreshedContacts();
-  const rows = contactRows(contacts, mode, query);
+  const isLoading = useRefreshContacts();
+  const rows = listPickableContacts(contacts, mode, query);
   const isForBot = mode === 'bot';
   return (
     <Sheet
@@ -86,7 +86,7 @@ function emptyText(mode: ContactPickerMode, query: string): string {
 }
 
 /** Refreshes the contacts once. Returns true until the request has finished. */
-function useRefreshedContacts(): boolean {
+function useRefreshContacts(): boolean {
   const [isLoading, setIsLoading] = useState(true);
   useEffect(() => {
     void useContactsStore

@@ -3,8 +3,8 @@ import { type StyleProp, Text, type TextStyle, type ViewStyle } from 'react-nati
 import Animated, { useAnimatedStyle, useSharedValue, withDelay, withTiming } from 'react-native-reanimated';
 
 const BAR_ANIMATION_MS = 600;
-const VOTER_MS = 380;
-const VOTER_DELAY_MS = 70;
+const VOTER_ANIMATION_MS = 380;
+const VOTER_STAGGER_MS = 70;
 const VOTER_SLIDE_DISTANCE = 28;
 
 interface PollPercentProps {
@@ -15,7 +15,7 @@ interface PollPercentProps {
 
 /** Animated number: counts up from 0 at first, later from the last displayed value. */
 export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
-  const [shown, setShown] = useState(0);
+  const [displayed, setDisplayed] = useState(0);
   const latest = useRef(0);
   useEffect(() => {
     const start = latest.current;
@@ -24,7 +24,7 @@ export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
     const step = (now: number) => {
       const progress = Math.min(1, Math.max(0, now - startedAt) / BAR_ANIMATION_MS);
       latest.current = Math.round(start + (value - start) * (1 - (1 - progress) ** 3));
-      setShown(latest.current);
+      setDisplayed(latest.current);
       if (progress < 1) frame = requestAnimationFrame(step);
     };
     let frame = requestAnimationFrame(step);
@@ -32,7 +32,7 @@ export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
   }, [value]);
   return (
     <Text style={style} numberOfLines={1}>
-      {shown}
+      {displayed}
       {suffix}
     </Text>
   );
@@ -56,7 +56,8 @@ interface PollVoterAvatarProps {
 export function PollVoterAvatar({ position, style, children }: PollVoterAvatarProps) {
   const progress = useSharedValue(0);
   useEffect(
-    () => progress.set(withDelay(VOTER_DELAY_MS * position, withTiming(1, { duration: VOTER_MS }))),
+    () =>
+      progress.set(withDelay(VOTER_STAGGER_MS * position, withTiming(1, { duration: VOTER_ANIMATION_MS }))),
     [progress, position],
   );
   const slideStyle = useAnimatedStyle(() => ({

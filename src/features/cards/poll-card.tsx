@@ -74,7 +74,7 @@ export function PollCard(props: PollCardProps) {
           voters={votes[index]!}
           percent={percents[index]!}
           share={votes[index]!.length / maxVotes}
-          isMarked={(hasResults ? mine : selectedOptions).includes(index)}
+          isChecked={(hasResults ? mine : selectedOptions).includes(index)}
           hasResults={hasResults}
           disabled={disabled}
           voterInfo={poll.showVoters ? voterInfo : undefined}
@@ -86,7 +86,7 @@ export function PollCard(props: PollCardProps) {
         <VoteButton
           own={own}
           isHidden={hasResults || disabled}
-          isReady={selectedOptions.length > 0}
+          hasSelection={selectedOptions.length > 0}
           onPress={() => onVote(selectedOptions)}
         />
       ) : null}
@@ -113,18 +113,23 @@ function useSelectedOptions({ mine, closed }: PollResults) {
 interface VoteButtonProps {
   own: boolean;
   isHidden: boolean;
-  isReady: boolean;
+  hasSelection: boolean;
   onPress(): void;
 }
 
 /** Keeps its space while voting is not possible. */
-function VoteButton({ own, isHidden, isReady, onPress }: VoteButtonProps) {
+function VoteButton({ own, isHidden, hasSelection, onPress }: VoteButtonProps) {
   const styles = useStyles();
   const { accent, track } = usePollColors(own);
   return (
     <Pressable
-      style={[styles.button, { borderTopColor: track, opacity: isHidden ? 0 : isReady ? 1 : 0.45 }]}
-      disabled={isHidden || !isReady}
+      style={[
+        styles.button,
+        { borderTopColor: track },
+        !hasSelection && styles.disabled,
+        isHidden && styles.hidden,
+      ]}
+      disabled={isHidden || !hasSelection}
       onPress={onPress}
       accessibilityRole="button"
       aria-hidden={isHidden}
@@ -169,6 +174,8 @@ const useStyles = makeStyles(() => ({
     justifyContent: 'center',
     borderTopWidth: StyleSheet.hairlineWidth,
   },
+  disabled: { opacity: 0.45 },
+  hidden: { opacity: 0 },
   buttonText: { fontSize: 15, fontWeight: '600' },
   footer: { height: SMALL_LINE, marginTop: GAP, flexDirection: 'row' },
   centred: { justifyContent: 'center' },

@@ -126,7 +126,7 @@ function Header({ onClose, onCreate }: { onClose(): void; onCreate: (() => void)
       </Text>
       <Pressable
         {...hitArea(12)}
-        style={onCreate ? pressFade(null) : styles.resting}
+        style={onCreate ? pressFade(null) : styles.disabled}
         disabled={!onCreate}
         onPress={onCreate ?? undefined}
         accessibilityRole="button"
@@ -209,7 +209,7 @@ const useStyles = makeStyles((colors) => ({
   },
   title: { flex: 1, color: colors.text, fontSize: 17, lineHeight: 56, fontWeight: '600' },
   create: { color: colors.accent, fontSize: 16, fontWeight: '600' },
-  resting: { opacity: 0.4 },
+  disabled: { opacity: 0.4 },
   column: { alignSelf: 'center', width: '100%', maxWidth: 640, padding: 16, gap: 20 },
   section: { gap: 8 },
   sectionTitle: {

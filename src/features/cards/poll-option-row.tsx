@@ -11,19 +11,19 @@ import {
   AVATAR_STEP,
   BAR_GAP,
   BAR_HEIGHT,
+  CHECKBOX_RISE,
+  CHECKBOX_SIZE,
   GAP,
   hasOptionImage,
-  MARK_RISE,
-  MARK_SIZE,
-  OPTION_DROP,
+  MAX_VOTER_AVATARS,
+  OPTION_IMAGE_SIZE,
   OPTION_LINE,
   OPTION_LINES,
   OPTION_PADDING,
+  OPTION_TEXT_OFFSET,
+  PERCENT_WIDTH,
   resultsWidth,
-  SHARE_WIDTH,
-  SHOWN_VOTERS,
   SMALL_LINE,
-  TILE_SIZE,
 } from './poll-measures';
 import { votesText } from './poll-texts';
 import { usePollColors } from './use-poll-colors';
@@ -38,7 +38,7 @@ interface PollOptionRowProps {
   percent: number;
   /** Fraction of the leading option's votes. */
   share: number;
-  isMarked: boolean;
+  isChecked: boolean;
   hasResults: boolean;
   disabled: boolean;
   voterInfo?: VoterInfo;
@@ -47,7 +47,7 @@ interface PollOptionRowProps {
 }
 
 export function PollOptionRow(props: PollOptionRowProps) {
-  const { poll, option, own, voters, percent, share, isMarked, hasResults, disabled, voterInfo } = props;
+  const { poll, option, own, voters, percent, share, isChecked, hasResults, disabled, voterInfo } = props;
   const styles = useStyles();
   const { text, secondary, accent, track } = usePollColors(own);
   const label = hasResults ? `${option.text}, ${percent}%, ${votesText(voters.length)}` : option.text;
@@ -60,17 +60,17 @@ export function PollOptionRow(props: PollOptionRowProps) {
         onLongPress={props.onLongPress}
         // A disabled button would swallow the tap; with these roles it reaches the message behind it.
         accessibilityRole={poll.multiple ? 'checkbox' : 'radio'}
-        accessibilityState={{ checked: isMarked, disabled: disabled || hasResults }}
-        aria-checked={isMarked}
+        accessibilityState={{ checked: isChecked, disabled: disabled || hasResults }}
+        aria-checked={isChecked}
         accessibilityLabel={label}
       >
-        <View style={styles.share}>
+        <View style={styles.percentColumn}>
           <PollPercent
             key={String(hasResults)} // restarts the count from 0 when results appear
             value={hasResults ? percent : 0}
             style={[styles.percent, { color: text, opacity: hasResults ? 1 : 0 }]}
           />
-          <Mark own={own} isRound={!poll.multiple} isMarked={isMarked} isRaised={!hasResults} />
+          <Checkbox own={own} isRound={!poll.multiple} isChecked={isChecked} isRaised={!hasResults} />
         </View>
         <View style={styles.middle}>
           <View style={styles.line}>
@@ -80,7 +80,7 @@ export function PollOptionRow(props: PollOptionRowProps) {
             <View style={[styles.results, { width: resultsWidth(poll.showVoters) }]}>
               {hasResults && voters.length > 0 ? (
                 <>
-                  {voterInfo ? <Voters voters={voters} voterInfo={voterInfo} /> : null}
+                  {voterInfo ? <VoterAvatars voters={voters} voterInfo={voterInfo} /> : null}
                   <PollPercent value={voters.length} suffix="" style={[styles.count, { color: secondary }]} />
                 </>
               ) : null}
@@ -91,39 +91,39 @@ export function PollOptionRow(props: PollOptionRowProps) {
           </View>
         </View>
       </Pressable>
-      {poll.options.some(hasOptionImage) ? <Tile {...props} /> : null}
+      {poll.options.some(hasOptionImage) ? <OptionImage {...props} /> : null}
     </View>
   );
 }
 
-interface MarkProps {
+interface CheckboxProps {
   own: boolean;
   isRound: boolean;
-  isMarked: boolean;
+  isChecked: boolean;
   isRaised: boolean;
 }
 
-function Mark({ own, isRound, isMarked, isRaised }: MarkProps) {
+function Checkbox({ own, isRound, isChecked, isRaised }: CheckboxProps) {
   const styles = useStyles();
   const { secondary, accent, onAccent } = usePollColors(own);
   return (
     <View
       style={[
-        styles.mark,
-        { borderRadius: isRound ? MARK_SIZE / 2 : 5, borderColor: isMarked ? accent : secondary },
-        isMarked && { backgroundColor: accent },
+        styles.checkbox,
+        { borderRadius: isRound ? CHECKBOX_SIZE / 2 : 5, borderColor: isChecked ? accent : secondary },
+        isChecked && { backgroundColor: accent },
         isRaised && styles.raised,
       ]}
     >
-      {isMarked ? <Feather name="check" size={13} color={onAccent} /> : null}
+      {isChecked ? <Feather name="check" size={13} color={onAccent} /> : null}
     </View>
   );
 }
 
 /** Avatars of the latest voters. */
-function Voters({ voters, voterInfo }: { voters: string[]; voterInfo: VoterInfo }) {
+function VoterAvatars({ voters, voterInfo }: { voters: string[]; voterInfo: VoterInfo }) {
   const styles = useStyles();
-  return voters.slice(-SHOWN_VOTERS).map((userId, position) => (
+  return voters.slice(-MAX_VOTER_AVATARS).map((userId, position) => (
     <PollVoterAvatar key={userId} position={position} style={position > 0 && styles.overlapping}>
       <Avatar size={AVATAR_SIZE} color={getAvatarColor(userId)} {...voterInfo(userId)} />
     </PollVoterAvatar>
@@ -131,14 +131,14 @@ function Voters({ voters, voterInfo }: { voters: string[]; voterInfo: VoterInfo 
 }
 
 /** Empty for an option without an image, so that all options have the same width. */
-function Tile({ option: { text, image }, disabled, onLongPress }: PollOptionRowProps) {
+function OptionImage({ option: { text, image }, disabled, onLongPress }: PollOptionRowProps) {
   const styles = useStyles();
   return (
-    <View style={styles.tile}>
+    <View style={styles.image}>
       {image ? (
         <AttachmentImage
           attachment={image}
-          size={TILE_SIZE}
+          size={OPTION_IMAGE_SIZE}
           radius={8}
           selectionMode={disabled}
           onLongPress={onLongPress}
@@ -155,17 +155,17 @@ function Tile({ option: { text, image }, disabled, onLongPress }: PollOptionRowP
 const useStyles = makeStyles(() => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: GAP, paddingVertical: OPTION_PADDING },
   answer: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: GAP },
-  share: { width: SHARE_WIDTH, alignItems: 'center' },
+  percentColumn: { width: PERCENT_WIDTH, alignItems: 'center' },
   percent: { fontSize: 12, lineHeight: SMALL_LINE, fontWeight: '600', fontVariant: ['tabular-nums'] },
-  mark: {
-    width: MARK_SIZE,
-    height: MARK_SIZE,
+  checkbox: {
+    width: CHECKBOX_SIZE,
+    height: CHECKBOX_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
     borderWidth: 1.5,
   },
-  raised: { top: -MARK_RISE },
-  middle: { flex: 1, minWidth: 0, gap: BAR_GAP, paddingTop: OPTION_DROP },
+  raised: { top: -CHECKBOX_RISE },
+  middle: { flex: 1, minWidth: 0, gap: BAR_GAP, paddingTop: OPTION_TEXT_OFFSET },
   line: { flexDirection: 'row', alignItems: 'flex-start' },
   text: { flex: 1, fontSize: 15, lineHeight: OPTION_LINE },
   results: { height: OPTION_LINE, flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end' },
@@ -173,5 +173,5 @@ const useStyles = makeStyles(() => ({
   count: { marginLeft: 4, fontSize: 12, fontVariant: ['tabular-nums'] },
   bar: { height: BAR_HEIGHT, borderRadius: BAR_HEIGHT / 2, overflow: 'hidden' },
   fill: { height: BAR_HEIGHT, borderRadius: BAR_HEIGHT / 2 },
-  tile: { width: TILE_SIZE, height: TILE_SIZE },
+  image: { width: OPTION_IMAGE_SIZE, height: OPTION_IMAGE_SIZE },
 }));

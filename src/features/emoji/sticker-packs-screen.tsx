@@ -77,7 +77,7 @@ export function StickerPacksScreen() {
                   packs={packs}
                   busyId={busyId}
                   isReordering={isReordering}
-                  onMenu={setMenuPack}
+                  onOpenMenu={setMenuPack}
                 />
               </>
             ) : null}

@@ -8,7 +8,7 @@ const SUGGESTION_LIMIT = 48;
 const removeVariationSelectors = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
 /** Returns stickers from the user's packs that match any of the emoji. */
-export const installedStickers = (emojis: string[], packs: StickerPack[]): StickerLink[] =>
+export const findInstalledStickers = (emojis: string[], packs: StickerPack[]): StickerLink[] =>
   packs
     .flatMap(({ stickers }) => stickers)
     .filter((sticker) =>
@@ -21,7 +21,7 @@ export const installedStickers = (emojis: string[], packs: StickerPack[]): Stick
 /** Returns stickers for an emoji without duplicates: first from the user's packs, then from elsewhere. */
 export function suggestStickers(emoji: string, packs: StickerPack[], found: StickerLink[]): StickerLink[] {
   const suggested = new Map<string, StickerLink>();
-  for (const sticker of [...installedStickers([emoji], packs), ...found]) {
+  for (const sticker of [...findInstalledStickers([emoji], packs), ...found]) {
     if (suggested.size === SUGGESTION_LIMIT) break;
     if (!suggested.has(sticker.id)) suggested.set(sticker.id, sticker);
   }

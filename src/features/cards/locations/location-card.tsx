@@ -42,7 +42,7 @@ export function LocationMessageView(props: LocationMessageViewProps) {
         onLongPress={onLongPress}
       >
         <View style={[styles.map, size]}>
-          <SmallMap uri={staticMapUrl(location, size.width, size.height)} color={metaColor} />
+          <MapThumbnail uri={staticMapUrl(location, size.width, size.height)} color={metaColor} />
         </View>
         <Text style={[styles.title, { color }]} numberOfLines={2}>
           {location.address ?? 'Геопозиция'}
@@ -58,7 +58,7 @@ export function LocationMessageView(props: LocationMessageViewProps) {
   );
 }
 
-function SmallMap({ uri, color }: { uri: string; color: string }) {
+function MapThumbnail({ uri, color }: { uri: string; color: string }) {
   const [hasFailed, setFailed] = useState(false);
   if (!hasFailed) return <ImageView uri={uri} fadeMs={150} onError={() => setFailed(true)} />;
   return (

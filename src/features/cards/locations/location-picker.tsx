@@ -49,7 +49,7 @@ export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProp
           icon="crosshairs-gps"
           title="Отправить мою геопозицию"
           isDimmed={!fix}
-          detail={fix ? accuracyText(fix) : searchText(isLocating)}
+          detail={fix ? accuracyText(fix) : locatingText(isLocating)}
         />
       </Pressable>
     </MapScreen>
@@ -59,7 +59,7 @@ export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProp
 const accuracyText = ({ accuracy, point }: DeviceFix) =>
   accuracy ? `Точность ${Math.max(1, Math.round(accuracy))} м` : formatCoordinates(point);
 
-const searchText = (isLocating: boolean) =>
+const locatingText = (isLocating: boolean) =>
   isLocating ? 'Определяем местоположение…' : 'Местоположение неизвестно';
 
 function PickerMap({ picker }: { picker: Picker }) {
@@ -115,7 +115,7 @@ function NoMap({ isLocating }: { isLocating: boolean }) {
       ) : (
         <MaterialCommunityIcons name="map-marker-outline" size={40} color={colors.textSecondary} />
       )}
-      <Text style={[styles.notice, { color: colors.textSecondary }]}>{searchText(isLocating)}</Text>
+      <Text style={[styles.notice, { color: colors.textSecondary }]}>{locatingText(isLocating)}</Text>
     </View>
   );
 }

@@ -11,9 +11,10 @@ export const formatCoordinates = ({ latitude, longitude }: MapPoint): string =>
   `${latitude.toFixed(6)}, ${longitude.toFixed(6)}`;
 
 export function metresBetween(from: MapPoint, to: MapPoint): number {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180;
-  const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2;
-  const across = Math.cos(radians(from.latitude)) * Math.cos(radians(to.latitude));
-  const square = haversine(to.latitude - from.latitude) + across * haversine(to.longitude - from.longitude);
-  return EARTH_DIAMETER_METRES * Math.asin(Math.sqrt(square));
+  const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
+  const haversine = (degrees: number) => Math.sin(toRadians(degrees) / 2) ** 2;
+  const longitudeScale = Math.cos(toRadians(from.latitude)) * Math.cos(toRadians(to.latitude));
+  const distanceHaversine =
+    haversine(to.latitude - from.latitude) + longitudeScale * haversine(to.longitude - from.longitude);
+  return EARTH_DIAMETER_METRES * Math.asin(Math.sqrt(distanceHaversine));
 }

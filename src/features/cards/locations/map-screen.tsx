@@ -45,7 +45,7 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
               {title}
             </Text>
           </Pressable>
-          <View style={styles.slot} />
+          <View style={styles.spacer} />
         </View>
         <View style={styles.map}>{map}</View>
         <View style={[styles.panel, { paddingBottom: bottom + 16 }]}>
@@ -65,7 +65,7 @@ interface LocationRowProps {
   detail: string;
 }
 
-/** A place in the panel below the map. */
+/** A location in the panel below the map. */
 export function LocationRow({ icon, iconFill, title, isDimmed, detail }: LocationRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -75,7 +75,7 @@ export function LocationRow({ icon, iconFill, title, isDimmed, detail }: Locatio
         <MaterialCommunityIcons name={icon} size={24} color={iconFill ? '#FFFFFF' : colors.onAccent} />
       </View>
       <View style={styles.texts}>
-        <Text style={[styles.name, isDimmed && styles.quiet]} numberOfLines={2}>
+        <Text style={[styles.name, isDimmed && styles.dimmed]} numberOfLines={2}>
           {title}
         </Text>
         <Text style={styles.detail} numberOfLines={1}>
@@ -118,7 +118,7 @@ const useStyles = makeStyles((colors) => ({
     boxShadow: '0 2px 8px rgba(0,0,0,0.2)',
   },
   titleText: { color: colors.text, fontSize: 15, fontWeight: '600' },
-  slot: { width: 44 },
+  spacer: { width: 44 },
   panel: {
     paddingTop: 16,
     paddingHorizontal: 16,
@@ -131,6 +131,6 @@ const useStyles = makeStyles((colors) => ({
   icon: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
   texts: { flex: 1, minWidth: 0 },
   name: { color: colors.text, fontSize: 16, lineHeight: 21, fontWeight: '600' },
-  quiet: { color: colors.textSecondary },
+  dimmed: { color: colors.textSecondary },
   detail: { marginTop: 2, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
 }));

@@ -60,8 +60,8 @@ export function YandexMapView(props: YandexMapViewProps) {
 
   const frame = useRef<MapFrameHandle>(null);
   useImperativeHandle(ref, () => {
-    const send = (type: string, { latitude, longitude }: MapPoint, others?: object) =>
-      frame.current?.send(JSON.stringify({ type, lat: latitude, lon: longitude, ...others }));
+    const send = (type: string, { latitude, longitude }: MapPoint, details?: object) =>
+      frame.current?.send(JSON.stringify({ type, lat: latitude, lon: longitude, ...details }));
     return {
       setCenter: (point, nextZoom) => send('center', point, { zoom: nextZoom }),
       showDeviceLocation: (point) => send('me', point),

@@ -88,7 +88,8 @@ export function useLocationPicker(onSend: (location: SharedLocation) => void) {
     if (!isClosed.current) onSend({ latitude, longitude, ...(address && { address }) });
   }
 
-  const pinLocation = center ?? DEFAULT_MAP_CENTER;
+  const pin = center ?? DEFAULT_MAP_CENTER;
+  const isPinOnDevice = fix !== null && metresBetween(pin, fix.point) < SAME_PLACE_METRES;
   return {
     map,
     mapState,
@@ -96,10 +97,7 @@ export function useLocationPicker(onSend: (location: SharedLocation) => void) {
     fix,
     isLocating,
     /** Point under the pin, unless it is the device's own location. */
-    pinLocation:
-      mapState === 'ready' && !(fix && metresBetween(pinLocation, fix.point) < SAME_PLACE_METRES)
-        ? pinLocation
-        : null,
+    pinLocation: mapState === 'ready' && !isPinOnDevice ? pin : null,
     showCurrentLocation: () => (fix ? moveMapTo(fix.point) : void locate()),
     isSending,
     send,

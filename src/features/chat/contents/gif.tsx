@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { GifLinkView } from '@/features/emoji/gif-bubble';
+import { GifLinkView } from '@/features/emoji/gif-link-view';
 import { GIF_GAP, gifBoxHeight } from '@/features/emoji/gif-size';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth } from '../bubble/bubble-width';
 import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';

@@ -43,7 +43,7 @@ export async function buildOnceUri(
   const path = getCopyPath(url, minLoops, minDurationMs);
   const durationMs =
     (await readCopyDuration(path, minLoops, minDurationMs)) ??
-    (await makeCopy(url, path, minLoops, minDurationMs));
+    (await createCopy(url, path, minLoops, minDurationMs));
   const uri = await fileUri(path);
   if (!uri) throw new Error(`${path} no longer exists`);
   return { uri, durationMs };
@@ -65,7 +65,7 @@ async function readCopyDuration(
   }
 }
 
-async function makeCopy(url: string, path: string, minLoops: number, minDurationMs: number) {
+async function createCopy(url: string, path: string, minLoops: number, minDurationMs: number) {
   const response = await fetch(url);
   const original = new Uint8Array(await response.arrayBuffer());
   const { bytes, durationMs } = patchLoopCount(original, minLoops, minDurationMs);
@@ -76,7 +76,7 @@ async function makeCopy(url: string, path: string, minLoops: number, minDuration
 }
 
 /** Concurrent callers share the creation of the same copy. */
-function getOrMakeCopy(url: string, minLoops: number, minDurationMs: number): Promise<NotoOnceAnimation> {
+function getOrCreateCopy(url: string, minLoops: number, minDurationMs: number): Promise<NotoOnceAnimation> {
   const key = getCopyKey(url, minLoops, minDurationMs);
   const pending = pendingCopies.get(key);
   if (pending) return pending;
@@ -106,7 +106,7 @@ export function useNotoEmojiOnceAnimation(
   useEffect(() => {
     if (!enabled || findCopy(key)) return;
     let isCancelled = false;
-    getOrMakeCopy(url, minLoops, minDurationMs)
+    getOrCreateCopy(url, minLoops, minDurationMs)
       .catch(() => ({ uri: url, durationMs: 0 })) // the original may still be shown, only later
       .then((animation) => {
         if (!isCancelled) setReceived({ key, animation });

@@ -17,16 +17,16 @@ interface InstalledPacksProps {
   packs: StickerPack[];
   busyId: string | null;
   isReordering: boolean;
-  onMenu(pack: StickerPack): void;
+  onOpenMenu(pack: StickerPack): void;
 }
 
 /** The user's packs, in the order of the panel. */
-export function InstalledPacks({ packs, busyId, isReordering, onMenu }: InstalledPacksProps) {
+export function InstalledPacks({ packs, busyId, isReordering, onOpenMenu }: InstalledPacksProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const controls = (pack: StickerPack, index: number) => {
     if (pack.id === busyId) return <ActivityIndicator size="small" color={colors.accent} />;
-    if (!isReordering) return <RowButton icon="more-vertical" label="Ещё" onPress={() => onMenu(pack)} />;
+    if (!isReordering) return <RowButton icon="more-vertical" label="Ещё" onPress={() => onOpenMenu(pack)} />;
     return (
       <>
         <RowButton

@@ -67,7 +67,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
     props.onGifSearchFocusChange?.(isExpanded);
   };
   useEffect(() => {
-    scroll.settle();
+    scroll.ignoreResize();
     hiddenProgress.set(withTiming(expanded ? 1 : 0, { duration: BAR_ANIMATION_MS }));
   }, [expanded, scroll, hiddenProgress]);
 
@@ -78,20 +78,20 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
     bottomPad,
     bottomInset,
     onScrollY(offset: number) {
-      const change = scroll.moved(offset, tab !== 'emoji' && !expanded);
+      const change = scroll.handleScroll(offset, tab !== 'emoji' && !expanded);
       if (change) setBarHidden(change === 'hide');
     },
   };
   const draggableListProps = {
     ...listProps,
-    onScrollTouch: () => scroll.touch(),
+    onScrollTouch: () => scroll.startDrag(),
     onScrollRelease: () => {
-      if (scroll.release() && !expanded) expand(true);
+      if (scroll.endDrag() && !expanded) expand(true);
     },
     onSearchFocusChange: handleSearchFocus,
   };
   const selectTab = (newTab: EmojiPanelTab) => {
-    scroll.restart();
+    scroll.resetOffset();
     setBarHidden(false);
     if (expanded) expand(false);
     setTab(newTab);

@@ -12,9 +12,9 @@ import {
 } from './emoji-entries';
 import { EmojiList } from './emoji-list';
 import { EmojiRow } from './emoji-row';
-import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
 import { PanelPlaceholder } from './panel-placeholder';
+import { useMeasuredWidth } from './use-measured-width';
 
 const MAX_FREQUENT = 16;
 

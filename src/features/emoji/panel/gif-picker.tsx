@@ -10,11 +10,11 @@ import { GifAttribution } from './gif-attribution';
 import { createGifResults } from './gif-results';
 import { GifRowView } from './gif-row-view';
 import { GIF_GAP, type GifRow, layoutRows } from './gif-rows';
-import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
 import { PanelPlaceholder } from './panel-placeholder';
 import type { PanelTabProps } from './panel-tab-props';
 import { useListDragEvents } from './use-list-drag-events';
+import { useMeasuredWidth } from './use-measured-width';
 
 const SEARCH_DEBOUNCE_MS = 450;
 /** Distance from the end of the list at which the next page is requested. */

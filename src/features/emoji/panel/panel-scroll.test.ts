@@ -8,8 +8,8 @@ beforeEach(() => {
 });
 
 const drag = (offsets: number[], canExpand = true) => {
-  scroll.touch();
-  return offsets.map((offset) => scroll.moved(offset, canExpand));
+  scroll.startDrag();
+  return offsets.map((offset) => scroll.handleScroll(offset, canExpand));
 };
 
 test.each([
@@ -21,23 +21,23 @@ test.each([
   ['in a panel that cannot expand', [40, 80], false, ['hide', 'hide'], false],
 ])('the panel responds to a drag %s', (_, offsets, canExpand, changes, expands) => {
   expect(drag(offsets, canExpand)).toEqual(changes);
-  expect(scroll.release()).toBe(expands);
-  expect(scroll.release()).toBe(false);
+  expect(scroll.endDrag()).toBe(expands);
+  expect(scroll.endDrag()).toBe(false);
 });
 
 test('a list that scrolls on its own changes nothing, unless it was just flung', () => {
-  expect(scroll.moved(100, true)).toBeNull();
-  scroll.touch();
-  scroll.release();
-  expect(scroll.moved(200, true)).toBe('hide');
+  expect(scroll.handleScroll(100, true)).toBeNull();
+  scroll.startDrag();
+  scroll.endDrag();
+  expect(scroll.handleScroll(200, true)).toBe('hide');
   vi.advanceTimersByTime(1800);
-  expect(scroll.moved(100, true)).toBeNull();
+  expect(scroll.handleScroll(100, true)).toBeNull();
 });
 
 test('scrolling is ignored while the panel resizes, and continues from the new offset', () => {
-  scroll.settle();
+  scroll.ignoreResize();
   expect(drag([100])).toEqual([null]);
   vi.advanceTimersByTime(500);
-  expect(scroll.moved(104, true)).toBeNull();
-  expect(scroll.moved(120, true)).toBe('hide');
+  expect(scroll.handleScroll(104, true)).toBeNull();
+  expect(scroll.handleScroll(120, true)).toBe('hide');
 });

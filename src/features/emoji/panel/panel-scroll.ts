@@ -15,21 +15,21 @@ export class PanelScroll {
   private expandsOnRelease = false;
 
   /** Called for another list, which starts at its top. */
-  restart() {
+  resetOffset() {
     this.lastOffset = 0;
   }
 
   /** Called when the panel changes its size, which moves the list as well. */
-  settle() {
+  ignoreResize() {
     this.ignoreUntil = Date.now() + SETTLE_MS;
   }
 
-  touch() {
+  startDrag() {
     this.isDragged = true;
   }
 
   /** Returns true if the panel should expand now. */
-  release(): boolean {
+  endDrag(): boolean {
     const expands = this.expandsOnRelease;
     this.isDragged = false;
     this.expandsOnRelease = false;
@@ -38,7 +38,7 @@ export class PanelScroll {
   }
 
   /** Returns what the panel's buttons should do, if anything. */
-  moved(offset: number, canExpand: boolean): 'show' | 'hide' | null {
+  handleScroll(offset: number, canExpand: boolean): 'show' | 'hide' | null {
     const step = offset - this.lastOffset;
     this.lastOffset = offset;
     const now = Date.now();

@@ -30,7 +30,7 @@ export type StickerListEntry = { key: string; section?: string } & (
   | { kind: 'label'; text: string }
   | { kind: 'spinner' }
   | { kind: 'skeleton' }
-  | { kind: 'text'; text: string; opensPacks?: boolean }
+  | { kind: 'text'; text: string; opensPackSettings?: boolean }
 );
 
 const HEIGHTS = { header: 38, label: 34, spinner: 56, text: 56 };
@@ -71,19 +71,19 @@ export function buildStickerEntries(content: PanelContent): StickerListEntry[] {
     entries.push({ kind: 'text', key: 'unknown-packs', text: LOADING_FAILED });
   } else if (packs.length === 0 && !unavailable) {
     const text = 'Наборов пока нет — нажмите ⚙, чтобы добавить';
-    entries.push({ kind: 'text', key: 'no-packs', text, opensPacks: true });
+    entries.push({ kind: 'text', key: 'no-packs', text, opensPackSettings: true });
   }
   return entries;
 }
 
-export interface FoundStickers {
+export interface StickerSearchResults {
   /** Results from the sticker service, and from the GIF service. */
   own: StickerLink[];
   gifs: StickerLink[];
 }
 
 export function buildStickerSearchEntries(
-  { own, gifs }: FoundStickers,
+  { own, gifs }: StickerSearchResults,
   status: QueryStatus,
   columns: number,
 ) {

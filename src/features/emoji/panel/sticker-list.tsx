@@ -32,7 +32,7 @@ interface StickerListProps extends ListDragHandlers {
   onPreview(sticker: StickerLink): void;
   onScrollY(offset: number): void;
   /** Called when another section scrolls to the top. */
-  onSection(section: string): void;
+  onSectionChange(section: string): void;
   onClearRecent(): void;
 }
 
@@ -45,7 +45,7 @@ export function StickerList(props: StickerListProps) {
     onSelect,
     onPreview,
     onScrollY,
-    onSection,
+    onSectionChange,
     onClearRecent,
   } = props;
   const list = useRef<FlatList<StickerListEntry>>(null);
@@ -56,7 +56,7 @@ export function StickerList(props: StickerListProps) {
   // The list does not accept a different listener later.
   const [handleViewableItems] = useState(() => ({ viewableItems }: { viewableItems: ListViewToken[] }) => {
     const section = viewableItems[0]?.item.section as string | undefined;
-    if (section) onSection(section);
+    if (section) onSectionChange(section);
   });
 
   useImperativeHandle(ref, () => ({
@@ -161,7 +161,7 @@ function EntryView({ entry, grid, onClearRecent }: EntryViewProps) {
       return (
         <PanelPlaceholder
           text={entry.text}
-          onPress={entry.opensPacks ? () => router.push('/stickers/settings') : undefined}
+          onPress={entry.opensPackSettings ? () => router.push('/stickers/settings') : undefined}
         />
       );
     case 'skeleton':

@@ -6,7 +6,6 @@ import { IconButton } from '@/ui/icon-button';
 import { ListSearchField } from '@/ui/list-search-field';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRefreshPacks } from '../packs/use-refresh-packs';
-import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
 import type { PanelTabProps } from './panel-tab-props';
 import { buildStickerEntries, buildStickerSearchEntries, stickerGrid } from './sticker-entries';
@@ -14,6 +13,7 @@ import { StickerList, type StickerListHandle } from './sticker-list';
 import { StickerPackTabs } from './sticker-pack-tabs';
 import { StickerPreview } from './sticker-preview';
 import { StickerQuickFilters } from './sticker-quick-filters';
+import { useMeasuredWidth } from './use-measured-width';
 import { useRecentStickers } from './use-recent-stickers';
 import { useStickerSearch } from './use-sticker-search';
 
@@ -98,7 +98,7 @@ export function StickerPicker(props: StickerPickerProps) {
         grid={grid}
         onSelect={select}
         onPreview={setPreviewed}
-        onSection={setSection}
+        onSectionChange={setSection}
         onClearRecent={clearRecent}
       />
       <PanelBottomFade bottomInset={bottomInset} />

@@ -7,17 +7,17 @@ import {
   findServerStickers,
   getStickerQueries,
 } from '../stickers/find-stickers';
-import { installedStickers } from '../suggested-stickers';
-import type { FoundStickers } from './sticker-entries';
+import { findInstalledStickers } from '../suggested-stickers';
+import type { StickerSearchResults } from './sticker-entries';
 
 /** Searches both services in parallel. Previous results stay until both have responded. */
-export function useStickerSearch(query: string): { found: FoundStickers; status: QueryStatus } {
+export function useStickerSearch(query: string): { found: StickerSearchResults; status: QueryStatus } {
   const packs = useStickersStore((state) => state.packs);
   const { status, value } = useQuery(query || null, () =>
     combineSearches([findServerStickers(query), findGifStickers(query)]),
   );
   const [own = [], gifs = []] = value ?? [];
   // The user's own packs can be searched offline.
-  const installed = status === 'error' ? installedStickers(getStickerQueries(query), packs) : [];
+  const installed = status === 'error' ? findInstalledStickers(getStickerQueries(query), packs) : [];
   return { found: { own: [...own, ...installed], gifs }, status };
 }
