@@ -11,7 +11,7 @@ import {
   buildChatEntries,
   matchingBots,
 } from '@/features/chat-list/search/search-entries';
-import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
+import { findBotCandidates, findMemberCandidates } from '@/features/communities/joining/member-candidates';
 import { searchRows } from '@/features/feed/screens/search-rows';
 import { findContacts } from '@/features/people/contact-rows';
 import { isMemberFound } from '@/features/spaces/details/space-rules';
@@ -47,8 +47,8 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   'calls made': (query) => findCalls([call], query, {}),
   'whom to call': (query) => findPeople([person], query),
   'contact cards': (query) => listPickableContacts([person], 'attach', query),
-  'new members': (query) => memberCandidates([person], [], () => false, query),
-  'new bots': (query) => botCandidates([chat], () => false, query),
+  'new members': (query) => findMemberCandidates([person], [], () => false, query),
+  'new bots': (query) => findBotCandidates([chat], () => false, query),
   'members of a space': (query) => [person].filter((user) => isMemberFound({ user } as never, null, query)),
   mentions: (query) => matchMentions(query, [person], {}),
   'people for a mini app': (query) => matchingPeople(query, [person], [], () => null, new Set()),

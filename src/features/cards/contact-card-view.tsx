@@ -102,7 +102,7 @@ function MessageButton({ card, ...buttonProps }: ContactCardViewProps) {
 }
 
 async function openChatWithCardOwner(card: ContactCard): Promise<void> {
-  const isStillHere = createNavigationCheck();
+  const hasStayed = createNavigationCheck();
   try {
     const userId = await findCardAccount(card);
     if (!userId) {
@@ -110,7 +110,7 @@ async function openChatWithCardOwner(card: ContactCard): Promise<void> {
         'Не нашли в Kestrup',
         'С этим номером в Kestrup никого нет, или человек скрыл поиск по номеру.',
       );
-    } else if (isStillHere()) {
+    } else if (hasStayed()) {
       await openOrDraftDirectChat(userId);
     }
   } catch {

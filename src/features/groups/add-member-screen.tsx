@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { InviteLabel, InviteLinkDialog } from '@/features/communities/joining/add-member-controls';
-import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
+import { findBotCandidates, findMemberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { nonGlobalSpaceId } from '@/model/spaces';
 import { useContactsStore } from '@/store/contacts-store';
@@ -16,14 +16,14 @@ import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { useNewMembers } from './joining/use-new-members';
+import { useAddGroupMembers } from './joining/use-add-group-members';
 
-type NewMembers = ReturnType<typeof useNewMembers>;
+type Adding = ReturnType<typeof useAddGroupMembers>;
 
 /** Adds people or bots to a group or channel. */
 export function AddMemberScreen() {
   const styles = useStyles();
-  const adding = useNewMembers();
+  const adding = useAddGroupMembers();
   const title = adding.isAddingBots ? 'Добавить бота' : 'Добавить участника';
   return (
     <DetailPopupFrame title={title}>
@@ -41,43 +41,47 @@ export function AddMemberScreen() {
 }
 
 /**
- * Finds members of the space and contacts once they are loaded, and users in the directory. In a space, the
- * directory is searched only until then, since its groups are for its own members.
+ * Finds people to add: members of the space and contacts, once they have loaded, and users in the directory.
+ * Groups of a space are for its members, so there the directory is searched only until those have loaded.
  */
-function useFoundUsers({ group, spaceMembers, isAddingBots, addedIds }: NewMembers, query: string) {
+function useFoundUsers({ group, spaceMembers, isAddingBots, addedIds }: Adding, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
   const chats = useChatsInStableOrder();
   const suggestsPeople = !isAddingBots && spaceMembers !== null;
-  const hasDirectory = !suggestsPeople || !nonGlobalSpaceId(group);
-  const search = useDebouncedUserSearch(hasDirectory ? query : '');
+  const canSearchDirectory = !suggestsPeople || !nonGlobalSpaceId(group);
+  const search = useDebouncedUserSearch(canSearchDirectory ? query : '');
   const memberIds = new Set(group?.members?.map(({ userId }) => userId));
   const isExcluded = (id: string) => memberIds.has(id) || addedIds.has(id);
   const suggestions = suggestsPeople
-    ? memberCandidates(spaceMembers, contacts, isExcluded, query)
+    ? findMemberCandidates(spaceMembers, contacts, isExcluded, query)
     : isAddingBots
-      ? botCandidates(chats, isExcluded, query)
+      ? findBotCandidates(chats, isExcluded, query)
       : [];
   const searchResults = search.results.filter(
     ({ id, isBot }) =>
       Boolean(isBot) === isAddingBots && !isExcluded(id) && !suggestions.some((user) => user.id === id),
   );
-  return { suggestsPeople, hasDirectory, suggestions, searchResults, search };
+  return { suggestsPeople, canSearchDirectory, suggestions, searchResults, search };
 }
 
-function Candidates({ adding }: { adding: NewMembers }) {
+function getEmptyText(canSearchDirectory: boolean, isAddingBots: boolean, query: string): string {
+  if (!canSearchDirectory) return 'Некого добавить из участников пространства';
+  if (query.trim() !== '') return 'Никого не нашли по этому запросу';
+  return isAddingBots
+    ? 'Введите имя или username бота. Бот станет администратором и сможет публиковать посты'
+    : 'Введите email или username, чтобы найти пользователя';
+}
+
+function Candidates({ adding }: { adding: Adding }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
-  const { suggestsPeople, hasDirectory, suggestions, searchResults, search } = useFoundUsers(adding, query);
+  const { suggestsPeople, canSearchDirectory, suggestions, searchResults, search } = useFoundUsers(
+    adding,
+    query,
+  );
   const { isAddingBots, addingIds, isAddingAll, addOne, addAll } = adding;
-  const emptyText = !hasDirectory
-    ? 'Некого добавить из участников пространства'
-    : query.trim() === ''
-      ? isAddingBots
-        ? 'Введите имя или username бота. Бот станет администратором и сможет публиковать посты'
-        : 'Введите email или username, чтобы найти пользователя'
-      : 'Никого не нашли по этому запросу';
   return (
     <SectionList
       sections={[
@@ -112,7 +116,11 @@ function Candidates({ adding }: { adding: NewMembers }) {
           ) : null}
         </>
       }
-      ListEmptyComponent={<ListNotice status={search.status}>{emptyText}</ListNotice>}
+      ListEmptyComponent={
+        <ListNotice status={search.status}>
+          {getEmptyText(canSearchDirectory, isAddingBots, query)}
+        </ListNotice>
+      }
       renderSectionHeader={({ section }) =>
         section.title ? <Text style={styles.heading}>{section.title}</Text> : null
       }

@@ -28,7 +28,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { BotChatRightsSheet } from './details/bot-chat-rights-sheet';
 import { canManageGroup } from './details/can-manage-group';
-import { groupCommunity } from './details/group-community';
+import { createGroupCommunity } from './details/group-community';
 import { GroupHeader, hasAdminRole } from './details/group-header';
 import { type GroupMenu, GroupMenus } from './details/group-menus';
 import { MemberList } from './details/member-list';
@@ -120,16 +120,16 @@ interface GroupPageProps {
 }
 
 function GroupPage({ group, detail, list, frame, onShowQr }: GroupPageProps) {
-  const community = groupCommunity(detail, group);
+  const community = createGroupCommunity(detail, group);
   const actions = useMemberActions(community);
   const [target, setTarget] = useState<MemberTarget<ConversationMember> | null>(null);
-  const people = { group, detail, actions, setTarget };
+  const contentProps = { group, detail, actions, setTarget };
   return (
     <>
       {list ? (
-        <ChannelPeople {...people} list={list} />
+        <ChannelMembers {...contentProps} list={list} />
       ) : (
-        <GroupContent {...people} frame={frame} onShowQr={onShowQr} />
+        <GroupContent {...contentProps} frame={frame} onShowQr={onShowQr} />
       )}
       <MemberDialogs
         {...{ community, actions, target, setTarget }}
@@ -139,7 +139,7 @@ function GroupPage({ group, detail, list, frame, onShowQr }: GroupPageProps) {
   );
 }
 
-interface PeopleProps {
+interface ContentProps {
   group: Group;
   detail: ConversationDetail;
   actions: MemberActions;
@@ -153,13 +153,13 @@ function GroupContent({
   setTarget,
   frame,
   onShowQr,
-}: PeopleProps & Pick<GroupPageProps, 'frame' | 'onShowQr'>) {
+}: ContentProps & Pick<GroupPageProps, 'frame' | 'onShowQr'>) {
   const styles = useStyles();
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const [menu, setMenu] = useState<GroupMenu | null>(null);
   const [memberLimit, setMemberLimit] = useState(INITIAL_MEMBERS);
-  const renderedMembers = useDeferredValue(memberLimit, MEMBERS_IN_VIEW);
+  const renderedCount = useDeferredValue(memberLimit, MEMBERS_IN_VIEW);
   const navigation = useNavigation();
   const leaveOrDelete = useLeaveOrDelete<ConversationDetail>({
     leave: { showConfirmation: confirmLeaveGroup, execute: leaveGroup },
@@ -169,16 +169,16 @@ function GroupContent({
     // Stays where the user is if they have left this screen in the meantime.
     onLeftOrDeleted: () => navigation.isFocused() && router.dismissTo('/chats'),
   });
-  const listed = useConversationListStore(({ conversations }) =>
+  const listedChat = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),
   );
-  const muteSettings = listed ?? detail; // archived chats are not in the list
-  const isReachable = listed !== undefined || (detail.archived && !detail.secret);
+  const muteSettings = listedChat ?? detail; // archived chats are not in the list
+  const isReachable = listedChat !== undefined || (detail.archived && !detail.secret);
   const media = detail.isMember && isReachable ? contextOfDetail(detail) : null;
   const contacts = useContactsStore((state) => state.contactsById);
   const { members } = group;
   const getSenderName = (userId: string | null) => {
-    const member = members?.find((one) => one.userId === userId);
+    const member = members?.find((other) => other.userId === userId);
     return member && formatContactLabel(member.user, contacts[member.userId]?.displayAlias);
   };
   const people = members?.filter(({ user }) => !user.isBot) ?? [];
@@ -189,7 +189,7 @@ function GroupContent({
       <>
         <MemberList
           detail={detail}
-          members={people.slice(0, renderedMembers)}
+          members={people.slice(0, renderedCount)}
           busyId={actions.busyId}
           onOpen={setTarget}
         />
@@ -246,7 +246,7 @@ function GroupContent({
   );
 }
 
-type GroupBotsProps = Omit<PeopleProps, 'group'> & { members: ConversationMember[] };
+type GroupBotsProps = Omit<ContentProps, 'group'> & { members: ConversationMember[] };
 
 function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
   const router = useRouter();
@@ -260,15 +260,15 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
       onAdd={() => router.push({ pathname: '/group/add-member', params: { chatId: detail.id, bots: '1' } })}
       onRemove={(userId) => void actions.remove(userId)}
       onManage={(userId) => {
-        const member = members.find((one) => one.userId === userId);
+        const member = members.find((other) => other.userId === userId);
         if (member) setTarget({ member, dialog: 'rights' });
       }}
     />
   );
 }
 
-/** Only for the owner and admins of the channel. */
-function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps & { list: ListKind }) {
+/** The admins or subscribers of a channel, visible only to its owner and admins. */
+function ChannelMembers({ group, detail, actions, setTarget, list }: ContentProps & { list: ListKind }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [visibleCount, setVisibleCount] = useState(INITIAL_MEMBERS);

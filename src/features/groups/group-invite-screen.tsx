@@ -8,7 +8,7 @@ import {
   InvitePage,
   InviteResult,
 } from '@/features/communities/joining/invite-page';
-import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
+import { getJoinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { formatSubscriberCount } from '@/model/count-texts';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -45,6 +45,17 @@ async function loadInvite(token: string): Promise<Invite> {
   return { ...preview, name: decryptedTitle?.trim() || groupTitle?.trim() || 'Группа' };
 }
 
+const GROUP_MEMBER_TEXTS = {
+  joined: 'Вы вступили в группу',
+  alreadyMember: 'Вы уже состоите в этой группе',
+  open: 'Перейти в группу',
+};
+const CHANNEL_MEMBER_TEXTS = {
+  joined: 'Вы подписались на канал',
+  alreadyMember: 'Вы уже подписаны на этот канал',
+  open: 'Перейти в канал',
+};
+
 /** Opens the chat for members, shows a pending request, or offers to join. */
 function JoinButtons({ token, invite }: { token: string; invite: Invite }) {
   const router = useRouter();
@@ -60,17 +71,16 @@ function JoinButtons({ token, invite }: { token: string; invite: Invite }) {
         void useSpacesStore.getState().refresh();
         void useConversationListStore.getState().syncFromServer();
       },
-      (reason) => joinErrorMessage(reason, isChannel ? JOIN_FAILED_TEXTS.channel : JOIN_FAILED_TEXTS.group),
+      (reason) =>
+        getJoinErrorMessage(reason, isChannel ? JOIN_FAILED_TEXTS.channel : JOIN_FAILED_TEXTS.group),
     );
 
   if (invite.alreadyMember || joinStatus === 'joined') {
-    const [joinedText, alreadyJoinedText, openLabel] = isChannel
-      ? ['Вы подписались на канал', 'Вы уже подписаны на этот канал', 'Перейти в канал']
-      : ['Вы вступили в группу', 'Вы уже состоите в этой группе', 'Перейти в группу'];
+    const texts = isChannel ? CHANNEL_MEMBER_TEXTS : GROUP_MEMBER_TEXTS;
     return (
       <InviteResult
-        text={joinStatus === 'joined' ? joinedText! : alreadyJoinedText!}
-        label={openLabel!}
+        text={joinStatus === 'joined' ? texts.joined : texts.alreadyMember}
+        label={texts.open}
         onPress={() => router.replace({ pathname: '/chats/[chatId]', params: { chatId: conversationId } })}
       />
     );

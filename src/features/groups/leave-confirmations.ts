@@ -2,16 +2,19 @@ import { formatScheduledMessagesWarning } from '@/features/chat-actions/leave-gr
 import type { ConversationDetail } from '@/model/types/chats';
 import { confirmAction } from '@/store/alert-store';
 
-export function confirmLeaveGroup({ id, isChannel, myRole }: ConversationDetail, leave: () => unknown) {
-  const loss = isChannel
+function getLeaveConsequence({ isChannel, myRole }: ConversationDetail): string {
+  if (myRole === 'OWNER') {
+    return 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.';
+  }
+  return isChannel
     ? 'Вы перестанете получать посты этого канала.'
     : 'Вы перестанете получать сообщения из этой группы.';
-  const consequence =
-    myRole === 'OWNER'
-      ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
-      : loss;
-  const title = isChannel ? 'Выйти из канала?' : 'Выйти из группы?';
-  confirmAction(title, consequence + formatScheduledMessagesWarning(id), 'Выйти', leave);
+}
+
+export function confirmLeaveGroup(group: ConversationDetail, leave: () => unknown) {
+  const title = group.isChannel ? 'Выйти из канала?' : 'Выйти из группы?';
+  const message = getLeaveConsequence(group) + formatScheduledMessagesWarning(group.id);
+  confirmAction(title, message, 'Выйти', leave);
 }
 
 export function confirmDeleteGroup({ isChannel }: ConversationDetail, remove: () => unknown) {

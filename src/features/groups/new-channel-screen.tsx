@@ -46,7 +46,7 @@ function useNewChannel() {
         description: description.trim() || undefined,
         avatarRef: avatar,
         memberIds: [],
-        spaceId: space.requested,
+        spaceId: space.nonGlobalId,
         isChannel: true,
         channelUsername: name,
       });
@@ -60,8 +60,20 @@ function useNewChannel() {
     }
   };
   return {
-    ...{ title, setTitle, description, setDescription, name, setName, status, space, avatar, pickAvatar },
-    ...{ isCreating, canCreate, create, error },
+    title,
+    setTitle,
+    description,
+    setDescription,
+    name,
+    setName,
+    status,
+    space,
+    avatar,
+    pickAvatar,
+    isCreating,
+    canCreate,
+    create,
+    error,
   };
 }
 

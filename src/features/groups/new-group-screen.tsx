@@ -27,7 +27,7 @@ import { Toggle } from '@/ui/toggle';
 import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { UserListItem } from '@/ui/user-row';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
-import { notAddedText } from './joining/use-new-members';
+import { formatNotAddedText } from './joining/use-add-group-members';
 
 function useNewGroup() {
   const replaceScreen = useReplaceIfFocused();
@@ -52,7 +52,7 @@ function useNewGroup() {
         title: title.trim(),
         avatarRef: avatar,
         memberIds,
-        spaceId: space.requested,
+        spaceId: space.nonGlobalId,
         isOpen,
       });
       await showInList(group);
@@ -61,15 +61,26 @@ function useNewGroup() {
       const refusedCount = memberIds.filter(
         (id) => !group.members?.some(({ userId }) => userId === id),
       ).length;
-      if (group.members && refusedCount > 0) toast(notAddedText(refusedCount, Boolean(group.spaceId)));
+      if (group.members && refusedCount > 0) toast(formatNotAddedText(refusedCount, Boolean(group.spaceId)));
     } catch (reason) {
       setError(getConversationErrorMessage(reason, 'createGroup'));
       setCreating(false);
     }
   };
   return {
-    ...{ title, setTitle, members, setMembers, isOpen, setOpen, space, avatar, pickAvatar },
-    ...{ isCreating, canCreate, create, error },
+    title,
+    setTitle,
+    members,
+    setMembers,
+    isOpen,
+    setOpen,
+    space,
+    avatar,
+    pickAvatar,
+    isCreating,
+    canCreate,
+    create,
+    error,
   };
 }
 

@@ -23,17 +23,19 @@ vi.mock('@/features/communities/forms/form-screen', () => ({
 vi.mock('./topics/topic-icon', () => ({ TopicIcon: () => null }));
 
 const { show } = openPage();
-const press = (role: string, name: string) => {
-  const found = [...document.querySelectorAll<HTMLElement>(`[role=${role}]`)];
-  return act(async () => found.find((one) => (one.ariaLabel ?? one.textContent) === name)?.click());
+const click = (role: string, name: string) => {
+  const elements = [...document.querySelectorAll<HTMLElement>(`[role=${role}]`)];
+  return act(async () =>
+    elements.find(({ ariaLabel, textContent }) => (ariaLabel ?? textContent) === name)?.click(),
+  );
 };
 
 test('a new icon is saved without the name, which may still be encrypted, also after a reload', async () => {
   const { TopicEditScreen } = await import('./topic-edit-screen');
   api.listGroupTopics.mockResolvedValue([{ id: 'topic', title: 'Тема', iconEmoji: null }]);
   await act(async () => show(createElement(TopicEditScreen)));
-  await press('radio', '👍');
-  await press('button', 'Сохранить');
+  await click('radio', '👍');
+  await click('button', 'Сохранить');
   expect(api.updateGroupTopic.mock.calls).toEqual([['chat', 'topic', { iconEmoji: '👍' }]]);
   expect(api.createGroupTopic).not.toHaveBeenCalled();
 });

@@ -55,10 +55,17 @@ function useTopicForm() {
     }
   };
   return {
-    ...{ isNew: !topicId, isDeleted: isMissing && topics !== undefined, topic, text, title, iconEmoji },
+    isNew: !topicId,
+    isDeleted: isMissing && topics !== undefined,
+    topic,
+    text,
+    title,
+    iconEmoji,
     setText: (typed: string) => setEdits((previous) => ({ ...previous, text: typed })),
-    setIconEmoji: (chosen: string | null) => setEdits((previous) => ({ ...previous, iconEmoji: chosen })),
-    ...{ state, canSave, save },
+    setIconEmoji: (emoji: string | null) => setEdits((previous) => ({ ...previous, iconEmoji: emoji })),
+    state,
+    canSave,
+    save,
   };
 }
 
@@ -114,13 +121,13 @@ export function TopicEditScreen() {
       <Card>
         <Text style={styles.heading}>Выберите значок темы</Text>
         <View style={styles.grid}>
-          <IconCell chosen={iconEmoji === null} label="Буква" onPress={() => form.setIconEmoji(null)}>
+          <IconCell selected={iconEmoji === null} label="Буква" onPress={() => form.setIconEmoji(null)}>
             <TopicIcon topic={{ ...preview, iconEmoji: null }} size={28} />
           </IconCell>
           {REACTION_EMOJIS.map((emoji) => (
             <IconCell
               key={emoji}
-              chosen={iconEmoji === emoji}
+              selected={iconEmoji === emoji}
               label={emoji}
               onPress={() => form.setIconEmoji(emoji)}
             >
@@ -140,20 +147,20 @@ export function TopicEditScreen() {
 }
 
 interface IconCellProps {
-  chosen: boolean;
+  selected: boolean;
   label: string;
   onPress(): void;
   children: ReactNode;
 }
 
-function IconCell({ chosen, label, onPress, children }: IconCellProps) {
+function IconCell({ selected, label, onPress, children }: IconCellProps) {
   const styles = useStyles();
   return (
     <Pressable
-      style={pressFade([styles.cell, chosen && styles.chosen])}
+      style={pressFade([styles.cell, selected && styles.selectedCell])}
       accessibilityRole="radio"
       accessibilityLabel={label}
-      aria-checked={chosen}
+      aria-checked={selected}
       onPress={onPress}
     >
       {children}
@@ -176,6 +183,6 @@ const useStyles = makeStyles((colors) => ({
   title: { flex: 1, minWidth: 0, paddingVertical: 6, color: colors.text, fontSize: 16, outlineWidth: 0 },
   grid: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', padding: 10 },
   cell: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
-  chosen: { backgroundColor: colors.fillSubtle },
+  selectedCell: { backgroundColor: colors.fillSubtle },
   emoji: { fontSize: 28, lineHeight: 34 },
 }));

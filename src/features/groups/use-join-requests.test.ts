@@ -6,10 +6,10 @@ import { useJoinRequests } from './use-join-requests';
 
 const api = vi.hoisted(() => ({ listJoinRequests: vi.fn(), approveJoinRequest: async () => {} }));
 vi.mock('@/api/conversations-api', () => api);
-const server = vi.hoisted(() => ({ tell: () => {} }));
+const server = vi.hoisted(() => ({ sendEvent: () => {} }));
 vi.mock('@/session/server-events', () => ({
-  onEventOrReconnect(_name: string, read: () => void) {
-    server.tell = read;
+  onEventOrReconnect(_name: string, listener: () => void) {
+    server.sendEvent = listener;
     return () => {};
   },
   onBackOnline: () => () => {},
@@ -21,21 +21,21 @@ const requests = (...userIds: string[]) => userIds.map((userId) => ({ userId }))
 
 let page: ReturnType<typeof useJoinRequests>;
 
-function Waiting() {
+function RequestIds() {
   page = useJoinRequests('channel');
   return page.requests?.map(({ userId }) => userId).join();
 }
 
 test('an approved request is not brought back by an older response', async () => {
-  const before = Promise.withResolvers<object[]>();
+  const staleResponse = Promise.withResolvers<object[]>();
   api.listJoinRequests
     .mockResolvedValueOnce(requests('anna', 'boris'))
-    .mockReturnValueOnce(before.promise)
+    .mockReturnValueOnce(staleResponse.promise)
     .mockResolvedValue(requests('boris'));
-  await act(async () => show(createElement(Waiting)));
+  await act(async () => show(createElement(RequestIds)));
   expect(document.body.textContent).toBe('anna,boris');
-  await act(async () => server.tell());
+  await act(async () => server.sendEvent());
   await act(async () => page.approve('anna'));
-  await act(async () => before.resolve(requests('anna', 'boris')));
+  await act(async () => staleResponse.resolve(requests('anna', 'boris')));
   expect(document.body.textContent).toBe('boris');
 });

@@ -40,7 +40,10 @@ export function useJoinRequests(chatId: string) {
       userId,
     );
   return {
-    ...{ requests, loadError, busyRequest, error },
+    requests,
+    loadError,
+    busyRequest,
+    error,
     approve: (userId: string) => decide(userId, approveJoinRequest),
     decline: (userId: string) => decide(userId, declineJoinRequest),
     approveAll: () =>

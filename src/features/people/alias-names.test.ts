@@ -10,6 +10,6 @@ test.each([
   ['А.Б.', '', true],
   ['Анна-Мария', '', false],
   ['Анна-Мария', 'Анна-Мария', true],
-])('%j may replace %j: %s', (text, before, isAllowed) => {
-  expect(isAllowedName(text, before)).toBe(isAllowed);
+])('%j can replace the name %j: %s', (text, originalName, isAllowed) => {
+  expect(isAllowedName(text, originalName)).toBe(isAllowed);
 });

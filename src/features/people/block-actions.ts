@@ -9,6 +9,7 @@ interface BlockTarget {
 }
 
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
+
 export function confirmBlockUser(user: BlockTarget, name: string) {
   const [title, message] = user.isBot
     ? [`Остановить и заблокировать ${name}`, `Бот ${name} больше не сможет писать Вам сообщения.`]
@@ -16,7 +17,7 @@ export function confirmBlockUser(user: BlockTarget, name: string) {
   confirmAction(title, message, 'Заблокировать', () => blockUser(user, name));
 }
 
-/** Optional: the block itself works without it. */
+/** Failures are ignored: the block itself works without it. */
 function notifyBotPlatform({ id, isBot }: BlockTarget, blocked: boolean) {
   if (isBot) setBotBlocked(id, blocked).catch(() => {});
 }

@@ -19,35 +19,37 @@ beforeEach(() => {
 
 type Form = ReturnType<typeof useContactForm>;
 
-function Screen({ contact, onShow }: { contact: Partial<Contact>; onShow(form: Form): void }) {
-  onShow(useContactForm({ id: 'anna', ...contact } as Contact));
+function Screen({ contact, onRender }: { contact: Partial<Contact>; onRender(form: Form): void }) {
+  onRender(useContactForm({ id: 'anna', ...contact } as Contact));
   return null;
 }
 
 /** Types into the form, then saves. */
-async function fill(
+async function fillAndSave(
   contact: Partial<Contact>,
   texts: [field: 'FirstName' | 'LastName' | 'Note', text: string][],
 ) {
   let form!: Form;
-  const onShow = (shown: Form) => {
-    form = shown;
+  const onRender = (rendered: Form) => {
+    form = rendered;
   };
   const root = createRoot();
-  await act(async () => root.render(createElement(Screen, { contact, onShow })));
+  await act(async () => root.render(createElement(Screen, { contact, onRender })));
   for (const [field, text] of texts) await act(async () => form[`set${field}`](text));
   await act(() => form.save());
   await act(async () => root.unmount());
 }
 
-const SEALED = { aliasCiphertext: 'x', noteCiphertext: 'x' };
-const OPEN = { ...SEALED, displayAlias: 'Аня Мост', displayNote: 'сосед' };
+const ENCRYPTED = { aliasCiphertext: 'x', noteCiphertext: 'x' };
+const DECRYPTED = { ...ENCRYPTED, displayAlias: 'Аня Мост', displayNote: 'сосед' };
 
-test.each<[string, Partial<Contact>, Parameters<typeof fill>[1], (string | null)[], (string | null)[]]>([
-  ['a note next to a name that could not be decrypted', SEALED, [['Note', ' друг ']], [], ['друг']],
+test.each<
+  [string, Partial<Contact>, Parameters<typeof fillAndSave>[1], (string | null)[], (string | null)[]]
+>([
+  ['a note next to a name that could not be decrypted', ENCRYPTED, [['Note', ' друг ']], [], ['друг']],
   [
     'a field filled in and cleared again',
-    SEALED,
+    ENCRYPTED,
     [
       ['Note', 'д'],
       ['Note', ''],
@@ -55,10 +57,10 @@ test.each<[string, Partial<Contact>, Parameters<typeof fill>[1], (string | null)
     [],
     [],
   ],
-  ['a last name', OPEN, [['LastName', 'Река']], ['Аня Река'], []],
+  ['a last name', DECRYPTED, [['LastName', 'Река']], ['Аня Река'], []],
   [
     'empty names',
-    OPEN,
+    DECRYPTED,
     [
       ['FirstName', ''],
       ['LastName', ' '],
@@ -66,10 +68,10 @@ test.each<[string, Partial<Contact>, Parameters<typeof fill>[1], (string | null)
     [null],
     [],
   ],
-  ['no note', OPEN, [['Note', '']], [], [null]],
-  ['nothing', OPEN, [], [], []],
+  ['no note', DECRYPTED, [['Note', '']], [], [null]],
+  ['nothing', DECRYPTED, [], [], []],
 ])('%s: only edited fields are sent', async (_, contact, texts, aliases, notes) => {
-  await fill(contact, texts);
+  await fillAndSave(contact, texts);
   expect(setAlias.mock.calls).toEqual(aliases.map((alias) => ['anna', alias]));
   expect(setNote.mock.calls).toEqual(notes.map((note) => ['anna', note]));
 });

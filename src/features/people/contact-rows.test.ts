@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '@/model/types/people';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
-import { contactsPaneRows, findContacts } from './contact-rows';
+import { buildContactsPaneRows, findContacts } from './contact-rows';
 
-const contact = (id: string, more: Partial<Contact> = {}): Contact => ({
-  ...{ id, displayName: id, username: null, email: '', avatar: null, isOnline: false, lastSeenAt: null },
-  ...more,
+const contact = (id: string, overrides: Partial<Contact> = {}): Contact => ({
+  id,
+  displayName: id,
+  username: null,
+  email: '',
+  avatar: null,
+  isOnline: false,
+  lastSeenAt: null,
+  ...overrides,
 });
 const contacts = [
   contact('Анна'),
@@ -15,11 +21,15 @@ const contacts = [
 const toInvite: DeviceContactEntry[] = [
   { key: '7900', name: 'Жанна', photoUri: null, phone: '+7900', birthdayText: null },
 ];
-const keysOf = (text: string, talksWith: string[] | null, spaceId: string | null = null) =>
-  contactsPaneRows(findContacts(contacts, toInvite, text, talksWith && new Set(talksWith)), spaceId, {
-    Борис: ['work'],
-    Вера: ['home', 'work'],
-  }).map(({ key }) => key);
+const keysOf = (text: string, chatPartnerIds: string[] | null, spaceId: string | null = null) =>
+  buildContactsPaneRows(
+    findContacts(contacts, toInvite, text, chatPartnerIds && new Set(chatPartnerIds)),
+    spaceId,
+    {
+      Борис: ['work'],
+      Вера: ['home', 'work'],
+    },
+  ).map(({ key }) => key);
 
 test.each([
   ['', null, null, ['Анна', 'Борис', 'Вера', 'not-in-app-header', '7900']],
@@ -28,6 +38,6 @@ test.each([
   ['', null, 'work', ['Борис', 'Вера']],
   ['вер', null, null, ['Вера']],
   ['@Vera_P', null, null, ['Вера']],
-])('searching for %j with chats with %j in the space %s finds %j', (text, talksWith, spaceId, keys) => {
-  expect(keysOf(text, talksWith, spaceId)).toEqual(keys);
+])('the search %j with chat partners %j in the space %s finds %j', (text, chatPartnerIds, spaceId, keys) => {
+  expect(keysOf(text, chatPartnerIds, spaceId)).toEqual(keys);
 });

@@ -40,7 +40,7 @@ export function findContacts(
 }
 
 /** Returns the rows of one space, or those of all contacts and of people to invite. */
-export function contactsPaneRows(
+export function buildContactsPaneRows(
   { contacts, toInvite }: FoundContacts,
   spaceId: string | null,
   spaceIdsByUser: Readonly<Record<string, readonly string[]>> | null,

@@ -19,7 +19,7 @@ import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-head
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useConfirm } from '@/ui/use-confirm';
 import type { LoadErrorProps } from '@/ui/use-page-query';
-import { type ContactsPaneRow, contactsPaneRows, findContacts } from './contact-rows';
+import { buildContactsPaneRows, type ContactsPaneRow, findContacts } from './contact-rows';
 import { ContactsPane } from './contacts-pane';
 import { inviteContactToApp } from './invite-to-app';
 import { useContactsLoading } from './use-contacts-loading';
@@ -27,7 +27,7 @@ import { useContactsLoading } from './use-contacts-loading';
 /** Rows rendered on each keystroke of a search; the others follow right after. */
 const ROWS_IN_VIEW = 12;
 
-/** Returns the data that all panes share. */
+/** Returns the search results, which all panes share. */
 function useFoundContacts(query: string, showsChatPartnersFirst: boolean) {
   const contacts = useContactsStore((state) => state.contacts);
   const toInvite = useDeviceContactsStore((state) => state.entries);
@@ -128,11 +128,11 @@ function EmptyContacts() {
   const { hasFailed, refresh } = useContactsStore();
   if (hasFailed) {
     return (
-      <LoadingPlaceholder failure={LOADING_FAILED} onRetry={() => void refresh()} style={styles.nobody} />
+      <LoadingPlaceholder failure={LOADING_FAILED} onRetry={() => void refresh()} style={styles.empty} />
     );
   }
   return (
-    <ListNotice style={styles.nobody}>
+    <ListNotice style={styles.empty}>
       Пока нет контактов — они появляются автоматически, когда приглашённые вами люди регистрируются, а также
       их можно добавить вручную из меню чата
     </ListNotice>
@@ -215,7 +215,7 @@ function Pane({ found, spaceId, query, spacesLoadError, ...pane }: PaneProps) {
   const spaceIdsByUser = useContactSpacesStore((state) => state.byUserId);
   const names = useSpacesStore((state) => state.spaceNames);
   const rows = useMemo(
-    () => contactsPaneRows(found, spaceId, spaceIdsByUser),
+    () => buildContactsPaneRows(found, spaceId, spaceIdsByUser),
     [found, spaceId, spaceIdsByUser],
   );
   const isTyping = useDeferredValue(query) !== query;
@@ -238,6 +238,6 @@ function Pane({ found, spaceId, query, spacesLoadError, ...pane }: PaneProps) {
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.surface },
   waiting: { marginTop: 60 },
-  nobody: { margin: 'auto' },
+  empty: { margin: 'auto' },
   panes: { flex: 1 },
 }));

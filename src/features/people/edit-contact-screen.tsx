@@ -25,11 +25,11 @@ const NOT_DECRYPTED_HINT = 'Здесь уже есть текст, но он е�
 export function EditContactScreen() {
   const styles = useStyles();
   const { userId } = useLocalSearchParams<{ userId: string }>();
-  const listed = useContactsStore((state) => state.contactsById[userId]);
+  const storedContact = useContactsStore((state) => state.contactsById[userId]);
   const status = useContactsStore(contactsStatus);
   // A deleted contact stays visible until the screen has closed.
-  const [contact, setContact] = useState(listed);
-  if (listed && listed !== contact) setContact(listed);
+  const [contact, setContact] = useState(storedContact);
+  if (storedContact && storedContact !== contact) setContact(storedContact);
   return (
     <View style={styles.screen}>
       {contact ? (
@@ -39,7 +39,7 @@ export function EditContactScreen() {
           status={status}
           failure={LOADING_FAILED}
           onRetry={() => void useContactsStore.getState().refresh()}
-          style={styles.nobody}
+          style={styles.empty}
         >
           Этот пользователь не в ваших контактах
         </ListNotice>
@@ -91,7 +91,7 @@ function ContactForm({ contact }: { contact: Contact }) {
         {form.state === 'failed' ? (
           <ErrorLine ofField text="Не удалось сохранить — проверьте соединение" />
         ) : null}
-        <Button icon="trash-2" label="Удалить контакт" variant="danger" onPress={form.askToRemove} />
+        <Button icon="trash-2" label="Удалить контакт" variant="danger" onPress={form.confirmRemove} />
       </ScrollView>
     </KeyboardAvoidingArea>
   );
@@ -137,7 +137,7 @@ function PhotoChoice({ contact, form }: { contact: Contact; form: ReturnType<typ
 
 const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
-  nobody: { margin: 'auto' },
+  empty: { margin: 'auto' },
   content: { width: '100%', maxWidth: 640, alignSelf: 'center', gap: 18, padding: 16 },
   photo: { alignItems: 'center', gap: 10 },
   badge: {

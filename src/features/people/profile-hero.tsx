@@ -70,7 +70,7 @@ function ExpandedAvatar(props: ExpandedAvatarProps) {
   return (
     <Pressable
       style={[
-        styles.open,
+        styles.expanded,
         { marginHorizontal: -bleedHorizontal, marginTop: -bleedTop },
         uri ? null : { backgroundColor: color },
       ]}
@@ -86,12 +86,12 @@ function ExpandedAvatar(props: ExpandedAvatarProps) {
         </Text>
       )}
       <LinearGradient colors={['transparent', 'rgba(0,0,0,0.72)']} style={styles.shade} />
-      <View style={styles.openTexts}>
-        <Text style={[styles.openName, { fontSize: nameSize + 5 }]} numberOfLines={2}>
+      <View style={styles.expandedTexts}>
+        <Text style={[styles.expandedName, { fontSize: nameSize + 5 }]} numberOfLines={2}>
           {name}
         </Text>
         {subtitle ? (
-          <Text style={styles.openSubtitle} numberOfLines={2}>
+          <Text style={styles.expandedSubtitle} numberOfLines={2}>
             {subtitle}
           </Text>
         ) : null}
@@ -123,7 +123,7 @@ const useStyles = makeStyles((colors) => ({
   hero: { alignItems: 'center', gap: 4 },
   name: { marginTop: 8, color: colors.text, fontWeight: '700', textAlign: 'center' },
   subtitle: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
-  open: {
+  expanded: {
     alignSelf: 'stretch',
     alignItems: 'center',
     justifyContent: 'center',
@@ -134,7 +134,7 @@ const useStyles = makeStyles((colors) => ({
   },
   initials: { color: '#FFFFFF', fontSize: 96, fontWeight: '600' },
   shade: { position: 'absolute', left: 0, right: 0, bottom: 0, height: '55%' },
-  openTexts: { position: 'absolute', left: 16, right: 16, bottom: 14, gap: 2 },
-  openName: { color: '#FFFFFF', fontWeight: '700' },
-  openSubtitle: { color: 'rgba(255,255,255,0.78)', fontSize: 14, lineHeight: 19 },
+  expandedTexts: { position: 'absolute', left: 16, right: 16, bottom: 14, gap: 2 },
+  expandedName: { color: '#FFFFFF', fontWeight: '700' },
+  expandedSubtitle: { color: 'rgba(255,255,255,0.78)', fontSize: 14, lineHeight: 19 },
 }));

@@ -179,10 +179,10 @@ export function ProfileScreen() {
 
 /** Opens a page in the pane beside this tab if there is one, otherwise as a screen. */
 function useOpenPage() {
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const router = useRouter();
   return (page: WidePageId) => {
-    if (wide) useWidePaneStore.getState().openPage(page);
+    if (isWide) useWidePaneStore.getState().openPage(page);
     else router.push(`/profile/${page}`);
   };
 }

@@ -83,16 +83,16 @@ function useOpenDestination(destination: Exclude<Destination, 'closed'>, startPa
         openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // its chat opens
       }
       const opening = openOrDraftDirectChat(userId);
-      const isStillHere = createNavigationCheck(); // since the request above
+      const hasStayed = createNavigationCheck(); // since the request above
       await opening.catch(() => {
-        if (isStillHere()) router.replace({ pathname: '/profile/[userId]', params: { userId } });
+        if (hasStayed()) router.replace({ pathname: '/profile/[userId]', params: { userId } });
       });
     };
     const openChannel = async (channel: ConversationCard) => {
       if (channel.isMember) {
         return router.replace({ pathname: '/chats/[chatId]', params: { chatId: channel.id } });
       }
-      const params = await joinParams(channel);
+      const params = await loadJoinParams(channel);
       if (isCurrent) router.replace({ pathname: '/group/join', params });
     };
     if ('channel' in destination) void openChannel(destination.channel);
@@ -104,7 +104,7 @@ function useOpenDestination(destination: Exclude<Destination, 'closed'>, startPa
   }, [destination, startParam, router]);
 }
 
-async function joinParams(channel: ConversationCard) {
+async function loadJoinParams(channel: ConversationCard) {
   const { id, titleCiphertext, descriptionCiphertext, channelUsername, avatarRef } = channel;
   const [title, description] = await Promise.all([
     titleCiphertext ? decryptGroupTitle(id, titleCiphertext).catch(() => null) : null,

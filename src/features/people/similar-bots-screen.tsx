@@ -65,7 +65,7 @@ export function SimilarBotsScreen() {
           <UserListItem
             user={{ ...item, displayName: item.displayName || item.username || 'Бот' }}
             avatarSize={48}
-            subtitle={usersText(item, bots?.userCounts[item.id])}
+            subtitle={getSubtitle(item, bots?.userCounts[item.id])}
             onPress={() => openProfile(item.id)}
           />
         )}
@@ -75,7 +75,7 @@ export function SimilarBotsScreen() {
   );
 }
 
-function usersText({ username }: UserSummary, count: number | undefined): string {
+function getSubtitle({ username }: UserSummary, count: number | undefined): string {
   if (count === undefined) return username ? `@${username}` : 'бот';
   return `${count.toLocaleString('ru-RU')} ${pluralWord(count, 'пользователь', 'пользователя', 'пользователей')}`;
 }

@@ -68,17 +68,24 @@ export function useContactForm(contact: Contact) {
     setPicking(false);
   };
   return {
-    ...{ firstName, isFirstAllowed, lastName, isLastAllowed, note },
+    firstName,
+    isFirstAllowed,
+    lastName,
+    isLastAllowed,
+    note,
     setFirstName: (text: string) => setTypedName([text, lastName]),
     setLastName: (text: string) => setTypedName([firstName, text]),
     setNote: setTypedNote,
     /** Stored, but not decrypted on this device; some can never be decrypted again. */
     isNameEncrypted: Boolean(contact.aliasCiphertext && !contact.displayAlias),
     isNoteEncrypted: Boolean(contact.noteCiphertext && !contact.displayNote),
-    ...{ state, canSave, save, isPicking },
+    state,
+    canSave,
+    save,
+    isPicking,
     pickPhoto: () =>
       changePhoto('Не удалось установить фото', async () => (await pickAvatarDataUri()) ?? undefined),
     removePhoto: () => changePhoto('Не удалось убрать фото', async () => null),
-    askToRemove: () => confirmRemoveContact(id, closeForm),
+    confirmRemove: () => confirmRemoveContact(id, closeForm),
   };
 }

@@ -19,7 +19,7 @@ function useDirectChat(userId: string): LocalConversationRecord | null {
   );
   const [archived, setArchived] = useState<LocalConversationRecord | null>(null);
   // Changes whenever the archive does.
-  const archive = useConversationListStore((state) => state.archivedCountBySpace);
+  const archivedCounts = useConversationListStore((state) => state.archivedCountBySpace);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a changed archive triggers another lookup
   useEffect(() => {
     let isCurrent = true;
@@ -30,7 +30,7 @@ function useDirectChat(userId: string): LocalConversationRecord | null {
     return () => {
       isCurrent = false;
     };
-  }, [userId, archive]);
+  }, [userId, archivedCounts]);
   return listed ?? archived;
 }
 
@@ -40,16 +40,18 @@ export function useProfileActions(person: PublicProfile, displayed: { name: stri
   const chat = useDirectChat(id);
   const { isBusy, error, setError, run } = useRequest();
 
-  const alertOnFailure = (failure: string, action: () => Promise<unknown>) => () => {
+  const withErrorMessage = (failure: string, action: () => Promise<unknown>) => () => {
     action().catch(() => setError(failure));
   };
   const chats = useConversationListStore.getState();
   const changeNotifications = (action: (chatId: string) => Promise<void>) =>
     void run(async () => chat && action(chat.conversationId), 'Не удалось изменить уведомления');
   return {
-    ...{ chat, isBusy, error },
-    openChat: alertOnFailure('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
-    openApp: alertOnFailure('Не удалось открыть приложение бота', () =>
+    chat,
+    isBusy,
+    error,
+    openChat: withErrorMessage('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
+    openApp: withErrorMessage('Не удалось открыть приложение бота', () =>
       openMiniApp({
         botUserId: id,
         source: 'main',
@@ -63,7 +65,7 @@ export function useProfileActions(person: PublicProfile, displayed: { name: stri
         'Не удалось начать звонок',
       ),
     callByPhone: (phone: string) =>
-      alertOnFailure('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
+      withErrorMessage('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
     addContact: () => void run(() => useContactsStore.getState().add(id), 'Не удалось выполнить действие'),
     changeMute: (muted: boolean, until: string | null) =>
       changeNotifications((chatId) => chats.setMuted(chatId, muted, until)),

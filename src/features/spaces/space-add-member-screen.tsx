@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Pressable, SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { InviteLabel, InviteLinkDialog } from '@/features/communities/joining/add-member-controls';
-import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
+import { findBotCandidates, findMemberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import type { UserSummary } from '@/model/types/people';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
@@ -53,8 +53,8 @@ function useCandidates(isAddingBots: boolean, memberIds: ReadonlySet<string>, qu
   const suggested = useSuggestedBots(isAddingBots);
   const isMember = (id: string) => memberIds.has(id);
   const suggestions = isAddingBots
-    ? botCandidates(chats, isMember, query)
-    : memberCandidates([], contacts, isMember, query);
+    ? findBotCandidates(chats, isMember, query)
+    : findMemberCandidates([], contacts, isMember, query);
   const knownIds = new Set(suggestions.map(({ id }) => id));
   const isSuggesting = isAddingBots && query.trim() === '';
   const others = (isSuggesting ? suggested.bots : search.results).filter(

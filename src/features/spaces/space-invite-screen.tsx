@@ -7,7 +7,7 @@ import {
   InvitePage,
   InviteResult,
 } from '@/features/communities/joining/invite-page';
-import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
+import { getJoinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { useRequest } from '@/ui/use-request';
 import { getInvitedSpaceName, loadJoinedSpace } from './joining/invited-space';
 
@@ -40,7 +40,7 @@ function JoinButtons({ token, alreadyMember }: { token: string; alreadyMember: b
         setJoined(true);
         loadJoinedSpace();
       },
-      (reason) => joinErrorMessage(reason, 'Не удалось вступить в пространство'),
+      (reason) => getJoinErrorMessage(reason, 'Не удалось вступить в пространство'),
     );
 
   if (hasJoined || alreadyMember) {

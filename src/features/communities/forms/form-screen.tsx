@@ -11,7 +11,7 @@ import { useDetailPopupLayout } from '@/ui/wide-layout';
 
 interface FormScreenProps {
   title: string;
-  /** Title of the page's own header on phones. Without it, the route renders the header. */
+  /** Title of the header that this component renders on phones. Without it, the route renders one. */
   pageTitle?: string;
   headerRight?: ReactNode;
   /** Latest error. Like the button, always visible below the fields. */

@@ -1,9 +1,7 @@
 import { useState } from 'react';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
 
-/**
- * Manages the avatar of something being created or edited. `onError` receives null when the error is cleared.
- */
+/** Manages the avatar of something being created or edited. `onError(null)` clears the error. */
 export function useAvatarChoice(initial: string | null, onError: (text: string | null) => void) {
   const [avatar, setAvatar] = useState(initial);
   const pickAvatar = async () => {
@@ -13,8 +11,8 @@ export function useAvatarChoice(initial: string | null, onError: (text: string |
       setAvatar(picked);
       onError(null);
     } catch (error) {
-      const isMissing = error instanceof ImagePickerUnavailableError;
-      onError(isMissing ? 'Выбор фото недоступен — обновите приложение.' : 'Не удалось выбрать фото.');
+      const isUnavailable = error instanceof ImagePickerUnavailableError;
+      onError(isUnavailable ? 'Выбор фото недоступен — обновите приложение.' : 'Не удалось выбрать фото.');
     }
   };
   return { avatar, setAvatar, pickAvatar };

@@ -17,7 +17,9 @@ let form: ReturnType<typeof useEditForm>;
 function Screen() {
   form = useEditForm('group', {
     load: async () => ({ subject: {}, texts: { name: 'Поход', description: '' } }),
-    ...{ loadFailure: '', fallbackName: '', send },
+    loadFailure: '',
+    fallbackName: '',
+    send,
   });
   return null;
 }

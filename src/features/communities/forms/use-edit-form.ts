@@ -64,13 +64,20 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
     }, 'Не удалось сохранить изменения');
   };
   return {
-    ...{ subject, loadError, name, description, pickAvatar },
+    subject,
+    loadError,
+    name,
+    description,
+    pickAvatar,
     setName: (text: string) => setEdits((previous) => ({ ...previous, name: text })),
     setDescription: (text: string) => setEdits((previous) => ({ ...previous, description: text })),
     /** Applies a subject returned by another request, which also saved the typed name if `isNameSaved`. */
     applySubject: (subject: Subject, isNameSaved: boolean) =>
       changeLoaded(({ texts }) => ({ subject, texts: isNameSaved ? { ...texts, name: typedName } : texts })),
-    ...{ isSaving, canSave, save, setError },
+    isSaving,
+    canSave,
+    save,
+    setError,
     error: hasInvalidName && typedName ? TITLE_RULE : error,
     changes,
     avatar: picked ?? subject?.avatarRef ?? null,

@@ -1,10 +1,16 @@
 import { expect, test } from 'vitest';
 import type { Contact, UserSummary } from '@/model/types/people';
-import { memberCandidates } from './member-candidates';
+import { findMemberCandidates } from './member-candidates';
 
-const person = (id: string, more: Partial<Contact> = {}): UserSummary & Contact => ({
-  ...{ id, displayName: id, username: null, email: '', avatar: null, isOnline: false, lastSeenAt: null },
-  ...more,
+const person = (id: string, overrides: Partial<Contact> = {}): UserSummary & Contact => ({
+  id,
+  displayName: id,
+  username: null,
+  email: '',
+  avatar: null,
+  isOnline: false,
+  lastSeenAt: null,
+  ...overrides,
 });
 const people = [person('Анна', { username: 'anna' }), person('Борис')];
 const contacts = [
@@ -18,10 +24,10 @@ test.each([
   ['@ANN', ['Анна']],
   ['брат', ['Борис']],
   ['123-45', ['Борис']],
-])('%j finds %j among space members and contacts', (query, found) => {
-  expect(memberCandidates(people, contacts, () => false, query).map(({ id }) => id)).toEqual(found);
+])('%j finds %j among space members and contacts', (query, expectedIds) => {
+  expect(findMemberCandidates(people, contacts, () => false, query).map(({ id }) => id)).toEqual(expectedIds);
 });
 
 test('group members are not offered', () => {
-  expect(memberCandidates(people, contacts, (id) => id !== 'Вера', '')).toEqual([contacts[1]]);
+  expect(findMemberCandidates(people, contacts, (id) => id !== 'Вера', '')).toEqual([contacts[1]]);
 });

@@ -3,7 +3,7 @@ import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 
 /** Returns the people who can be added: members of the space in their order, then the user's contacts. */
-export function memberCandidates(
+export function findMemberCandidates(
   spaceMembers: UserSummary[],
   contacts: Contact[],
   isExcluded: (userId: string) => boolean,
@@ -23,7 +23,7 @@ export function memberCandidates(
 }
 
 /** Returns the bots the user has chats with. */
-export function botCandidates(
+export function findBotCandidates(
   chats: readonly LocalConversationRecord[],
   isExcluded: (userId: string) => boolean,
   query: string,

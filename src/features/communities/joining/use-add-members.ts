@@ -11,8 +11,8 @@ interface AddMembersOptions {
   add(userId: string): Promise<void>;
   getErrorText(reason: unknown): string;
   /**
-   * Returns the text for the people left out when many are added at once, because they do not allow being
-   * added or are at their space limit.
+   * Returns the error for adding many people at once when some of them do not allow being added or are at
+   * their space limit.
    */
   getNotAddedText(notAddedCount: number, hasSpaceLimit: boolean): string;
   /** Writes the message with the link for a person who does not allow being added. */
@@ -72,8 +72,8 @@ export function useAddMembers(options: AddMembersOptions) {
     }
     setAddingAll(false);
     const notAddedCount = restrictedCount + limitCount;
-    const count = notAddedCount > 0 ? getNotAddedText(notAddedCount, limitCount > 0) : null;
-    setError([failure, count].filter(Boolean).join('\n') || null);
+    const notAddedText = notAddedCount > 0 ? getNotAddedText(notAddedCount, limitCount > 0) : null;
+    setError([failure, notAddedText].filter(Boolean).join('\n') || null);
   };
   /** Asks first: one wrong tap would add every contact. */
   const addAll = (users: UserSummary[]) => {
@@ -96,7 +96,15 @@ export function useAddMembers(options: AddMembersOptions) {
     setSending(false);
   };
   return {
-    ...{ addedIds, addingIds, isAddingAll, restrictedUser, isSending, error },
-    ...{ addOne, addAll, sendLink, closeInviteDialog: () => isSending || setRestrictedUser(null) },
+    addedIds,
+    addingIds,
+    isAddingAll,
+    restrictedUser,
+    isSending,
+    error,
+    addOne,
+    addAll,
+    sendLink,
+    closeInviteDialog: () => isSending || setRestrictedUser(null),
   };
 }

@@ -53,13 +53,13 @@ export function MemberDialogs<M extends Member, Right extends string>(props: Mem
 /** Removes the member after confirmation. */
 export function confirmRemoveMember(
   { userId, user }: Member,
-  from: keyof typeof KIND_GENITIVE,
+  kind: keyof typeof KIND_GENITIVE,
   actions: MemberActions,
 ) {
   const alias = useContactsStore.getState().contactsById[userId]?.displayAlias;
   confirmAction(
-    `Удалить ${user.isBot ? 'бота' : 'пользователя'} из ${KIND_GENITIVE[from]}?`,
-    `${formatContactLabel(user, alias)} будет удалён${user.isBot ? '' : '(а)'} из ${KIND_GENITIVE[from]}.`,
+    `Удалить ${user.isBot ? 'бота' : 'пользователя'} из ${KIND_GENITIVE[kind]}?`,
+    `${formatContactLabel(user, alias)} будет удалён${user.isBot ? '' : '(а)'} из ${KIND_GENITIVE[kind]}.`,
     'Удалить',
     () => actions.remove(userId),
   );
@@ -78,7 +78,7 @@ function MemberMenu<M extends Member, Right extends string>(props: MemberMenuPro
   const contact = useContactsStore((state) => state.contactsById[userId]);
   const areContactsLoaded = useContactsStore((state) => state.isLoaded);
   const items: (ActionMenuItem | false)[] = [
-    { icon: 'message-circle', label: 'Написать сообщение', onPress: () => void actions.write(userId) },
+    { icon: 'message-circle', label: 'Написать сообщение', onPress: () => void actions.openChat(userId) },
     { icon: 'user', label: 'Открыть профиль', onPress: () => openProfile(userId) },
     contact
       ? { icon: 'user-minus', label: 'Удалить из контактов', onPress: () => confirmRemoveContact(userId) }

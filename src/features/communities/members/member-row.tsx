@@ -24,7 +24,7 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
   const { colors } = useTheme();
   const alias = useContactsStore((state) => state.contactsById[member.userId]?.displayAlias);
   const tag = resolveEffectiveMemberTag(member, spaceTag);
-  const [isOwn] = useState(() => member.userId === ownUserId());
+  const [isCurrentUser] = useState(() => member.userId === ownUserId());
   const displayedTag = tag && withTagColor(tag, colors);
   return (
     <View style={[styles.row, (isBusy || displayedTag) && styles.marked]}>
@@ -32,7 +32,7 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
         <UserListItem
           user={{ ...member.user, displayName: formatContactLabel(member.user, alias) }}
           showPresence
-          onPress={isOwn ? undefined : onPress}
+          onPress={isCurrentUser ? undefined : onPress}
         />
       </View>
       {isBusy ? (

@@ -47,7 +47,7 @@ export function RightsSheet<M extends Member, Right extends string>(props: Right
     }
   };
   const toggle = (right: Right, isOn: boolean) => {
-    const others = selectedRights.filter((one) => one !== right);
+    const others = selectedRights.filter((other) => other !== right);
     setSelectedRights(isOn ? [...others, right] : others);
   };
   return (

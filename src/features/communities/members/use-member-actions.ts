@@ -27,7 +27,10 @@ export function useMemberActions<M extends Member, Right extends string>(communi
     if (id) setBusyId(null);
   };
   return {
-    ...{ busyId, error, setError, run },
+    busyId,
+    error,
+    setError,
+    run,
     changeRole: (userId: string, role: MemberRole) =>
       run(
         async () => community.updateDisplayedMember(await community.setRole(userId, role)),
@@ -42,7 +45,7 @@ export function useMemberActions<M extends Member, Right extends string>(communi
         },
         (reason) => community.getErrorText(reason, 'removeMember'),
       ),
-    write: (userId: string) =>
+    openChat: (userId: string) =>
       run(() => openOrDraftDirectChat(userId, community.spaceId), 'Не удалось открыть чат'),
     addContact: (userId: string) =>
       run(() => useContactsStore.getState().add(userId), 'Не удалось выполнить действие'),

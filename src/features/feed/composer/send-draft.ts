@@ -84,13 +84,13 @@ export async function sendDraft(target: FeedItem | null): Promise<void> {
   const draft = getFeedDraft(target, draftStore);
   if (!hasContent(draft) || draftStore.sending[draft.key]) return;
   const sheet = getOpenSheet();
-  const isStillHere = createNavigationCheck();
+  const hasStayed = createNavigationCheck();
   draftStore.setSending(draft.key, true);
   try {
     if (target) {
       const chatId = await sendReply(target, draft);
       // A user who has moved on to something else stays there.
-      const isUserWaiting = getOpenSheet() === sheet && isStillHere();
+      const isUserWaiting = getOpenSheet() === sheet && hasStayed();
       closeSheet(sheet);
       if (isUserWaiting) await openRepliedChat(target, chatId);
     } else {

@@ -10,9 +10,9 @@ import { canManageGroup } from './can-manage-group';
 import type { Group } from './use-group';
 
 /** Adapts a group or channel to the shared menus and sheets for members. */
-export function groupCommunity(
+export function createGroupCommunity(
   detail: ConversationDetail,
-  { putMember, dropMember }: Group,
+  { updateDisplayedMember, removeDisplayedMember }: Group,
 ): Community<ConversationMember, string> {
   const { id, spaceId, isChannel } = detail;
   return {
@@ -22,8 +22,8 @@ export function groupCommunity(
     setTag: (userId, tag) => setConversationMemberTag(id, userId, tag),
     setRole: (userId, role, botRights) => changeConversationMemberRole(id, userId, role, botRights),
     remove: (userId) => removeConversationMember(id, userId),
-    updateDisplayedMember: putMember,
-    removeDisplayedMember: dropMember,
+    updateDisplayedMember,
+    removeDisplayedMember,
     getErrorText: getConversationErrorMessage,
   };
 }

@@ -103,8 +103,8 @@ function useCountLine({ isChannel, memberCount }: ConversationDetail, members: C
 
 type Open = (pathname: string) => void;
 
-/** Row for the join requests, shown if admins approve new members or requests are still pending. */
-const requestsRow = (
+/** Returns the row for join requests if admins approve new members or requests are still pending. */
+const createJoinRequestsRow = (
   { joinRequestsEnabled, pendingJoinRequestCount = 0 }: ConversationDetail,
   open: Open,
 ): SettingsRowProps | false =>
@@ -118,7 +118,7 @@ const requestsRow = (
 function GroupCard({ detail, onShowQr }: Pick<GroupHeaderProps, 'detail' | 'onShowQr'>) {
   const router = useRouter();
   const { id: chatId } = detail;
-  const requests = requestsRow(detail, (pathname) => router.push({ pathname, params: { chatId } }));
+  const requests = createJoinRequestsRow(detail, (pathname) => router.push({ pathname, params: { chatId } }));
   return (
     <Card divided>
       {requests ? <SettingsRow {...requests} chevron /> : null}
@@ -136,7 +136,7 @@ function ChannelCard({ detail, members }: { detail: ConversationDetail; members:
   const rows: (SettingsRowProps | false)[] = [
     { icon: 'link', title: 'Пригласить по ссылке', onPress: () => open('/channel/access') },
     { icon: 'settings', title: 'Настройки канала', onPress: () => open('/channel/access') },
-    requestsRow(detail, open),
+    createJoinRequestsRow(detail, open),
     {
       icon: 'star',
       title: 'Администраторы',

@@ -20,29 +20,29 @@ vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(r
 
 const crypto = vi.hoisted(() => ({ decryptGroupTitle: vi.fn(), decryptGroupDescription: vi.fn() }));
 vi.mock('@/crypto/metadata', () => crypto);
-const keys = vi.hoisted(() => ({ arrive: [] as (() => unknown)[] }));
+const keys = vi.hoisted(() => ({ changeCallbacks: [] as (() => unknown)[] }));
 vi.mock('@/crypto/chat-keys', () => ({
   onChatKeysChanged: () => {},
-  decryptOnChatKeysChange(_chatId: string, open: () => unknown) {
-    open();
-    keys.arrive.push(open);
+  decryptOnChatKeysChange(_chatId: string, decrypt: () => unknown) {
+    decrypt();
+    keys.changeCallbacks.push(decrypt);
     return () => {};
   },
 }));
 
 const { show } = openPage();
-const group = (...people: string[]) =>
-  ({ id: 'chat', members: people.map((userId) => ({ userId })) }) as ConversationDetail;
+const group = (...memberIds: string[]) =>
+  ({ id: 'chat', members: memberIds.map((userId) => ({ userId })) }) as ConversationDetail;
 
 let shownGroup: Group;
 
-function People() {
+function MemberIds() {
   shownGroup = useGroup('chat');
   const { members, loadError } = shownGroup;
   return members?.map(({ userId }) => userId).join() ?? loadError.failure ?? 'nobody yet';
 }
 
-function Head() {
+function TitleAndDescription() {
   const { title, description } = useGroup('chat');
   return `${title}: ${description}`;
 }
@@ -50,15 +50,15 @@ function Head() {
 test.each([
   ['its open chat', group('anna'), 'anna'],
   ['nothing', null, 'nobody yet'],
-])('a page that starts with %s shows device data, then server data', async (_, ofChat, first) => {
+])('a page that starts with %s shows device data, then server data', async (_, preloaded, initialText) => {
   const fromDevice = Promise.withResolvers<ConversationDetail>();
   const fromServer = Promise.withResolvers<ConversationDetail['members']>();
-  device.getPreparedConversationOpenDetail.mockReturnValue(ofChat);
+  device.getPreparedConversationOpenDetail.mockReturnValue(preloaded);
   device.prepareConversationOpenDetail.mockReturnValue(fromDevice.promise);
   api.getConversation.mockResolvedValue({ id: 'chat' });
   api.getConversationMembers.mockReturnValue(fromServer.promise);
-  show(createElement(People));
-  expect(document.body.textContent).toBe(first);
+  show(createElement(MemberIds));
+  expect(document.body.textContent).toBe(initialText);
   await act(async () => fromDevice.resolve(group('anna', 'boris')));
   expect(document.body.textContent).toBe('anna,boris');
   await act(async () => fromServer.resolve(group('vera').members));
@@ -70,24 +70,24 @@ test('a known group whose members cannot be loaded shows an error', async () => 
   device.prepareConversationOpenDetail.mockResolvedValue(null);
   api.getConversation.mockResolvedValue({ id: 'chat' });
   api.getConversationMembers.mockRejectedValue(new TypeError('Network request failed'));
-  await act(async () => show(createElement(People)));
+  await act(async () => show(createElement(MemberIds)));
   expect(document.body.textContent).toBe('Не удалось загрузить участников');
 });
 
 test('the name and description are decrypted once their key arrives', async () => {
-  const sealed = { id: 'chat', titleCiphertext: 'title', descriptionCiphertext: 'description' };
-  device.getPreparedConversationOpenDetail.mockReturnValue(sealed);
+  const encrypted = { id: 'chat', titleCiphertext: 'title', descriptionCiphertext: 'description' };
+  device.getPreparedConversationOpenDetail.mockReturnValue(encrypted);
   device.prepareConversationOpenDetail.mockResolvedValue(null);
-  api.getConversation.mockResolvedValue(sealed);
+  api.getConversation.mockResolvedValue(encrypted);
   api.getConversationMembers.mockResolvedValue([]);
   crypto.decryptGroupTitle.mockResolvedValue(null);
   crypto.decryptGroupDescription.mockResolvedValue(null);
-  await act(async () => show(createElement(Head)));
+  await act(async () => show(createElement(TitleAndDescription)));
   expect(document.body.textContent).toBe('Группа: null');
   crypto.decryptGroupTitle.mockResolvedValue('Поход');
   crypto.decryptGroupDescription.mockResolvedValue('В субботу');
   await act(async () => {
-    for (const open of keys.arrive) open();
+    for (const decrypt of keys.changeCallbacks) decrypt();
   });
   await vi.waitFor(() => expect(document.body.textContent).toBe('Поход: В субботу'));
 });
@@ -99,7 +99,7 @@ test('a visible page reloads when its members or its name change, once per burst
   device.prepareConversationOpenDetail.mockResolvedValue(null);
   api.getConversation.mockClear().mockResolvedValue({ id: 'chat', groupStateVersion: 1 });
   api.getConversationMembers.mockResolvedValue(group('vera').members);
-  await act(async () => show(createElement(People)));
+  await act(async () => show(createElement(MemberIds)));
   const change = async (groupStateVersion: number, metadataVersion = 0) => {
     await upsertLocalConversation(chat({ groupStateVersion, metadataVersion }));
     notifyInboxApplied(['chat']);
@@ -124,7 +124,7 @@ test('data from the device is ignored after the server has responded', async () 
   device.prepareConversationOpenDetail.mockReturnValue(fromDevice.promise);
   api.getConversation.mockResolvedValue({ id: 'chat' });
   api.getConversationMembers.mockResolvedValue(group('vera').members);
-  await act(async () => show(createElement(People)));
+  await act(async () => show(createElement(MemberIds)));
   await act(async () => fromDevice.resolve(group('anna', 'boris')));
   expect(document.body.textContent).toBe('vera');
 });
@@ -132,11 +132,13 @@ test('data from the device is ignored after the server has responded', async () 
 test('a removed member is not brought back by an older response', async () => {
   device.getPreparedConversationOpenDetail.mockReturnValue(group('anna', 'boris'));
   device.prepareConversationOpenDetail.mockResolvedValue(null);
-  const before = Promise.withResolvers<ConversationDetail['members']>();
+  const staleResponse = Promise.withResolvers<ConversationDetail['members']>();
   api.getConversation.mockResolvedValue({ id: 'chat' });
-  api.getConversationMembers.mockReturnValueOnce(before.promise).mockResolvedValue(group('anna').members);
-  await act(async () => show(createElement(People)));
-  act(() => shownGroup.dropMember('boris'));
-  await act(async () => before.resolve(group('anna', 'boris').members));
+  api.getConversationMembers
+    .mockReturnValueOnce(staleResponse.promise)
+    .mockResolvedValue(group('anna').members);
+  await act(async () => show(createElement(MemberIds)));
+  act(() => shownGroup.removeDisplayedMember('boris'));
+  await act(async () => staleResponse.resolve(group('anna', 'boris').members));
   expect(document.body.textContent).toBe('anna');
 });

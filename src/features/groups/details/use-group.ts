@@ -25,10 +25,10 @@ const ignore = () => {};
 /** Reload functions of the visible pages. Every new channel subscriber is a change, so bursts are merged. */
 const reloadCallbacks = new Set<() => void>();
 const reloadAll = debouncePerAccount(() => {
-  for (const read of reloadCallbacks) read();
+  for (const reloadPage of reloadCallbacks) reloadPage();
 });
 
-/** The first rises with changes to members and roles, the second to the name, avatar and settings. */
+/** The first increases when members or roles change, the second when the name, avatar or settings do. */
 const VERSIONS = ['groupStateVersion', 'metadataVersion'] as const;
 
 const getLoadedMembers = (detail: ConversationDetail | null) =>
@@ -63,16 +63,16 @@ export function useGroup(chatId: string | undefined) {
   useFocusEffect(
     useCallback(() => {
       if (!chatId) return;
-      const read = () => void reload();
-      reloadCallbacks.add(read);
+      const reloadPage = () => void reload();
+      reloadCallbacks.add(reloadPage);
       const stop = onInboxApplied(async (changedIds) => {
         if (!changedIds.includes(chatId)) return;
         const chat = await getLocalConversation(chatId).catch(ignore);
         const isOutdated = VERSIONS.some((name) => (chat?.[name] ?? 0) > (serverDetail.current?.[name] ?? 0));
-        if (reloadCallbacks.has(read) && isOutdated) reloadAll();
+        if (reloadCallbacks.has(reloadPage) && isOutdated) reloadAll();
       });
       return () => {
-        reloadCallbacks.delete(read);
+        reloadCallbacks.delete(reloadPage);
         stop();
       };
     }, [chatId, reload]),
@@ -117,14 +117,14 @@ export function useGroup(chatId: string | undefined) {
   return {
     detail,
     members,
-    /** Reports a failure only after the device has been read, too. */
+    /** Failures are reported only once the local data has been read, too. */
     loadError: isLocalDataLoaded ? loadError : { ...loadError, failure: null },
     title: useDecryptedTitle(detail),
     description: useDescription(detail),
-    putMember: (member: ConversationMember) =>
-      changeMembers((current) => current.map((one) => (one.userId === member.userId ? member : one))),
-    dropMember: (userId: string) =>
-      changeMembers((current) => current.filter((one) => one.userId !== userId)),
+    updateDisplayedMember: (member: ConversationMember) =>
+      changeMembers((current) => current.map((other) => (other.userId === member.userId ? member : other))),
+    removeDisplayedMember: (userId: string) =>
+      changeMembers((current) => current.filter((member) => member.userId !== userId)),
     changeDetail,
   };
 }

@@ -7,10 +7,10 @@ import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** Selects the space of a new group: initially the one it was started in, otherwise the active one. */
+/** Manages the space of a new group: initially the one it was started in, otherwise the active one. */
 export function useSpaceChoice(spaceId?: string) {
   const [selectedId, select] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
-  return { selectedId, select, requested: nonGlobalSpaceId({ spaceId: selectedId }) ?? undefined };
+  return { selectedId, select, nonGlobalId: nonGlobalSpaceId({ spaceId: selectedId }) ?? undefined };
 }
 
 interface SpaceChoiceProps {
@@ -30,12 +30,12 @@ export function SpaceChoice({ selectedId, select }: SpaceChoiceProps) {
         {spaces.map(({ id }) => (
           <Pressable
             key={id}
-            style={pressFade([styles.chip, id === selectedId && styles.selectedId])}
+            style={pressFade([styles.chip, id === selectedId && styles.selectedChip])}
             accessibilityRole="radio"
             aria-checked={id === selectedId}
             onPress={() => select(id)}
           >
-            <Text style={[styles.text, id === selectedId && styles.chosenText]} numberOfLines={1}>
+            <Text style={[styles.text, id === selectedId && styles.selectedText]} numberOfLines={1}>
               {id === LEGACY_SPACE_ID ? 'Глобал' : names[id] || 'Пространство'}
             </Text>
           </Pressable>
@@ -57,7 +57,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 17,
     backgroundColor: colors.fillSubtle,
   },
-  selectedId: { backgroundColor: colors.accent },
+  selectedChip: { backgroundColor: colors.accent },
   text: { color: colors.text, fontSize: 14, lineHeight: 18 },
-  chosenText: { color: colors.onAccent, fontWeight: '600' },
+  selectedText: { color: colors.onAccent, fontWeight: '600' },
 }));

@@ -4,9 +4,11 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
 import { useChannelAccess } from './use-channel-access';
 
-const channel = (joinRequestsEnabled: boolean, more = {}) => ({
-  ...{ id: 'channel', isOpen: true, joinRequestsEnabled },
-  ...more,
+const channel = (joinRequestsEnabled: boolean, overrides = {}) => ({
+  id: 'channel',
+  isOpen: true,
+  joinRequestsEnabled,
+  ...overrides,
 });
 const api = vi.hoisted(() => ({ getConversation: vi.fn(), changeGroup: vi.fn() }));
 vi.mock('@/api/conversations-api', () => api);
@@ -18,14 +20,14 @@ vi.mock('@/store/conversation-list-store', () => ({
   useConversationListStore: { getState: () => ({ syncFromServer: async () => {} }) },
 }));
 vi.mock('./use-channel-username-check', () => ({ useChannelUsernameCheck: () => null }));
-const page = vi.hoisted(() => ({ onFocus: new Set<() => void>() }));
+const page = vi.hoisted(() => ({ focusCallbacks: new Set<() => void>() }));
 vi.mock('expo-router', () => ({
   useLocalSearchParams: () => ({ chatId: 'channel' }),
   useFocusEffect(run: () => void) {
     useEffect(() => {
-      page.onFocus.add(run);
+      page.focusCallbacks.add(run);
       run();
-      return () => void page.onFocus.delete(run);
+      return () => void page.focusCallbacks.delete(run);
     }, [run]);
   },
 }));
@@ -33,23 +35,23 @@ vi.mock('expo-router', () => ({
 const { show } = openPage();
 let access: ReturnType<typeof useChannelAccess>;
 
-function Requests() {
+function JoinRequestsSwitch() {
   access = useChannelAccess();
   return access.channel?.joinRequestsEnabled ? 'on' : 'off';
 }
 
 test('a switch that was just changed is not reverted by an older response', async () => {
-  const before = Promise.withResolvers<object>();
-  api.getConversation.mockResolvedValueOnce(channel(false)).mockReturnValueOnce(before.promise);
+  const staleResponse = Promise.withResolvers<object>();
+  api.getConversation.mockResolvedValueOnce(channel(false)).mockReturnValueOnce(staleResponse.promise);
   api.getConversation.mockResolvedValue(channel(true));
   api.changeGroup.mockResolvedValue(channel(true));
-  await act(async () => show(createElement(Requests)));
+  await act(async () => show(createElement(JoinRequestsSwitch)));
   act(() => {
-    for (const run of page.onFocus) run();
+    for (const run of page.focusCallbacks) run();
   });
   await act(async () => access.change({ joinRequestsEnabled: true }));
   expect(document.body.textContent).toBe('on');
-  await act(async () => before.resolve(channel(false)));
+  await act(async () => staleResponse.resolve(channel(false)));
   expect(document.body.textContent).toBe('on');
 });
 
@@ -57,8 +59,8 @@ test.each([
   ['public', { isOpen: true }, '/@news'],
   ['public in a space', { isOpen: true, spaceId: 'studio' }, '/@news'],
   ['private', { isOpen: false }, 'invitation token'],
-])('only the link of a private channel also admits to its space: %s', async (_, more, link) => {
-  api.getConversation.mockResolvedValue(channel(false, { channelUsername: 'news', ...more }));
-  await act(async () => show(createElement(Requests)));
+])('only the link of a private channel also admits to its space: %s', async (_, overrides, link) => {
+  api.getConversation.mockResolvedValue(channel(false, { channelUsername: 'news', ...overrides }));
+  await act(async () => show(createElement(JoinRequestsSwitch)));
   expect(access.link).toContain(link);
 });

@@ -62,18 +62,19 @@ export function useChannelAccess() {
     : savedName && channelLink(savedName);
 
   return {
-    ...{
-      chatId,
-      isNew,
-      channel,
-      loadError,
-      inviteLoadError,
-      isSaving,
-      error,
-      link: link || null,
-      change,
-    },
-    ...{ name, setName: setTypedName, nameStatus, isNameChanged: name !== savedName },
+    chatId,
+    isNew,
+    channel,
+    loadError,
+    inviteLoadError,
+    isSaving,
+    error,
+    link: link || null,
+    change,
+    name,
+    setName: setTypedName,
+    nameStatus,
+    isNameChanged: name !== savedName,
     saveName: () =>
       void save(
         () => setChannelUsername(chatId, name),

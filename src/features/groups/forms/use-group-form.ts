@@ -72,7 +72,7 @@ async function loadGroup(chatId: string): Promise<DecryptedSubject<ConversationD
 
 export function useGroupForm(chatId: string) {
   const router = useRouter();
-  const [busy, setBusy] = useState<ReadonlySet<Setting>>(new Set());
+  const [busySettings, setBusySettings] = useState<ReadonlySet<Setting>>(new Set());
   const form = useEditForm(chatId, {
     load: loadGroup,
     loadFailure: 'Не удалось загрузить группу',
@@ -85,14 +85,14 @@ export function useGroupForm(chatId: string) {
   const { subject: group, setError } = form;
 
   const setSettingBusy = (setting: Setting, isBusy: boolean) =>
-    setBusy((previous) => {
+    setBusySettings((previous) => {
       const next = new Set(previous);
       if (isBusy) next.add(setting);
       else next.delete(setting);
       return next;
     });
   const toggleSetting = async (setting: Setting, isOn: boolean, failure: string) => {
-    if (busy.has(setting)) return;
+    if (busySettings.has(setting)) return;
     setSettingBusy(setting, true);
     setError(null);
     try {
@@ -112,16 +112,16 @@ export function useGroupForm(chatId: string) {
   const switches = Object.entries(group?.isChannel ? CHANNEL_TEXTS : GROUP_TEXTS).flatMap(
     ([name, { label, hint, failure }]): GroupSwitch[] => {
       const setting = name as Setting;
-      // A server without topic support omits the field.
-      if (!group || (setting === 'topicsEnabled' && group.topicsEnabled === undefined)) return [];
       const isTopics = setting === 'topicsEnabled';
-      const layout = group.topicsEnabled ? (group.topicsLayout === 'list' ? ' · список' : ' · вкладки') : '';
+      // A server without topic support omits the field.
+      if (!group || (isTopics && group.topicsEnabled === undefined)) return [];
+      const layoutHint = group.topicsLayout === 'list' ? ' · список' : ' · вкладки';
       return [
         {
           label,
-          hint: isTopics ? hint + layout : hint,
+          hint: isTopics && group.topicsEnabled ? hint + layoutHint : hint,
           value: group[setting] === true,
-          isBusy: busy.has(setting),
+          isBusy: busySettings.has(setting),
           change: (isOn) => toggleSetting(setting, isOn, failure),
           href: isTopics ? { pathname: '/group/topics', params: { chatId } } : undefined,
         },

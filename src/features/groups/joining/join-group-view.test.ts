@@ -30,14 +30,14 @@ test('a user who is not admitted to a channel sees the reason', async () => {
 });
 
 test('a user who opens another chat while joining stays there', async () => {
-  const answer = Promise.withResolvers<Response>();
-  vi.stubGlobal('fetch', () => answer.promise);
+  const response = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', () => response.promise);
   const pane = useWidePaneStore.getState();
   pane.openJoinPreview({ chatId: 'club' });
   show(createElement(JoinGroupView, { preview: { chatId: 'club' }, embedded: true }));
   await join();
   pane.select('another');
-  await act(async () => answer.resolve(Response.json({ status: 'joined' })));
+  await act(async () => response.resolve(Response.json({ status: 'joined' })));
   await vi.waitFor(() => expect(useJoiningStore.getState().joinedGroupIds).toEqual(['club']));
   expect(useWidePaneStore.getState().chatId).toBe('another');
 });

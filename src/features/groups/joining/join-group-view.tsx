@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { decryptGroupDescription } from '@/crypto/metadata';
-import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
+import { getJoinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { formatSubscriberCount } from '@/model/count-texts';
 import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -136,7 +136,9 @@ function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CH
     } catch (error) {
       setStatus('idle');
       const isAccessDenied = error instanceof ApiError && error.status === 403;
-      setFailure(joinErrorMessage(error, isAccessDenied ? texts.accessDenied : texts.failed, texts.notFound));
+      setFailure(
+        getJoinErrorMessage(error, isAccessDenied ? texts.accessDenied : texts.failed, texts.notFound),
+      );
     }
   };
   return { status, failure, join, close: embedded ? pane.clear : goBack };

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { AccountChangedError } from '@/core/current-account';
-import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
+import { getJoinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { createNavigationCheck, openChatScreen } from '@/features/navigation/open-chat';
 import type { JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -34,14 +34,14 @@ export async function joinGroup({ id, isChannel }: OpenGroup): Promise<boolean> 
 }
 
 async function join(id: string, isChannel: boolean): Promise<boolean> {
-  const isStillHere = createNavigationCheck();
+  const hasStayed = createNavigationCheck();
   let result: JoinStatus;
   try {
     result = await joinListedGroup(id);
   } catch (error) {
     const kind = isChannel ? 'channel' : 'group';
     if (!(error instanceof AccountChangedError))
-      toast(joinErrorMessage(error, JOIN_FAILED_TEXTS[kind], GROUP_NOT_FOUND_TEXTS[kind]));
+      toast(getJoinErrorMessage(error, JOIN_FAILED_TEXTS[kind], GROUP_NOT_FOUND_TEXTS[kind]));
     return false;
   }
   if (result === 'pending') {
@@ -49,7 +49,7 @@ async function join(id: string, isChannel: boolean): Promise<boolean> {
     return false;
   }
   void useConversationListStore.getState().syncFromServer({ full: true });
-  if (!isStillHere()) return false;
+  if (!hasStayed()) return false;
   await openChatScreen(id);
   return true;
 }

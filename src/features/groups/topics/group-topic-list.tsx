@@ -14,9 +14,9 @@ import { TopicIcon } from './topic-icon';
 import {
   type ByThread,
   GENERAL_TOPIC_TITLE,
+  listThreadRows,
   type ThreadLastMessage,
   type ThreadRow,
-  threadRows,
 } from './topic-order';
 
 /** Width of the column beside the messages. */
@@ -56,14 +56,14 @@ export function GroupTopicList(props: GroupTopicListProps) {
     <View style={[styles.list, compact && styles.column]}>
       <FlatList
         key={useTimezone()}
-        data={threadRows(topics, lastMessages)}
+        data={listThreadRows(topics, lastMessages)}
         keyExtractor={({ key }) => key}
         renderItem={({ item }) => (
           <TopicRow
             row={item}
             unread={unread[item.key] ?? 0}
             isEmpty={isEmpty(item.topic?.id ?? null)}
-            isChosen={selected !== undefined && selected === (item.topic?.id ?? null)}
+            isSelected={selected !== undefined && selected === (item.topic?.id ?? null)}
             compact={compact}
             onSelect={onSelect}
             onLongPress={onLongPress}
@@ -88,18 +88,18 @@ interface TopicRowProps extends Pick<GroupTopicListProps, 'onSelect' | 'onLongPr
   row: ThreadRow;
   unread: number;
   isEmpty: boolean;
-  isChosen: boolean;
+  isSelected: boolean;
   compact: boolean;
 }
 
-function TopicRow({ row, unread, isEmpty, isChosen, compact, onSelect, onLongPress }: TopicRowProps) {
+function TopicRow({ row, unread, isEmpty, isSelected, compact, onSelect, onLongPress }: TopicRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { topic, last } = row;
   const openMenu = topic && onLongPress ? () => onLongPress(topic) : undefined;
   return (
     <Pressable
-      style={pressFill([styles.row, isChosen && styles.chosen], colors.fillSubtle)}
+      style={pressFill([styles.row, isSelected && styles.selectedRow], colors.fillSubtle)}
       accessibilityRole="button"
       onPress={() => onSelect(topic?.id ?? null)}
       {...contextMenuProps(openMenu)}
@@ -138,7 +138,7 @@ const useStyles = makeStyles((colors) => ({
   list: { flex: 1, backgroundColor: colors.surface },
   column: { width: TOPIC_COLUMN_WIDTH, borderRightWidth: 1, borderRightColor: colors.divider },
   row: { flexDirection: 'row', gap: 12, paddingHorizontal: 14, paddingVertical: 10 },
-  chosen: { backgroundColor: colors.fillSubtle },
+  selectedRow: { backgroundColor: colors.fillSubtle },
   texts: { flex: 1, minWidth: 0, gap: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   title: { flexShrink: 1, color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },

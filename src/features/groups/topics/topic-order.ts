@@ -32,7 +32,7 @@ export interface ThreadRow {
   last?: ThreadLastMessage;
 }
 
-export function threadRows(
+export function listThreadRows(
   topics: readonly GroupTopic[],
   lastMessages: ByThread<ThreadLastMessage>,
 ): ThreadRow[] {

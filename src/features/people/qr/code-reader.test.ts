@@ -6,7 +6,7 @@ afterEach(() => void vi.useRealTimers());
 
 /** Reports codes as the camera does while they are in view. */
 function show(reader: CodeReader, ms: number, ...codes: string[]) {
-  for (let past = 0; past < ms; past += 300) {
+  for (let elapsed = 0; elapsed < ms; elapsed += 300) {
     for (const code of codes) reader.onScan(code);
     vi.advanceTimersByTime(300);
   }

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { ClipPath, Defs, G, Image, Path, Rect, Text } from 'react-native-svg';
-import { qrCard } from './qr-card';
+import { layoutQrCard } from './qr-card';
 import { finderPositions, modulesPath, type QrMatrix } from './qr-matrix';
 
 export const QR_LOGO = require('../../../../assets/logo.png');
@@ -17,13 +17,13 @@ interface QrCardShapeProps {
 /** White card with the code, for use inside an `Svg`. */
 export function QrCardShape({ x, y, width, matrix, label, color }: QrCardShapeProps) {
   const path = useMemo(() => modulesPath(matrix), [matrix]);
-  const card = qrCard(width, matrix.count, label);
+  const card = layoutQrCard(width, matrix.count, label);
   const { plate, logo } = card;
   return (
     <G transform={`translate(${x} ${y})`}>
       <Defs>
         <ClipPath id="qr-logo">
-          <Rect x={logo.at} y={logo.at} width={logo.side} height={logo.side} rx={logo.radius} />
+          <Rect x={logo.offset} y={logo.offset} width={logo.side} height={logo.side} rx={logo.radius} />
         </ClipPath>
       </Defs>
       <Rect width={card.width} height={card.height} rx={card.radius} fill="#FFFFFF" />
@@ -46,16 +46,16 @@ export function QrCardShape({ x, y, width, matrix, label, color }: QrCardShapePr
         ))}
       </G>
       <Rect
-        x={plate.at}
-        y={plate.at}
+        x={plate.offset}
+        y={plate.offset}
         width={plate.side}
         height={plate.side}
         rx={plate.radius}
         fill="#FFFFFF"
       />
       <Image
-        x={logo.at}
-        y={logo.at}
+        x={logo.offset}
+        y={logo.offset}
         width={logo.side}
         height={logo.side}
         href={QR_LOGO}

@@ -1,7 +1,7 @@
 import { Asset } from 'expo-asset';
 import { useImperativeHandle } from 'react';
 import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
-import { qrCard } from './qr-card';
+import { layoutQrCard } from './qr-card';
 import { QR_LOGO } from './qr-card-shape';
 import { type QrImageProps, qrImageScale, staticEmojis } from './qr-image-props';
 import { finderPositions, modulesPath } from './qr-matrix';
@@ -60,7 +60,7 @@ function drawCard(
   { card: { x, y, width }, matrix, label, theme }: QrImageProps,
   logoImage: HTMLImageElement | null,
 ) {
-  const card = qrCard(width, matrix.count, label);
+  const card = layoutQrCard(width, matrix.count, label);
   const { plate, logo } = card;
   const fill = (color: string, left: number, top: number, w: number, h: number, radius: number) => {
     context.fillStyle = color;
@@ -86,13 +86,13 @@ function drawCard(
   }
   context.restore();
 
-  fill('#FFFFFF', plate.at, plate.at, plate.side, plate.side, plate.radius);
+  fill('#FFFFFF', plate.offset, plate.offset, plate.side, plate.side, plate.radius);
   if (logoImage) {
     context.save();
     context.beginPath();
-    context.roundRect(logo.at, logo.at, logo.side, logo.side, logo.radius);
+    context.roundRect(logo.offset, logo.offset, logo.side, logo.side, logo.radius);
     context.clip();
-    context.drawImage(logoImage, logo.at, logo.at, logo.side, logo.side);
+    context.drawImage(logoImage, logo.offset, logo.offset, logo.side, logo.side);
     context.restore();
   }
   context.fillStyle = theme.qr;

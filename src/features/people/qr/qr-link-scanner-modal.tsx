@@ -20,7 +20,7 @@ interface QrLinkScannerModalProps {
   onNavigated?(): void;
 }
 
-/** Lets the windows above a screen close before it opens. */
+/** Time for the open windows to close before the next screen opens. */
 const CLOSE_DELAY_MS = 50;
 
 function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {

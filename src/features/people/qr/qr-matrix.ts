@@ -14,22 +14,23 @@ export function qrMatrix(text: string): QrMatrix {
   return { count: side, dark: modules };
 }
 
-const FINDER = 7;
+/** Modules per side of a finder pattern. */
+const FINDER_SIZE = 7;
 
 /** Returns the positions of the three finder patterns. */
 export const finderPositions = (count: number): [x: number, y: number][] => [
   [0, 0],
-  [count - FINDER, 0],
-  [0, count - FINDER],
+  [count - FINDER_SIZE, 0],
+  [0, count - FINDER_SIZE],
 ];
 
-const RADIUS = 0.36;
+const CORNER_RADIUS = 0.36;
 
 /** Returns all modules except the finder patterns as one path. Corners without a neighbour are rounded. */
 export function modulesPath({ count, dark }: QrMatrix): string {
   const isFinder = (x: number, y: number) =>
     finderPositions(count).some(
-      ([left, top]) => x >= left && x < left + FINDER && y >= top && y < top + FINDER,
+      ([left, top]) => x >= left && x < left + FINDER_SIZE && y >= top && y < top + FINDER_SIZE,
     );
   const isDark = (x: number, y: number) =>
     x >= 0 && y >= 0 && x < count && y < count && dark[y * count + x] === true && !isFinder(x, y);
@@ -38,19 +39,17 @@ export function modulesPath({ count, dark }: QrMatrix): string {
   for (let y = 0; y < count; y += 1) {
     for (let x = 0; x < count; x += 1) {
       if (!isDark(x, y)) continue;
-      const [above, right, below, left] = [
-        isDark(x, y - 1),
-        isDark(x + 1, y),
-        isDark(x, y + 1),
-        isDark(x - 1, y),
-      ];
-      const corner = (first: boolean, second: boolean) => (first || second ? 0 : RADIUS);
+      const above = isDark(x, y - 1);
+      const right = isDark(x + 1, y);
+      const below = isDark(x, y + 1);
+      const left = isDark(x - 1, y);
+      const cornerRadius = (first: boolean, second: boolean) => (first || second ? 0 : CORNER_RADIUS);
       parts.push(
         roundedSquare(x, y, {
-          topLeft: corner(above, left),
-          topRight: corner(above, right),
-          bottomRight: corner(below, right),
-          bottomLeft: corner(below, left),
+          topLeft: cornerRadius(above, left),
+          topRight: cornerRadius(above, right),
+          bottomRight: cornerRadius(below, right),
+          bottomLeft: cornerRadius(below, left),
         }),
       );
     }

@@ -40,7 +40,7 @@ export function QrPanel({ kind, qrStyle, windowHeight, onDone }: QrPanelProps) {
         ) : (
           <>
             <EmojiGrid selected={qrStyle.emojis} onToggle={qrStyle.toggleEmoji} />
-            <View style={styles.selectedKey}>
+            <View style={styles.selectedEmojis}>
               {qrStyle.emojis.length === 0 ? (
                 <Text style={styles.hint}>Без эмодзи — только цвет</Text>
               ) : (
@@ -52,7 +52,7 @@ export function QrPanel({ kind, qrStyle, windowHeight, onDone }: QrPanelProps) {
                     accessibilityLabel={`Убрать ${emoji}`}
                     onPress={() => qrStyle.toggleEmoji(emoji)}
                   >
-                    <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.chosenEmoji} />
+                    <Image source={LOCAL_NOTO_EMOJI[emoji]} style={styles.selectedEmoji} />
                   </Pressable>
                 ))
               )}
@@ -80,7 +80,7 @@ function ColorGrid({ selected, onSelect }: { selected: string; onSelect(key: str
           onPress={() => onSelect(key)}
         >
           <View
-            style={[styles.swatch, { backgroundColor: swatch }, key === selectedKey && styles.chosenSwatch]}
+            style={[styles.swatch, { backgroundColor: swatch }, key === selectedKey && styles.selectedSwatch]}
           />
         </Pressable>
       )}
@@ -101,7 +101,7 @@ function EmojiGrid({ selected, onToggle }: { selected: readonly string[]; onTogg
         const position = selected.indexOf(item) + 1;
         return (
           <Pressable
-            style={pressFade([styles.emojiCell, position > 0 && styles.chosenCell])}
+            style={pressFade([styles.emojiCell, position > 0 && styles.selectedCell])}
             accessibilityRole="checkbox"
             accessibilityLabel={item}
             aria-checked={position > 0}
@@ -110,7 +110,7 @@ function EmojiGrid({ selected, onToggle }: { selected: readonly string[]; onTogg
             <Image source={LOCAL_NOTO_EMOJI[item]} style={styles.emoji} />
             {position > 0 ? (
               <View style={styles.position}>
-                <Text style={styles.placeText}>{position}</Text>
+                <Text style={styles.positionText}>{position}</Text>
               </View>
             ) : null}
           </Pressable>
@@ -142,9 +142,9 @@ const styles = StyleSheet.create({
   done: { color: '#FFFFFF', fontSize: 16, fontWeight: '600' },
   colorCell: { flex: 1, alignItems: 'center', paddingVertical: 6 },
   swatch: { width: 40, height: 40, borderRadius: 20 },
-  chosenSwatch: { borderWidth: 3, borderColor: '#FFFFFF' },
+  selectedSwatch: { borderWidth: 3, borderColor: '#FFFFFF' },
   emojiCell: { flex: 1, alignItems: 'center', paddingVertical: 6, borderRadius: 10 },
-  chosenCell: { backgroundColor: 'rgba(255,255,255,0.16)' },
+  selectedCell: { backgroundColor: 'rgba(255,255,255,0.16)' },
   emoji: { width: 28, height: 28 },
   position: {
     position: 'absolute',
@@ -157,14 +157,14 @@ const styles = StyleSheet.create({
     borderRadius: 8,
     backgroundColor: '#FFFFFF',
   },
-  placeText: { color: '#14161C', fontSize: 11, lineHeight: 14, fontWeight: '700' },
-  selectedKey: {
+  positionText: { color: '#14161C', fontSize: 11, lineHeight: 14, fontWeight: '700' },
+  selectedEmojis: {
     flexDirection: 'row',
     justifyContent: 'center',
     alignItems: 'center',
     gap: 12,
     minHeight: 44,
   },
-  chosenEmoji: { width: 30, height: 30 },
+  selectedEmoji: { width: 30, height: 30 },
   hint: { color: 'rgba(255,255,255,0.7)', fontSize: 14 },
 });

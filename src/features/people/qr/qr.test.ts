@@ -2,7 +2,7 @@ import jsQR from 'jsqr';
 import { expect, test } from 'vitest';
 import { cardFrame } from './card-frame';
 import { buildEmojiSeeds, projectEmoji } from './emoji-wallpaper';
-import { qrCard } from './qr-card';
+import { layoutQrCard } from './qr-card';
 import { modulesPath, qrMatrix } from './qr-matrix';
 import { findQrTheme } from './qr-themes';
 
@@ -40,9 +40,9 @@ test('a scanner can read the text, also in Russian', () => {
 });
 
 test('long labels use a smaller font', () => {
-  expect(qrCard(300, 25, '@anna')).toMatchObject({ height: 360, quiet: 30, code: 240 });
-  expect(qrCard(300, 25, 'x'.repeat(15)).fontSize).toBeCloseTo(27);
-  expect(qrCard(300, 25, 'x'.repeat(20)).fontSize / 300).toBeCloseTo(0.0677, 4);
+  expect(layoutQrCard(300, 25, '@anna')).toMatchObject({ height: 360, quiet: 30, code: 240 });
+  expect(layoutQrCard(300, 25, 'x'.repeat(15)).fontSize).toBeCloseTo(27);
+  expect(layoutQrCard(300, 25, 'x'.repeat(20)).fontSize / 300).toBeCloseTo(0.0677, 4);
 });
 
 test.each([
@@ -60,9 +60,9 @@ test('the wallpaper fills the window however far it is dragged', () => {
   expect(buildEmojiSeeds([], 360, 640)).toEqual([]);
   expect(projectEmoji(250, 390, 0, 0, 360, 640)).toMatchObject({ x: 180, y: 320, scale: 1, opacity: 1 });
   for (const offset of [-5000, 123, 40_000]) {
-    const places = seeds.map(({ bx, by }) => projectEmoji(bx, by, offset, -offset, 360, 640));
-    expect(Math.max(...places.map(({ x }) => Math.abs(x - 180)))).toBeLessThanOrEqual(208);
-    expect(places.filter(({ opacity }) => opacity === 1).length).toBeGreaterThan(15);
+    const projections = seeds.map(({ bx, by }) => projectEmoji(bx, by, offset, -offset, 360, 640));
+    expect(Math.max(...projections.map(({ x }) => Math.abs(x - 180)))).toBeLessThanOrEqual(208);
+    expect(projections.filter(({ opacity }) => opacity === 1).length).toBeGreaterThan(15);
   }
 });
 

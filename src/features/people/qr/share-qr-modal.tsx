@@ -75,7 +75,7 @@ function useQrStyle() {
   const toggleEmoji = (emoji: string) =>
     changeStyle({
       emojis: emojis.includes(emoji)
-        ? emojis.filter((one) => one !== emoji)
+        ? emojis.filter((other) => other !== emoji)
         : [...emojis, emoji].slice(-MAX_EMOJIS),
     });
   return {

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
-import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
+import { getJoinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { isSpaceLimitReachedError } from '@/features/communities/joining/space-limits';
 import { formatDateTime } from '@/model/times';
 import type { SystemNoticePayload } from '@/model/types/messages';
@@ -108,7 +108,7 @@ function InvitationButtons({ request, reload }: { request: SpaceJoinRequest; rel
       },
       (reason) => {
         const action = status === 'ACCEPTED' ? 'подтвердить' : 'отклонить';
-        return joinErrorMessage(reason, `Не удалось ${action} — проверьте соединение`);
+        return getJoinErrorMessage(reason, `Не удалось ${action} — проверьте соединение`);
       },
     );
 

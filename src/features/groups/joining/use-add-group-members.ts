@@ -20,24 +20,25 @@ async function loadGroup(chatId: string) {
   return { group, spaceMembers: members.map(({ user }) => user).filter(({ isBot }) => !isBot) };
 }
 
-export function useNewMembers() {
+export function useAddGroupMembers() {
   const { chatId, bots } = useLocalSearchParams<{ chatId?: string; bots?: string }>();
   const isAddingBots = bots === '1';
   const router = useRouter();
   const goBack = useGoBackIfFocused();
-  const { value: found, loadError } = usePageQuery(chatId, () => loadGroup(chatId!));
-  const canAdd = found && found.group.type === 'group' && canManageGroup(found.group);
-  const { group, spaceMembers } = (canAdd && found) || { group: null, spaceMembers: null };
+  const { value: loaded, loadError } = usePageQuery(chatId, () => loadGroup(chatId!));
+  const canAdd = loaded && loaded.group.type === 'group' && canManageGroup(loaded.group);
+  const group = canAdd ? loaded.group : null;
+  const spaceMembers = canAdd ? loaded.spaceMembers : null;
   useEffect(() => {
-    if (found === null) router.dismissTo('/chats');
+    if (loaded === null) router.dismissTo('/chats');
     else if (canAdd === false) router.replace({ pathname: '/chats/[chatId]', params: { chatId: chatId! } });
-  }, [found, canAdd, chatId, router]);
+  }, [loaded, canAdd, chatId, router]);
   const staysOpen = !isAddingBots && spaceMembers !== null;
   const adding = useAddMembers({
     target: 'group',
     add: async (userId) => void (await addConversationMember(chatId!, userId)),
     getErrorText: (reason) => getConversationErrorMessage(reason, 'addMember'),
-    getNotAddedText: notAddedText,
+    getNotAddedText: formatNotAddedText,
     async createInviteText() {
       const [{ token }, title] = await Promise.all([getGroupInviteLink(chatId!), getTitle(group!)]);
       const text = `Приглашение для вступления в группу «${title?.trim() || 'группу'}»`;
@@ -49,7 +50,7 @@ export function useNewMembers() {
 }
 
 /** Joining a group also joins its space, so people can be refused because of their space limit. */
-export const notAddedText = (count: number, hasSpaceLimit: boolean) =>
+export const formatNotAddedText = (count: number, hasSpaceLimit: boolean) =>
   `Не добавлено: ${count} (запретили приглашения ${hasSpaceLimit ? 'или лимит пространств' : 'в группы'})`;
 
 const getTitle = ({ id, title, titleCiphertext }: ConversationDetail) =>
