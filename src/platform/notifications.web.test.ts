@@ -53,6 +53,25 @@ test('a page in front that displays no messages does not suppress their notifica
   expect(shown).toEqual(['m']);
 });
 
+test('a notification that replaced another one is still found when the browser reports the old one as closed', async () => {
+  const created: { onclose?: () => void }[] = [];
+  class RecordedNotification extends Notification {
+    constructor(title: string, options: { tag?: string }) {
+      super(title, options);
+      created.push(this);
+    }
+  }
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('Notification', RecordedNotification);
+  const page = await openPage({ inFront: false });
+  const data = { callId: 'call' };
+  for (const body of ['first', 'second']) await page.showNotification({ title: 'Анна', body, data });
+  created[0]!.onclose?.();
+  expect(await page.listShownNotifications()).toEqual([{ id: 'call', data }]);
+  created[1]!.onclose?.();
+  expect(await page.listShownNotifications()).toEqual([]);
+});
+
 test('notifications that only a service worker may show are found and closed by the next page', async () => {
   const workerNotifications = new Map<string, object>();
   const registration = {

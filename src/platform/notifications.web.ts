@@ -94,7 +94,10 @@ export async function showNotification(content: NotificationContent, _channelId?
   const notification = createPageNotification(content.title, options);
   if (!notification) return showByWorker(content.title, { ...options, data });
   presented.set(id, { notification, data });
-  notification.onclose = () => presented.delete(id);
+  notification.onclose = () => {
+    // The browser also closes a notification that a newer one with the same tag has replaced.
+    if (presented.get(id)?.notification === notification) presented.delete(id);
+  };
   notification.onclick = () => {
     window.focus();
     notification.close();
