@@ -7,14 +7,14 @@ import { openPage } from '../../../../tests/helpers/page';
 import { StoragePage } from './storage-page';
 
 interface Frame {
-  above?: ReactNode;
+  overlay?: ReactNode;
   children: ReactNode;
 }
 
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/settings-page', () => ({
-  SettingsPage: ({ above, children }: Frame) => createElement(Fragment, null, above, children),
+  SettingsPage: ({ overlay, children }: Frame) => createElement(Fragment, null, overlay, children),
   SettingsSection: ({ children }: Frame) => children,
 }));
 vi.mock('@/ui/settings-row', () => ({ SettingsRow: () => null }));
