@@ -40,8 +40,8 @@ interface ActiveRun {
   stop: AbortController;
   /** Set when the transfer is requested again before this run has finished. */
   next: Work | null;
-  /** Runs once this run has finished. */
-  after?(): void;
+  /** Run one after another once this run has finished. */
+  tasksAfter: (() => unknown)[];
 }
 
 /** Runs, timers and retries end with their account. */
@@ -92,7 +92,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
   }
   engine.deferred.delete(id);
   const stop = new AbortController();
-  const running: ActiveRun = { stop, next: null };
+  const running: ActiveRun = { stop, next: null, tasksAfter: [] };
   engine.running.set(id, running);
   const check = () => {
     if (stop.signal.aborted) throw new CancelledError();
@@ -116,7 +116,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
     if (!stop.signal.aborted) handleFailure(id, work, error, failure);
   } finally {
     engine.running.delete(id);
-    running.after?.();
+    for (const task of running.tasksAfter) await task();
   }
   if (running.next && transferOf(id)?.status === 'in_progress') await startRun(id, running.next, failure);
 }
@@ -143,10 +143,10 @@ export function stopRun(id: string) {
   running.stop.abort();
 }
 
-/** Runs the task immediately, or after the transfer's current run. */
-export function afterRun(id: string, task: () => void) {
+/** Runs the task immediately, or after the transfer's current run. The task must never reject. */
+export function afterRun(id: string, task: () => unknown) {
   const running = accountEngine().running.get(id);
-  if (running) running.after = task;
+  if (running) running.tasksAfter.push(task);
   else task();
 }
 

@@ -162,7 +162,16 @@ export async function moveUploadToComposer(
   findSent: () => Promise<SentFile | undefined>,
 ): Promise<string | null> {
   cancelTransfer(id);
-  await new Promise<void>((resolve) => afterRun(id, resolve)); // never move a file that is still being written
+  // Never move a file that is still being written, or delete one that is being moved.
+  return new Promise((resolve, reject) =>
+    afterRun(id, () => moveFileToComposer(id, findSent).then(resolve, reject)),
+  );
+}
+
+async function moveFileToComposer(
+  id: string,
+  findSent: () => Promise<SentFile | undefined>,
+): Promise<string | null> {
   const { attachmentId, name } = transferOf(id) ?? {};
   const sent = attachmentId && name ? { attachmentId, name } : await findSent();
   const candidates = [uploadSourceFile(id), ...(sent ? [finalAttachmentPath(sent)] : [])];
@@ -179,7 +188,7 @@ async function dismissTransfer(id: string): Promise<void> {
   const { direction, status } = transferOf(id) ?? {};
   if (direction === 'upload' && status !== 'completed') {
     stopRun(id);
-    afterRun(id, () => void deleteUploadFiles(id));
+    afterRun(id, () => deleteUploadFiles(id));
   }
   removeTransfer(id);
   await deleteAttachmentTransfer(id).catch(() => {}); // on failure it reappears once, after the next start
