@@ -31,10 +31,10 @@ test.each([
 
 test.each([
   ['a selection', 1, 3, 'hlo', 1],
-  ['everything', 0, 5, '', 0],
-  ['at the start', 0, 0, 'hello', 0],
-  ['beyond the end', 10, 10, 'hell', 4],
-  ['an end before its start', 3, 1, 'helo', 2],
-])('%s: from %i to %i', (_, start, end, text, cursor) => {
+  ['a selection of everything', 0, 5, '', 0],
+  ['a caret at the start', 0, 0, 'hello', 0],
+  ['a caret beyond the end', 10, 10, 'hell', 4],
+  ['a selection that ends before its start', 3, 1, 'helo', 2],
+])('backspace with %s, from %i to %i', (_, start, end, text, cursor) => {
   expect(deleteBackward('hello', start, end)).toEqual({ text, cursor });
 });

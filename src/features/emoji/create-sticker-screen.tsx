@@ -42,8 +42,8 @@ export function CreateStickerScreen() {
               <StickerPackPicker
                 target={sticker.target}
                 onChoose={sticker.setTarget}
-                title={sticker.title}
-                onChangeTitle={sticker.setTitle}
+                title={sticker.packTitle}
+                onChangeTitle={sticker.setPackTitle}
               />
             </View>
           </ScrollView>

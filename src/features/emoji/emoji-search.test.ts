@@ -34,9 +34,9 @@ test('a letter suggests the first of many matching emoji, without duplicates', (
 
 test('every emoji has lower-case keywords, English before Russian', () => {
   expect(EMOJI_CATEGORIES.map(({ emojis }) => emojis.length)).toEqual([97, 44, 21, 25, 50, 38, 24, 33]);
-  const inOrder = /^([a-z ]+)(,[a-z ]+)*(,[а-яё -]+)+$/;
-  const others = ALL_EMOJIS.filter(
-    ({ tags }) => !inOrder.test(tags.join()) || new Set(tags).size < tags.length,
+  const tagPattern = /^([a-z ]+)(,[a-z ]+)*(,[а-яё -]+)+$/;
+  const exceptions = ALL_EMOJIS.filter(
+    ({ tags }) => !tagPattern.test(tags.join()) || new Set(tags).size < tags.length,
   );
-  expect(joinEmojis(others)).toBe('🏈');
+  expect(joinEmojis(exceptions)).toBe('🏈');
 });

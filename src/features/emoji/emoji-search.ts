@@ -13,11 +13,11 @@ export function searchEmojis(query: string): TaggedEmoji[] {
 export function suggestEmojisForWord(word: string, limit = MAX_SUGGESTIONS): TaggedEmoji[] {
   const prefix = word.trim().toLowerCase();
   if (!prefix) return [];
+  const hasWordWithPrefix = (tag: string) => tag.split(' ').some((part) => part.startsWith(prefix));
   const found = new Map<string, TaggedEmoji>();
   for (const entry of ALL_EMOJIS) {
     if (found.size >= limit) break;
-    const matches = () => entry.tags.some((tag) => tag.split(' ').some((part) => part.startsWith(prefix)));
-    if (!found.has(entry.emoji) && matches()) found.set(entry.emoji, entry);
+    if (!found.has(entry.emoji) && entry.tags.some(hasWordWithPrefix)) found.set(entry.emoji, entry);
   }
   return [...found.values()];
 }

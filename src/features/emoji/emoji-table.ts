@@ -12,7 +12,7 @@ export interface EmojiCategory {
 
 /** In the order of the emoji panel. */
 export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
-  category(
+  parseCategory(
     'smileys',
     'Смайлы и эмоции',
     `
@@ -115,7 +115,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   🤖 robot, bot, робот, бот
 `,
   ),
-  category(
+  parseCategory(
     'gestures',
     'Жесты и люди',
     `
@@ -165,7 +165,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   🫣 peeking, стесняюсь
 `,
   ),
-  category(
+  parseCategory(
     'hearts',
     'Сердца',
     `
@@ -192,7 +192,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   😻 heart eyes cat, кот
 `,
   ),
-  category(
+  parseCategory(
     'fire',
     'Реакции',
     `
@@ -223,7 +223,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   ⚠️ warning, danger, осторожно, опасно
 `,
   ),
-  category(
+  parseCategory(
     'animals',
     'Животные и природа',
     `
@@ -279,7 +279,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   🌙 moon, night, луна, ночь
 `,
   ),
-  category(
+  parseCategory(
     'food',
     'Еда и напитки',
     `
@@ -323,7 +323,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   🍹 cocktail, коктейль
 `,
   ),
-  category(
+  parseCategory(
     'activities',
     'Активности',
     `
@@ -353,7 +353,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   🏔️ mountain, горы
 `,
   ),
-  category(
+  parseCategory(
     'objects',
     'Объекты и символы',
     `
@@ -397,7 +397,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
 export const ALL_EMOJIS: readonly TaggedEmoji[] = EMOJI_CATEGORIES.flatMap(({ emojis }) => emojis);
 
 /** Parses one emoji per line: the emoji, a space, and its keywords separated by commas. */
-function category(id: string, label: string, lines: string): EmojiCategory {
+function parseCategory(id: string, label: string, lines: string): EmojiCategory {
   const emojis = lines
     .trim()
     .split('\n')

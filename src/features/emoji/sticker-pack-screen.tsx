@@ -56,11 +56,9 @@ function PackById({ packId }: { packId: string }) {
             <StickerGrid pack={pack} />
             <Footer pack={pack} />
           </>
-        ) : pack === null ? (
-          <ListNotice>Набор не найден или ссылка устарела</ListNotice>
-        ) : (
-          <LoadingPlaceholder {...loadError} style={styles.waiting} />
-        )}
+        ) : null}
+        {pack === null ? <ListNotice>Набор не найден или ссылка устарела</ListNotice> : null}
+        {pack === undefined ? <LoadingPlaceholder {...loadError} style={styles.loading} /> : null}
         <BottomNavScrim />
       </View>
     </DetailPopupFrame>
@@ -122,7 +120,7 @@ function Footer({ pack }: { pack: StickerPack }) {
   return (
     <BottomBar>
       {pack.isOwn ? (
-        <Text style={styles.own}>Это ваш набор · {count}</Text>
+        <Text style={styles.ownPackText}>Это ваш набор · {count}</Text>
       ) : (
         <Button
           label={`${isInstalled ? 'Удалить' : 'Добавить'} ${count}`}
@@ -136,13 +134,13 @@ function Footer({ pack }: { pack: StickerPack }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  waiting: { marginTop: 40 },
+  loading: { marginTop: 40 },
   screen: { flex: 1, backgroundColor: colors.background },
   grid: { alignItems: 'center', paddingTop: GRID_MARGIN },
   cells: { flexDirection: 'row', flexWrap: 'wrap' },
   cell: { padding: 4 },
   sticker: { flex: 1 },
-  own: {
+  ownPackText: {
     paddingVertical: 12,
     color: colors.textSecondary,
     fontSize: 15,

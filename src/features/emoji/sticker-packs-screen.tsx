@@ -37,7 +37,7 @@ export function StickerPacksScreen() {
   const [menuPack, setMenuPack] = useState<StickerPack | null>(null);
   const [isReordering, setReordering] = useState(false);
   const [visibleCount, setVisibleCount] = useState(CATALOG_PAGE_SIZE);
-  const { busyId, run } = useBusyPack();
+  const { busyId, runChange } = useBusyPack();
   const { status, value: catalog, retry } = useCatalog(search);
   const visibility = useStickerVisibilityController();
   useRefreshPacks();
@@ -93,7 +93,7 @@ export function StickerPacksScreen() {
                 key={pack.id}
                 pack={pack}
                 isBusy={pack.id === busyId}
-                onAdd={() => run(pack.id, () => useStickersStore.getState().install(pack))}
+                onAdd={() => runChange(pack.id, () => useStickersStore.getState().install(pack))}
               />
             ))}
           </ScrollView>
@@ -104,7 +104,7 @@ export function StickerPacksScreen() {
             pack={menuPack}
             onClose={() => setMenuPack(null)}
             onReorder={packs.length > 1 ? () => setReordering(true) : null}
-            onRemove={() => removePack(menuPack, run)}
+            onRemove={() => removePack(menuPack, runChange)}
           />
         ) : null}
       </View>
@@ -112,14 +112,14 @@ export function StickerPacksScreen() {
   );
 }
 
-type Run = (packId: string, change: () => Promise<void>) => Promise<void>;
+type RunChange = (packId: string, change: () => Promise<void>) => Promise<void>;
 
 /** Tracks the pack that is being changed. */
-function useBusyPack(): { busyId: string | null; run: Run } {
+function useBusyPack(): { busyId: string | null; runChange: RunChange } {
   const [busyId, setBusyId] = useState<string | null>(null);
   return {
     busyId,
-    async run(packId, change) {
+    async runChange(packId, change) {
       setBusyId(packId);
       await change().catch(alertPackChangeFailed);
       setBusyId(null);
@@ -127,12 +127,12 @@ function useBusyPack(): { busyId: string | null; run: Run } {
   };
 }
 
-/** The user's own packs are deleted for everyone, so this asks first. */
-function removePack({ id, title, isOwn }: StickerPack, run: Run) {
+/** Uninstalls a pack. The user's own is deleted for everyone instead, after a confirmation. */
+function removePack({ id, title, isOwn }: StickerPack, runChange: RunChange) {
   const { uninstall, deletePack } = useStickersStore.getState();
-  if (!isOwn) return void run(id, () => uninstall(id));
+  if (!isOwn) return void runChange(id, () => uninstall(id));
   confirmAction('Удалить набор?', `«${title}» исчезнет у всех, кто его добавил.`, 'Удалить', () =>
-    run(id, () => deletePack(id)),
+    runChange(id, () => deletePack(id)),
   );
 }
 

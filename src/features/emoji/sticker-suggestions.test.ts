@@ -29,17 +29,21 @@ const sticker = (id: string, emojis: string): Sticker => ({
   mime: 'image/webp',
 });
 const link = (id: string) => ({ id, url: `https://example.com/${id}`, width: 512, height: 512 });
-const pack = (...stickers: Sticker[]) => [{ stickers } as StickerPack];
-const ids = (emoji: string, packs: StickerPack[], found: string[]) =>
+const createPacks = (...stickers: Sticker[]) => [{ stickers } as StickerPack];
+const suggestIds = (emoji: string, packs: StickerPack[], found: string[]) =>
   suggestStickers(emoji, packs, found.map(link)).map(({ id }) => id);
 
 test('installed stickers come first, without duplicates, whatever variant of the emoji they use', () => {
-  const packs = pack(sticker('heart', '😀\u2764\uFE0F'), sticker('none', ''), sticker('thumb', '👍🏽'));
-  expect(ids('\u2764', packs, ['found', 'heart', 'gifs:1'])).toEqual(['heart', 'found', 'gifs:1']);
-  expect(ids('👍', packs, [])).toEqual(['thumb']);
+  const packs = createPacks(
+    sticker('heart', '😀\u2764\uFE0F'),
+    sticker('none', ''),
+    sticker('thumb', '👍🏽'),
+  );
+  expect(suggestIds('\u2764', packs, ['found', 'heart', 'gifs:1'])).toEqual(['heart', 'found', 'gifs:1']);
+  expect(suggestIds('👍', packs, [])).toEqual(['thumb']);
 });
 
 test('at most 48 stickers are suggested', () => {
   const many = Array.from({ length: 60 }, (_, index) => sticker(`${index}`, '👍'));
-  expect(ids('👍', pack(...many), ['found'])).toEqual(many.slice(0, 48).map(({ id }) => id));
+  expect(suggestIds('👍', createPacks(...many), ['found'])).toEqual(many.slice(0, 48).map(({ id }) => id));
 });

@@ -21,7 +21,7 @@ import { suggestStickers } from './suggested-stickers';
 /** Debounces the search: a user who types fast replaces an emoji before it is searched for. */
 const SUGGESTION_DELAY_MS = 250;
 const SUGGESTION_COLUMNS = 5;
-const ROWS = 2;
+const COLLAPSED_ROWS = 2;
 const EXPANDED_ROWS = 5;
 /** Share of the window's height: wide windows have large cells, which must not cover the chat's header. */
 const MAX_HEIGHT_FRACTION = 0.5;
@@ -85,7 +85,7 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
           numColumns={SUGGESTION_COLUMNS}
           contentContainerStyle={styles.grid}
           keyboardShouldPersistTaps="always"
-          initialNumToRender={ROWS + 1}
+          initialNumToRender={COLLAPSED_ROWS + 1}
           windowSize={2}
           extraData={viewport}
           onViewableItemsChanged={setViewport}
@@ -112,7 +112,7 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
   );
 }
 
-/** Scrolling down makes space for more rows; scrolling back to the top gives it up. */
+/** Displays more rows once the user scrolls down, and fewer again after scrolling back to the top. */
 function useExpansion(emoji: string, count: number, cell: number) {
   const list = useRef<FlatList<StickerLink>>(null);
   const { height: windowHeight } = useWindowDimensions();
@@ -127,13 +127,13 @@ function useExpansion(emoji: string, count: number, cell: number) {
     if (isExpanded) {
       if (y > SCROLL_THRESHOLD_PX) hasScrolledDown.current = true;
       else if (y <= 0 && hasScrolledDown.current) setExpandedFor(null);
-    } else if (y > SCROLL_THRESHOLD_PX && limitRows(EXPANDED_ROWS) > limitRows(ROWS)) {
+    } else if (y > SCROLL_THRESHOLD_PX && limitRows(EXPANDED_ROWS) > limitRows(COLLAPSED_ROWS)) {
       hasScrolledDown.current = false;
       setExpandedFor(emoji);
       list.current?.scrollToOffset({ offset: 0, animated: false });
     }
   };
-  return { list, rows: limitRows(isExpanded ? EXPANDED_ROWS : ROWS), onScroll };
+  return { list, rows: limitRows(isExpanded ? EXPANDED_ROWS : COLLAPSED_ROWS), onScroll };
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -9,7 +9,7 @@ import { DESKTOP_EMOJI_GAP, EMOJI_GAP, emojiBox, emojiSize } from './emoji-size'
 import { useNotoEmojiOnceUri } from './once-animation';
 import { StaticNotoEmoji } from './static-emoji';
 
-/** Time to start an animation: the copy is reloaded for each play. */
+/** Time until an animation starts. A copy that plays once takes longer, because each play reloads it. */
 const COPY_START_DELAY_MS = 500;
 const ORIGINAL_START_DELAY_MS = 80;
 
@@ -28,7 +28,7 @@ interface EmojiMessageProps {
 export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMessageProps) {
   const [isPlaying, stop] = useShouldPlayAnimatedEmoji(messageKey);
   const isAnimationEnabled = useThemeStore((state) => state.animateEmoji);
-  const playback = useRef({ hasStarted: false, finished: 0 });
+  const playback = useRef({ hasStarted: false, finishedCount: 0 });
   const emojis = splitNotoEmojiOnlyText(text);
   if (!emojis) return null;
 
@@ -39,9 +39,9 @@ export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMes
     playback.current.hasStarted = true;
   };
   const onFinished = () => {
-    playback.current.finished += 1;
-    if (playback.current.finished < animatedCount) return;
-    playback.current = { hasStarted: false, finished: 0 };
+    playback.current.finishedCount += 1;
+    if (playback.current.finishedCount < animatedCount) return;
+    playback.current = { hasStarted: false, finishedCount: 0 };
     markAnimatedEmojiPlayed(messageKey); // the pause starts when the animation ends
     stop();
   };

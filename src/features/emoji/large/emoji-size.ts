@@ -9,7 +9,8 @@ export const DESKTOP_EMOJI_GAP = 4;
 /** The fewer emoji a message has, the larger they are. */
 export function emojiSize(count: number, desktop: boolean): number {
   const { one, few, many } = desktop ? DESKTOP_SIZES : SIZES;
-  return count === 1 ? one : count <= 3 ? few : many;
+  if (count === 1) return one;
+  return count <= 3 ? few : many;
 }
 
 /** Animated emoji need space around them. */

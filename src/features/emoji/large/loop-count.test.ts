@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { patchLoopCount } from './loop-count';
 
-const text = (value: string) => [...value].map((character) => character.charCodeAt(0));
+const ascii = (value: string) => [...value].map((character) => character.charCodeAt(0));
 const uint32 = (value: number) => [value & 255, (value >> 8) & 255, (value >> 16) & 255, value >>> 24];
 const chunk = (name: string, content: number[]) => [
-  ...text(name),
+  ...ascii(name),
   ...uint32(content.length),
   ...content,
   ...(content.length % 2 ? [0] : []),
@@ -12,7 +12,7 @@ const chunk = (name: string, content: number[]) => [
 const frame = (ms: number) => chunk('ANMF', [...Array(12).fill(0), ...uint32(ms).slice(0, 3), 0xff, 1]);
 const ANIM = chunk('ANIM', [1, 2, 3, 4, 0, 0]);
 const webp = (...chunks: number[][]) =>
-  new Uint8Array([...text('RIFF'), 0, 0, 0, 0, ...text('WEBP'), ...chunks.flat()]);
+  new Uint8Array([...ascii('RIFF'), 0, 0, 0, 0, ...ascii('WEBP'), ...chunks.flat()]);
 
 test('an animation plays once, or as often as needed to reach a minimum duration', () => {
   const once = patchLoopCount(webp(ANIM, frame(1200), frame(0), [1, 2, 3]), 1);
@@ -22,11 +22,11 @@ test('an animation plays once, or as often as needed to reach a minimum duration
 });
 
 test.each([
-  ['Invalid WebP', new Uint8Array(text('<html></html>'))],
+  ['Invalid WebP', new Uint8Array(ascii('<html></html>'))],
   ['Invalid WebP chunk', webp(ANIM, frame(100), frame(100)).subarray(0, -4)],
   ['WebP is not animated', webp(ANIM, frame(100))],
   ['WebP is not animated', webp(frame(100), frame(100))],
-])('%s', (message, bytes) => {
+])('an unusable file is rejected with "%s"', (message, bytes) => {
   expect(() => patchLoopCount(bytes, 1)).toThrow(message);
 });
 

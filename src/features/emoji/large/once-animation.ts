@@ -16,7 +16,7 @@ import { patchLoopCount } from './loop-count';
 
 export interface NotoOnceAnimation {
   uri: string;
-  /** 0 when the copy could not be made and `uri` is the service's original. */
+  /** 0 when the copy could not be created and `uri` is the service's original. */
   durationMs: number;
 }
 
@@ -102,21 +102,21 @@ export function useNotoEmojiOnceAnimation(
 ): NotoOnceAnimation | null {
   const url = notoEmojiWebpUrl(emoji);
   const key = getCopyKey(url, minLoops, minDurationMs);
-  const [received, setReceived] = useState<{ key: string; animation: NotoOnceAnimation }>();
+  const [loaded, setLoaded] = useState<{ key: string; animation: NotoOnceAnimation }>();
   useEffect(() => {
     if (!enabled || findCopy(key)) return;
     let isCancelled = false;
     getOrCreateCopy(url, minLoops, minDurationMs)
-      .catch(() => ({ uri: url, durationMs: 0 })) // the original may still be shown, only later
+      .catch(() => ({ uri: url, durationMs: 0 })) // the original may still load later
       .then((animation) => {
-        if (!isCancelled) setReceived({ key, animation });
+        if (!isCancelled) setLoaded({ key, animation });
       });
     return () => {
       isCancelled = true;
     };
   }, [url, key, enabled, minLoops, minDurationMs]);
   if (!enabled) return { uri: url, durationMs: 0 };
-  return findCopy(key) ?? (received?.key === key ? received.animation : null);
+  return findCopy(key) ?? (loaded?.key === key ? loaded.animation : null);
 }
 
 export const useNotoEmojiOnceUri = (...args: Parameters<typeof useNotoEmojiOnceAnimation>): string | null =>

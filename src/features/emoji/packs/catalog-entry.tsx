@@ -22,7 +22,7 @@ export function CatalogEntry({ pack, isBusy, onAdd }: CatalogEntryProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <Entry
+    <EntryLayout
       texts={
         <>
           <Text style={styles.title} numberOfLines={1}>
@@ -59,7 +59,7 @@ export function CatalogEntry({ pack, isBusy, onAdd }: CatalogEntryProps) {
 export function CatalogPlaceholder() {
   const styles = useStyles();
   return (
-    <Entry
+    <EntryLayout
       texts={
         <>
           <SkeletonBar width="55%" height={16} style={styles.titleBar} />
@@ -78,7 +78,9 @@ export function CatalogPlaceholder() {
   );
 }
 
-function Entry({ texts, button, stickers }: { texts: ReactNode; button: ReactNode; stickers: ReactNode }) {
+type EntryLayoutProps = Record<'texts' | 'button' | 'stickers', ReactNode>;
+
+function EntryLayout({ texts, button, stickers }: EntryLayoutProps) {
   const styles = useStyles();
   return (
     <View style={styles.entry}>

@@ -24,7 +24,7 @@ interface InstalledPacksProps {
 export function InstalledPacks({ packs, busyId, isReordering, onOpenMenu }: InstalledPacksProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const controls = (pack: StickerPack, index: number) => {
+  const renderControls = (pack: StickerPack, index: number) => {
     if (pack.id === busyId) return <ActivityIndicator size="small" color={colors.accent} />;
     if (!isReordering) return <RowButton icon="more-vertical" label="Ещё" onPress={() => onOpenMenu(pack)} />;
     return (
@@ -49,7 +49,7 @@ export function InstalledPacks({ packs, busyId, isReordering, onOpenMenu }: Inst
       <Card divided>
         {packs.map((pack, index) => (
           <PackRow key={pack.id} pack={pack}>
-            {controls(pack, index)}
+            {renderControls(pack, index)}
           </PackRow>
         ))}
       </Card>

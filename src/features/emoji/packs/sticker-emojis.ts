@@ -1,4 +1,4 @@
-/** Emoji that a new sticker can stand for. */
+/** Emoji offered as keywords for a new sticker. */
 export const QUICK_EMOJIS = '🥰 ❤️ 👍 👎 🔥 👏 😁'.split(' ');
 
 export const MORE_EMOJIS = [

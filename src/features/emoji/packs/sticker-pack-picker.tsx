@@ -12,8 +12,10 @@ import { NEW_PACK } from './use-new-sticker';
 const MAX_TITLE_LENGTH = 64;
 
 interface StickerPackPickerProps {
+  /** Id of the selected pack, or `NEW_PACK`. */
   target: string;
   onChoose(target: string): void;
+  /** Title of the new pack. */
   title: string;
   onChangeTitle(title: string): void;
 }

@@ -10,22 +10,22 @@ import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { toggleEmoji } from './sticker-emojis';
 import { useRefreshPacks } from './use-refresh-packs';
 
-/** Target of a sticker that gets a new pack. */
+/** Selected instead of a pack id to create a new pack for the sticker. */
 export const NEW_PACK = 'new';
 
 const STICKER_SIZE = 512;
 
-const findOwnPackId = () => useStickersStore.getState().packs.find(({ isOwn }) => isOwn)?.id ?? NEW_PACK;
+const getDefaultTarget = () => useStickersStore.getState().packs.find(({ isOwn }) => isOwn)?.id ?? NEW_PACK;
 
 /** The image, emoji and pack of a sticker being created. */
 export function useNewSticker() {
   const goBack = useGoBackIfFocused();
   const [image, setImage] = useState<string | null>(null);
   const [emojis, setEmojis] = useState<string[]>([]);
-  const [target, setTarget] = useState(findOwnPackId);
-  const [title, setTitle] = useState('');
+  const [target, setTarget] = useState(getDefaultTarget);
+  const [packTitle, setPackTitle] = useState('');
   const [isSaving, setSaving] = useState(false);
-  const releaseGuard = useUnsavedScreenGuard(image !== null || title.trim() !== '');
+  const releaseGuard = useUnsavedScreenGuard(image !== null || packTitle.trim() !== '');
 
   const pickStickerPhoto = async () => {
     const picked = await pickSquareImage().catch(() => null); // an unreadable image counts as not chosen
@@ -42,7 +42,7 @@ export function useNewSticker() {
 
   async function getOrCreatePackId(): Promise<string> {
     if (target !== NEW_PACK) return target;
-    const { id } = await useStickersStore.getState().createPack(title.trim());
+    const { id } = await useStickersStore.getState().createPack(packTitle.trim());
     setTarget(id); // if the sticker fails, the next attempt reuses its pack
     return id;
   }
@@ -52,7 +52,7 @@ export function useNewSticker() {
     if (emojis.length === 0) {
       return appAlert('Выберите эмодзи', 'Хотя бы один — по нему стикер найдётся в поиске.');
     }
-    if (target === NEW_PACK && !title.trim()) {
+    if (target === NEW_PACK && !packTitle.trim()) {
       return appAlert('Название набора', 'Введите название нового набора.');
     }
     setSaving(true);
@@ -75,8 +75,8 @@ export function useNewSticker() {
     toggleEmoji: (emoji: string) => setEmojis((selected) => toggleEmoji(selected, emoji)),
     target,
     setTarget,
-    title,
-    setTitle,
+    packTitle,
+    setPackTitle,
     isSaving,
     save,
   };

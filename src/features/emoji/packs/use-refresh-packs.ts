@@ -1,7 +1,7 @@
 import { useStickersStore } from '@/store/stickers-store';
 import { useQuery } from '@/ui/use-query';
 
-/** Shows the known packs and reloads them on every mount, because another device may have added some. */
+/** Reloads the user's packs on every mount, because another device may have added some. */
 export const useRefreshPacks = () =>
   useQuery('packs', async () => {
     const { refresh } = useStickersStore.getState();

@@ -54,16 +54,16 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
   const { tab: storedTab, setTab } = useEmojiPanelTabStore();
   const tab = storedTab === 'sticker' && !onSelectSticker ? 'emoji' : storedTab;
   const [openedAt] = useState(Date.now);
-  const [ownExpanded, setOwnExpanded] = useState(false);
-  const expanded = props.gifExpanded ?? ownExpanded;
+  const [localExpanded, setLocalExpanded] = useState(false);
+  const expanded = props.gifExpanded ?? localExpanded;
   const [scroll] = useState(() => new PanelScroll());
   const hiddenProgress = useSharedValue(0);
   const bottomPad = useBottomPad(expanded, bottomInset);
 
   const setBarHidden = (isHidden: boolean) =>
     hiddenProgress.set(withTiming(isHidden ? 1 : 0, { duration: BAR_ANIMATION_MS }));
-  const expand = (isExpanded: boolean) => {
-    setOwnExpanded(isExpanded);
+  const setExpanded = (isExpanded: boolean) => {
+    setLocalExpanded(isExpanded);
     props.onGifSearchFocusChange?.(isExpanded);
   };
   useEffect(() => {
@@ -72,7 +72,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
   }, [expanded, scroll, hiddenProgress]);
 
   const handleSearchFocus = (focused: boolean) => {
-    if (focused && isOver(openedAt, OPENING_MS)) expand(true);
+    if (focused && isOver(openedAt, OPENING_MS)) setExpanded(true);
   };
   const listProps = {
     bottomPad,
@@ -86,14 +86,14 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
     ...listProps,
     onScrollTouch: () => scroll.startDrag(),
     onScrollRelease: () => {
-      if (scroll.endDrag() && !expanded) expand(true);
+      if (scroll.endDrag() && !expanded) setExpanded(true);
     },
     onSearchFocusChange: handleSearchFocus,
   };
   const selectTab = (newTab: EmojiPanelTab) => {
     scroll.resetOffset();
     setBarHidden(false);
-    if (expanded) expand(false);
+    if (expanded) setExpanded(false);
     setTab(newTab);
   };
 
@@ -109,7 +109,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
           {...listProps}
           fade
           onSelect={onSelect}
-          onSearchFocusChange={(focused) => (focused ? handleSearchFocus(true) : expand(false))}
+          onSearchFocusChange={(focused) => (focused ? handleSearchFocus(true) : setExpanded(false))}
         />
       ) : null}
       {tab === 'gif' ? <GifPicker {...draggableListProps} onSelect={onSelectGif} /> : null}

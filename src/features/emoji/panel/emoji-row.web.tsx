@@ -19,7 +19,7 @@ const sheet = lazyValue(async () => {
   await image.decode();
   return image;
 });
-// Loaded before the first emoji is rendered. On a first visit, the network has more urgent things to do.
+// Preloads the sheet. On a first visit it waits for the service worker, because the network is busy.
 void navigator.serviceWorker?.ready.then(() => sheet.fetch());
 
 /** Position of each emoji in the sprite sheet. */

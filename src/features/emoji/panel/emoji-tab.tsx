@@ -46,6 +46,7 @@ export function EmojiTab(props: EmojiTabProps) {
   const entries = isSearching
     ? buildEmojiSearchEntries(columns, query)
     : buildEmojiEntries(columns, frequent);
+  const hasNoResults = isSearching && entries.length === 0;
 
   const select = (emoji: string) => {
     recordEmojiUsage(emoji).catch(() => {}); // this use is then not counted
@@ -76,9 +77,8 @@ export function EmojiTab(props: EmojiTabProps) {
         onBlur={() => onSearchFocusChange?.(false)}
       />
       <View style={styles.tab} {...measureProps}>
-        {width === 0 ? null : isSearching && entries.length === 0 ? (
-          <PanelPlaceholder text="Ничего не нашли" />
-        ) : (
+        {width > 0 && hasNoResults ? <PanelPlaceholder text="Ничего не нашли" /> : null}
+        {width > 0 && !hasNoResults ? (
           <EmojiList
             entries={entries}
             renderEntry={renderEntry}
@@ -88,7 +88,7 @@ export function EmojiTab(props: EmojiTabProps) {
             scrollEventThrottle={32}
             onScroll={({ nativeEvent }) => onScrollY?.(nativeEvent.contentOffset.y)}
           />
-        )}
+        ) : null}
         {fade ? <PanelBottomFade bottomInset={bottomInset} /> : null}
       </View>
     </View>
@@ -99,7 +99,7 @@ export function EmojiTab(props: EmojiTabProps) {
 function useFrequentEmojis(): string[] {
   const [emojis, setEmojis] = useState<string[]>([]);
   useEffect(() => {
-    getFrequentlyUsedEmojis(MAX_FREQUENT).then(setEmojis, () => {}); // the section is left out
+    getFrequentlyUsedEmojis(MAX_FREQUENT).then(setEmojis, () => {}); // the section is omitted
   }, []);
   return emojis;
 }

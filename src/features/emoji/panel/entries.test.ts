@@ -16,15 +16,20 @@ test.each([
   expect(emojiColumns(width)).toBe(columns);
 });
 
-const emojiLine = (entry: EmojiEntry | undefined) =>
+const describeEmojiEntry = (entry: EmojiEntry | undefined) =>
   entry && ('heading' in entry ? entry.heading : entry.emojis.join(''));
 
 test('frequent emoji come first, in at most two rows, and all keys are unique', () => {
   const frequent = ['🔥', 'a', '😀', '😂', '👍', '🎉'];
   const entries = buildEmojiEntries(2, frequent);
-  expect(entries.slice(0, 4).map(emojiLine)).toEqual(['Часто используемые', '🔥😀', '😂👍', 'Смайлы и люди']);
+  expect(entries.slice(0, 4).map(describeEmojiEntry)).toEqual([
+    'Часто используемые',
+    '🔥😀',
+    '😂👍',
+    'Смайлы и люди',
+  ]);
   expect(new Set(entries.map(({ key }) => key)).size).toBe(entries.length);
-  expect(emojiLine(buildEmojiEntries(2, [])[0])).toBe('Смайлы и люди');
+  expect(describeEmojiEntry(buildEmojiEntries(2, [])[0])).toBe('Смайлы и люди');
 });
 
 test('an emoji in two categories is found once', () => {
@@ -51,7 +56,7 @@ const pack = (id: string, count: number): StickerPack => ({
   stickerCount: count,
   isOwn: false,
 });
-const stickerLine = (entry: StickerListEntry) => {
+const describeStickerEntry = (entry: StickerListEntry) => {
   if (entry.kind === 'row') return `${entry.create ? '+' : ''}${entry.stickers.length}`;
   if (entry.kind === 'header') return entry.title;
   return 'text' in entry ? entry.text : entry.kind;
@@ -66,9 +71,16 @@ test.each([
     { recent: 0, packs: [pack('a', 6), pack('b', 0)] },
     ['Недавние', '+0', 'pack a', '5', '1', 'pack b', 'В наборе пока нет стикеров'],
   ],
-])('sticker list when browsing: %j', ({ recent, ...state }, expected) => {
-  const all = { columns: 5, packs: [], loaded: true, unavailable: false, ...state, recent: links(recent) };
-  expect(buildStickerEntries(all).map(stickerLine)).toEqual(expected);
+])('the sticker list with %j is %j', ({ recent, ...state }, expected) => {
+  const content = {
+    columns: 5,
+    packs: [],
+    loaded: true,
+    unavailable: false,
+    ...state,
+    recent: links(recent),
+  };
+  expect(buildStickerEntries(content).map(describeStickerEntry)).toEqual(expected);
 });
 
 test.each([
@@ -81,7 +93,10 @@ test.each([
   [0, 0, 'loading' as const, ['spinner']],
   [0, 0, 'success' as const, ['Ничего не нашли']],
   [0, 0, 'error' as const, ['Не удалось выполнить поиск. Проверьте подключение.']],
-])('search results with %d stickers and %d GIFs, status %s', (own, gifs, status, expected) => {
-  const entries = buildStickerSearchEntries({ own: links(own), gifs: links(gifs) }, status, 5);
-  expect(entries.map(stickerLine)).toEqual(expected);
-});
+])(
+  'the search results with %d stickers, %d GIFs and status %s are %j',
+  (stickers, gifs, status, expected) => {
+    const entries = buildStickerSearchEntries({ stickers: links(stickers), gifs: links(gifs) }, status, 5);
+    expect(entries.map(describeStickerEntry)).toEqual(expected);
+  },
+);

@@ -65,7 +65,7 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
     Keyboard.dismiss();
     onSelect(gif);
   };
-  const scroll: ScrollViewProps['onScroll'] = ({ nativeEvent }) => {
+  const handleScroll: ScrollViewProps['onScroll'] = ({ nativeEvent }) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
     onScrollY(contentOffset.y);
     scrollOffset.current = contentOffset.y;
@@ -105,7 +105,7 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
           maxToRenderPerBatch={4}
           windowSize={5}
           scrollEventThrottle={32}
-          onScroll={scroll}
+          onScroll={handleScroll}
           onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}
         />
       </View>

@@ -1,5 +1,7 @@
+/** Smaller movements do not count as scrolling. */
 const MIN_STEP = 6;
-const PULL_TO_EXPAND = 24;
+const MIN_EXPAND_OFFSET = 24;
+/** A flung list may continue to scroll for this long. */
 const FLING_MS = 1800;
 const SETTLE_MS = 500;
 
@@ -12,7 +14,7 @@ export class PanelScroll {
   private isDragged = false;
   private flingUntil = 0;
   private ignoreUntil = 0;
-  private expandsOnRelease = false;
+  private shouldExpand = false;
 
   /** Called for another list, which starts at its top. */
   resetOffset() {
@@ -30,11 +32,11 @@ export class PanelScroll {
 
   /** Returns true if the panel should expand now. */
   endDrag(): boolean {
-    const expands = this.expandsOnRelease;
+    const { shouldExpand } = this;
     this.isDragged = false;
-    this.expandsOnRelease = false;
+    this.shouldExpand = false;
     this.flingUntil = Date.now() + FLING_MS;
-    return expands;
+    return shouldExpand;
   }
 
   /** Returns what the panel's buttons should do, if anything. */
@@ -44,11 +46,11 @@ export class PanelScroll {
     const now = Date.now();
     if (now < this.ignoreUntil || (!this.isDragged && now >= this.flingUntil)) return null;
     if (offset <= 0 || step < -MIN_STEP) {
-      this.expandsOnRelease = false;
+      this.shouldExpand = false;
       return 'show';
     }
     if (step <= MIN_STEP) return null;
-    if (canExpand && offset > PULL_TO_EXPAND) this.expandsOnRelease = true;
+    if (canExpand && offset > MIN_EXPAND_OFFSET) this.shouldExpand = true;
     return 'hide';
   }
 }

@@ -23,7 +23,7 @@ export function stickerGrid(listWidth: number): StickerGrid {
   return { columns, cell: Math.floor(width / columns) };
 }
 
-/** A row of the sticker list. Rows with a `section` tell which section is in view. */
+/** An entry of the sticker list. `section` is reported when the entry scrolls to the top. */
 export type StickerListEntry = { key: string; section?: string } & (
   | { kind: 'header'; title: string; clearable?: boolean }
   | { kind: 'row'; stickers: StickerLink[]; create?: boolean }
@@ -77,22 +77,22 @@ export function buildStickerEntries(content: PanelContent): StickerListEntry[] {
 }
 
 export interface StickerSearchResults {
-  /** Results from the sticker service, and from the GIF service. */
-  own: StickerLink[];
+  stickers: StickerLink[];
+  /** From the GIF service. */
   gifs: StickerLink[];
 }
 
 export function buildStickerSearchEntries(
-  { own, gifs }: StickerSearchResults,
+  { stickers, gifs }: StickerSearchResults,
   status: QueryStatus,
   columns: number,
 ) {
   const entries: StickerListEntry[] = [];
   if (status === 'loading') entries.push({ kind: 'spinner', key: 'spinner' });
-  if (own.length > 0) {
+  if (stickers.length > 0) {
     entries.push(
-      { kind: 'label', key: 'own', text: 'Результаты поиска' },
-      ...buildRows('own', 'search', own, columns),
+      { kind: 'label', key: 'stickers', text: 'Результаты поиска' },
+      ...buildRows('stickers', 'search', stickers, columns),
     );
   }
   if (gifs.length > 0) {

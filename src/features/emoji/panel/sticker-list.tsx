@@ -53,7 +53,7 @@ export function StickerList(props: StickerListProps) {
   const visibility = useStickerVisibilityController();
   const dragHandlers = useListDragEvents(props);
   const offsets = entryOffsets(entries, cell);
-  // The list does not accept a different listener later.
+  // FlatList does not accept a new listener after its first render.
   const [handleViewableItems] = useState(() => ({ viewableItems }: { viewableItems: ListViewToken[] }) => {
     const section = viewableItems[0]?.item.section as string | undefined;
     if (section) onSectionChange(section);

@@ -24,12 +24,12 @@ const GIFS_UNSUPPORTED = async (url: string) =>
 const ONE_SERVICE_OFFLINE = (url: string) => (url.includes('/gifs/') ? NO_RESULTS(url) : OFFLINE());
 
 test.each([
-  ['cats while offline', '🐱', OFFLINE, 'error', ['cat']],
-  ['rockets while offline', 'ракета', OFFLINE, 'error', []],
-  ['rockets while one service does not respond', 'ракета', ONE_SERVICE_OFFLINE, 'error', []],
-  ['rockets without results', 'ракета', NO_RESULTS, 'success', []],
-  ['rockets on a server without GIFs', 'ракета', GIFS_UNSUPPORTED, 'success', []],
-])('%s', async (_, query, fetch, status, ids) => {
+  ['an installed sticker while offline', 'error', ['cat'], '🐱', OFFLINE],
+  ['an unknown sticker while offline', 'error', [], 'ракета', OFFLINE],
+  ['an unknown sticker while one service is offline', 'error', [], 'ракета', ONE_SERVICE_OFFLINE],
+  ['an unknown sticker', 'success', [], 'ракета', NO_RESULTS],
+  ['an unknown sticker on a server without GIFs', 'success', [], 'ракета', GIFS_UNSUPPORTED],
+])('a search for %s ends with status %s and finds %j', async (_, status, ids, query, fetch) => {
   setActiveAccountScope(`${query} ${status}`);
   vi.stubGlobal('fetch', fetch);
   useStickersStore.setState({ packs: [{ stickers: [{ id: 'cat', emojis: '🐱' }] } as StickerPack] });
@@ -37,6 +37,6 @@ test.each([
   await act(async () => root.render(createElement(Search, { query })));
   await act(async () => vi.advanceTimersByTimeAsync(100));
   expect(result.status).toBe(status);
-  expect(result.found.own.map(({ id }) => id)).toEqual(ids);
+  expect(result.found.stickers.map(({ id }) => id)).toEqual(ids);
   await act(async () => root.unmount());
 });

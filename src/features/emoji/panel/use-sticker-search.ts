@@ -16,8 +16,8 @@ export function useStickerSearch(query: string): { found: StickerSearchResults; 
   const { status, value } = useQuery(query || null, () =>
     combineSearches([findServerStickers(query), findGifStickers(query)]),
   );
-  const [own = [], gifs = []] = value ?? [];
+  const [stickers = [], gifs = []] = value ?? [];
   // The user's own packs can be searched offline.
   const installed = status === 'error' ? findInstalledStickers(getStickerQueries(query), packs) : [];
-  return { found: { own: [...own, ...installed], gifs }, status };
+  return { found: { stickers: [...stickers, ...installed], gifs }, status };
 }

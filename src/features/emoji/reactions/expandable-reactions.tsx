@@ -7,8 +7,8 @@ import { quickReactionRow, REACTION_EMOJI } from './reaction-emojis';
 import { ReactionEmojiPicker } from './reaction-picker';
 import type { PickerExpansion } from './use-picker-expansion';
 
-const QUICK_REACTIONS = 6;
-/** More than are shown, because some are not, or no longer, offered as reactions. */
+const QUICK_REACTION_COUNT = 6;
+/** More than are displayed, because some of them may not be offered as reactions. */
 const MAX_FREQUENT = 24;
 const NONE: readonly string[] = [];
 
@@ -59,13 +59,13 @@ export function ExpandableReactions(props: ExpandableReactionsProps) {
 
 /** Returns the user's most used reactions, and defaults until they are loaded. */
 function useQuickReactions(extraReactions: readonly string[]): readonly string[] {
-  const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTIONS));
+  const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTION_COUNT));
   useEffect(() => {
     let isCancelled = false;
     getFrequentlyUsedReactions(MAX_FREQUENT).then(
       (frequent) => {
-        const available = quickReactionRow(frequent, extraReactions, QUICK_REACTIONS);
-        if (!isCancelled) setEmojis(quickReactionRow(available, REACTION_EMOJI, QUICK_REACTIONS));
+        const available = quickReactionRow(frequent, extraReactions, QUICK_REACTION_COUNT);
+        if (!isCancelled) setEmojis(quickReactionRow(available, REACTION_EMOJI, QUICK_REACTION_COUNT));
       },
       () => {}, // the defaults stay
     );

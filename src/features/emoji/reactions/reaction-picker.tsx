@@ -192,22 +192,22 @@ interface TiltRowProps {
   children: ReactNode;
 }
 
-/** Tilts back below the edge of the viewport, and stands up as it scrolls into view. */
+/** A row that is tilted at the lower edge of the viewport, and straightens as it scrolls into view. */
 export function TiltRow({ top, scrollY, viewportHeight, style, children }: TiltRowProps) {
-  const tilt = useAnimatedStyle(() => {
-    const visible = scrollY.get() + viewportHeight.get() - top;
-    const t = Math.min(1, Math.max(0, visible / CELL_SIZE));
+  const tiltStyle = useAnimatedStyle(() => {
+    const visibleHeight = scrollY.get() + viewportHeight.get() - top;
+    const progress = Math.min(1, Math.max(0, visibleHeight / CELL_SIZE));
     return {
-      opacity: 0.25 + 0.75 * t,
+      opacity: 0.25 + 0.75 * progress,
       transform: [
         { perspective: 420 },
-        { translateY: (1 - t) * -6 },
-        { rotateX: `${-(1 - t) * 58}deg` },
-        { scale: 0.88 + 0.12 * t },
+        { translateY: (1 - progress) * -6 },
+        { rotateX: `${-(1 - progress) * 58}deg` },
+        { scale: 0.88 + 0.12 * progress },
       ],
     };
   });
-  return <Animated.View style={[style, tilt]}>{children}</Animated.View>;
+  return <Animated.View style={[style, tiltStyle]}>{children}</Animated.View>;
 }
 
 interface ReactionCellProps {

@@ -37,9 +37,9 @@ function useProgress(duration: number) {
 }
 
 function Particle({ kind, index }: { kind: BurstKind; index: number }) {
-  const isOdd = index % 2;
+  const variant = index % 2 ? 1 : 0;
   const angle = ((index * 60 - 90) * Math.PI) / 180;
-  const distance = isOdd ? 48 : 35;
+  const distance = variant ? 48 : 35;
   const progress = useProgress(PARTICLE_MS);
   const particleStyle = useAnimatedStyle(() => {
     const p = progress.get();
@@ -52,10 +52,10 @@ function Particle({ kind, index }: { kind: BurstKind; index: number }) {
       ],
     };
   });
-  const glyphStyle = { color: kind.colors[isOdd ? 1 : 0], fontSize: kind.size };
+  const glyphStyle = { color: kind.colors[variant], fontSize: kind.size };
   return (
     <Animated.View style={[styles.particle, particleStyle]}>
-      <Text style={[styles.glyph, glyphStyle]}>{kind.glyphs[isOdd ? 1 : 0]}</Text>
+      <Text style={[styles.glyph, glyphStyle]}>{kind.glyphs[variant]}</Text>
     </Animated.View>
   );
 }

@@ -8,7 +8,10 @@ const LOTTIE_CACHE_MAX = 120;
 const cache = new Map<string, LottieAnimation>();
 const loading = new Map<string, Promise<LottieAnimation>>();
 
-/** Anything else counts as an image. Animations are requested directly, which only our own server may see. */
+/**
+ * Returns false for anything to be displayed as an image. That includes animations on other servers, because
+ * animations are requested directly, which would reveal the user's address.
+ */
 export const isLottieSticker = (mime: string | null | undefined, url: string) =>
   (mime === TGS_MIME || /\.tgs(\?|$)/i.test(url)) && isOwnStickerFile(url);
 

@@ -45,7 +45,7 @@ function PlainSticker({ uri, onLoad, onError, ...boxProps }: StickerImageProps) 
   const { wasVisible } = useVisibility(box);
   const [isLoaded, setLoaded] = useState(false);
   return (
-    <StickerBox {...boxProps} box={box} isWaiting={!isLoaded}>
+    <StickerBox {...boxProps} box={box} isLoading={!isLoaded}>
       <RasterSticker
         url={gifMediaUrl(uri)}
         canFetch={wasVisible}
@@ -67,12 +67,14 @@ function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: S
   const isAnimationEnabled = useThemeStore((state) => state.animateStickers);
   const [loadedUri, setLoadedUri] = useState<string | null>(null);
   const animation = useLottie(uri, wasVisible, onError);
+  // Animations in a list do not loop, so they end on their own when another screen covers the list.
+  const isPlaying = autoPlay && isAnimationEnabled && inView && (isInList || !isCovered);
   return (
-    <StickerBox {...boxProps} box={box} isWaiting={loadedUri !== uri}>
+    <StickerBox {...boxProps} box={box} isLoading={loadedUri !== uri}>
       {animation && wasVisible && (inView || cachedLottie(uri)) ? (
         <LottiePlayer
           animation={animation}
-          playing={autoPlay && isAnimationEnabled && inView && (isInList || !isCovered)} // in a list it does not loop, so it stops on its own
+          playing={isPlaying}
           loop={!isInList}
           progress={STILL_PROGRESS}
           onLoad={() => {
@@ -89,11 +91,11 @@ function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: S
 
 interface StickerBoxProps extends Pick<StickerImageProps, 'style' | 'accessibilityLabel'> {
   box: RefObject<HostInstance | null>;
-  isWaiting: boolean;
+  isLoading: boolean;
   children: ReactNode;
 }
 
-function StickerBox({ box, isWaiting, style, accessibilityLabel, children }: StickerBoxProps) {
+function StickerBox({ box, isLoading, style, accessibilityLabel, children }: StickerBoxProps) {
   return (
     <View
       ref={box}
@@ -102,7 +104,7 @@ function StickerBox({ box, isWaiting, style, accessibilityLabel, children }: Sti
       accessible={!!accessibilityLabel}
       accessibilityLabel={accessibilityLabel}
     >
-      {isWaiting ? <StickerSkeleton /> : null}
+      {isLoading ? <StickerSkeleton /> : null}
       {children}
     </View>
   );
