@@ -55,7 +55,7 @@ export interface ChatViewState {
   staged: StagedAttachment[];
   /** A voice message is being recorded. */
   isRecording: boolean;
-  /** The question whether to discard the recording, and what happens then. */
+  /** Asks whether to discard the recording; `onDiscard` runs if the user agrees. */
   discardRequest: { onDiscard(): void } | null;
   emojiPanelOpen: boolean;
   /** The timeline continues behind the composer. 0 if there is none. */
@@ -111,7 +111,7 @@ export interface ChatSearch {
   matches: HistorySearchMatch[];
   /** Index in `matches` of the one being displayed. */
   active: number;
-  /** How often the timeline was asked to jump to it. */
+  /** Each increment makes the timeline jump to the active match. */
   jumps: number;
   /** While loading, more matches may follow. After an error, part of the history could not be searched. */
   status: QueryStatus;

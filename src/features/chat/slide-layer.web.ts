@@ -1,14 +1,14 @@
 import type { Animated } from 'react-native';
 import type { Slide } from './slide-layer';
 
-/** Animated by the browser itself, also while scripts are running. */
+/** Lets the browser run the animation, so that it stays smooth while scripts are running. */
 export function slideLayer(
   layer: unknown,
   offset: Animated.Value,
   { from, to, duration, curve }: Slide,
   onEnd: () => void,
 ) {
-  offset.setValue(to); // the final position, whatever happens to the animation
+  offset.setValue(to); // the final position, even if the animation is skipped
   // A hidden page renders no frames, and the animation would wait for them.
   const isAnimationDisabled =
     document.hidden || window.matchMedia('(prefers-reduced-motion: reduce)').matches;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BotInfo } from '@/model/types/bots';
-import { offeredCommands } from './bot-commands';
+import { listOfferedCommands } from './bot-commands';
 
 const bot = (username: string, commands: Record<string, string[] | undefined>): BotInfo => ({
   username,
@@ -17,18 +17,18 @@ const boris = bot('boris_bot', { all: [] });
 
 test.each([
   ['a chat with one bot', [anna], { type: 'direct' }, '/all /direct /shared'],
-  ['one within a space', [anna], { type: 'direct', spaceId: 'team' }, '/all /shared'],
+  ['a chat with one bot in a space', [anna], { type: 'direct', spaceId: 'team' }, '/all /shared'],
   ['a group', [anna], { type: 'group', myRole: 'MEMBER' }, '/all /group'],
   [
-    'a group of two bots, to who leads it',
+    'an admin of a group with two bots',
     [anna, boris],
     { type: 'group', myRole: 'ADMIN' },
     '/all@anna_bot /group@anna_bot /lead@anna_bot /all@boris_bot',
   ],
-] as const)('the composer offers the commands for %s', (_where, bots, chat, sent) => {
+] as const)('the composer offers the commands for %s', (_, bots, chat, expected) => {
   expect(
-    offeredCommands(bots, chat)
+    listOfferedCommands(bots, chat)
       .map(({ send }) => send)
       .join(' '),
-  ).toBe(sent);
+  ).toBe(expected);
 });

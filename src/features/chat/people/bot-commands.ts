@@ -12,7 +12,7 @@ export interface OfferedCommand extends Pick<BotCommand, 'command' | 'descriptio
 type Chat = Pick<ConversationDetail, 'type' | 'spaceId' | 'myRole'>;
 
 /** Returns a bot's commands for this kind of chat. Commands without scopes are for all chats. */
-function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
+function getCommandsForChat({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
   const hasAdminRole = chat.myRole === 'OWNER' || chat.myRole === 'ADMIN';
   const groupScopes = hasAdminRole ? ['group', 'group_admins'] : ['group'];
   const allowedScopes = chat.type === 'direct' ? ['private'] : groupScopes;
@@ -24,10 +24,10 @@ function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
   );
 }
 
-export function offeredCommands(bots: readonly BotInfo[], chat: Chat): OfferedCommand[] {
+export function listOfferedCommands(bots: readonly BotInfo[], chat: Chat): OfferedCommand[] {
   return bots.flatMap((bot) => {
     const botUsername = (bots.length > 1 && bot.username) || null;
-    return commandsFor(bot, chat).map(({ command, description }) => ({
+    return getCommandsForChat(bot, chat).map(({ command, description }) => ({
       command,
       description,
       send: botUsername ? `/${command}@${botUsername}` : `/${command}`,

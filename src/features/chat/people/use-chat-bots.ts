@@ -3,7 +3,7 @@ import type { BotInfo } from '@/model/types/bots';
 import type { ConversationDetail } from '@/model/types/chats';
 import { botCardKey, useBotStore } from '@/store/bot-store';
 import { useChatState, useChatView } from '../chat-view';
-import { type OfferedCommand, offeredCommands } from './bot-commands';
+import { listOfferedCommands, type OfferedCommand } from './bot-commands';
 
 /** Returns the bot of a direct chat. */
 export const botOf = (detail: ConversationDetail | null) =>
@@ -45,7 +45,7 @@ export function useBotCommands(): OfferedCommand[] {
   const cards = useBotStore(({ byKey }) => (botIds.size > 0 ? byKey : null));
   if (!cards || !detail) return NO_COMMANDS;
   const bots = [...botIds].flatMap((id) => cards[cardKey(id, detail)]?.info ?? []);
-  return offeredCommands(bots, detail);
+  return listOfferedCommands(bots, detail);
 }
 
 /** Whether text can be sent to bots here, so that their commands can be tapped. */

@@ -11,7 +11,7 @@ const member = (userId: string, displayName: string, role = 'MEMBER') =>
 const group = (...members: ConversationMember[]) =>
   peopleOf({ type: 'group', members } as ConversationDetail, new Map(), new Map([['anna', 'Редактор']]));
 
-test('reloading a chat changes only what is new about its people', () => {
+test('reloading a chat replaces only those parts of its people that have changed', () => {
   const first = updatePeople(EMPTY_PEOPLE, group(member('anna', 'Анна'), member('boris', 'Борис', 'OWNER')));
   expect(first.tags).toMatchObject({ anna: { text: 'Редактор' }, boris: { text: 'Владелец' } });
   expect(updatePeople(first, group(member('anna', 'Анна'), member('boris', 'Борис', 'OWNER')))).toBe(first);
@@ -23,7 +23,7 @@ test('reloading a chat changes only what is new about its people', () => {
 
 const Comments = () => void useChatPeople();
 
-test('the author of a commented message has a name in the comments, even before taking part in them', async () => {
+test('the comments on a message name its author, even one who has not commented', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   vi.stubGlobal('fetch', async () => Response.json({ user: { id: 'boris', displayName: 'Борис' } }));
   const detail = { type: 'group', isDiscussionThread: true } as ConversationDetail;

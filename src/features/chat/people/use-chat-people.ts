@@ -44,25 +44,25 @@ export function peopleOf(
   return people;
 }
 
-const byId = (contacts: Contact[]) => new Map(contacts.map((contact) => [contact.id, contact]));
+const indexById = (contacts: Contact[]) => new Map(contacts.map((contact) => [contact.id, contact]));
 
-/** For the first frame: the server changes few of them later. */
+/** Returns the people for the first frame. The server's response rarely changes them. */
 export const getInitialPeople = (detail: ConversationDetail | null) =>
-  peopleOf(detail, byId(useContactsStore.getState().contacts), new Map());
+  peopleOf(detail, indexById(useContactsStore.getState().contacts), new Map());
 
-const keepEqual = <T extends object>(before: T | undefined, now: T): T =>
-  before && shallow(before, now) ? before : now;
+const reuseIfEqual = <T extends object>(previous: T | undefined, next: T): T =>
+  previous && shallow(previous, next) ? previous : next;
 
 /** Keeps unchanged parts as the same objects, because every visible message depends on them. */
-export function updatePeople(before: ChatPeople, now: ChatPeople): ChatPeople {
-  const tags = Object.entries(now.tags).map(([id, tag]) => [id, keepEqual(before.tags[id], tag)]);
-  return keepEqual(before, {
-    // Names that were requested stay, unless the chat itself now has a better one.
-    names: keepEqual(before.names, { ...before.names, ...now.names }),
-    avatars: keepEqual(before.avatars, { ...before.avatars, ...now.avatars }),
-    tags: keepEqual(before.tags, Object.fromEntries(tags)),
-    botIds: keepEqual(before.botIds, now.botIds),
-    mentions: keepEqual(before.mentions, now.mentions),
+export function updatePeople(previous: ChatPeople, next: ChatPeople): ChatPeople {
+  const tags = Object.entries(next.tags).map(([id, tag]) => [id, reuseIfEqual(previous.tags[id], tag)]);
+  return reuseIfEqual(previous, {
+    // Names that were loaded separately are kept, unless the chat now includes them.
+    names: reuseIfEqual(previous.names, { ...previous.names, ...next.names }),
+    avatars: reuseIfEqual(previous.avatars, { ...previous.avatars, ...next.avatars }),
+    tags: reuseIfEqual(previous.tags, Object.fromEntries(tags)),
+    botIds: reuseIfEqual(previous.botIds, next.botIds),
+    mentions: reuseIfEqual(previous.mentions, next.mentions),
   });
 }
 
@@ -73,7 +73,7 @@ export function useChatPeople() {
   const spaceTags = useSpaceTags(detail?.type === 'group' ? detail.spaceId : null);
   useEffect(() => {
     view.store.setState(({ people }) => ({
-      people: updatePeople(people, peopleOf(detail, byId(contacts), spaceTags)),
+      people: updatePeople(people, peopleOf(detail, indexById(contacts), spaceTags)),
     }));
   }, [view, detail, contacts, spaceTags]);
   useLoadNonMemberNames();
@@ -82,7 +82,7 @@ export function useChatPeople() {
 /** Commenters, authors of forwarded messages and people who have left need not be members. */
 function useLoadNonMemberNames() {
   const view = useChatView();
-  // Before the members have loaded, everyone in a group would seem to be a stranger.
+  // Until the members have loaded, everyone in a group would seem to be missing from them.
   const hasMembers = useChatState(
     ({ detail }) =>
       detail?.type === 'group' && (detail.isDiscussionThread || Boolean(detail.members?.length)),

@@ -26,17 +26,20 @@ test.each([
   ['10', false, [false, true, false]],
   ['12', false, [true, false, false]],
   ['14', true, [false, false, false]],
-])('read up to %s, at most one message has the time', (lastReadSeq, hasMoreNewer, expected) => {
-  const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
-  const timeline = { rows, hasMoreNewer };
-  expect(rows.map((row) => isLastRead(row, 'anna', cursor(lastReadSeq), timeline))).toEqual(expected);
-});
+])(
+  'with a read cursor at %s, at most one message has the time of reading',
+  (lastReadSeq, hasMoreNewer, expected) => {
+    const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
+    const timeline = { rows, hasMoreNewer };
+    expect(rows.map((row) => isLastRead(row, 'anna', cursor(lastReadSeq), timeline))).toEqual(expected);
+  },
+);
 
 test('a message being sent has no receipt', () => {
   expect(messageReceipt({ ...own, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
 });
 
-test('the receipt counts readers who are mentioned separately', () => {
+test('the receipt has a separate count of the mentioned users who have read the message', () => {
   const row = { ...own, renderText: '@me, @Anna и @boris.' };
   const cursors = { anna: cursor('10'), vera: cursor('10') };
   const mentions = { anna: 'anna', boris: 'boris', me: 'me' };

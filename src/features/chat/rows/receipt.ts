@@ -15,7 +15,10 @@ export function hasRead(cursor: ReadCursor | undefined, sequence: string): boole
   return cursor !== undefined && BigInt(cursor.lastReadSeq) >= BigInt(sequence);
 }
 
-/** A cursor only has the time of its last move: that of the newest message from others it covers. */
+/**
+ * Returns whether the cursor's time is when this message was read. A cursor only stores the time of its last
+ * move, which applies to the newest message it covers that the reader did not write.
+ */
 export function isLastRead(
   { key }: MessageRow,
   readerId: string,

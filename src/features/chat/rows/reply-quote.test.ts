@@ -40,7 +40,7 @@ test.each([
     { label: 'Анна', text: 'кино' },
   ],
   ['a deleted message', 'Да', { ...original, isDeleted: true }, { label: 'Анна', text: 'Сообщение удалено' }],
-  ['an own message', 'Да', { ...original, isOwn: true }, { label: 'Вы', text: 'Идём в кино?' }],
+  ["the user's own message", 'Да', { ...original, isOwn: true }, { label: 'Вы', text: 'Идём в кино?' }],
   ['a message that cannot be found', 'Да', undefined, { label: 'Ответ', text: 'Сообщение' }],
 ])('a reply shows %s', (_, renderText, message, quote) => {
   const row = { renderText, createdAt: '2026-05-01T00:00:00.000Z' } as MessageRow;

@@ -21,7 +21,7 @@ export function authorLabel(row: MessageRow, detail: ConversationDetail | null, 
   return people.names[row.senderId ?? ''] ?? people.names[peerId ?? ''] ?? 'Собеседник';
 }
 
-/** Returns the quote above a reply. Its height is the same while the original is missing. */
+/** Returns the quote above a reply, or a placeholder of the same height while the original is missing. */
 export function replyQuote(
   row: MessageRow,
   original: MessageRow | undefined,

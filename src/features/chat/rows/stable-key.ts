@@ -2,8 +2,8 @@ import type { MessageRow } from '@/model/types/timeline';
 import { botDraftKeyOf } from '@/store/bot-draft-store';
 
 /**
- * Keeps messages in place: the user's own keep their client id when the pending row is confirmed, and a bot's
- * message replaces the draft that the user watched being written.
+ * Returns a list key that stays the same when a row is replaced: the user's own messages keep their client id
+ * once confirmed, and a bot's message keeps the key of the draft that the user watched being written.
  */
 export function stableKey(row: MessageRow): string {
   if (row.isOwn) return row.clientMessageId ?? row.key;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addDays, presetsAt, type ScheduleChoice, validateSchedule } from './schedule-choice';
+import { addDays, getPresets, type ScheduleChoice, validateSchedule } from './schedule-choice';
 
 const NOW = new Date(2026, 5, 10, 19, 59, 30);
 const after = (seconds: number) => new Date(NOW.getTime() + seconds * 1000);
@@ -9,12 +9,12 @@ test.each([
   [NOW, ['Через 30 минут', 'Через 1 час', 'Завтра в 9:00']],
   [addDays(NOW, 0, 9), ['Через 30 минут', 'Через 1 час', 'Сегодня в 20:00', 'Завтра в 9:00']],
 ])('at %s, only times in the future are offered', (now, labels) => {
-  expect(presetsAt(now).map(({ label }) => label)).toEqual(labels);
+  expect(getPresets(now).map(({ label }) => label)).toEqual(labels);
 });
 
 test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
-  ['a minute ahead', { time: after(60) }, null],
-  ['less than a minute ahead', { time: after(59) }, undefined],
+  ['a time one minute ahead', { time: after(60) }, null],
+  ['a time less than a minute ahead', { time: after(59) }, undefined],
   ['the last allowed day', { time: addDays(NOW, 364, 23) }, null],
   ['the day after the last allowed day', { time: addDays(NOW, 365) }, undefined],
   [
@@ -25,6 +25,6 @@ test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
   ['no end', { isRepeating: true, every: '2' }, { every: 2, unit: 'DAY' }],
   ['no interval', { isRepeating: true, every: ' ' }, undefined],
   ['repetition turned off', { every: '3', count: '2' }, null],
-])('%s', (_, choice, repeat) => {
+])('validating a schedule with %s returns the repetition %j', (_, choice, repeat) => {
   expect(validateSchedule({ ...CHOICE, ...choice }, NOW)?.repeat).toEqual(repeat);
 });

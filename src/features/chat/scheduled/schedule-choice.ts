@@ -24,7 +24,7 @@ export interface ScheduleChoice {
 export const resolveScheduleTime = (time: ScheduleTime, now: Date): Date =>
   typeof time === 'number' ? new Date(now.getTime() + time) : time;
 
-const isInFuture = (moment: Date, now: Date) => moment.getTime() - now.getTime() >= MINUTE_MS;
+const isAtLeastOneMinuteAhead = (moment: Date, now: Date) => moment.getTime() - now.getTime() >= MINUTE_MS;
 
 export function addDays(day: Date, days: number, hour = 0, minute = 0): Date {
   const moment = startOfDay(day);
@@ -35,7 +35,7 @@ export function addDays(day: Date, days: number, hour = 0, minute = 0): Date {
 
 export const DEFAULT_SCHEDULE_TIME: ScheduleTime = 10 * MINUTE_MS;
 
-export function presetsAt(now: Date): { label: string; time: ScheduleTime }[] {
+export function getPresets(now: Date): { label: string; time: ScheduleTime }[] {
   return [
     { label: 'Через 30 минут', time: 30 * MINUTE_MS },
     { label: 'Через 1 час', time: 60 * MINUTE_MS },
@@ -49,13 +49,13 @@ function parseNumber(text: string, max: number): number | undefined {
   return digits ? Math.min(Number(digits), max) : undefined;
 }
 
-/** Returns undefined if this cannot be scheduled. A null `repeat` posts once. */
+/** Returns undefined if the choice cannot be scheduled. A null `repeat` posts once. */
 export function validateSchedule(
   { time, isRepeating, every, unit, count }: ScheduleChoice,
   now: Date,
 ): { moment: Date; repeat: ScheduleRepeat | null } | undefined {
   const moment = resolveScheduleTime(time, now);
-  if (!isInFuture(moment, now) || daysBetween(now, moment) >= SELECTABLE_DAYS) return undefined;
+  if (!isAtLeastOneMinuteAhead(moment, now) || daysBetween(now, moment) >= SELECTABLE_DAYS) return undefined;
   if (!isRepeating) return { moment, repeat: null };
   const interval = parseNumber(every, MAX_INTERVAL);
   const total = parseNumber(count, MAX_COUNT);

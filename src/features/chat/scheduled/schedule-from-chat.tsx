@@ -14,7 +14,7 @@ interface ComposedText {
   markup: string;
 }
 
-interface Composed extends ComposedText {
+interface SendLaterInChatProps extends ComposedText {
   replyTarget: ReplyTarget | null;
   threadId: string | undefined;
   draftKey: string;
@@ -28,7 +28,7 @@ export function openSendLater(view: ChatView, text: ComposedText) {
   view.store.setState({ errorLine: null, sheet: <SendLaterInChat {...composed} /> });
 }
 
-function SendLaterInChat({ text, markup, replyTarget, threadId, draftKey }: Composed) {
+function SendLaterInChat({ text, markup, replyTarget, threadId, draftKey }: SendLaterInChatProps) {
   const view = useChatView();
   const composerHeight = useChatState((state) => state.composerHeight);
   return (
@@ -40,7 +40,7 @@ function SendLaterInChat({ text, markup, replyTarget, threadId, draftKey }: Comp
         composerHeight={composerHeight}
         onScheduled={() => {
           removeFromComposer(view, markup, draftKey);
-          view.store.setState((now) => (now.replyTarget === replyTarget ? { replyTarget: null } : now));
+          view.store.setState((state) => (state.replyTarget === replyTarget ? { replyTarget: null } : state));
         }}
         onFailed={(errorLine) => view.store.setState({ errorLine })}
         onClose={() => {

@@ -25,16 +25,17 @@ vi.mock('@/ui/modal-window', () => import('@/ui/modal-window.web'));
 const { show } = openPage();
 const onConfirm = vi.fn();
 const MINUTE_MS = 60_000;
-const pass = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS));
-const named = (label: string) =>
+const advanceMinutes = (minutes: number) => act(() => vi.advanceTimersByTime(minutes * MINUTE_MS));
+const findByText = (label: string) =>
   [...document.querySelectorAll<HTMLElement>('[role=radio], [role=button], button')].find(
     ({ textContent }) => textContent === label,
   );
-const press = (label: string) => act(() => named(label)!.click());
-const wheel = (name: string) => document.querySelector<HTMLElement>(`[aria-label="${name}"]`)!;
-const shown = () => ['День', 'Часы', 'Минуты'].map((name) => wheel(name).getAttribute('aria-valuetext'));
+const click = (label: string) => act(() => findByText(label)!.click());
+const getWheel = (name: string) => document.querySelector<HTMLElement>(`[aria-label="${name}"]`)!;
+const getWheelValues = () =>
+  ['День', 'Часы', 'Минуты'].map((name) => getWheel(name).getAttribute('aria-valuetext'));
 
-const open = (initialDate?: Date) =>
+const openSheet = (initialDate?: Date) =>
   show(createElement(ScheduleMessageSheet, { initialDate, onCancel() {}, onConfirm }));
 
 beforeEach(() => {
@@ -43,44 +44,44 @@ beforeEach(() => {
 });
 
 test('"in 30 minutes" counts from the tap that confirms', () => {
-  open();
-  press('Через 30 минут');
-  pass(90);
-  expect(shown()).toEqual(['Сегодня', '14', '00']);
-  press('Отправить сегодня в 14:00');
+  openSheet();
+  click('Через 30 минут');
+  advanceMinutes(90);
+  expect(getWheelValues()).toEqual(['Сегодня', '14', '00']);
+  click('Отправить сегодня в 14:00');
   expect(onConfirm).toHaveBeenCalledWith(new Date(Date.now() + 30 * MINUTE_MS), null);
 });
 
 test('a second tap, as after a lost response, requests the same time', () => {
-  open();
-  press('Отправить сегодня в 12:10');
-  pass(1);
-  press('Отправить сегодня в 12:10');
+  openSheet();
+  click('Отправить сегодня в 12:10');
+  advanceMinutes(1);
+  click('Отправить сегодня в 12:10');
   const [first, second] = onConfirm.mock.calls;
   expect(second).toEqual(first);
 });
 
 test('a fixed time stays selected until it has passed', () => {
-  open();
-  press('Завтра в 9:00');
-  pass(13 * 60);
-  expect(shown()).toEqual(['Сегодня', '09', '00']);
-  expect(named('Отправить сегодня в 09:00')).toBeDefined();
-  pass(9 * 60);
-  expect(named('Выберите время в будущем')).toBeDefined();
+  openSheet();
+  click('Завтра в 9:00');
+  advanceMinutes(13 * 60);
+  expect(getWheelValues()).toEqual(['Сегодня', '09', '00']);
+  expect(findByText('Отправить сегодня в 09:00')).toBeDefined();
+  advanceMinutes(9 * 60);
+  expect(findByText('Выберите время в будущем')).toBeDefined();
 });
 
 test('the wheels do not turn while they are touched', () => {
-  open();
-  act(() => void wheel('Минуты').dispatchEvent(new Event('touchstart', { bubbles: true })));
-  pass(5);
-  expect(shown()).toEqual(['Сегодня', '12', '10']);
+  openSheet();
+  act(() => void getWheel('Минуты').dispatchEvent(new Event('touchstart', { bubbles: true })));
+  advanceMinutes(5);
+  expect(getWheelValues()).toEqual(['Сегодня', '12', '10']);
 });
 
 test('if the scheduled day has passed, the hours wheel changes the time on the displayed day', () => {
-  open(new Date(2026, 5, 9, 12, 30));
-  expect(shown()).toEqual(['Сегодня', '12', '30']);
+  openSheet(new Date(2026, 5, 9, 12, 30));
+  expect(getWheelValues()).toEqual(['Сегодня', '12', '30']);
   const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
-  act(() => void wheel('Часы').dispatchEvent(down));
-  expect(named('Отправить сегодня в 13:30')).toBeDefined();
+  act(() => void getWheel('Часы').dispatchEvent(down));
+  expect(findByText('Отправить сегодня в 13:30')).toBeDefined();
 });

@@ -12,7 +12,7 @@ import { WheelPicker } from '@/ui/wheel-picker';
 import {
   addDays,
   DEFAULT_SCHEDULE_TIME,
-  presetsAt,
+  getPresets,
   resolveScheduleTime,
   type ScheduleChoice,
   SELECTABLE_DAYS,
@@ -20,11 +20,11 @@ import {
 } from './schedule-choice';
 import { daysBetween, formatDayLabel, formatScheduleAction, startOfDay } from './schedule-texts';
 
-const twoDigits = (size: number) =>
+const createTwoDigitOptions = (size: number) =>
   Array.from({ length: size }, (_, value) => ({ value, label: String(value).padStart(2, '0') }));
-const HOURS = twoDigits(24);
-const MINUTES = twoDigits(60);
-const daysFrom = (today: number) =>
+const HOURS = createTwoDigitOptions(24);
+const MINUTES = createTwoDigitOptions(60);
+const createDayOptions = (today: number) =>
   Array.from({ length: SELECTABLE_DAYS }, (_, value) => ({
     value,
     label: formatDayLabel(addDays(new Date(today), value), new Date(today)),
@@ -62,20 +62,21 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
     unit: initialRepeat?.unit ?? 'DAY',
     count: String(initialRepeat?.count ?? ''),
   }));
-  const change = (part: Partial<ScheduleChoice>) => setChoice((previous) => ({ ...previous, ...part }));
+  const updateChoice = (changes: Partial<ScheduleChoice>) =>
+    setChoice((previous) => ({ ...previous, ...changes }));
   const { time, isRepeating } = choice;
   const moment = resolveScheduleTime(time, now);
-  const isPossible = validateSchedule(choice, now) !== undefined;
-  /** Otherwise the next minute would turn the wheels under the finger. */
+  const isValid = validateSchedule(choice, now) !== undefined;
+  /** Fixes a relative time: otherwise the next minute would turn the wheels under the user's finger. */
   const freezeTime = () => {
-    if (typeof time === 'number') change({ time: moment });
+    if (typeof time === 'number') updateChoice({ time: moment });
   };
   const confirm = () => {
-    const pressedAt = new Date(serverNow());
-    setNow(pressedAt); // rejects times that have passed since the minute began
-    const chosen = validateSchedule(choice, pressedAt);
+    const tappedAt = new Date(serverNow());
+    setNow(tappedAt); // rejects times that have passed since the minute began
+    const chosen = validateSchedule(choice, tappedAt);
     if (!chosen) return;
-    change({ time: chosen.moment }); // another tap after a lost response requests the same time
+    updateChoice({ time: chosen.moment }); // another tap after a lost response requests the same time
     onConfirm(chosen.moment, chosen.repeat);
   };
 
@@ -87,13 +88,13 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
         style={styles.presets}
         contentContainerStyle={styles.chips}
       >
-        {presetsAt(now).map((preset) => (
+        {getPresets(now).map((preset) => (
           <Chip
             key={preset.label}
             label={preset.label}
             role="radio"
             isOn={preset.time.valueOf() === time.valueOf()}
-            onPress={() => change({ time: preset.time })}
+            onPress={() => updateChoice({ time: preset.time })}
           />
         ))}
       </ScrollView>
@@ -101,7 +102,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
         now={now}
         moment={moment}
         onTouch={freezeTime}
-        onChange={(next) => change({ time: next })}
+        onChange={(next) => updateChoice({ time: next })}
       />
       <View style={styles.modes}>
         <Chip
@@ -109,22 +110,22 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
           grows
           label="Разово"
           isOn={!isRepeating}
-          onPress={() => change({ isRepeating: false })}
+          onPress={() => updateChoice({ isRepeating: false })}
         />
         <Chip
           role="radio"
           grows
           label="Повторять"
           isOn={isRepeating}
-          onPress={() => change({ isRepeating: true })}
+          onPress={() => updateChoice({ isRepeating: true })}
         />
       </View>
-      {isRepeating ? <RepeatFields choice={choice} onChange={change} /> : null}
+      {isRepeating ? <RepeatFields choice={choice} onChange={updateChoice} /> : null}
       <ErrorLine text={error} style={styles.error} />
       <Button
         busy={busy}
-        label={isPossible ? formatScheduleAction(moment, now) : 'Выберите время в будущем'}
-        disabled={!isPossible}
+        label={isValid ? formatScheduleAction(moment, now) : 'Выберите время в будущем'}
+        disabled={!isValid}
         onPress={confirm}
       />
     </Sheet>
@@ -149,7 +150,7 @@ function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
     <View style={styles.wheels} {...touchHandlers}>
       <WheelPicker
         accessibilityLabel="День"
-        options={daysFrom(today)}
+        options={createDayOptions(today)}
         value={day}
         onChange={(next) => onChange(addDays(now, next, hour, minute))}
       />
@@ -175,7 +176,7 @@ function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
 
 interface RepeatFieldsProps {
   choice: ScheduleChoice;
-  onChange(part: Partial<ScheduleChoice>): void;
+  onChange(changes: Partial<ScheduleChoice>): void;
 }
 
 function RepeatFields({ choice, onChange }: RepeatFieldsProps) {

@@ -17,7 +17,7 @@ test.each([
   [new Date(2026, 0, 5, 9, 0, 59), 'пн, 5 янва.', 'Отправка 5 января', '5 января в 09:00'],
   [new Date(2026, 4, 31, 9), 'вс, 31 мая.', 'Отправка 31 мая', '31 мая в 09:00'],
   [new Date(2026, 0, 1, 9), 'чт, 1 янва.', 'Отправка 1 января', '1 января в 09:00'],
-])('%s in words', (moment, day, separator, action) => {
+])('%s is described relative to the current day', (moment, day, separator, action) => {
   expect(formatDayLabel(moment, NOW)).toBe(day);
   expect(formatScheduleSeparator(moment.toISOString(), NOW)).toBe(separator);
   expect(formatScheduleAction(moment, NOW)).toBe(`Отправить ${action}`);

@@ -19,32 +19,32 @@ export function startOfDay(moment: Date): Date {
   return day;
 }
 
-/** Rounded, because days have 23 or 25 hours when the clocks change. */
+/** Returns the number of calendar days between two times. A day has 23 or 25 hours when the clocks change. */
 export const daysBetween = (first: Date, second: Date): number =>
   Math.round((startOfDay(second).getTime() - startOfDay(first).getTime()) / DAY_MS);
 
 export const formatTime = (moment: Date): string => formatClockTime(moment.toISOString());
 
-const monthOf = (day: Date) => MONTHS[day.getMonth()]!;
-const dateOf = (day: Date) => `${day.getDate()} ${monthOf(day)}`;
+const getMonthName = (day: Date) => MONTHS[day.getMonth()]!;
+const formatDate = (day: Date) => `${day.getDate()} ${getMonthName(day)}`;
 
-function relativeDay(moment: Date, now: Date): string {
-  return ['сегодня', 'завтра'][daysBetween(now, moment)] ?? dateOf(moment);
+function formatRelativeDay(moment: Date, now: Date): string {
+  return ['сегодня', 'завтра'][daysBetween(now, moment)] ?? formatDate(moment);
 }
 
 export function formatDayLabel(day: Date, now = new Date(serverNow())): string {
-  const near = ['Сегодня', 'Завтра'][daysBetween(now, day)];
-  return near ?? `${WEEKDAYS[day.getDay()]}, ${day.getDate()} ${monthOf(day).slice(0, 4)}.`;
+  const relativeDay = ['Сегодня', 'Завтра'][daysBetween(now, day)];
+  return relativeDay ?? `${WEEKDAYS[day.getDay()]}, ${day.getDate()} ${getMonthName(day).slice(0, 4)}.`;
 }
 
 export const formatScheduleSeparator = (moment: Date | string, now = new Date(serverNow())): string =>
-  `Отправка ${relativeDay(new Date(moment), now)}`;
+  `Отправка ${formatRelativeDay(new Date(moment), now)}`;
 
 export const formatScheduleAction = (moment: Date, now = new Date(serverNow())): string =>
-  `Отправить ${relativeDay(moment, now)} в ${formatTime(moment)}`;
+  `Отправить ${formatRelativeDay(moment, now)} в ${formatTime(moment)}`;
 
 export const formatScheduleConfirmation = (moment: Date, now = new Date(serverNow())): string =>
-  `Сообщение будет отправлено ${relativeDay(moment, now)} в ${formatTime(moment)}`;
+  `Сообщение будет отправлено ${formatRelativeDay(moment, now)} в ${formatTime(moment)}`;
 
 export function formatRepeat(every: number, unit: ScheduleRepeat['unit']): string {
   const [one, few, many] = UNITS[unit] ?? UNITS.MONTH;

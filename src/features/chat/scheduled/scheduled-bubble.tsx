@@ -13,7 +13,7 @@ interface ScheduledBubbleProps {
 export function ScheduledBubble({ message, onOpenMenu }: ScheduledBubbleProps) {
   const styles = useStyles();
   const { scheduledAt, failureReason } = message;
-  const repeat = repeatLine(message);
+  const repeat = formatRepeatLine(message);
   return (
     <Pressable
       style={styles.bubble}
@@ -39,7 +39,12 @@ export function ScheduledBubble({ message, onOpenMenu }: ScheduledBubbleProps) {
   );
 }
 
-function repeatLine({ repeatEvery, repeatUnit, repeatCount, sentCount }: ScheduledMessage): string | null {
+function formatRepeatLine({
+  repeatEvery,
+  repeatUnit,
+  repeatCount,
+  sentCount,
+}: ScheduledMessage): string | null {
   if (!repeatEvery || !repeatUnit) return null;
   const rule = formatRepeat(repeatEvery, repeatUnit);
   return repeatCount ? `${rule}, ${formatRepeatLeft(sentCount, repeatCount)}` : rule;

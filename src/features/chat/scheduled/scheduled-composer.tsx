@@ -21,10 +21,10 @@ interface ScheduledComposerProps {
   chat: ConversationContext;
   threadId: string | undefined;
   newText: string;
-  onWrite: Dispatch<SetStateAction<string>>;
+  onNewTextChange: Dispatch<SetStateAction<string>>;
   /** The text of the message being edited; null while a new one is written. */
-  edited: string | null;
-  onEdit(text: string): void;
+  editedText: string | null;
+  onEditedTextChange(text: string): void;
   onCancelEdit(): void;
   onSaveEdit(): Promise<unknown>;
   onFailed(error: string): void;
@@ -32,7 +32,17 @@ interface ScheduledComposerProps {
 
 /** Writes new scheduled messages and edits existing ones. Never sends anything immediately. */
 export function ScheduledComposer(props: ScheduledComposerProps) {
-  const { chat, threadId, newText, onWrite, edited, onEdit, onCancelEdit, onSaveEdit, onFailed } = props;
+  const {
+    chat,
+    threadId,
+    newText,
+    onNewTextChange,
+    editedText,
+    onEditedTextChange,
+    onCancelEdit,
+    onSaveEdit,
+    onFailed,
+  } = props;
   const styles = useStyles();
   const { colors, scheme } = useTheme();
   const [isBusy, setBusy] = useState(false);
@@ -42,9 +52,9 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
   const [barHeight, setBarHeight] = useState(0);
   const panelHeight = usePanelHeight();
   const { bottom } = useSafeAreaInsets();
-  const isEditing = edited !== null;
-  const text = edited ?? newText;
-  const setText = isEditing ? onEdit : onWrite;
+  const isEditing = editedText !== null;
+  const text = editedText ?? newText;
+  const setText = isEditing ? onEditedTextChange : onNewTextChange;
   const field = useAutoGrowInput(text, 1, 5);
   const isDisabled = isBusy || text.trim() === '';
   useImperativeHandle(props.ref, () => field.ref.current!);
@@ -137,7 +147,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
           target={{ threadId }}
           title="Отложить сообщение"
           composerHeight={barHeight + (isPanelOpen ? panelHeight : bottom)}
-          onScheduled={() => onWrite((now) => (now === newText ? '' : now))}
+          onScheduled={() => onNewTextChange((current) => (current === newText ? '' : current))}
           onFailed={onFailed}
           onClose={() => setChoosingTime(false)}
         />

@@ -29,10 +29,10 @@ import { ScheduledComposer } from './scheduled-composer';
 import { buildItems } from './scheduled-items';
 
 /** A repeating message disappears for a moment each time it is posted. */
-const LEAVE_AFTER_MS = 1000;
+const LEAVE_DELAY_MS = 1000;
 
 const actions = useScheduledMessageStore.getState;
-async function run(action: Promise<ScheduleResult>): Promise<boolean> {
+async function runAction(action: Promise<ScheduleResult>): Promise<boolean> {
   const { ok, error } = await action;
   if (error) toast(error);
   return ok;
@@ -48,7 +48,7 @@ export function ScheduledMessagesScreen() {
     threadId?: string;
   }>();
   const threadId = useExistingThread(chatId, params.threadId);
-  const chat = useChat(chatId);
+  const chat = useConversationContext(chatId);
   const timezone = useTimezone();
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
   const { loadError } = usePageQuery(
@@ -59,7 +59,7 @@ export function ScheduledMessagesScreen() {
     },
     'Нет соединения, попробуйте позже',
   );
-  // Each is a snapshot from when it was opened.
+  // Snapshots of the message from when its menu was opened.
   const [menuMessage, setMenuMessage] = useState<ScheduledMessage | null>(null);
   const [messageToReschedule, setMessageToReschedule] = useState<ScheduledMessage | null>(null);
   const edit = useDraftStore((state) => state.editsForLater[chatId]);
@@ -75,15 +75,19 @@ export function ScheduledMessagesScreen() {
   useCloseWhenEmptied(rows, Boolean(edit?.text.trim() || newText.trim()));
 
   const saveEdit = async () => {
-    if (!edit || !(await run(actions().editText(chat, edit.id, edit.text)))) return;
-    // Text typed while the server was saving stays.
+    if (!edit || !(await runAction(actions().editText(chat, edit.id, edit.text)))) return;
+    // Text typed while the edit was being saved is kept.
     if (useDraftStore.getState().editsForLater[chatId] === edit) setEdit(null);
   };
   const menuItems = (message: ScheduledMessage): (ActionMenuItem | false)[] => {
     const { id, enableDiscussion } = message;
     const text = message.decodeStatus === 'decoded' ? stripQuoteRange(message.renderText) : '';
     return [
-      { icon: 'send', label: 'Отправить сейчас', onPress: () => void run(actions().sendNow(chatId, id)) },
+      {
+        icon: 'send',
+        label: 'Отправить сейчас',
+        onPress: () => void runAction(actions().sendNow(chatId, id)),
+      },
       {
         icon: 'edit-2',
         label: 'Редактировать',
@@ -96,7 +100,7 @@ export function ScheduledMessagesScreen() {
       discussions === '1' && {
         icon: 'message-circle',
         label: enableDiscussion ? 'Выключить комментарии' : 'Включить комментарии',
-        onPress: () => void run(actions().setDiscussion(chat, id, !enableDiscussion)),
+        onPress: () => void runAction(actions().setDiscussion(chat, id, !enableDiscussion)),
       },
       {
         icon: 'trash-2',
@@ -104,7 +108,7 @@ export function ScheduledMessagesScreen() {
         destructive: true,
         onPress: () =>
           confirmAction('Удалить сообщение?', undefined, 'Удалить', async () => {
-            if ((await run(actions().cancel(chatId, id))) && edit?.id === id) setEdit(null);
+            if ((await runAction(actions().cancel(chatId, id))) && edit?.id === id) setEdit(null);
           }),
       },
     ];
@@ -128,9 +132,9 @@ export function ScheduledMessagesScreen() {
             chat={chat}
             threadId={threadId}
             newText={newText}
-            onWrite={setNewText}
-            edited={edit?.text ?? null}
-            onEdit={(text) => edit && setEdit({ ...edit, text })}
+            onNewTextChange={setNewText}
+            editedText={edit?.text ?? null}
+            onEditedTextChange={(text) => edit && setEdit({ ...edit, text })}
             onCancelEdit={() => setEdit(null)}
             onSaveEdit={saveEdit}
             onFailed={toast}
@@ -152,7 +156,7 @@ export function ScheduledMessagesScreen() {
           onCancel={() => setMessageToReschedule(null)}
           onConfirm={(moment, repeat) => {
             setMessageToReschedule(null);
-            void run(actions().reschedule(chat, messageToReschedule.id, moment, repeat));
+            void runAction(actions().reschedule(chat, messageToReschedule.id, moment, repeat));
           }}
         />
       ) : null}
@@ -197,8 +201,8 @@ function useExistingThread(chatId: string, threadId: string | undefined): string
   return threads ? (topicKeyOf(threadId, threads) ?? undefined) : threadId;
 }
 
-/** Archived chats are not in the list. */
-function useChat(chatId: string): ConversationContext {
+/** Returns the chat from the chat list, or from storage: archived chats are not listed. */
+function useConversationContext(chatId: string): ConversationContext {
   const listed = useConversationListStore((state) =>
     state.conversations.find((conversation) => conversation.conversationId === chatId),
   );
@@ -212,7 +216,7 @@ function useChat(chatId: string): ConversationContext {
     : { conversationId: chatId, conversationType: 'direct', groupStateVersion: null, peerUserId: null };
 }
 
-/** Leaves the screen once the last message is gone, unless the user is writing or the list was empty. */
+/** Leaves the screen after the last message was removed, unless the user is writing. */
 function useCloseWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWriting: boolean) {
   const hadMessages = useRef(false);
   const goBack = useGoBack();
@@ -224,7 +228,7 @@ function useCloseWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWr
   useEffect(() => {
     if (hasMessages) hadMessages.current = true;
     if (hasMessages || !hadMessages.current) return;
-    const timer = setTimeout(() => leave(), LEAVE_AFTER_MS);
+    const timer = setTimeout(() => leave(), LEAVE_DELAY_MS);
     return () => clearTimeout(timer);
   }, [hasMessages]);
 }

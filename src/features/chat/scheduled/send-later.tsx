@@ -8,7 +8,7 @@ import { ActionMenu } from '@/ui/action-menu';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 import { formatScheduleConfirmation } from './schedule-texts';
 
-type Time = Pick<ScheduleRequest, 'trigger' | 'scheduledAt' | 'repeat'>;
+type PostingTime = Pick<ScheduleRequest, 'trigger' | 'scheduledAt' | 'repeat'>;
 
 interface SendLaterProps {
   chat: ConversationContext;
@@ -37,7 +37,7 @@ export function SendLater(props: SendLaterProps) {
     onClose();
   };
 
-  const schedule = async (time: Time) => {
+  const schedule = async (time: PostingTime) => {
     const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...target, ...time });
     if (result.error) {
       if (time.trigger === 'WHEN_ONLINE') close();
@@ -96,5 +96,5 @@ export function SendLater(props: SendLaterProps) {
   );
 }
 
-const formatConfirmation = ({ scheduledAt }: Time): string =>
+const formatConfirmation = ({ scheduledAt }: PostingTime): string =>
   scheduledAt ? formatScheduleConfirmation(scheduledAt) : 'Сообщение уйдёт, когда собеседник будет в сети';

@@ -1,8 +1,8 @@
 import type { ChatSearch, ChatView } from '../chat-view';
 import { confirmDiscardRecording } from '../confirm-discard-recording';
 
-/** With a query, its matches are listed; without one, the field waits for input. */
-export const newSearch = (query = ''): ChatSearch => ({
+/** Creates a search that lists the matches of the query or, without one, waits for input. */
+export const createSearch = (query = ''): ChatSearch => ({
   query,
   asList: query !== '',
   matches: [],
@@ -13,7 +13,7 @@ export const newSearch = (query = ''): ChatSearch => ({
 
 export const openChatSearch = (view: ChatView, query?: string): void =>
   confirmDiscardRecording(view, () =>
-    view.store.setState({ search: newSearch(query), emojiPanelOpen: false }),
+    view.store.setState({ search: createSearch(query), emojiPanelOpen: false }),
   );
 
 export function closeChatSearch(view: ChatView): void {
@@ -25,6 +25,6 @@ export function changeSearch(view: ChatView, change: (search: ChatSearch) => Par
   view.store.setState(({ search }) => ({ search: search && { ...search, ...change(search) } }));
 }
 
-/** Scrolls the timeline to the match as soon as there is one. */
+/** Closes the list of matches and scrolls the timeline to one of them. */
 export const showMatch = (view: ChatView, getIndex: (search: ChatSearch) => number) =>
   changeSearch(view, (search) => ({ active: getIndex(search), asList: false, jumps: search.jumps + 1 }));

@@ -5,7 +5,7 @@ import { changeSearch } from './open-search';
 
 const DEBOUNCE_MS = 300;
 
-/** Searches for a text, debounced. Returns a function that cancels the search. */
+/** Searches the chat's history, debounced. Returns a function that cancels the search. */
 export function runSearch(view: ChatView, query: string): () => void {
   const text = query.trim();
   if (!text) {
@@ -15,12 +15,12 @@ export function runSearch(view: ChatView, query: string): () => void {
   const setLoading = () => changeSearch(view, () => ({ status: 'loading' }));
   setLoading();
   const token = { cancelled: false };
-  let isFirst = true;
+  let hasMatches = false;
   const handleMatches = (matches: HistorySearchMatch[], mayHaveMore: boolean) => {
     if (token.cancelled) return;
     const status = mayHaveMore ? 'loading' : 'success';
-    const isFirstResult = isFirst && matches.length > 0;
-    if (isFirstResult) isFirst = false;
+    const isFirstResult = !hasMatches && matches.length > 0;
+    if (isFirstResult) hasMatches = true;
     changeSearch(view, (search) => {
       if (isFirstResult) return { matches, status, active: 0, jumps: search.jumps + 1 };
       // Newer matches may turn up later: keep displaying the same one.
@@ -28,7 +28,7 @@ export function runSearch(view: ChatView, query: string): () => void {
       const active = matches.findIndex(({ messageId }) => messageId === activeId);
       // After a reconnect, the search first finds the earlier matches again.
       const isBehind = active < 0 || matches.length < search.matches.length;
-      if (!isFirst && mayHaveMore && isBehind) return {};
+      if (hasMatches && mayHaveMore && isBehind) return {};
       return { matches, status, active: Math.max(0, active) };
     });
   };
@@ -41,7 +41,7 @@ export function runSearch(view: ChatView, query: string): () => void {
     if (!isComplete && !token.cancelled) changeSearch(view, () => ({ status: 'error' }));
   };
   const timer = setTimeout(search, DEBOUNCE_MS);
-  const stop = onBackOnline(() => {
+  const unsubscribe = onBackOnline(() => {
     if (view.store.getState().search?.status !== 'error') return;
     setLoading();
     void search();
@@ -49,6 +49,6 @@ export function runSearch(view: ChatView, query: string): () => void {
   return () => {
     token.cancelled = true;
     clearTimeout(timer);
-    stop();
+    unsubscribe();
   };
 }

@@ -18,8 +18,9 @@ export function SearchResults() {
   const styles = useStyles();
   const { store } = useChatView();
   const matches = useChatState(({ search }) => search?.matches) ?? NONE;
-  useLoadMissingNames(matches.map(({ senderId }) => senderId)); // people who have left the group are no longer among its members
-  // Messages that arrive behind the list have not been read.
+  // People who have left the group are no longer among its members.
+  useLoadMissingNames(matches.map(({ senderId }) => senderId));
+  // Messages that arrive while the list covers the timeline must stay unread.
   useEffect(() => {
     store.setState({ atLiveEnd: false });
     useMessageStore.getState().setActiveConversationAtBottom(false);
@@ -65,7 +66,7 @@ function Result({ match, index }: { match: HistorySearchMatch; index: number }) 
       <View style={styles.texts}>
         <View style={styles.top}>
           <Text style={styles.sender} numberOfLines={1}>
-            {useSender(match)}
+            {useSenderName(match)}
           </Text>
           <Text style={styles.date}>
             {formatDateSeparator(createdAt)}, {formatClockTime(createdAt)}
@@ -81,7 +82,7 @@ function Result({ match, index }: { match: HistorySearchMatch; index: number }) 
   );
 }
 
-function useSender({ isOwn, senderId }: HistorySearchMatch): string {
+function useSenderName({ isOwn, senderId }: HistorySearchMatch): string {
   const inGroup = useChatState(({ detail }) => detail?.type === 'group') && senderId !== null;
   const peerId = useChatState(({ detail }) => detail?.participant?.id);
   const name = useChatState(({ people }) => people.names[(inGroup ? senderId : peerId) ?? '']);

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { type ChatViewState, useChatState, useChatView } from '../chat-view';
 
 /** Returns the match displayed in the timeline; undefined while the matches are listed. */
-export const shownMatchId = ({ search }: ChatViewState): string | undefined =>
+export const getDisplayedMatchId = ({ search }: ChatViewState): string | undefined =>
   search && !search.asList ? search.matches[search.active]?.messageId : undefined;
 
 /** Scrolls the timeline to the match to be displayed, even if the timeline has only just remounted. */
@@ -14,8 +14,8 @@ export function useMatchJumps(jump: (messageId: string) => Promise<boolean>) {
     if (isJumping.current) return;
     isJumping.current = true;
     // If the user moves on while older history is loading, end at the match requested last.
-    for (let jumpedTo: string | undefined; jumpedTo !== shownMatchId(store.getState()); ) {
-      jumpedTo = shownMatchId(store.getState());
+    for (let jumpedTo: string | undefined; jumpedTo !== getDisplayedMatchId(store.getState()); ) {
+      jumpedTo = getDisplayedMatchId(store.getState());
       if (jumpedTo) await jump(jumpedTo);
     }
     isJumping.current = false;

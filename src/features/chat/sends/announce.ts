@@ -7,24 +7,24 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { type ChatView, useChatState } from '../chat-view';
 
 /** Returns the space whose notices this chat contains. No one can post announcements in the global space. */
-const announcingSpaceId = (detail: ConversationDetail | null): string | null =>
+const getNoticesSpaceId = (detail: ConversationDetail | null): string | null =>
   detail?.type === 'system' ? nonGlobalSpaceId(detail) : null;
 
 const canAnnounceIn = (space: Space | undefined) => space?.myRole === 'OWNER' || space?.myRole === 'ADMIN';
 
 /** Only owners and admins of a space can write to its notices. */
 export function useCanAnnounce(): boolean {
-  const spaceId = useChatState(({ detail }) => announcingSpaceId(detail));
+  const spaceId = useChatState(({ detail }) => getNoticesSpaceId(detail));
   return useSpacesStore(({ spaces }) => canAnnounceIn(spaces.find(({ id }) => id === spaceId)));
 }
 
-export const isSpaceNotices = (view: ChatView) => announcingSpaceId(view.store.getState().detail) !== null;
+export const isSpaceNotices = (view: ChatView) => getNoticesSpaceId(view.store.getState().detail) !== null;
 
 const ONLY_ADMINS_ERROR = 'Отправлять уведомления могут только владелец и администраторы пространства';
 
 /** Returns an error message, or null. */
 export async function announce(view: ChatView, text: string): Promise<string | null> {
-  const spaceId = announcingSpaceId(view.store.getState().detail);
+  const spaceId = getNoticesSpaceId(view.store.getState().detail);
   const space = useSpacesStore.getState().spaces.find(({ id }) => id === spaceId);
   if (!space || !canAnnounceIn(space)) return ONLY_ADMINS_ERROR;
   if (!text) return 'Введите текст уведомления после /noty';

@@ -8,7 +8,7 @@ import { type NewMessage, sendInThread } from './send-message';
 /** Files may still be in preparation; the message goes to the thread in which the user sent it. */
 type Files = OutgoingAttachment[] | Promise<OutgoingAttachment[]>;
 
-/** Takes over the composer's reply target for a message that is sent separately from its text. */
+/** Removes the reply target from the composer and returns it, for a message that is sent without its text. */
 export function claimReply(view: ChatView): ReplyTarget | null {
   const { replyTarget } = view.store.getState();
   view.store.setState({ errorLine: null, replyTarget: null });

@@ -152,7 +152,7 @@ test('the text of a rejected edit becomes a draft if another message is being ed
   expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало\nЧерновик' });
 });
 
-test('an edit whose files fail to upload stays open, or leaves its text and files to the next message', async () => {
+test('an edit whose files fail to upload stays open; if another has started, text and files return to the composer', async () => {
   const startUpload = vi.fn();
   useAttachmentTransferStore.setState({ startUpload }); // so the upload never exists
   const target = { ...edit, staged: [file] };
@@ -173,7 +173,7 @@ test('an edit whose files fail to upload stays open, or leaves its text and file
   expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало' });
 });
 
-test('only a message with files can lose all of its text', async () => {
+test('an edit can remove all text only from a message with files', async () => {
   await sendComposedText(openChat({ editTarget: edit }), '');
   expect(editMessage).not.toHaveBeenCalled();
   const existingAttachments = [{ attachmentId: 'a' } as MessageAttachment];

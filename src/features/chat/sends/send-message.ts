@@ -9,8 +9,8 @@ import type { ChatView, EditTarget, ReplyTarget } from '../chat-view';
 import { createBotThreadForMessage } from '../threads/bot-threads';
 import { getDraftKey, threadOfNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
-import { filesForEdit } from './files-for-edit';
-import { announcementOf } from './slash-commands';
+import { prepareForEdit } from './prepare-for-edit';
+import { parseAnnouncement } from './slash-commands';
 
 /** Sends the composed text, or saves it as an edit. If it cannot be stored, it returns to the composer. */
 export async function sendComposedText(view: ChatView, text: string): Promise<void> {
@@ -19,7 +19,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   view.store.setState({ errorLine: null, editTarget: null });
   if (editTarget) return saveEdit(view, editTarget, text);
   if (isSpaceNotices(view)) {
-    const errorLine = await announce(view, announcementOf(text));
+    const errorLine = await announce(view, parseAnnouncement(text));
     if (errorLine) returnToComposer(view, text);
     view.store.setState({ errorLine });
     return;
@@ -61,8 +61,9 @@ export interface NewMessage {
 }
 
 /**
- * Sends every new message of the chat. `threadId` is fixed before files are prepared, as another thread may
- * open meanwhile. If the device cannot store the message, the composer gets its reply target back.
+ * Sends a message; all new messages of the chat go through here. The caller determines `threadId` before it
+ * prepares files, as another thread may open meanwhile. If the device cannot store the message, the composer
+ * gets its reply target back.
  */
 export async function sendInThread(view: ChatView, message: NewMessage, threadId: string | null) {
   if (!view.timeline) void openAtEnd(view);
@@ -88,18 +89,18 @@ export function returnToComposer(view: ChatView, text: string, files: StagedAtta
   setDraft(draftKey, [text, draftsByConversation[draftKey]].filter(Boolean).join('\n'));
 }
 
-/** The message shows its new text immediately; if the server rejects it, the edit stays open. */
+/** Saves an edit. The message shows its new text immediately; if the server rejects it, the edit reopens. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
   if (!text && target.existingAttachments.length + target.staged.length === 0) return;
   const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
   const current = rows?.find(({ messageId }) => messageId === target.messageId);
-  // Nothing has changed.
-  if (current && target.staged.length === 0 && stripQuoteRange(current.renderText ?? '') === text) return;
+  const isTextUnchanged = current && stripQuoteRange(current.renderText ?? '') === text;
+  if (isTextUnchanged && target.staged.length === 0) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, text, target.existingAttachments] as const;
   const result =
     target.staged.length > 0
-      ? await editWithFiles(...edit, await filesForEdit(target.staged))
+      ? await editWithFiles(...edit, await prepareForEdit(target.staged))
       : await editMessage(...edit);
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });

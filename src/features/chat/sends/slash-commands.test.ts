@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { announcementOf, matchSlashCommands } from './slash-commands';
+import { matchSlashCommands, parseAnnouncement } from './slash-commands';
 
 test.each([
   ['/', 1],
@@ -16,5 +16,5 @@ test.each([
   ['/notyСбор', '/notyСбор'],
   ['Сбор в пять', 'Сбор в пять'],
 ])('%j announces %j', (text, announcement) => {
-  expect(announcementOf(text)).toBe(announcement);
+  expect(parseAnnouncement(text)).toBe(announcement);
 });

@@ -11,4 +11,4 @@ export function matchSlashCommands(text: string) {
 }
 
 /** Returns the announcement without its command; empty if nothing follows the command. */
-export const announcementOf = (text: string): string => text.trim().replace(/^\/noty(\s+|$)/i, '');
+export const parseAnnouncement = (text: string): string => text.trim().replace(/^\/noty(\s+|$)/i, '');

@@ -36,7 +36,7 @@ export const unstageFile = (view: ChatView, file: StagedAttachment) =>
 export const acceptsFiles = ({ detail, editTarget }: ChatViewState): boolean =>
   detail?.type !== 'system' && !(editTarget && isDecoyMode());
 
-/** Right now: search and selection mode replace the composer, and not everyone can write in a channel. */
+/** Returns false without a composer, as during search, in selection mode and for readers of a channel. */
 export const acceptsDroppedFiles = (view: ChatView): boolean =>
   view.composer !== null && acceptsFiles(view.store.getState());
 

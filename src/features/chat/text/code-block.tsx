@@ -41,7 +41,10 @@ interface CodeBlockViewProps {
   ignoresTaps?: boolean;
 }
 
-/** Returns the start of every fifth coloured word: these are cheaper to render than tappable text. */
+/**
+ * Returns the offsets that `useTextPieces` counts as views. A coloured token costs a fifth of a view, so these
+ * are the starts of every fifth one.
+ */
 function getHighlightOffsets({ code, language }: CodeBlock): number[] {
   let offset = 0;
   return highlightCode(code, language).flatMap(({ text }, index) => {

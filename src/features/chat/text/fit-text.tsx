@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { PixelRatio, Text, type TextProps, type TextStyle } from 'react-native';
 import { isMouseDevice } from '@/ui/pointer';
 
-/** Hair spaces: with a large font scale, some phones measure lines too short and cut off their end. */
-const TAIL = '\u200A\u200A\u200A';
+/** Hair spaces. With a large font scale, some phones measure lines too short and cut off their end. */
+const TRAILING_SPACE = '\u200A\u200A\u200A';
 
 /** A block of a message's text. Some phones give it less height than its lines need. */
 export function FitText({ children, style }: Pick<TextProps, 'children'> & { style: TextStyle }) {
@@ -19,7 +19,7 @@ export function FitText({ children, style }: Pick<TextProps, 'children'> & { sty
       }
     >
       {children}
-      {PixelRatio.getFontScale() > 1 ? TAIL : null}
+      {PixelRatio.getFontScale() > 1 ? TRAILING_SPACE : null}
     </Text>
   );
 }

@@ -7,7 +7,7 @@ const highlight = (code: string, language: string | null) =>
     .join('');
 
 test.each([
-  ['x-1', 'ts', 'x<punct ->1'.replace('1', '<number 1>')],
+  ['x-1', 'ts', 'x<punct -><number 1>'],
   ['a = -1.5e3', 'ts', 'a <punct => <number -1.5e3>'],
   ['const s = "a\\"b"; // да', 'TS', '<keyword const> s <punct => <string "a\\"b"><punct ;> <comment // да>'],
   ['"open\nlet', 'js', '<string "open\n><keyword let>'],

@@ -17,19 +17,19 @@ interface ScanGrammar {
   caseless?: boolean;
 }
 
-const words = (text: string): ReadonlySet<string> => new Set(text.split(' '));
+const splitWords = (text: string): ReadonlySet<string> => new Set(text.split(' '));
 const SLASHES: ScanGrammar['block'] = ['/*', '*/'];
 
-const C_WORDS = words(
+const C_WORDS = splitWords(
   'abstract as async await break case catch class const continue default defer delete do else enum export extends false final finally fn for fun func function go if impl implements import in instanceof interface let match mod mut new nil null object package private protected public pub return self static struct super switch this throw throws trait true try type typeof undefined use val var void when where while yield',
 );
-const PYTHON_WORDS = words(
+const PYTHON_WORDS = splitWords(
   'and as assert async await break class continue def del elif else end except False finally for from global if import in is lambda module None nonlocal not or pass raise require return self True try while with yield',
 );
-const SHELL_WORDS = words(
+const SHELL_WORDS = splitWords(
   'case do done elif else esac export fi for function if in local return then until while true false null',
 );
-const SQL_WORDS = words(
+const SQL_WORDS = splitWords(
   'add all alter and as asc by case create delete desc distinct drop else end exists false from group having in index inner insert into is join key left like limit not null on or order outer primary references right select set table then true union update values view when where with',
 );
 
@@ -38,11 +38,11 @@ const GRAMMARS: Record<string, ScanGrammar> = {
   python: { line: ['#'], block: null, quotes: '"\'', words: PYTHON_WORDS },
   shell: { line: ['#'], block: null, quotes: '"\'', words: SHELL_WORDS },
   sql: { line: ['--'], block: SLASHES, quotes: '\'"', words: SQL_WORDS, caseless: true },
-  css: { line: [], block: SLASHES, quotes: '"\'', words: words('important') },
-  json: { line: ['//'], block: SLASHES, quotes: '"', words: words('true false null') },
+  css: { line: [], block: SLASHES, quotes: '"\'', words: splitWords('important') },
+  json: { line: ['//'], block: SLASHES, quotes: '"', words: splitWords('true false null') },
 };
 
-const LANGUAGES: Record<string, string> = {
+const LANGUAGES_BY_GRAMMAR: Record<string, string> = {
   json: 'json jsonc',
   markdown: 'md markdown',
   c: 'js jsx ts tsx javascript typescript java kotlin kt swift go rust rs c cpp c++ cs c# csharp php dart',
@@ -52,14 +52,14 @@ const LANGUAGES: Record<string, string> = {
   markup: 'html xml svg vue',
   css: 'css scss less',
 };
-const GRAMMAR_OF = new Map(
-  Object.entries(LANGUAGES).flatMap(([grammar, names]) =>
+const GRAMMAR_BY_LANGUAGE = new Map(
+  Object.entries(LANGUAGES_BY_GRAMMAR).flatMap(([grammar, names]) =>
     names.split(' ').map((name) => [name, grammar] as const),
   ),
 );
 
 export function highlightCode(code: string, language: string | null): HighlightToken[] {
-  const grammar = GRAMMAR_OF.get(language?.toLowerCase() ?? '');
+  const grammar = GRAMMAR_BY_LANGUAGE.get(language?.toLowerCase() ?? '');
   if (!grammar) return [{ kind: 'plain', text: code }];
   if (grammar === 'markdown') return markdown(code);
   if (grammar === 'markup') return markup(code);
@@ -68,7 +68,7 @@ export function highlightCode(code: string, language: string | null): HighlightT
 }
 
 /** Merges neighbouring tokens of one kind, so that a long text stays a few tokens. */
-function collector() {
+function createTokenCollector() {
   const tokens: HighlightToken[] = [];
   const add = (kind: HighlightKind, text: string) => {
     if (!text) return;
@@ -87,7 +87,7 @@ function scan(
   code: string,
   { line, block, quotes, words: keywords, caseless }: ScanGrammar,
 ): HighlightToken[] {
-  const { tokens, add } = collector();
+  const { tokens, add } = createTokenCollector();
   const matchAt = (pattern: RegExp, position: number) => {
     pattern.lastIndex = position;
     return pattern.exec(code)?.[0];
@@ -109,7 +109,7 @@ function scan(
     } else if (block && code.startsWith(block[0], position)) {
       addUntil('comment', endAfter(block[1], position + block[0].length));
     } else if (quotes.includes(character)) {
-      addUntil('string', endOfString(code, position));
+      addUntil('string', findStringEnd(code, position));
     } else {
       const isInsideWord = position > 0 && /[\w$]/.test(code[position - 1]!);
       const number = isInsideWord ? undefined : matchAt(NUMBER, position);
@@ -124,7 +124,7 @@ function scan(
   return tokens;
 }
 
-function endOfString(code: string, start: number): number {
+function findStringEnd(code: string, start: number): number {
   const quote = code[start];
   for (let position = start + 1; position < code.length; position++) {
     const character = code[position];
@@ -134,7 +134,7 @@ function endOfString(code: string, start: number): number {
   return code.length;
 }
 
-/** A string before a colon is a key. */
+/** Turns strings before a colon into keys. */
 function markKeys(tokens: HighlightToken[]): HighlightToken[] {
   return tokens.map((token, index) => {
     if (token.kind !== 'string') return token;
@@ -148,7 +148,7 @@ const MARKDOWN_INLINE =
   /(`[^`]+`)|(\*\*[^*]+\*\*|__[^_]+__|\*[^*\s][^*]*\*|_[^_\s][^_]*_)|(\[[^\]]{1,300}\]\([^)]{1,2000}\))/g;
 
 function markdown(code: string): HighlightToken[] {
-  const { tokens, add } = collector();
+  const { tokens, add } = createTokenCollector();
   for (const line of code.split(/(?<=\n)/)) {
     if (/^\s{0,3}#{1,6}\s/.test(line)) add('heading', line);
     else if (/^\s{0,3}>/.test(line)) add('comment', line);
@@ -165,15 +165,15 @@ function markdown(code: string): HighlightToken[] {
 const MARKUP = /(<!--[\s\S]*?-->)|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[^"]*"|'[^']*')|(\/?>)/g;
 
 function markup(code: string): HighlightToken[] {
-  const { tokens, add } = collector();
-  // Unclosed comments do not count. Do not search for an end from each place where one seems to start.
+  const { tokens, add } = createTokenCollector();
+  // Masks comments that are never closed: the pattern would search for the end of each one.
   const lastEnd = code.lastIndexOf('-->') + 1;
   const searched = code.slice(0, lastEnd) + code.slice(lastEnd).replaceAll('<!--', '!!!!');
   addMatches(code, searched.matchAll(MARKUP), ['comment', 'keyword', 'key', 'string', 'keyword'], add);
   return tokens;
 }
 
-/** Each capture group stands for a kind; text between the matches is plain. */
+/** Adds the matches as tokens whose kind depends on the capture group, and the text between them as plain. */
 function addMatches(
   text: string,
   matches: Iterable<RegExpExecArray>,

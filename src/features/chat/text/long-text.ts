@@ -34,19 +34,21 @@ function getViewOffsets({ text, spans }: MarkupDoc): number[] {
 }
 
 /** Returns where a piece ends, at `end` at the latest. Lines, words and links stay whole if possible. */
-function pieceEnd({ text, spans }: MarkupDoc, position: number, end: number): number {
+function findPieceEnd({ text, spans }: MarkupDoc, position: number, end: number): number {
   if (end >= text.length) return text.length;
   const middle = Math.ceil((position + end) / 2);
-  const half = text.slice(middle, end + 2);
-  const last = (mark: string) => Math.max(0, half.lastIndexOf(mark, end - middle));
-  const cut = middle + (last('\n') || last(' ') || graphemeStart(half, end - middle) || end - middle);
+  const secondHalf = text.slice(middle, end + 2);
+  const lastIndexOf = (mark: string) => Math.max(0, secondHalf.lastIndexOf(mark, end - middle));
+  const cut =
+    middle +
+    (lastIndexOf('\n') || lastIndexOf(' ') || graphemeStart(secondHalf, end - middle) || end - middle);
   const crossedSpan = spans.find(
     (span) => (span.type === 'link' || span.type === 'mono') && span.start < cut && span.end > cut,
   );
   return crossedSpan && crossedSpan.start > middle ? crossedSpan.start : cut;
 }
 
-/** The white space between two pieces belongs to neither. */
+/** Splits a text into pieces. The space or line break between two of them belongs to neither. */
 export function splitLongText(doc: MarkupDoc, views = getViewOffsets(doc)): LongTextPiece[] {
   const { text } = doc;
   const cost = text.length + views.length * VIEW_COST;
@@ -57,10 +59,13 @@ export function splitLongText(doc: MarkupDoc, views = getViewOffsets(doc)): Long
   for (let position = 0; position < text.length; ) {
     let maxEnd = position + TEXT_CHUNK_LENGTH;
     for (let view = viewIndex; view < views.length && views[view]! < maxEnd; view += 1) maxEnd -= VIEW_COST;
-    const end = Math.max(position + 1, pieceEnd(doc, position, maxEnd));
-    const before = viewIndex;
+    const end = Math.max(position + 1, findPieceEnd(doc, position, maxEnd));
+    const firstViewIndex = viewIndex;
     while (viewIndex < views.length && views[viewIndex]! < end) viewIndex += 1;
-    pieces.push({ doc: slice(position, end), cost: end - position + (viewIndex - before) * VIEW_COST });
+    pieces.push({
+      doc: slice(position, end),
+      cost: end - position + (viewIndex - firstViewIndex) * VIEW_COST,
+    });
     position = text[end] === '\n' || text[end] === ' ' ? end + 1 : end;
   }
   return pieces;

@@ -3,7 +3,7 @@ import { Animated, Text, View } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../chat-view';
-import { shownMatchId } from '../search/use-match-jumps';
+import { getDisplayedMatchId } from '../search/use-match-jumps';
 import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
 import { TopicChip, TopicCreated } from '../thread-navigation/topic-chip';
 import { BotIntro } from './bot-intro';
@@ -72,7 +72,9 @@ function HighlightedRow({ row }: { row: MessageRow }) {
   const tick = useChatState(({ highlight }) =>
     highlight?.messageId === row.messageId ? highlight.tick : null,
   );
-  const isMatch = useChatState((state) => row.messageId !== null && shownMatchId(state) === row.messageId);
+  const isMatch = useChatState(
+    (state) => row.messageId !== null && getDisplayedMatchId(state) === row.messageId,
+  );
   return (
     <View style={isMatch && styles.match}>
       {tick === null || isMatch ? null : <JumpHighlightBand key={tick} />}

@@ -8,7 +8,7 @@ import type { ChatView, ChatViewState } from '../chat-view';
 import { lastComposerHeight } from '../composer/composer-height';
 import { getComposerState, isSameComposerState, saveComposerState } from '../composer/composer-state';
 import { getInitialPeople } from '../people/use-chat-people';
-import { newSearch } from '../search/open-search';
+import { createSearch } from '../search/open-search';
 
 export interface ChatViewInputs {
   chatId: string;
@@ -35,7 +35,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     composerHeight: lastComposerHeight(),
     panelHeight: 0,
     sheet: null,
-    search: startInSearch ? newSearch() : null,
+    search: startInSearch ? createSearch() : null,
     replyOriginals: {},
     menu: null,
     selectedIds: null,

@@ -3,8 +3,8 @@ import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { withUnsavedWarning } from '@/store/unsaved-work';
 
-/** Prepares files that are added to a sent message. They have already left the composer. */
-export const filesForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
+/** Prepares files that are added to a sent message. By now, they are no longer stored in the composer. */
+export const prepareForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   withUnsavedWarning(Promise.all(staged.map(toOutgoingAttachment)));
 
 async function toOutgoingAttachment({
