@@ -88,7 +88,7 @@ test.each([
   ['bytes=249990-900000', 206, 'bytes 249990-249999/250000', 10],
   ['bytes=250000-', 416, 'bytes */250000', 0],
   [undefined, 200, null, 250_000],
-])('the range %s is answered with %d', async (range, status, contentRange, length) => {
+])('a download whose Range header is %s returns %d', async (range, status, contentRange, length) => {
   const { response, bytes } = await download(boris, await uploadFile(CONTENT), range);
   expect([response.status, response.headers.get('content-range'), bytes.length]).toEqual([
     status,

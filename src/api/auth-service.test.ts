@@ -50,23 +50,23 @@ const LOGIN_KEY = { status: 200, body: { kdf } };
 const PROFILE = ['birthday', 'displayName', 'email', 'phone', 'username'];
 
 test.each([
-  ['a sign-in', login, 'an old server', OLD_SERVER, ['email', 'password']],
-  ['a sign-in', login, 'a new login key', NO_LOGIN_KEY, ['email', 'kdf', 'loginKey', 'password']],
-  ['a sign-in', login, 'a known login key', LOGIN_KEY, ['email', 'loginKey']],
-  ['a sign-up', register, 'an old server', OLD_SERVER, [...PROFILE, 'password', 'passwordConfirmation']],
-  ['a sign-up', register, 'a new login key', LOGIN_KEY, [...PROFILE, 'kdf', 'loginKey']],
-  ['a password change', change, 'an old server', OLD_SERVER, ['currentPassword', 'newPassword']],
+  ['a sign-in', 'an old server', login, OLD_SERVER, ['email', 'password']],
+  ['a sign-in', 'a new login key', login, NO_LOGIN_KEY, ['email', 'kdf', 'loginKey', 'password']],
+  ['a sign-in', 'a known login key', login, LOGIN_KEY, ['email', 'loginKey']],
+  ['a sign-up', 'an old server', register, OLD_SERVER, [...PROFILE, 'password', 'passwordConfirmation']],
+  ['a sign-up', 'a new login key', register, LOGIN_KEY, [...PROFILE, 'kdf', 'loginKey']],
+  ['a password change', 'an old server', change, OLD_SERVER, ['currentPassword', 'newPassword']],
   [
     'a password change',
-    change,
     'a new login key',
+    change,
     NO_LOGIN_KEY,
     ['currentPassword', 'newKdf', 'newLoginKey'],
   ],
-  ['a password change', change, 'a known login key', LOGIN_KEY, ['currentLoginKey', 'newKdf', 'newLoginKey']],
-  ['a password reset', reset, 'an old server', OLD_SERVER, ['email', 'newPassword']],
-  ['a password reset', reset, 'a new login key', LOGIN_KEY, ['email', 'newKdf', 'newLoginKey']],
-])('%s (%s) with %s sends the expected fields', async (_what, send, _case, preloginResponse, fields) => {
+  ['a password change', 'a known login key', change, LOGIN_KEY, ['currentLoginKey', 'newKdf', 'newLoginKey']],
+  ['a password reset', 'an old server', reset, OLD_SERVER, ['email', 'newPassword']],
+  ['a password reset', 'a new login key', reset, LOGIN_KEY, ['email', 'newKdf', 'newLoginKey']],
+])('%s with %s sends the expected fields', async (_what, _case, send, preloginResponse, fields) => {
   prelogin = preloginResponse;
   await send();
   expect(sent).toHaveLength(1);

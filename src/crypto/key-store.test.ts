@@ -71,6 +71,6 @@ test.each([
   ['Samsung', ' samsung SM-G991B', 'samsung SM-G991B'],
   ['Samsung', null, 'Samsung'],
   ['', '', undefined],
-])('manufacturer %s and model %s are displayed as %s', (manufacturer, model, label) => {
+])('the manufacturer %j and the model %j are displayed as %j', (manufacturer, model, label) => {
   expect(joinModelLabel(manufacturer, model)).toBe(label);
 });

@@ -170,12 +170,12 @@ test.each([
   expect(isTransientNetworkError(error)).toBe(transient);
 });
 
-test.each<[string, string | null, RequestOptions, string]>([
-  ['an authenticated request', 'anna', AUTH, 'refused'],
-  ['a request without a token', 'anna', {}, 'refused'],
-  ['a request without a token after signing out', null, {}, 'sent'],
-  ['a queued change', 'anna', AUTH_IN_DECOY_MODE, 'sent'],
-])('behind the decoy PIN %s: %3$s', async (_what, userId, options, outcome) => {
+test.each<[string, string, string | null, RequestOptions]>([
+  ['an authenticated request', 'refused', 'anna', AUTH],
+  ['a request without a token', 'refused', 'anna', {}],
+  ['a request without a token after signing out', 'sent', null, {}],
+  ['a queued change', 'sent', 'anna', AUTH_IN_DECOY_MODE],
+])('behind the decoy PIN, %s is %s', async (_what, outcome, userId, options) => {
   setOwnUserId(userId);
   setDecoyMode(true);
   const result = await apiClient.post('/x', {}, options).then(

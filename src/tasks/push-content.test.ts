@@ -6,6 +6,7 @@ const envelope = { id: 'm', conversationId: 'c', sequence: '5', clientMessageId:
 
 test.each([
   [
+    'previews',
     parsePreviews,
     [
       { conversationId: 'c', text: 'a', sentAt: '2030' },
@@ -13,8 +14,9 @@ test.each([
     ],
     1,
   ],
-  [parseEnvelopes, [envelope, { ...envelope, clientMessageId: undefined }, null, 'text'], 1],
+  ['envelopes', parseEnvelopes, [envelope, { ...envelope, clientMessageId: undefined }, null, 'text'], 1],
   [
+    'unread counts',
     parseCounts,
     [
       { conversationId: 'c', unreadCount: 1, inboxRevision: '1234567890123456789' },
@@ -23,7 +25,7 @@ test.each([
     ],
     1,
   ],
-])('%s keeps only complete items', (parse, items, count) => {
+])('only complete %s are read from a push', (_what, parse, items, count) => {
   expect(parse(JSON.stringify(items))).toHaveLength(count);
   for (const text of [undefined, '', 'no json', '{}']) expect(parse(text)).toEqual([]);
 });

@@ -87,7 +87,7 @@ test.each([
   [`bytes=-${SIZE + 1}`, 206, 0, SIZE],
   [`bytes=${SIZE}-`, 416, 0, 0],
   ['bytes=9-8', 416, 0, 0],
-])('a player that requests %s gets %i and its bytes', async (range, status, start, end) => {
+])('a player whose Range header is %s gets %i and its bytes', async (range, status, start, end) => {
   const streamUrl = await startStreaming(song);
   const response = await play(streamUrl, range);
   expect(response.status).toBe(status);

@@ -98,7 +98,7 @@ test.each([
   ['a', 'one', 'a'],
   ['stranger', 'off', undefined],
   ['stranger', 'all', 'a'],
-] as const)('after %s with loop %s comes %s', async (first, loopMode, next) => {
+] as const)('the song after %s with loop %s: %s', async (first, loopMode, next) => {
   state().setPlaylist(songs('a', 'b'), 'chat');
   useAudioPlaybackStore.setState({ loopMode });
   start(first);
