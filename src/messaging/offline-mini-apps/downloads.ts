@@ -5,7 +5,7 @@ import type { Validators } from './copy-files';
 /** For the page and its resources together. */
 export const MINI_APP_CACHE_LIMIT_BYTES = 10 * 1024 * 1024;
 const DOWNLOAD_TIMEOUT_MS = 60_000;
-/** Applies when the server says nothing about caching. */
+/** Applies to responses with neither a max-age nor a validator, even if they say `no-cache`. */
 const DEFAULT_FRESHNESS_MS = 6 * 60 * 60 * 1000;
 
 export class TooBigError extends Error {}
