@@ -41,10 +41,10 @@ export function AddMemberScreen() {
 }
 
 /**
- * Finds people to add: members of the space and contacts, once they have loaded, and users in the directory.
- * Groups of a space are for its members, so there the directory is searched only until those have loaded.
+ * Returns suggestions (members of the space and contacts, or the user's bots) and users from the directory. In
+ * a space, the directory is searched for bots only.
  */
-function useFoundUsers({ group, spaceMembers, isAddingBots, addedIds }: Adding, query: string) {
+function useCandidates({ group, spaceMembers, isAddingBots, addedIds }: Adding, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
   const chats = useChatsInStableOrder();
   const suggestsPeople = !isAddingBots && spaceMembers !== null;
@@ -77,7 +77,7 @@ function Candidates({ adding }: { adding: Adding }) {
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
-  const { suggestsPeople, canSearchDirectory, suggestions, searchResults, search } = useFoundUsers(
+  const { suggestsPeople, canSearchDirectory, suggestions, searchResults, search } = useCandidates(
     adding,
     query,
   );

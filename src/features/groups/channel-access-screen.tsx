@@ -19,7 +19,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useCopy } from '@/ui/use-copy';
 import { ChannelNameField } from './forms/channel-name-field';
-import { channelLink, withoutScheme } from './forms/channel-names';
+import { channelLink, stripScheme } from './forms/channel-names';
 import { useChannelAccess } from './forms/use-channel-access';
 
 type Access = ReturnType<typeof useChannelAccess>;
@@ -50,7 +50,7 @@ export function ChannelAccessScreen() {
           <NameSection access={access} />
           {access.link ? <LinkButtons link={access.link} /> : <LoadError {...access.inviteLoadError} />}
           {channel.isOpen ? <InviteToSpace channel={channel} /> : null}
-          <RequestsCard access={access} />
+          <JoinRequestsCard access={access} />
           <Card>
             <SettingsRow
               title="Комментарии к постам"
@@ -162,7 +162,7 @@ function NameSection({ access }: { access: Access }) {
             ? 'Закрытый канал открывается только по ссылке-приглашению выше'
             : nonGlobalSpaceId(channel)
               ? 'По нику подписаться могут только участники пространства'
-              : `Публичная ссылка на канал: ${withoutScheme(channelLink('ник'))}`
+              : `Публичная ссылка на канал: ${stripScheme(channelLink('ник'))}`
         }
         availableText={access.isNameChanged ? 'Ник свободен' : null}
       >
@@ -222,10 +222,10 @@ function ActionButton({ icon, label, onPress }: ActionButtonProps) {
   );
 }
 
-function RequestsCard({ access }: { access: Access }) {
+function JoinRequestsCard({ access }: { access: Access }) {
   const [isDialogOpen, setDialogOpen] = useState(false);
   const { channel, isSaving, change } = access;
-  const changeRequests = (joinRequestsEnabled: boolean) => {
+  const toggleJoinRequests = (joinRequestsEnabled: boolean) => {
     if (!joinRequestsEnabled && channel?.pendingJoinRequestCount) setDialogOpen(true);
     else change({ joinRequestsEnabled });
   };
@@ -239,7 +239,7 @@ function RequestsCard({ access }: { access: Access }) {
             accessibilityLabel="Заявки на вступление"
             disabled={isSaving}
             value={channel?.joinRequestsEnabled === true}
-            onValueChange={changeRequests}
+            onValueChange={toggleJoinRequests}
           />
         }
       />

@@ -8,7 +8,7 @@ import { useLeaveOrDelete } from '@/features/chat-actions/use-leave-or-delete';
 import { BotsSection } from '@/features/communities/members/bots-section';
 import { MemberDialogs, type MemberTarget } from '@/features/communities/members/member-dialogs';
 import { type MemberActions, useMemberActions } from '@/features/communities/members/use-member-actions';
-import { handleLabel, ShareQr } from '@/features/people/qr/share-qr';
+import { formatQrHandle, ShareQr } from '@/features/people/qr/share-qr';
 import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { formatContactLabel } from '@/model/people';
@@ -105,7 +105,7 @@ interface Qr {
 /** The name of a private channel admits no one: its admins share an invitation instead. */
 async function getChannelQr(channel: ConversationDetail, title: string): Promise<Qr> {
   const name = channel.channelUsername ?? '';
-  if (channel.isOpen) return { link: channelLink(name), label: handleLabel(name) };
+  if (channel.isOpen) return { link: channelLink(name), label: formatQrHandle(name) };
   const { token } = await getGroupInviteLink(channel.id);
   return { link: buildGroupInviteLinkUrl(token), label: title };
 }
@@ -132,7 +132,10 @@ function GroupPage({ group, detail, list, frame, onShowQr }: GroupPageProps) {
         <GroupContent {...contentProps} frame={frame} onShowQr={onShowQr} />
       )}
       <MemberDialogs
-        {...{ community, actions, target, setTarget }}
+        community={community}
+        actions={actions}
+        target={target}
+        setTarget={setTarget}
         renderRights={(props) => <BotChatRightsSheet {...props} isChannel={detail.isChannel === true} />}
       />
     </>
@@ -193,7 +196,7 @@ function GroupContent({
           busyId={actions.busyId}
           onOpen={setTarget}
         />
-        <GroupBots {...{ detail, actions, setTarget }} members={members} />
+        <GroupBots detail={detail} actions={actions} setTarget={setTarget} members={members} />
       </>
     ) : (
       <LoadingPlaceholder {...group.loadError} style={styles.waiting} />

@@ -14,7 +14,7 @@ import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useRequest } from '@/ui/use-request';
-import { JOIN_FAILED_TEXTS, memberCountText } from './joining/join-texts';
+import { formatInviteMemberCount, JOIN_FAILED_TEXTS } from './joining/join-texts';
 
 type Invite = GroupInvitePreview & { name: string };
 
@@ -27,7 +27,9 @@ export const GroupInviteScreen = () => (
         avatarUri={invite.groupAvatarRef}
         kind={invite.isChannel ? 'Приглашение в канал' : 'Приглашение в группу'}
         count={
-          invite.isChannel ? formatSubscriberCount(invite.memberCount) : memberCountText(invite.memberCount)
+          invite.isChannel
+            ? formatSubscriberCount(invite.memberCount)
+            : formatInviteMemberCount(invite.memberCount)
         }
       >
         <JoinButtons token={token} invite={invite} />

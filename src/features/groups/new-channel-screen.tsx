@@ -17,7 +17,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { ChannelNameField } from './forms/channel-name-field';
-import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './forms/channel-names';
+import { CHANNEL_USERNAME_HINT, channelLink, stripScheme } from './forms/channel-names';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { useChannelUsernameCheck } from './forms/use-channel-username-check';
 
@@ -29,10 +29,10 @@ function useNewChannel() {
   const [name, setName] = useState('');
   const [isCreating, setCreating] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const status = useChannelUsernameCheck(name);
+  const nameStatus = useChannelUsernameCheck(name);
   const space = useSpaceChoice(spaceId);
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
-  const canCreate = hasAlnumEdges(title) && status === 'available' && !isCreating;
+  const canCreate = hasAlnumEdges(title) && nameStatus === 'available' && !isCreating;
   useUnsavedScreenGuard(description.trim() !== '' && !isCreating);
 
   const create = async () => {
@@ -66,7 +66,7 @@ function useNewChannel() {
     setDescription,
     name,
     setName,
-    status,
+    nameStatus,
     space,
     avatar,
     pickAvatar,
@@ -117,9 +117,9 @@ export function NewChannelScreen() {
         <ChannelNameField
           name={form.name}
           onChange={form.setName}
-          status={form.status}
-          hint={`Ссылка на канал: ${withoutScheme(channelLink('ник'))}. ${CHANNEL_USERNAME_HINT}`}
-          availableText={`Ник свободен · ${withoutScheme(channelLink(form.name))}`}
+          status={form.nameStatus}
+          hint={`Ссылка на канал: ${stripScheme(channelLink('ник'))}. ${CHANNEL_USERNAME_HINT}`}
+          availableText={`Ник свободен · ${stripScheme(channelLink(form.name))}`}
         />
       </View>
       <SpaceChoice {...form.space} />

@@ -47,7 +47,11 @@ export function ProfileHero(props: ProfileHeroProps) {
         <>
           <Pressable accessibilityRole="button" accessibilityLabel="Открыть фото" onPress={toggle}>
             <Avatar
-              {...{ name, color, botBadge, channelBadge, groupBadge }}
+              name={name}
+              color={color}
+              botBadge={botBadge}
+              channelBadge={channelBadge}
+              groupBadge={groupBadge}
               size={avatarSize}
               uri={avatarUri}
             />

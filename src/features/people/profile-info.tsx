@@ -9,7 +9,7 @@ import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCopy } from '@/ui/use-copy';
-import { handleLabel, ShareQr } from './qr/share-qr';
+import { formatQrHandle, ShareQr } from './qr/share-qr';
 
 interface ProfileInfoProps {
   person: PublicProfile;
@@ -88,7 +88,7 @@ function UsernameRow({ username }: { username: string }) {
         }
       />
       {showsQr ? (
-        <ShareQr link={link} label={handleLabel(username)} onClose={() => setShowsQr(false)} />
+        <ShareQr link={link} label={formatQrHandle(username)} onClose={() => setShowsQr(false)} />
       ) : null}
     </>
   );

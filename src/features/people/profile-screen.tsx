@@ -21,7 +21,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { SETTINGS_PAGES, useWideLayout, useWidePaneStore, type WidePageId } from '@/ui/wide-layout';
 import { IssuesSheet } from './issues-sheet';
 import { OwnAvatar } from './own-avatar';
-import { handleLabel, ShareQr } from './qr/share-qr';
+import { formatQrHandle, ShareQr } from './qr/share-qr';
 import { type ImportantIssue, useImportantIssues } from './use-important-issues';
 import { useParentalStatus } from './use-parental-status';
 
@@ -127,7 +127,7 @@ export function ProfileScreen() {
       {username && showsQr ? (
         <ShareQr
           link={`${settings.shortLinkSite}/@${username}`}
-          label={handleLabel(username)}
+          label={formatQrHandle(username)}
           onClose={() => setShowsQr(false)}
         />
       ) : null}

@@ -80,10 +80,10 @@ function useOpenDestination(destination: Exclude<Destination, 'closed'>, startPa
       goToTab('chats');
       if (startParam !== undefined) {
         const botAvatarUri = avatarUrl ?? avatar;
-        openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // its chat opens
+        openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // the chat opens anyway
       }
       const opening = openOrDraftDirectChat(userId);
-      const hasStayed = createNavigationCheck(); // since the request above
+      const hasStayed = createNavigationCheck(); // after the call above, which counts as navigation
       await opening.catch(() => {
         if (hasStayed()) router.replace({ pathname: '/profile/[userId]', params: { userId } });
       });

@@ -23,7 +23,7 @@ export function useImportantIssues(version = 0): ImportantIssue[] {
   const check = useCallback(() => {
     getNotificationPermission().then(
       (permission) => setNotificationsOff(permission !== 'granted'),
-      () => {},
+      () => {}, // unknown, so nothing is reported
     );
     // Only phones have this setting.
     if (isNativeMessagePushAvailable) setCallScreenOff(!canUseFullScreenIntent());

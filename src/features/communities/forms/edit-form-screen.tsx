@@ -20,19 +20,20 @@ interface EditFormScreenProps {
 }
 
 /** Edits the name, avatar and description of a group or space, with its other settings as children. */
-export function EditFormScreen({ form, children, ...placeholders }: EditFormScreenProps) {
+export function EditFormScreen(props: EditFormScreenProps) {
+  const { form, namePlaceholder, descriptionPlaceholder, children } = props;
   const styles = useStyles();
   return (
     <FormScreen
       title="Изменить"
       pageTitle="Изменить"
-      headerRight={<SaveControl form={form} />}
+      headerRight={<SaveButton form={form} />}
       error={form.error}
     >
       {form.subject ? (
         <>
-          <AvatarAndName form={form} placeholder={placeholders.namePlaceholder} />
-          <AvatarAndDescription form={form} placeholder={placeholders.descriptionPlaceholder} />
+          <AvatarAndName form={form} placeholder={namePlaceholder} />
+          <AvatarAndDescription form={form} placeholder={descriptionPlaceholder} />
           {children}
         </>
       ) : (
@@ -42,8 +43,7 @@ export function EditFormScreen({ form, children, ...placeholders }: EditFormScre
   );
 }
 
-/** Save button in the header. */
-function SaveControl({ form }: { form: EditForm }) {
+function SaveButton({ form }: { form: EditForm }) {
   const { colors } = useTheme();
   if (form.isSaving) return <ActivityIndicator size="small" color={colors.accent} />;
   return (

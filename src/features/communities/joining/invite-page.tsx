@@ -23,14 +23,14 @@ interface InvitePageProps<Invite> {
 export function InvitePage<Invite extends { revokedAt?: string | null }>(props: InvitePageProps<Invite>) {
   const styles = useStyles();
   const { token } = useLocalSearchParams<{ token?: string }>();
-  const session = useAuthStore((state) => state.status);
+  const authStatus = useAuthStore((state) => state.status);
   return (
     <View style={styles.screen}>
       {!token ? (
         <ErrorLine text="Ссылка повреждена" style={styles.error} />
-      ) : session === 'bootstrapping' ? (
+      ) : authStatus === 'bootstrapping' ? (
         <LoadingPlaceholder />
-      ) : session === 'unauthenticated' ? (
+      ) : authStatus === 'unauthenticated' ? (
         <SignInPrompt kind={props.kind} token={token} />
       ) : (
         <Invitation key={token} token={token} {...props} />

@@ -12,7 +12,7 @@ export function findMemberCandidates(
   const spaceMemberIds = new Set(spaceMembers.map(({ id }) => id));
   const others = contacts.filter(({ id, isBot }) => !isBot && !spaceMemberIds.has(id));
   const byId = new Map(contacts.map((contact) => [contact.id, contact]));
-  const matches = queryMatcher(query);
+  const matches = createQueryMatcher(query);
   return [...spaceMembers, ...others].filter((user) => {
     const contact = byId.get(user.id);
     return (
@@ -28,7 +28,7 @@ export function findBotCandidates(
   isExcluded: (userId: string) => boolean,
   query: string,
 ): UserSummary[] {
-  const matches = queryMatcher(query);
+  const matches = createQueryMatcher(query);
   const bots = new Map<string, UserSummary>();
   for (const chat of chats) {
     const id = chat.participantId;
@@ -50,7 +50,7 @@ export function findBotCandidates(
   return [...bots.values()].filter(({ displayName, username }) => matches([displayName, username]));
 }
 
-function queryMatcher(text: string) {
+function createQueryMatcher(text: string) {
   const query = foldForSearch(text.trim()).replace(/^@/, '');
   const digits = query.replace(/\D/g, '');
   return (names: (string | null | undefined)[], phone = '') =>

@@ -47,7 +47,7 @@ export function MemberDialogs<M extends Member, Right extends string>(props: Mem
       onCancel: close,
     });
   }
-  return <MemberMenu {...{ community, actions, member, setTarget }} />;
+  return <MemberMenu community={community} actions={actions} member={member} setTarget={setTarget} />;
 }
 
 /** Removes the member after confirmation. */

@@ -119,7 +119,7 @@ export function useGroup(chatId: string | undefined) {
     members,
     /** Failures are reported only once the local data has been read, too. */
     loadError: isLocalDataLoaded ? loadError : { ...loadError, failure: null },
-    title: useDecryptedTitle(detail),
+    title: useTitle(detail),
     description: useDescription(detail),
     updateDisplayedMember: (member: ConversationMember) =>
       changeMembers((current) => current.map((other) => (other.userId === member.userId ? member : other))),
@@ -131,7 +131,7 @@ export function useGroup(chatId: string | undefined) {
 
 export type Group = ReturnType<typeof useGroup>;
 
-function useDecryptedTitle(detail: ConversationDetail | null): string {
+function useTitle(detail: ConversationDetail | null): string {
   const { id, titleCiphertext } = detail ?? {};
   const [decrypted, setDecrypted] = useState<string | null>(null);
   useEffect(() => {

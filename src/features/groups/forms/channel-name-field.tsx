@@ -32,6 +32,7 @@ export function ChannelNameField({
 }: ChannelNameFieldProps) {
   const errorText = ERROR_TEXTS[status];
   const isAvailable = status === 'available' && Boolean(availableText);
+  const hintText = isAvailable ? availableText : hint;
   return (
     <>
       <Card invalid={status === 'invalid' || status === 'taken'}>
@@ -45,7 +46,7 @@ export function ChannelNameField({
         />
       </Card>
       <FieldHint tone={errorText ? 'bad' : isAvailable ? 'accent' : undefined}>
-        {errorText ?? (status === 'checking' ? 'Проверяем…' : isAvailable ? availableText : hint)}
+        {errorText ?? (status === 'checking' ? 'Проверяем…' : hintText)}
       </FieldHint>
       {children}
     </>

@@ -14,4 +14,4 @@ export const cleanChannelUsernameInput = (text: string) => text.replace(/\s/g, '
 export const channelLink = (name: string) => `${settings.shortLinkSite}/@${name}`;
 
 /** Strips the scheme for display. */
-export const withoutScheme = (link: string) => link.replace(/^https?:\/\//, '');
+export const stripScheme = (link: string) => link.replace(/^https?:\/\//, '');

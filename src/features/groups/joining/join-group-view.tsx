@@ -17,7 +17,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { GROUP_NOT_FOUND_TEXTS, JOIN_FAILED_TEXTS, memberCountText } from './join-texts';
+import { formatInviteMemberCount, GROUP_NOT_FOUND_TEXTS, JOIN_FAILED_TEXTS } from './join-texts';
 import { joinListedGroup } from './open-groups';
 
 interface JoinGroupViewProps {
@@ -48,7 +48,7 @@ const GROUP_TEXTS: typeof CHANNEL_TEXTS = {
   failed: JOIN_FAILED_TEXTS.group,
   notFound: GROUP_NOT_FOUND_TEXTS.group,
   accessDenied: JOIN_FAILED_TEXTS.group, // only offered within its space, so it was closed in the meantime
-  count: (count) => `Открытая группа · ${memberCountText(count)}`,
+  count: (count) => `Открытая группа · ${formatInviteMemberCount(count)}`,
 };
 
 export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps) {

@@ -7,4 +7,5 @@ export const JOIN_FAILED_TEXTS = {
 export const GROUP_NOT_FOUND_TEXTS = { channel: 'Этого канала больше нет', group: 'Этой группы больше нет' };
 
 /** Invitations use only two plural forms, also for 2. */
-export const memberCountText = (count: number) => `${count} ${count === 1 ? 'участник' : 'участников'}`;
+export const formatInviteMemberCount = (count: number) =>
+  `${count} ${count === 1 ? 'участник' : 'участников'}`;

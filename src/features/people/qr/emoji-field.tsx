@@ -9,8 +9,8 @@ interface FieldProps {
   width: number;
   height: number;
   /** How far the wallpaper has been dragged. */
-  ox: SharedValue<number>;
-  oy: SharedValue<number>;
+  offsetX: SharedValue<number>;
+  offsetY: SharedValue<number>;
 }
 
 /** Emoji behind the card. They follow the finger without being re-rendered. */
@@ -31,10 +31,10 @@ export const EmojiField = memo(function EmojiField({
   );
 });
 
-function FieldEmoji({ seed, width, height, ox, oy }: FieldProps & { seed: EmojiSeed }) {
-  const { bx, by, size, emoji } = seed;
+function FieldEmoji({ seed, width, height, offsetX, offsetY }: FieldProps & { seed: EmojiSeed }) {
+  const { baseX, baseY, size, emoji } = seed;
   const emojiStyle = useAnimatedStyle(() => {
-    const { x, y, scale, opacity } = projectEmoji(bx, by, ox.get(), oy.get(), width, height);
+    const { x, y, scale, opacity } = projectEmoji(baseX, baseY, offsetX.get(), offsetY.get(), width, height);
     return {
       opacity,
       transform: [{ translateX: x - size / 2 }, { translateY: y - size / 2 }, { scale }],

@@ -2,8 +2,8 @@
 export interface EmojiSeed {
   key: string;
   emoji: string;
-  bx: number;
-  by: number;
+  baseX: number;
+  baseY: number;
   size: number;
 }
 
@@ -38,8 +38,8 @@ export function buildEmojiSeeds(emojis: readonly string[], width: number, height
     return {
       key: `${row}-${column}`,
       emoji: emojis[(column + 2 * row) % emojis.length]!,
-      bx: (column + 0.5 + 0.5 * (row % 2) + 0.35 * jitterX) * cellWidth,
-      by: (row + 0.5 + 0.35 * jitterY) * cellHeight,
+      baseX: (column + 0.5 + 0.5 * (row % 2) + 0.35 * jitterX) * cellWidth,
+      baseY: (row + 0.5 + 0.35 * jitterY) * cellHeight,
       size: SIZE * SIZES[n % SIZES.length]!,
     };
   });
@@ -47,26 +47,26 @@ export function buildEmojiSeeds(emojis: readonly string[], width: number, height
 
 /** Curves the field away towards the edges, as if it were painted on a sphere. */
 export function projectEmoji(
-  bx: number,
-  by: number,
-  ox: number,
-  oy: number,
+  baseX: number,
+  baseY: number,
+  offsetX: number,
+  offsetY: number,
   width: number,
   height: number,
 ): EmojiProjection {
   'worklet';
   const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
   const wrap = (value: number, length: number) => ((value % length) + length) % length;
-  const px = wrap(bx + ox, width + 2 * MARGIN) - MARGIN;
-  const py = wrap(by + oy, height + 2 * MARGIN) - MARGIN;
-  const nx = clamp((px - width / 2) / (width / 2 + MARGIN), -1, 1);
-  const ny = clamp((py - height / 2) / (height / 2 + MARGIN), -1, 1);
-  const ax = (nx * Math.PI) / 2;
-  const ay = (ny * Math.PI) / 2;
-  const scale = (0.3 + 0.7 * Math.cos(ax)) * (0.55 + 0.45 * Math.cos(ay));
+  const positionX = wrap(baseX + offsetX, width + 2 * MARGIN) - MARGIN;
+  const positionY = wrap(baseY + offsetY, height + 2 * MARGIN) - MARGIN;
+  const relativeX = clamp((positionX - width / 2) / (width / 2 + MARGIN), -1, 1);
+  const relativeY = clamp((positionY - height / 2) / (height / 2 + MARGIN), -1, 1);
+  const angleX = (relativeX * Math.PI) / 2;
+  const angleY = (relativeY * Math.PI) / 2;
+  const scale = (0.3 + 0.7 * Math.cos(angleX)) * (0.55 + 0.45 * Math.cos(angleY));
   return {
-    x: width / 2 + Math.sin(ax) * (width / 2 + 0.4 * MARGIN),
-    y: height / 2 + (0.75 * Math.sin(ay) + 0.25 * ny) * (height / 2 + 0.4 * MARGIN),
+    x: width / 2 + Math.sin(angleX) * (width / 2 + 0.4 * MARGIN),
+    y: height / 2 + (0.75 * Math.sin(angleY) + 0.25 * relativeY) * (height / 2 + 0.4 * MARGIN),
     scale,
     opacity: clamp(1.5 * scale - 0.15, 0, 1),
   };

@@ -24,16 +24,16 @@ export interface QrImageProps {
 
 const MAX_IMAGE_WIDTH = 1440;
 
-export const qrImageScale = (width: number) => Math.min(3, MAX_IMAGE_WIDTH / width);
+export const getQrImageScale = (width: number) => Math.min(3, MAX_IMAGE_WIDTH / width);
 
 const MIN_OPACITY = 0.02;
 
-export const staticEmojis = ({
+export const projectVisibleEmojis = ({
   emojis,
   offset,
   width,
   height,
 }: QrImageProps): (EmojiSeed & EmojiProjection)[] =>
   buildEmojiSeeds(emojis, width, height)
-    .map((seed) => ({ ...seed, ...projectEmoji(seed.bx, seed.by, offset.x, offset.y, width, height) }))
+    .map((seed) => ({ ...seed, ...projectEmoji(seed.baseX, seed.baseY, offset.x, offset.y, width, height) }))
     .filter(({ opacity }) => opacity > MIN_OPACITY);

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import Svg, { Defs, Image, LinearGradient, Rect, Stop } from 'react-native-svg';
 import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
 import { QrCardShape } from './qr-card-shape';
-import { type QrImageProps, qrImageScale, staticEmojis } from './qr-image-props';
+import { getQrImageScale, projectVisibleEmojis, type QrImageProps } from './qr-image-props';
 
 /** Time for the images inside to load; no event reports when they have. */
 const RENDER_DELAY_MS = 700;
@@ -12,7 +12,7 @@ const RENDER_DELAY_MS = 700;
 export function QrImage(props: QrImageProps) {
   const { ref, width, height, theme, matrix, label, card } = props;
   const drawing = useRef<Svg>(null);
-  const scale = qrImageScale(width);
+  const scale = getQrImageScale(width);
   useImperativeHandle(ref, () => ({
     async render() {
       await new Promise((resolve) => setTimeout(resolve, RENDER_DELAY_MS));
@@ -40,7 +40,7 @@ export function QrImage(props: QrImageProps) {
           </LinearGradient>
         </Defs>
         <Rect width={width} height={height} fill="url(#qr-ground)" />
-        {staticEmojis(props).map(({ key, emoji, x, y, size, scale: emojiScale, opacity }) => (
+        {projectVisibleEmojis(props).map(({ key, emoji, x, y, size, scale: emojiScale, opacity }) => (
           <Image
             key={key}
             x={x - (size * emojiScale) / 2}

@@ -3,7 +3,7 @@ import { useImperativeHandle } from 'react';
 import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
 import { layoutQrCard } from './qr-card';
 import { QR_LOGO } from './qr-card-shape';
-import { type QrImageProps, qrImageScale, staticEmojis } from './qr-image-props';
+import { getQrImageScale, projectVisibleEmojis, type QrImageProps } from './qr-image-props';
 import { finderPositions, modulesPath } from './qr-matrix';
 
 /** Renders nothing: the browser draws the image on demand. */
@@ -25,7 +25,7 @@ async function loadImage(source: number | undefined): Promise<HTMLImageElement |
 
 async function renderQrImage(input: QrImageProps): Promise<string> {
   const { width, height, theme, emojis } = input;
-  const scale = qrImageScale(width);
+  const scale = getQrImageScale(width);
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(width * scale);
   canvas.height = Math.round(height * scale);
@@ -44,7 +44,7 @@ async function renderQrImage(input: QrImageProps): Promise<string> {
   gradient.addColorStop(1, theme.bottom);
   context.fillStyle = gradient;
   context.fillRect(0, 0, width, height);
-  for (const { emoji, x, y, size, scale: emojiScale, opacity } of staticEmojis(input)) {
+  for (const { emoji, x, y, size, scale: emojiScale, opacity } of projectVisibleEmojis(input)) {
     const emojiImage = emojiImages.get(emoji);
     const side = size * emojiScale;
     context.globalAlpha = opacity;

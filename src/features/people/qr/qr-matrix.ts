@@ -7,7 +7,7 @@ export interface QrMatrix {
   dark: boolean[];
 }
 
-export function qrMatrix(text: string): QrMatrix {
+export function createQrMatrix(text: string): QrMatrix {
   const { side, dark } = qrModules(text, true);
   const modules = new Array<boolean>(side * side).fill(false);
   for (const { x, y } of dark) modules[y * side + x] = true;

@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
-import { panelHeight } from './card-frame';
+import { getPanelHeight } from './card-frame';
 import { MAX_EMOJIS } from './qr-style';
 import { findQrTheme, QR_THEMES } from './qr-themes';
 
@@ -26,7 +26,7 @@ export function QrPanel({ kind, qrStyle, windowHeight, onDone }: QrPanelProps) {
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={styles.sheet}>
-      <View style={[styles.panel, { height: panelHeight(windowHeight), paddingBottom: bottom + 8 }]}>
+      <View style={[styles.panel, { height: getPanelHeight(windowHeight), paddingBottom: bottom + 8 }]}>
         <View style={styles.header}>
           <Text style={styles.title} accessibilityRole="header">
             {kind === 'colors' ? 'Цвет' : `Эмодзи на фоне · до ${MAX_EMOJIS}`}

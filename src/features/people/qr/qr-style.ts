@@ -27,7 +27,7 @@ export const DEFAULT_QR_STYLE: QrStyle = {
 const filePath = () => documentPath('qr-style.json');
 let cachedStyle: QrStyle | null = null;
 
-export const cachedQrStyle = (): QrStyle | null => cachedStyle;
+export const getCachedQrStyle = (): QrStyle | null => cachedStyle;
 
 function readStyle(text: string | null): QrStyle {
   const stored = asObject(JSON.parse(text || 'null'));

@@ -1,9 +1,9 @@
 import jsQR from 'jsqr';
 import { expect, test } from 'vitest';
-import { cardFrame } from './card-frame';
+import { getCardFrame } from './card-frame';
 import { buildEmojiSeeds, projectEmoji } from './emoji-wallpaper';
 import { layoutQrCard } from './qr-card';
-import { modulesPath, qrMatrix } from './qr-matrix';
+import { createQrMatrix, modulesPath } from './qr-matrix';
 import { findQrTheme } from './qr-themes';
 
 const matrixWith = (...modules: [x: number, y: number][]) => {
@@ -24,7 +24,7 @@ test('modules are rounded where they have no neighbour', () => {
 
 test('a scanner can read the text, also in Russian', () => {
   const text = 'https://example.com/@анна';
-  const { count, dark } = qrMatrix(text);
+  const { count, dark } = createQrMatrix(text);
   const scale = 4;
   const side = (count + 8) * scale;
   const pixels = new Uint8ClampedArray(side * side * 4).fill(255);
@@ -60,7 +60,9 @@ test('the wallpaper fills the window however far it is dragged', () => {
   expect(buildEmojiSeeds([], 360, 640)).toEqual([]);
   expect(projectEmoji(250, 390, 0, 0, 360, 640)).toMatchObject({ x: 180, y: 320, scale: 1, opacity: 1 });
   for (const offset of [-5000, 123, 40_000]) {
-    const projections = seeds.map(({ bx, by }) => projectEmoji(bx, by, offset, -offset, 360, 640));
+    const projections = seeds.map(({ baseX, baseY }) =>
+      projectEmoji(baseX, baseY, offset, -offset, 360, 640),
+    );
     expect(Math.max(...projections.map(({ x }) => Math.abs(x - 180)))).toBeLessThanOrEqual(208);
     expect(projections.filter(({ opacity }) => opacity === 1).length).toBeGreaterThan(15);
   }
@@ -70,6 +72,6 @@ test('the card shrinks to make room for a panel', () => {
   const window = { width: 360, height: 640 };
   const insets = { top: 24, bottom: 0 };
   const rounded = (frame: object) => Object.values(frame).map((value) => Math.round(value * 100) / 100);
-  expect(rounded(cardFrame(window, insets, false))).toEqual([46.8, 156.16, 266.4]);
-  expect(rounded(cardFrame(window, insets, true))).toEqual([84.17, 96, 191.67]);
+  expect(rounded(getCardFrame(window, insets, false))).toEqual([46.8, 156.16, 266.4]);
+  expect(rounded(getCardFrame(window, insets, true))).toEqual([84.17, 96, 191.67]);
 });

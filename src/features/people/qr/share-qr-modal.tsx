@@ -17,17 +17,18 @@ import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
 import { shareLink } from '../share-link';
-import { cardFrame } from './card-frame';
+import { getCardFrame } from './card-frame';
 import { EmojiField } from './emoji-field';
+import { qrCardHeight } from './qr-card';
 import { QrCardShape } from './qr-card-shape';
 import { QrImage } from './qr-image';
 import type { QrImageHandle } from './qr-image-props';
 import { QrLinkScannerModal } from './qr-link-scanner-modal';
-import { qrMatrix } from './qr-matrix';
+import { createQrMatrix } from './qr-matrix';
 import { QrPanel, type QrPanelKind } from './qr-panels';
 import {
-  cachedQrStyle,
   DEFAULT_QR_STYLE,
+  getCachedQrStyle,
   loadQrStyle,
   MAX_EMOJIS,
   type QrStyle,
@@ -47,27 +48,27 @@ interface ShareQrModalProps {
 /** Manages the style of the screen, and saves it whenever the wallpaper comes to rest. */
 function useQrStyle() {
   const [{ themeKey, emojis }, setStyle] = useState<Pick<QrStyle, 'themeKey' | 'emojis'>>(
-    () => cachedQrStyle() ?? DEFAULT_QR_STYLE,
+    () => getCachedQrStyle() ?? DEFAULT_QR_STYLE,
   );
-  const ox = useSharedValue(cachedQrStyle()?.ox ?? 0);
-  const oy = useSharedValue(cachedQrStyle()?.oy ?? 0);
+  const offsetX = useSharedValue(getCachedQrStyle()?.ox ?? 0);
+  const offsetY = useSharedValue(getCachedQrStyle()?.oy ?? 0);
   useEffect(() => {
-    if (cachedQrStyle()) return;
+    if (getCachedQrStyle()) return;
     let isCurrent = true;
     void loadQrStyle().then((style) => {
       if (!isCurrent) return;
       setStyle(style);
-      ox.set(style.ox);
-      oy.set(style.oy);
+      offsetX.set(style.ox);
+      offsetY.set(style.oy);
     });
     return () => {
       isCurrent = false;
     };
-  }, [ox, oy]);
+  }, [offsetX, offsetY]);
 
-  const offset = () => ({ x: ox.get(), y: oy.get() });
+  const getOffset = () => ({ x: offsetX.get(), y: offsetY.get() });
   const saveStyle = (changes: Partial<QrStyle> = {}) =>
-    saveQrStyle({ themeKey, emojis, ...changes, ox: ox.get(), oy: oy.get() });
+    saveQrStyle({ themeKey, emojis, ...changes, ox: offsetX.get(), oy: offsetY.get() });
   const changeStyle = (changes: Partial<QrStyle>) => {
     setStyle({ themeKey, emojis, ...changes });
     saveStyle(changes);
@@ -81,9 +82,9 @@ function useQrStyle() {
   return {
     themeKey,
     emojis,
-    ox,
-    oy,
-    offset,
+    offsetX,
+    offsetY,
+    getOffset,
     saveStyle,
     toggleEmoji,
     setTheme: (key: string) => changeStyle({ themeKey: key }),
@@ -96,7 +97,7 @@ type QrStyleState = ReturnType<typeof useQrStyle>;
 export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
   const insets = useSafeAreaInsets();
   const qrStyle = useQrStyle();
-  const matrix = useMemo(() => qrMatrix(link), [link]);
+  const matrix = useMemo(() => createQrMatrix(link), [link]);
   const [size, setSize] = useState<{ width: number; height: number } | null>(null);
   const [panel, setPanel] = useState<QrPanelKind | null>(null);
   const [isScanning, setScanning] = useState(false);
@@ -107,7 +108,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
     onClose();
   };
   const gesture = useWallpaperGesture(qrStyle, () => setPanel(null));
-  const card = size && cardFrame(size, insets, panel !== null);
+  const card = size && getCardFrame(size, insets, panel !== null);
   return (
     <ModalWindow
       label={`QR-код: ${label}`}
@@ -123,10 +124,12 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
           <QrImage
             ref={imageExport.image}
             {...size}
-            {...{ theme, matrix, label }}
+            theme={theme}
+            matrix={matrix}
+            label={label}
             emojis={qrStyle.emojis}
             offset={imageExport.offset}
-            card={cardFrame(size, insets, false)}
+            card={getCardFrame(size, insets, false)}
           />
         ) : null}
         <GestureDetector gesture={gesture}>
@@ -137,7 +140,14 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
               start={{ x: 0, y: 0 }}
               end={{ x: 0.35, y: 1 }}
             />
-            {size ? <EmojiField emojis={qrStyle.emojis} {...size} ox={qrStyle.ox} oy={qrStyle.oy} /> : null}
+            {size ? (
+              <EmojiField
+                emojis={qrStyle.emojis}
+                {...size}
+                offsetX={qrStyle.offsetX}
+                offsetY={qrStyle.offsetY}
+              />
+            ) : null}
           </View>
         </GestureDetector>
         {size && card ? (
@@ -148,7 +158,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
                 left: card.x,
                 top: card.y,
                 width: card.width,
-                height: card.width * 1.2,
+                height: qrCardHeight(card.width),
                 borderRadius: card.width / 10,
               },
             ]}
@@ -156,8 +166,8 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
             accessibilityRole="image"
             accessibilityLabel={`QR-код: ${label}`}
           >
-            <Svg width={card.width} height={card.width * 1.2}>
-              <QrCardShape x={0} y={0} width={card.width} {...{ matrix, label }} color={theme.qr} />
+            <Svg width={card.width} height={qrCardHeight(card.width)}>
+              <QrCardShape x={0} y={0} width={card.width} matrix={matrix} label={label} color={theme.qr} />
             </Svg>
           </View>
         ) : null}
@@ -195,18 +205,18 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
   );
 }
 
-/** Lets the wallpaper follow the finger and coast to a stop. A tap closes what is open. */
-function useWallpaperGesture({ ox, oy, saveStyle }: QrStyleState, onTap: () => void) {
+/** Lets the wallpaper follow the finger and coast to a stop. */
+function useWallpaperGesture({ offsetX, offsetY, saveStyle }: QrStyleState, onTap: () => void) {
   const pan = usePanGesture({
     onUpdate: ({ changeX, changeY }) => {
       'worklet';
-      ox.set(ox.get() + changeX);
-      oy.set(oy.get() + changeY);
+      offsetX.set(offsetX.get() + changeX);
+      offsetY.set(offsetY.get() + changeY);
     },
     onDeactivate: ({ velocityX, velocityY }) => {
       'worklet';
-      ox.set(withDecay({ velocity: velocityX, deceleration: 0.996 }));
-      oy.set(
+      offsetX.set(withDecay({ velocity: velocityX, deceleration: 0.996 }));
+      offsetY.set(
         withDecay({ velocity: velocityY, deceleration: 0.996 }, (finished) => {
           'worklet';
           if (finished) scheduleOnRN(saveStyle);
@@ -234,7 +244,7 @@ function useImageExport(label: string, qrStyle: QrStyleState) {
   const start = () => {
     if (offset) return;
     qrStyle.saveStyle();
-    setOffset(qrStyle.offset());
+    setOffset(qrStyle.getOffset());
   };
   return { image, offset, start };
 }
