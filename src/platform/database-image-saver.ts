@@ -1,4 +1,4 @@
-import { writeDatabaseImage } from './database-images';
+import { readDatabaseImage, writeDatabaseImage } from './database-images';
 
 /** Saves in-memory databases as byte images after a short pause in writing. */
 
@@ -10,6 +10,22 @@ const HEADER = 'SQLite format 3\0';
 export function looksLikeSqliteImage(image: Uint8Array): boolean {
   if (image.length < 512 || image.length % 512 !== 0) return false;
   return [...HEADER].every((letter, index) => image[index] === letter.charCodeAt(0));
+}
+
+const isSameImage = (image: Uint8Array, other: Uint8Array) =>
+  image.length === other.length && image.every((byte, index) => byte === other[index]);
+
+/**
+ * Writes an image that is imported later. Adds a number to the name if another image has it, because that one
+ * may hold unsent messages, too.
+ */
+export async function backUpDatabaseImage(name: string, image: Uint8Array): Promise<void> {
+  for (let number = 1; ; number++) {
+    const backupName = number === 1 ? name : `${name}-${number}`;
+    const existing = await readDatabaseImage(backupName);
+    if (!existing) return writeDatabaseImage(backupName, image);
+    if (isSameImage(existing, image)) return;
+  }
 }
 
 export function createDatabaseImageSaver(serialize: (name: string) => Promise<Uint8Array>) {

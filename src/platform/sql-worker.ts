@@ -1,7 +1,7 @@
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import { lostDatabaseChannel } from './closed-tabs';
-import { createDatabaseImageSaver } from './database-image-saver';
-import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
+import { backUpDatabaseImage, createDatabaseImageSaver } from './database-image-saver';
+import { deleteDatabaseImage, readDatabaseImage } from './database-images';
 import { readRecord } from './indexed-db';
 import { getDatabaseImageName, toMemoryDatabaseName } from './sql-database-names';
 import { createEngineLoader, EngineDb, loadEngine, restoreDatabaseImage } from './sql-engine';
@@ -54,7 +54,7 @@ async function openInMemory(imageName: string, isInUse: boolean): Promise<Engine
     await db.runBatch([['SELECT count(*) FROM sqlite_master']]);
     return db;
   } catch {
-    await writeDatabaseImage(`${imageName}-kept`, savedImage); // the next save overwrites the original
+    await backUpDatabaseImage(`${imageName}-kept`, savedImage); // the next save overwrites the original
     await db.close().catch(() => {});
     return openEmptyDb();
   }

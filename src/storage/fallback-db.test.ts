@@ -1,11 +1,11 @@
 import { mkdirSync, rmdirSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
+import { listDatabaseImages, readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
 import { listLocalConversations } from './conversations';
-import { importFallback, importUnsentData } from './fallback-db';
+import { backUpUnsentData, importFallback, importUnsentData } from './fallback-db';
 import { listAllUnsentPendingOutgoing } from './messages';
 import { enqueuePendingOperation, listPendingOperations } from './pending-operations';
 import { openPersistedMemoryDb } from './persisted-memory-db';
@@ -107,14 +107,16 @@ test('a file that works again takes over unsent messages and keeps its own chats
   expect(await readDatabaseImage('back.db')).toBeNull();
 });
 
+/** Declares the schema format of an image. The engine refuses a future one, but nothing is corrupt. */
+const withFormat = (image: Uint8Array | null, format: 4 | 9) => image!.with(47, format);
+
 test('an image that the engine cannot open now survives the next save', async () => {
   const before = await openPersistedMemoryDb('later.db');
   await before.run(UNSENT, ['local-1', '1']);
   await before.save!();
   const originalImage = await readDatabaseImage('later.db');
   if (!originalImage) throw new Error('nothing was saved');
-  const unreadable = originalImage.slice();
-  unreadable[47] = 9; // a future format: the engine refuses it, but nothing is corrupt
+  const unreadable = withFormat(originalImage, 9);
   await writeDatabaseImage('later.db', unreadable);
 
   const fresh = await openPersistedMemoryDb('later.db');
@@ -129,6 +131,32 @@ test('an image that the engine cannot open now survives the next save', async ()
   expect(await listChatIds(file)).toEqual(['new']);
   expect(await listUnsentIds(file)).toEqual(['local-1']);
   expect(await readDatabaseImage('later.db-kept')).toBeNull();
+});
+
+test('every image that the engine cannot open is kept, and only once', async () => {
+  for (const id of ['local-1', 'local-2']) {
+    const db = await openEmptyDatabase();
+    await db.run(UNSENT, [id, id]);
+    await writeDatabaseImage('twice.db', withFormat(await db.serialize(), 9));
+    for (let start = 0; start < 2; start++) await openPersistedMemoryDb('twice.db');
+  }
+  const backups = (await listDatabaseImages()).filter((name) => name.startsWith('twice.db-'));
+  expect(backups).toHaveLength(2);
+  for (const name of backups) await writeDatabaseImage(name, withFormat(await readDatabaseImage(name), 4));
+  const file = await openEmptyDatabase();
+  await importUnsentData(file, 'twice.db');
+  expect(await listUnsentIds(file)).toEqual(['local-1', 'local-2']);
+});
+
+test('the unsent messages of a corrupt database do not replace those of an earlier one', async () => {
+  for (const id of ['local-1', 'local-2']) {
+    const corrupt = await openEmptyDatabase();
+    await corrupt.run(UNSENT, [id, id]);
+    await backUpUnsentData(corrupt, 'again.db');
+  }
+  const file = await openEmptyDatabase();
+  await importUnsentData(file, 'again.db');
+  expect(await listUnsentIds(file)).toEqual(['local-1', 'local-2']);
 });
 
 test('an image is deleted only once its unsent messages are stored elsewhere', async () => {

@@ -1,4 +1,5 @@
-import { deleteDatabaseImage, listDatabaseImages, writeDatabaseImage } from '@/platform/database-images';
+import { backUpDatabaseImage } from '@/platform/database-image-saver';
+import { deleteDatabaseImage, listDatabaseImages } from '@/platform/database-images';
 import { copyDatabase, openMemoryDatabase, type RawDb, type SqlValue } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isDatabaseCorruptError } from './db-errors';
@@ -33,7 +34,7 @@ export async function backUpUnsentData(corruptDb: RawDb, name: string): Promise<
   try {
     await createTables(db, [...UNSENT_TABLES, READ_MARKS]);
     await copyUnsentData(corruptDb, db);
-    await writeDatabaseImage(`${name}-rescued`, await db.serialize());
+    await backUpDatabaseImage(`${name}-rescued`, await db.serialize());
   } finally {
     await db.close().catch(() => {});
   }

@@ -1,5 +1,5 @@
-import { createDatabaseImageSaver } from '@/platform/database-image-saver';
-import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from '@/platform/database-images';
+import { backUpDatabaseImage, createDatabaseImageSaver } from '@/platform/database-image-saver';
+import { deleteDatabaseImage, readDatabaseImage } from '@/platform/database-images';
 import type { RawDb } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
 import { openDbImage, openEmptyDb } from './db-images';
@@ -39,7 +39,7 @@ async function loadImage(name: string): Promise<RawDb | null> {
   } catch (error) {
     log('stored image could not be restored — starting fresh', { error: String(error) });
     const image = await readDatabaseImage(name);
-    if (image) await writeDatabaseImage(`${name}-kept`, image); // a backup: the next save overwrites the original
+    if (image) await backUpDatabaseImage(`${name}-kept`, image); // the next save overwrites the original
     return null;
   }
 }
