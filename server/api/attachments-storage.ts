@@ -154,7 +154,7 @@ async function receiveBytes(core: Core, { id, fileId }: Attachment, range: Range
     }
     if (position < end) throw fail(400, 'fewer bytes than announced');
   } catch (error) {
-    if (content.readableAborted) throw fail(400, 'the line broke');
+    if (content.readableAborted) throw fail(400, 'the connection broke');
     removeReceivedRange(core, id, range);
     throw error;
   } finally {

@@ -17,9 +17,9 @@ CREATE TABLE IF NOT EXISTS attachments (
   partSize INTEGER,                        -- null: sent in one piece
   status TEXT NOT NULL,                    -- OPEN, COMPLETED, ABORTED
   held TEXT NOT NULL,                      -- JSON list of ranges that have arrived
-  transcript TEXT,                         -- sealed under the file's key
+  transcript TEXT,                         -- encrypted with the file's key
   createdAt TEXT NOT NULL,
-  postId TEXT                              -- of somebody's feed, whose readers are handed this file
+  postId TEXT                              -- feed post whose readers may download this file
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS attachments_file ON attachments (fileId);
 CREATE INDEX IF NOT EXISTS attachments_chat ON attachments (conversationId);
@@ -42,8 +42,8 @@ export interface Attachment {
 /** Includes the first position, excludes the second. */
 export type Range = [from: number, to: number];
 
-const SESSION_MS = 7 * 24 * 60 * 60_000;
-const SWEEP_MS = 60 * 60_000;
+const MAX_UPLOAD_AGE_MS = 7 * 24 * 60 * 60_000;
+const CLEANUP_INTERVAL_MS = 60 * 60_000;
 
 export function findAttachment(core: Core, id: string) {
   return core.db.one<Attachment>('SELECT * FROM attachments WHERE id = ?', id);
@@ -57,7 +57,7 @@ export function insertAttachment(core: Core, attachment: Attachment) {
   );
 }
 
-/** Readers of a post may not access other files of that feed. Only the post's text names its own files. */
+/** Links a post to the files its text names: its readers may not access any other files of that feed. */
 export function linkPostAttachments(core: Core, { id, conversationId, ciphertext }: StoredMessage) {
   const text = ciphertext && readMessageStub(conversationId, ciphertext);
   const ids = text ? text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g) : null;
@@ -124,14 +124,14 @@ function subtractRange(ranges: Range[], [from, to]: Range) {
 
 /** Regularly deletes unfinished uploads and the files of deleted chats. */
 export function startAttachmentCleanup(core: Core) {
-  core.clock.every(SWEEP_MS, () => {
+  core.clock.every(CLEANUP_INTERVAL_MS, () => {
     if (core.isClosed) return;
-    const abandoned = core.db.all<Attachment>(
+    const obsolete = core.db.all<Attachment>(
       `SELECT * FROM attachments WHERE (status <> 'COMPLETED' AND createdAt <= ?)
           OR conversationId IN (SELECT id FROM conversations WHERE deletedAt IS NOT NULL)`,
-      core.clock.iso(-SESSION_MS),
+      core.clock.iso(-MAX_UPLOAD_AGE_MS),
     );
-    for (const attachment of abandoned) removeAttachment(core, attachment).catch(console.error);
+    for (const attachment of obsolete) removeAttachment(core, attachment).catch(console.error);
   });
 }
 

@@ -23,7 +23,7 @@ export const attachmentRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/attachments', async ({ core, account, params, body }) => {
     checkMayWrite(core, requireChatAccess(core, params.id, account.id));
     const size = integer(body, 'size');
-    if (size > MAX_SIZE) throw fail(413, 'files end at 4 GiB');
+    if (size > MAX_SIZE) throw fail(413, 'files may have up to 4 GiB');
     const id = randomUUID();
     const attachment: Attachment = {
       id,
@@ -83,7 +83,7 @@ export const attachmentRoutes = defineRoutes((api) => {
 
   api.post('/attachments/:id/abort', async ({ core, account, params }) => {
     const attachment = requireOwnUpload(core, params.id, account.id);
-    // A message may already show it.
+    // A message may already contain it.
     if (attachment.status === 'COMPLETED') throw fail(409, 'this file is complete');
     core.db.run("UPDATE attachments SET status = 'ABORTED' WHERE id = ?", attachment.id);
     await core.files.remove(attachment.fileId);
@@ -119,9 +119,9 @@ export const attachmentRoutes = defineRoutes((api) => {
     const chatAccess = attachment && findChatAccess(core, attachment.conversationId, account.id);
     const isOwn = attachment?.uploaderId === account.id;
     if (!attachment || !(chatAccess || isOwn)) throw fail(404, 'no such file');
-    if (!isOwn && !(chatAccess?.chat.kind === 'channel' && isOwnerOrAdmin(chatAccess, 'delete_messages'))) {
-      throw fail(403, 'only its sender may delete a file');
-    }
+    const isChannelAdmin =
+      chatAccess?.chat.kind === 'channel' && isOwnerOrAdmin(chatAccess, 'delete_messages');
+    if (!isOwn && !isChannelAdmin) throw fail(403, 'only its sender may delete a file');
     await removeAttachment(core, attachment);
     return undefined;
   });

@@ -16,7 +16,7 @@ import {
 } from './auth-registration.ts';
 import { type Device, removeDevice } from './devices.ts';
 
-/** The new value each account is about to change to. */
+/** New phone numbers and e-mail addresses that await confirmation, by account. */
 const pendingPhones = perServer(() => new Map<string, string>());
 const pendingEmails = perServer(() => new Map<string, string>());
 
@@ -96,16 +96,16 @@ export const accountRoutes = defineRoutes((api) => {
       for (const device of core.db.all<Device>('SELECT * FROM devices WHERE userId = ?', account.id)) {
         removeDevice(core, device);
       }
-      const rest = core.db.all<{ id: string }>(
+      const remainingSessions = core.db.all<{ id: string }>(
         'SELECT id FROM sessions WHERE userId = ? AND endedAt IS NULL',
         account.id,
       );
-      endSessions(core, rest);
+      endSessions(core, remainingSessions);
     });
   });
 });
 
-/** A number typed into the profile is unverified until the call. */
+/** Returns null for an empty field. A number from the profile stays unverified until the user confirms it. */
 export function readProfilePhone(typed: string) {
   return typed.trim() === '' ? null : readPhone(typed);
 }

@@ -9,7 +9,7 @@ import { defineRoutes } from '../core/routes.ts';
 import { startSession } from '../core/tokens.ts';
 
 const VALID_MS = 120_000;
-/** How long the response is repeated: polls overlap, and a response may get lost. */
+/** How long the response can be fetched again: polls overlap, and a response may get lost. */
 const REPEAT_MS = 10_000;
 
 interface QrSignIn {

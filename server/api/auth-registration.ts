@@ -181,7 +181,7 @@ export function expectVerificationCall(core: Core, requesterId: string, phone: s
   };
 }
 
-/** Returns whether the expected call came in; a call counts once. */
+/** Returns whether the expected call came in. Each call counts only once. */
 export function consumeVerificationCall(core: Core, requesterId: string, phone: string) {
   const call = core.phoneCalls.find(requesterId, phone);
   if (!call) throw fail(400, 'no verification call');

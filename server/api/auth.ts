@@ -21,9 +21,9 @@ import { readArchive, storeArchive } from './keys-account.ts';
 const LOGIN_KEY_RULE = { min: 44, max: 44, pattern: /^[A-Za-z0-9+/]{43}=$/ };
 const PASSWORD_RULE = { min: 1, max: 1000 };
 
-/** Consecutive wrong passwords, by account and client address. */
 const MAX_FAILURES = 10;
 const FAILURE_WAIT_MS = 5 * 60_000;
+/** Consecutive wrong passwords, by account and client address. */
 const failures = perServer(() => new Map<string, { count: number; lastAt: number }>());
 
 export const authRoutes = defineRoutes((api) => {
@@ -43,15 +43,15 @@ export const authRoutes = defineRoutes((api) => {
     async ({ core, body, ip }) => {
       const login = text(body, 'email', { max: 320 });
       const account = findAccountByLogin(core, login);
-      const name = `${account?.id ?? normalizeLogin(login)}|${ip}`;
-      checkFailures(core, name);
+      const failureKey = `${account?.id ?? normalizeLogin(login)}|${ip}`;
+      checkFailures(core, failureKey);
       // Counted before the slow check, so that parallel guesses cannot bypass the limit.
-      const count = (failures(core).get(name)?.count ?? 0) + 1;
-      failures(core).set(name, { count, lastAt: core.clock.now() });
+      const count = (failures(core).get(failureKey)?.count ?? 0) + 1;
+      failures(core).set(failureKey, { count, lastAt: core.clock.now() });
       if (!(await isPasswordCorrect(account, body, 'loginKey', 'password')) || !account) {
         throw fail(401, 'wrong login or password');
       }
-      failures(core).delete(name);
+      failures(core).delete(failureKey);
       if (account.bannedAt) throw fail(403, 'account banned', { errorCode: 'ACCOUNT_BANNED' });
       return startSession(core, account);
     },
@@ -173,11 +173,11 @@ async function isPasswordCorrect(
   return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
 }
 
-function checkFailures(core: Core, name: string) {
-  const failed = failures(core).get(name);
+function checkFailures(core: Core, failureKey: string) {
+  const failed = failures(core).get(failureKey);
   if (!failed) return;
   const waitMs = failed.lastAt + FAILURE_WAIT_MS - core.clock.now();
-  if (waitMs <= 0) failures(core).delete(name);
+  if (waitMs <= 0) failures(core).delete(failureKey);
   else if (failed.count >= MAX_FAILURES) {
     throw new HttpError(429, 'too many failed sign-ins', { retryAfterSeconds: Math.ceil(waitMs / 1000) });
   }

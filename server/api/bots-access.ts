@@ -11,7 +11,7 @@ import { hasBlocked } from './people-summaries.ts';
 
 export type Bot = Pick<Account, 'id' | 'username' | 'displayName' | 'bio'>;
 
-export function findBot(core: Core, userId: string): Bot {
+export function requireBot(core: Core, userId: string): Bot {
   const bot = findAccount(core, userId);
   if (!bot?.isBot) throw fail(404, 'no such bot');
   return bot;
@@ -30,7 +30,7 @@ export function countUsers(core: Core, botId: string) {
   )!.count;
 }
 
-/** Throws unless the user may use the bot in the space `spaceId`, or without it in any shared space. */
+/** Throws unless the user may use the bot in this space, or in any shared space if none is given. */
 export function checkMayUseBot(core: Core, userId: string, botId: string, spaceId?: string) {
   if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
   const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);

@@ -8,7 +8,7 @@ import { isPermitted } from '../core/errors.ts';
 import { readMessageStub } from '../demo/stub-text.ts';
 import { type Bot, checkMayUseBot, findBotProgram } from './bots-access.ts';
 import { createBotReplies, sendBotMessage } from './bots-replies.ts';
-import { type Chat, findChat, memberIds } from './chats.ts';
+import { type Chat, findChat, listMemberIds } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
 import { moveReadMark } from './messages-read.ts';
 import { findMessage } from './messages-store.ts';
@@ -26,7 +26,7 @@ interface ReceivedMessage {
 
 export function notifyBots(core: Core, { id, conversationId }: StoredMessage) {
   handleMessageLater(core, conversationId, id, (received) => {
-    for (const userId of memberIds(core, conversationId)) {
+    for (const userId of listMemberIds(core, conversationId)) {
       const bot = findAccount(core, userId);
       if (bot?.isBot && (received.chat.kind === 'direct' || isMeantFor(received, bot)))
         letBotReply(received, bot);
@@ -35,10 +35,13 @@ export function notifyBots(core: Core, { id, conversationId }: StoredMessage) {
   });
 }
 
-/** Members already have the message. In comments a bot is a guest, even if it has written there before. */
+/**
+ * Delivers a message to a bot that it calls into the chat. `notifyBots` has already delivered it to members.
+ * In comments every bot is a guest, even if it has written there before.
+ */
 export function notifyGuestBot(core: Core, { id, conversationId }: StoredMessage, bot: Bot) {
   handleMessageLater(core, conversationId, id, (received) => {
-    const isGuest = received.chat.kind === 'thread' || !memberIds(core, conversationId).includes(bot.id);
+    const isGuest = received.chat.kind === 'thread' || !listMemberIds(core, conversationId).includes(bot.id);
     if (isGuest) letBotReply(received, bot, { isGuest });
   });
 }
@@ -77,18 +80,15 @@ function letBotReply({ core, chat, message, text }: ReceivedMessage, bot: Bot, {
 function isMeantFor(received: ReceivedMessage, bot: Bot) {
   const command = received.text.match(/^\/(\w+)/)?.[1];
   const { commands, readsAllGroupMessages } = findBotProgram(bot)?.info ?? {};
-  const isKnown = commands?.some((botCommand) => botCommand.command === command);
-  return received.chat.kind === 'group' && (readsAllGroupMessages || isKnown || isAddressed(received, bot));
+  const isOwnCommand = commands?.some((botCommand) => botCommand.command === command);
+  return (
+    received.chat.kind === 'group' && (readsAllGroupMessages || isOwnCommand || isAddressed(received, bot))
+  );
 }
 
 function isAddressed({ core, chat, message, text }: ReceivedMessage, { id, username }: Bot) {
-  if (
-    text
-      .toLowerCase()
-      .split(/[^\w@-]+/)
-      .includes(`@${username.toLowerCase()}`)
-  )
-    return true;
+  const words = text.toLowerCase().split(/[^\w@-]+/);
+  if (words.includes(`@${username.toLowerCase()}`)) return true;
   return !!message.replyToMessageId && findMessage(core, chat.id, message.replyToMessageId)?.senderId === id;
 }
 

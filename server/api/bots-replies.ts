@@ -4,7 +4,7 @@ import { findActiveKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { type BotReplies, withButtons } from '../demo/bots/program.ts';
 import { messageStub } from '../demo/stub-text.ts';
-import { type Chat, memberIds } from './chats.ts';
+import { type Chat, listMemberIds } from './chats.ts';
 import { canWrite } from './messages-rights.ts';
 import { storeMessage } from './messages-store.ts';
 
@@ -16,14 +16,14 @@ interface ReplyTarget {
   isGuest?: boolean;
 }
 
-const WORD_MS = 50;
+const WORD_DELAY_MS = 50;
 
 export function createBotReplies(core: Core, botId: string, target: ReplyTarget): BotReplies {
   const { chat, threadId } = target;
   const draftId = randomUUID();
   const sendDraft = (text: string) => {
     const payload = { conversationId: chat.id, senderId: botId, draftId, threadId, text };
-    core.events.sendToAccounts(memberIds(core, chat.id), 'message.draft', payload);
+    core.events.sendToAccounts(listMemberIds(core, chat.id), 'message.draft', payload);
   };
   const send: BotReplies['send'] = (text, buttons) => {
     sendBotMessage(core, { ...target, senderId: botId }, withButtons(text, buttons));
@@ -36,7 +36,7 @@ export function createBotReplies(core: Core, botId: string, target: ReplyTarget)
         draftText += word;
         if (core.isClosed || !canSend(core, botId, target)) break;
         sendDraft(draftText);
-        await new Promise((resolve) => setTimeout(resolve, WORD_MS));
+        await new Promise((resolve) => setTimeout(resolve, WORD_DELAY_MS));
       }
       if (core.isClosed) return;
       if (canSend(core, botId, target)) send(text);

@@ -5,7 +5,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, nameText } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { findBot, findBotProgram, requireBotChat } from './bots-access.ts';
+import { findBotProgram, requireBot, requireBotChat } from './bots-access.ts';
 import type { Chat } from './chats.ts';
 import { DELETABLE, type Deletable, deleteMessages } from './messages-store.ts';
 
@@ -34,7 +34,7 @@ export const botThreadRoutes = defineRoutes((api) => {
   api.post(PATH, (context) => {
     const { core, params, body } = context;
     const chat = requireBotChat(context, body, params.botUserId);
-    const info = findBotProgram(findBot(core, params.botUserId))?.info;
+    const info = findBotProgram(requireBot(core, params.botUserId))?.info;
     if (!info?.threadsEnabled || info.usersCanCreateThreads === false) throw fail(403, 'no threads here');
     const thread: BotThread = { id: randomUUID(), title: readTitle(body), createdAt: core.clock.iso() };
     core.db.run(
@@ -50,15 +50,15 @@ export const botThreadRoutes = defineRoutes((api) => {
   api.post(`${PATH}/:threadId/rename`, (context) => {
     const { core, params, body } = context;
     const chat = requireBotChat(context, body, params.botUserId);
-    findThread(core, chat, params.threadId);
+    requireThread(core, chat, params.threadId);
     core.db.run('UPDATE bot_threads SET title = ? WHERE id = ?', readTitle(body), params.threadId);
-    return { thread: findThread(core, chat, params.threadId) };
+    return { thread: requireThread(core, chat, params.threadId) };
   });
 
   api.post(`${PATH}/:threadId/delete`, (context) => {
     const { core, params, body } = context;
     const chat = requireBotChat(context, body, params.botUserId);
-    findThread(core, chat, params.threadId);
+    requireThread(core, chat, params.threadId);
     const messages = core.db.all<Deletable>(
       `SELECT ${DELETABLE} FROM messages
         WHERE conversationId = ? AND threadId = ? AND deletedAt IS NULL ORDER BY sequence`,
@@ -74,7 +74,7 @@ export const botThreadRoutes = defineRoutes((api) => {
 
 const readTitle = (body: Fields) => nameText(body, 'title', 200);
 
-function findThread(core: Core, chat: Chat, threadId: string) {
+function requireThread(core: Core, chat: Chat, threadId: string) {
   const thread = core.db.one<BotThread>(
     'SELECT id, title, createdAt FROM bot_threads WHERE id = ? AND conversationId = ?',
     threadId,

@@ -45,14 +45,13 @@ const openMiniApp = (user: ApiUser, launch: object) =>
 test('a bot replies and reacts to its buttons, and a blocked bot stays silent', async () => {
   await say(anna, 'ау');
   expect((await anna.event('message.ack')).userId).toBe(echoId);
-  const answer = await waitForReply(anna);
-  expect(readButtons(answer.text).inline.map((button) => Object.keys(button)[1])).toEqual([
-    ...['d', 'd', 'w', 'w', 'c', 'f', 'u'],
-  ]);
-  const press = (data: string, messageId = answer.id) =>
+  const reply = await waitForReply(anna);
+  const buttonKinds = readButtons(reply.text).inline.map((button) => Object.keys(button)[1]);
+  expect(buttonKinds.join(' ')).toBe('d d w w c f u');
+  const tap = (data: string, messageId = reply.id) =>
     anna.call('POST', '/bot-platform/callback', { chatId, messageId, data });
-  expect((await press('alert')).body.answer).toMatchObject({ show_alert: true });
-  expect((await press('other')).status).toBe(400);
+  expect((await tap('alert')).body.answer).toMatchObject({ show_alert: true });
+  expect((await tap('other')).status).toBe(400);
 
   const path = `/bot-platform/bots/by-user/${echoId}`;
   expect((await anna.call('GET', `${path}?chatId=${chatId}`)).body.bot).toMatchObject({
@@ -64,9 +63,9 @@ test('a bot replies and reacts to its buttons, and a blocked bot stays silent', 
   expect((await anna.call('GET', `/bot-platform/bots/by-user/${anna.id}`)).status).toBe(404);
   await anna.call('POST', `${path}/block`, { blocked: true });
   expect((await anna.call('GET', '/blocks')).body.users).toMatchObject([{ id: echoId }]);
-  expect((await press('alert')).status).toBe(403);
+  expect((await tap('alert')).status).toBe(403);
   await anna.call('POST', `${path}/block`, { blocked: false });
-  expect((await press('alert')).status).toBe(200);
+  expect((await tap('alert')).status).toBe(200);
 });
 
 test('a text appears live as it grows, in the thread that requested it', async () => {
@@ -92,9 +91,8 @@ test('a text appears live as it grows, in the thread that requested it', async (
   const threads = async () => (await anna.call('GET', `${path}?chatId=${chatId}`)).body.threads;
   expect(await threads()).toEqual([]);
   const { messages } = (await anna.call('GET', `/conversations/${chatId}/messages`)).body;
-  expect(messages.map((message: { deletedAt: string | null }) => !message.deletedAt)).toEqual([
-    ...[true, true, false, false],
-  ]);
+  const isDeleted = messages.map((message: { deletedAt: string | null }) => !!message.deletedAt);
+  expect(isDeleted).toEqual([false, false, true, true]);
 
   await anna.call('POST', path, { chatId, title: 'Мой диагноз' });
   await anna.call('POST', `/conversations/${chatId}/clear-history`);
@@ -133,7 +131,7 @@ test('an assistant replies on behalf of the user who chose it, by the most speci
   const botUserId = await addBot('secretary_demo_bot');
   const boris = await signIn(server, undefined, { device: false });
   await boris.connect();
-  const withBoris = await openChat(anna, boris.id);
+  const borisChatId = await openChat(anna, boris.id);
   const save = (rules: object[], paused = false) => anna.call('PUT', '/secretaries', { paused, rules });
   expect((await save([{ botUserId }])).status).toBe(400);
   await say(anna, '/start', await openChat(anna, botUserId));
@@ -144,24 +142,24 @@ test('an assistant replies on behalf of the user who chose it, by the most speci
     botUserIds: [botUserId],
   });
 
-  await say(anna, 'привет', withBoris);
+  await say(anna, 'привет', borisChatId);
   expect((await waitForReply(boris)).viaBotUserId).toBeNull();
-  await say(boris, 'ты где?', withBoris);
+  await say(boris, 'ты где?', borisChatId);
   expect(await waitForReply(boris)).toMatchObject({
     senderId: anna.id,
     viaBotUserId: botUserId,
     viaBotKind: 'secretary',
   });
-  const withEcho = await openChat(boris, echoId);
-  const inGroup = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
-  await say(boris, 'всем привет', inGroup.body.conversation.id);
-  await say(boris, 'ау', withEcho);
+  const echoChatId = await openChat(boris, echoId);
+  const group = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
+  await say(boris, 'всем привет', group.body.conversation.id);
+  await say(boris, 'ау', echoChatId);
   expect((await waitForReply(boris)).senderId).toBe(echoId);
   for (const isPaused of [true, false]) {
-    await save(isPaused ? [{ botUserId }] : [{ botUserId }, { conversationId: withBoris }], isPaused);
-    await say(boris, 'ау', withBoris);
+    await save(isPaused ? [{ botUserId }] : [{ botUserId }, { conversationId: borisChatId }], isPaused);
+    await say(boris, 'ау', borisChatId);
     // The assistant's reply would come before this one.
-    await say(boris, 'ау', withEcho);
+    await say(boris, 'ау', echoChatId);
     expect((await waitForReply(boris)).senderId).toBe(echoId);
   }
 });
@@ -185,30 +183,31 @@ test('a mini app opens from its button, stores values, sends data, and ends with
   const messageId = (await waitForReply(anna)).id;
   expect((await openMiniApp(anna, { source: 'keyboard', messageId, buttonIndex: 0 })).status).toBe(400);
   const fromKeyboard = (await openMiniApp(anna, { source: 'keyboard', messageId, buttonIndex: 4 })).body;
-  const data = (sessionId: string) =>
+  const sendData = (sessionId: string) =>
     anna.call('POST', '/bot-platform/web-app/data', { sessionId, data: 'да' });
-  expect((await data(fromKeyboard.sessionId)).status).toBe(204);
+  expect((await sendData(fromKeyboard.sessionId)).status).toBe(204);
   expect((await waitForReply(anna)).text).toContain('да');
 
   const opened = (await openMiniApp(anna, { source: 'menu', startParam: 'x' })).body;
   expect(opened).toMatchObject({ mode: 'compact', startParam: 'x', bot: { messengerUserId: echoId } });
   expect(opened.initData).not.toContain(opened.sessionId);
-  expect((await data(opened.sessionId)).status).toBe(403);
+  expect((await sendData(opened.sessionId)).status).toBe(403);
   const page = await fetch(server.url + opened.url);
   expect(page.headers.get('content-security-policy')).toBe('frame-ancestors http://localhost:8080');
 
-  const status = (user: ApiUser) => user.call('GET', `/bot-platform/web-app/${opened.sessionId}/status`);
-  expect((await status(await signIn(server))).status).toBe(404);
-  const statusRequest = status(anna);
-  const answer = (address: string, initData: string) =>
+  const requestStatus = (user: ApiUser) =>
+    user.call('GET', `/bot-platform/web-app/${opened.sessionId}/status`);
+  expect((await requestStatus(await signIn(server))).status).toBe(404);
+  const statusRequest = requestStatus(anna);
+  const answerFromApp = (address: string, initData: string) =>
     fetch(`${address}/answer`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ initData }),
     });
   const thirdPartyUrl = server.core.thirdPartyAppsUrl();
-  expect((await answer(thirdPartyUrl, opened.initData.replace('ru', 'en'))).status).toBe(403);
-  expect((await answer(thirdPartyUrl, opened.initData)).status).toBe(204);
+  expect((await answerFromApp(thirdPartyUrl, opened.initData.replace('ru', 'en'))).status).toBe(403);
+  expect((await answerFromApp(thirdPartyUrl, opened.initData)).status).toBe(204);
   expect((await statusRequest).body).toEqual({ answered: true });
 
   const store = async (method: string, params: object, user = anna) =>

@@ -13,8 +13,8 @@ import {
   type Bot,
   checkMayUseBot,
   countUsers,
-  findBot,
   findBotProgram,
+  requireBot,
   requireNamedChat,
 } from './bots-access.ts';
 import { notifyGuestBot } from './bots-dispatch.ts';
@@ -25,12 +25,12 @@ import { requireVisibleMessage } from './messages-store.ts';
 
 export const botRoutes = defineRoutes((api) => {
   api.get('/bot-platform/bots/by-user/:botUserId', ({ core, params }) => ({
-    bot: describeBot(core, findBot(core, params.botUserId)),
+    bot: describeBot(core, requireBot(core, params.botUserId)),
   }));
 
   // Writes the same block list as the general request; clients send both.
   api.post('/bot-platform/bots/by-user/:botUserId/block', ({ core, account, params, body }) => {
-    const bot = findBot(core, params.botUserId);
+    const bot = requireBot(core, params.botUserId);
     const change = flag(body, 'blocked')
       ? 'INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)'
       : 'DELETE FROM blocks WHERE userId = ? AND blockedId = ?';
@@ -43,7 +43,7 @@ export const botRoutes = defineRoutes((api) => {
     const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), {
       excludeDeleted: true,
     });
-    const bot = findBot(core, message.senderId ?? '');
+    const bot = requireBot(core, message.senderId ?? '');
     checkMayUseBot(core, account.id, bot.id, chatAccess.chat.spaceId);
     const data = text(body, 'data');
     const buttons = readMessageButtons(message).inline;
@@ -52,7 +52,7 @@ export const botRoutes = defineRoutes((api) => {
   });
 
   api.post('/bot-platform/inline/query', ({ core, account, body }) => {
-    const bot = findBot(core, text(body, 'botUserId'));
+    const bot = requireBot(core, text(body, 'botUserId'));
     text(body, 'chatType', { pattern: /^(private|group)$/ });
     const query = text(body, 'query', { min: 0, max: 1000 });
     checkMayUseBot(core, account.id, bot.id);
@@ -65,7 +65,7 @@ export const botRoutes = defineRoutes((api) => {
     };
   });
 
-  // The bots here make no use of the choice.
+  // The local server's bots ignore which result was chosen.
   api.post('/bot-platform/inline/chosen', () => undefined);
 
   api.post('/conversations/:id/invoke-bot', ({ core, account, params, body }) => {
@@ -74,7 +74,7 @@ export const botRoutes = defineRoutes((api) => {
       excludeDeleted: true,
     });
     if (message.senderId !== account.id) throw fail(403, 'only for own messages');
-    const bot = findBot(core, text(body, 'botUserId'));
+    const bot = requireBot(core, text(body, 'botUserId'));
     const { spaceId } = chatAccess.chat;
     const isInSpace = spaceId !== LEGACY_SPACE_ID && getSpaceRole(core, spaceId, bot.id);
     if (!isInSpace && !findBotProgram(bot)?.info?.guestEnabled) throw fail(403, 'this bot is no guest');

@@ -25,7 +25,7 @@ interface LiveCall {
   /** Devices of the callee that have been notified. */
   notifiedDevices: Set<string>;
   connectedAt: number | null;
-  /** Since when each device of the call has been disconnected. */
+  /** When each disconnected device of the call lost its connection. */
   disconnectedSince: Map<string, number>;
 }
 
@@ -39,7 +39,7 @@ const liveCalls = perServer(() => new Map<string, LiveCall>());
 /** Events for disconnected devices. */
 const pendingEvents = perServer(() => new Map<string, { event: string; payload: object; until: number }[]>());
 
-// All of this uses real time, whatever the server's clock is set to: people are waiting for each other.
+// Timeouts of calls use real time, not the server's adjustable clock, because people are waiting for each other.
 
 export const callEvents: ClientEvents = {
   'call.invite': (core, connection, payload) => {
@@ -112,26 +112,26 @@ export const callEvents: ClientEvents = {
   },
 
   'call.decline': (core, connection, payload) => {
-    const call = findOwnCall(core, connection, payload);
+    const call = requireOwnCall(core, connection, payload);
     if (connection.userId !== call.record.calleeId) throw fail(403, 'only the callee declines');
     endCall(core, call, 'DECLINED', connection);
     return undefined;
   },
 
   'call.cancel': (core, connection, payload) => {
-    const call = findOwnCall(core, connection, payload);
+    const call = requireOwnCall(core, connection, payload);
     endCall(core, call, call.connectedAt ? 'HANGUP' : 'CANCELLED', connection);
     return undefined;
   },
 
   'call.hangup': (core, connection, payload) => {
-    const call = findOwnCall(core, connection, payload);
+    const call = requireOwnCall(core, connection, payload);
     endCall(core, call, call.calleeDeviceId ? 'HANGUP' : 'CANCELLED', connection);
     return undefined;
   },
 
   'call.state': (core, connection, payload) => {
-    const call = findOwnCall(core, connection, payload);
+    const call = requireOwnCall(core, connection, payload);
     const status = text(payload, 'state', { pattern: /^(CONNECTED|RECONNECTING|FAILED)$/ });
     if (status === 'FAILED') {
       endCall(core, call, status, connection);
@@ -164,7 +164,8 @@ export const callEvents: ClientEvents = {
   })),
 };
 
-export function startRingTimeouts(core: Core) {
+/** Ends unanswered and abandoned calls, and sends reconnecting devices what they missed. */
+export function startCallMonitoring(core: Core) {
   core.directory.deviceConnected = (userId, deviceId) => {
     for (const { event, payload } of pendingEvents(core).get(deviceId) ?? []) {
       core.events.sendToDevice(deviceId, event, payload);
@@ -222,21 +223,21 @@ function devicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
   return devices;
 }
 
-/** While it rings, every device of the callee may control the call. */
-function findOwnCall(core: Core, { userId, deviceId }: Connection, payload: Fields) {
+function requireOwnCall(core: Core, connection: Connection, payload: Fields) {
   const call = liveCalls(core).get(readCallId(payload));
-  const isOwn =
-    call &&
-    (userId === call.record.callerId
-      ? deviceId === call.callerDeviceId
-      : userId === call.record.calleeId && deviceId === (call.calleeDeviceId ?? deviceId));
-  if (!isOwn) throw fail(404, 'no such call on this device');
+  if (!call || !canControl(connection, call)) throw fail(404, 'no such call on this device');
   return call;
+}
+
+/** While it rings, every device of the callee may control the call. */
+function canControl({ userId, deviceId }: Connection, { record, callerDeviceId, calleeDeviceId }: LiveCall) {
+  if (userId === record.callerId) return deviceId === callerDeviceId;
+  return userId === record.calleeId && (!calleeDeviceId || deviceId === calleeDeviceId);
 }
 
 function relay(event: string, readPayload: (payload: Fields) => object): ClientEvents[string] {
   return (core, connection, payload) => {
-    const call = findOwnCall(core, connection, payload);
+    const call = requireOwnCall(core, connection, payload);
     if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
     const isCaller = connection.userId === call.record.callerId;
     const deviceId = isCaller ? call.calleeDeviceId : call.callerDeviceId;
@@ -275,7 +276,7 @@ function ring(core: Core, call: LiveCall, deviceId: string) {
   notifiedDevices.add(deviceId);
 }
 
-/** Notifies the callee's tabs, except `by`, and devices that rang but are disconnected now. */
+/** Notifies all tabs of the callee but one, and devices that rang but are disconnected now. */
 function stopRinging(
   core: Core,
   { record, notifiedDevices }: LiveCall,
@@ -288,7 +289,10 @@ function stopRinging(
     if (!isConnected(core, deviceId)) sendOrQueue(core, deviceId, 'call.ended', payload);
 }
 
-/** Whether one of the call's devices was signed out or has been disconnected for too long. */
+/**
+ * Whether one of the call's devices was signed out or has been disconnected for too long. Also records which
+ * devices are disconnected now.
+ */
 function isAbandoned(
   core: Core,
   { callerDeviceId, calleeDeviceId, disconnectedSince }: LiveCall,

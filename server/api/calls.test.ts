@@ -39,15 +39,15 @@ async function startCall() {
 }
 
 /** Returns how the calls ended according to both logs and the chat. */
-async function outcomes() {
-  const [annas, boriss] = await Promise.all([anna, boris].map((person) => ask(person, 'GET /calls')));
+async function loadOutcomes() {
+  const [annasLog, borissLog] = await Promise.all([anna, boris].map((person) => ask(person, 'GET /calls')));
   const { messages } = await ask(anna, `GET /conversations/${conversationId}/messages?limit=20`);
   const notices = messages.map((message: { systemNoticePayload: { callOutcome: string } }) => {
     return message.systemNoticePayload.callOutcome;
   });
-  const reasons = (log: { calls: { call: { endReason: string } }[] }) =>
+  const getReasons = (log: { calls: { call: { endReason: string } }[] }) =>
     log.calls.map(({ call }) => call.endReason);
-  return { caller: reasons(annas), callee: reasons(boriss), notices };
+  return { caller: getReasons(annasLog), callee: getReasons(borissLog), notices };
 }
 
 test('a call goes from the first ring to an entry in both logs and in the chat', async () => {
@@ -88,7 +88,7 @@ test('a call goes from the first ring to an entry in both logs and in the chat',
     callMedia: 'AUDIO',
     callDurationSeconds: 0,
   });
-  expect(await outcomes()).toEqual({ caller: ['HANGUP'], callee: ['HANGUP'], notices: ['COMPLETED'] });
+  expect(await loadOutcomes()).toEqual({ caller: ['HANGUP'], callee: ['HANGUP'], notices: ['COMPLETED'] });
 });
 
 test('the response to an invite or accept precedes all other events of the call', async () => {
@@ -123,7 +123,7 @@ test.each([
   if (event) (who === 'anna' ? annaSocket : borisSocket).emit(event, { callId });
   await expect.poll(() => endReasons).toEqual(who === 'boris' ? [reason] : [reason, reason]);
   if (who !== 'anna') await anna.event(reason === 'DECLINED' ? 'call.declined' : 'call.ended');
-  expect(await outcomes()).toEqual({ caller: [reason], callee: [reason], notices: [reason] });
+  expect(await loadOutcomes()).toEqual({ caller: [reason], callee: [reason], notices: [reason] });
 });
 
 test('when a call is answered in one tab, the others stop ringing and can no longer answer', async () => {
@@ -185,7 +185,7 @@ test('only users who are allowed to call get through, and only devices of a call
   await ask(boris, 'PATCH /users/me/privacy', { calls: 'EVERYONE' });
   await ask(boris, `POST /blocks/${anna.id}`);
   expect((await invite(annaSocket)).response).toMatchObject({ error: 'UNREACHABLE' });
-  expect(await outcomes()).toEqual({
+  expect(await loadOutcomes()).toEqual({
     caller: ['UNREACHABLE', 'UNREACHABLE', 'HANGUP'],
     callee: ['UNREACHABLE', 'HANGUP'],
     notices: ['UNREACHABLE', 'COMPLETED'],
@@ -218,7 +218,7 @@ test('a device that reconnects misses nothing, and one that connects late still 
   const { callId: next } = await invite(annaSocket);
   const getRingingEvents = () => anna.received.filter(({ event }) => event === 'call.ringing'); // events of the chat list may still arrive
   expect(getRingingEvents()).toEqual([]);
-  for (const _line of [1, 2]) {
+  for (const _tab of [1, 2]) {
     await boris.connect();
     expect((await boris.event('call.incoming')).call.id).toBe(next);
   }

@@ -20,12 +20,12 @@ export const callRoutes = defineRoutes((api) => {
     const page = { before: optionalTime(query, 'before'), limit: limit + 1 };
     const found = listCalls(core, { userId: account.id, deviceId }, page);
     const calls = found.slice(0, limit);
-    const peerId = ({ callerId, calleeId }: (typeof calls)[number]) =>
+    const getPeerId = ({ callerId, calleeId }: (typeof calls)[number]) =>
       callerId === account.id ? calleeId : callerId;
-    const people = summarizePeople(core, account.id, calls.map(peerId));
+    const people = summarizePeople(core, account.id, calls.map(getPeerId));
     return {
       calls: calls.map((call) => {
-        const { id, displayName, username, avatarUrl } = people.get(peerId(call))!;
+        const { id, displayName, username, avatarUrl } = people.get(getPeerId(call))!;
         return { call: describeCall(call), peer: { id, displayName, username, avatarUrl } };
       }),
       nextCursor: found.length > limit ? calls.at(-1)!.createdAt : null,

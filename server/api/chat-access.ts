@@ -1,8 +1,8 @@
 /**
  * What a user may do in a chat, or with a single message.
  *
- *   const chatAccess = requireChatAccess(core, conversationId, account.id);   // throws 404 for users who may not read there
- *   checkAdmin(chatAccess, 'pin_messages');                           // throws 403 except for OWNER and ADMIN
+ *   const chatAccess = requireChatAccess(core, conversationId, account.id); // throws 404 for users who may not read there
+ *   checkAdmin(chatAccess, 'pin_messages'); // throws 403 except for OWNER and ADMIN
  */
 import type { MemberRole } from '../../src/model/types/chats';
 import type { Core } from '../core/core.ts';
@@ -15,7 +15,7 @@ export interface ChatAccess {
   userId: string;
   /** null for managers of the space who view a group they are not in. */
   role: MemberRole | null;
-  /** Undefined for them, for readers of a post, and in a comment thread until the user takes part. */
+  /** Undefined for such managers, for readers of a post, and in a comment thread until the user takes part. */
   member: Member | undefined;
   isBanned: boolean;
   /** Messages up to this sequence do not exist for the user. */
@@ -37,7 +37,7 @@ export function findChatAccess(core: Core, conversationId: string, userId: strin
   return { chat, userId, role, member, isBanned: member.isBanned === 1, visibleAfter };
 }
 
-/** For a single message. Readers of a feed post are not members there and see nothing else of the feed. */
+/** Readers of a feed post are not members of the feed: they have access to this message only. */
 export function findMessageAccess(core: Core, message: Post, userId: string): ChatAccess | undefined {
   const chatAccess = findChatAccess(core, message.conversationId, userId);
   if (chatAccess) return message.sequence > chatAccess.visibleAfter ? chatAccess : undefined;

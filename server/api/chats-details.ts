@@ -31,6 +31,12 @@ export function listChats(core: Core, userId: string, deviceId: string | null, k
   return describeChats(core, userId, getChatAccesses(core, members));
 }
 
+/** How the API calls the kinds of chats. All others are groups to it. */
+const API_TYPES: Partial<Record<Chat['kind'], ConversationDetail['type']>> = {
+  direct: 'direct',
+  notices: 'system',
+};
+
 function getChatAccesses(core: Core, members: Member[]): ChatAccess[] {
   const chats = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE id IN (SELECT value FROM json_each(?))',
@@ -56,7 +62,7 @@ function describeChats(core: Core, userId: string, accesses: ChatAccess[]): Conv
     const partnerId = partnerIds[index];
     return {
       id: chat.id,
-      type: chat.kind === 'direct' ? 'direct' : chat.kind === 'notices' ? 'system' : 'group',
+      type: API_TYPES[chat.kind] ?? 'group',
       spaceId: chat.spaceId === LEGACY_SPACE_ID ? null : chat.spaceId,
       createdBy: chat.createdBy,
       createdAt: chat.createdAt,

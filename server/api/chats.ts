@@ -93,7 +93,7 @@ export function getPartnerId(chat: Pick<Chat, 'createdBy' | 'partnerId'>, userId
   return chat.createdBy === userId ? chat.partnerId : chat.createdBy;
 }
 
-export function memberIds(core: Core, conversationId: string) {
+export function listMemberIds(core: Core, conversationId: string) {
   return core.db
     .all<{ userId: string }>(
       'SELECT userId FROM conversation_members WHERE conversationId = ? AND leftAt IS NULL',
@@ -103,7 +103,7 @@ export function memberIds(core: Core, conversationId: string) {
 }
 
 /** Excludes channels, whose readers do not know each other. */
-export function chatPartnerIds(core: Core, userId: string) {
+export function listChatPartnerIds(core: Core, userId: string) {
   return core.db
     .all<{ userId: string }>(
       `SELECT DISTINCT other.userId FROM conversation_members own
@@ -119,11 +119,11 @@ export function chatPartnerIds(core: Core, userId: string) {
 /** Returns the user's contacts and everyone they share a chat with. */
 export function findAcquaintanceIds(core: Core, userId: string) {
   const contacts = core.db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', userId);
-  return new Set([...contacts.map((contact) => contact.userId), ...chatPartnerIds(core, userId)]);
+  return new Set([...contacts.map((contact) => contact.userId), ...listChatPartnerIds(core, userId)]);
 }
 
 /** Returns members with a connected device. Events for others would go nowhere. */
-export function connectedMembers(core: Core, conversationId: string) {
+export function listConnectedMembers(core: Core, conversationId: string) {
   const connected = new Set([...core.events.connections].map(({ userId }) => userId));
   return core.db.all<Member>(
     `SELECT * FROM conversation_members
@@ -151,11 +151,11 @@ export function bumpInboxRevision(core: Core, chat: Pick<Chat, 'id' | 'kind'>, u
       WHERE conversationId = ? AND ${memberFilter}`,
     ...values,
   );
-  const notifiedIds = userId ? [userId] : connectedMembers(core, chat.id).map((member) => member.userId);
+  const notifiedIds = userId ? [userId] : listConnectedMembers(core, chat.id).map((member) => member.userId);
   for (const id of notifiedIds) core.events.inboxChanged(id);
 }
 
-export function inboxRevision(core: Core, userId: string) {
+export function getInboxRevision(core: Core, userId: string) {
   return (
     core.db.one<{ revision: number }>('SELECT revision FROM inboxes WHERE userId = ?', userId)?.revision ?? 0
   );
@@ -163,10 +163,10 @@ export function inboxRevision(core: Core, userId: string) {
 
 // Spaces hidden on a device
 
-/** Devices on which the code word was entered. They forget it when the app restarts. */
+/** Devices on which the code word was entered. The app hides the spaces again when it restarts. */
 export const revealedDevices = perServer(() => new Set<string>());
 
-/** Returns the device whose hidden spaces must be left out, or '' when everything is shown. */
+/** Returns the device whose hidden spaces must be excluded, or '' if it shows all spaces. */
 export function getHidingDeviceId(core: Core, deviceId: string | null) {
   return deviceId && !revealedDevices(core).has(deviceId) ? deviceId : '';
 }
@@ -254,7 +254,7 @@ export function insertMember(
     seesHistory ? 0 : lastSequence,
     lastSequence,
   );
-  countMembers(core, chat.id);
+  updateMemberCount(core, chat.id);
 }
 
 /** A bot starts with the rights it requests; without a list it would have them all. */
@@ -263,7 +263,7 @@ function getInitialBotRights(core: Core, { kind }: Chat, userId: string) {
   return rights && (kind === 'group' || kind === 'channel') ? JSON.stringify(rights[kind]) : null;
 }
 
-export function countMembers(core: Core, conversationId: string) {
+export function updateMemberCount(core: Core, conversationId: string) {
   core.db.run(
     `UPDATE conversations SET groupStateVersion = groupStateVersion + 1, updatedAt = ?, memberCount =
        (SELECT count(*) FROM conversation_members WHERE conversationId = conversations.id AND leftAt IS NULL)

@@ -167,10 +167,10 @@ function listContacts(core: Core, ownerId: string): Contact[] {
   const people = new Map(readPeople(core, ownerId, ids).map((person) => [person.id, person]));
   return rows.map(({ userId, ...encryptedFields }) => {
     const person = people.get(userId)!;
-    const showsPhone = person.phone !== null && isAllowedByPrivacy(person, ownerId, 'phone');
+    const isPhoneVisible = person.phone !== null && isAllowedByPrivacy(person, ownerId, 'phone');
     return {
       ...summaries.get(userId)!,
-      ...(showsPhone ? { phone: `+${person.phone}`, phoneVerified: person.phoneVerified === 1 } : {}),
+      ...(isPhoneVisible ? { phone: `+${person.phone}`, phoneVerified: person.phoneVerified === 1 } : {}),
       ...encryptedFields,
     };
   });

@@ -6,7 +6,7 @@ import { fail } from '../core/errors.ts';
 import { flag, optionalName, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { type ChatAccess, isOwnerOrAdmin, requireChatAccess } from './chat-access.ts';
-import { bumpInboxRevision, findMember, memberIds } from './chats.ts';
+import { bumpInboxRevision, findMember, listMemberIds } from './chats.ts';
 import { describeMember, listMembers } from './chats-details.ts';
 import { requireGroupAdmin } from './groups.ts';
 import {
@@ -190,7 +190,7 @@ function requireEditableTopic(core: Core, chatAccess: ChatAccess, topicId: strin
 }
 
 function notifyTopicsChanged(core: Core, { chat }: ChatAccess, topicId?: string) {
-  core.events.sendToAccounts(memberIds(core, chat.id), 'conversation.topics_changed', {
+  core.events.sendToAccounts(listMemberIds(core, chat.id), 'conversation.topics_changed', {
     conversationId: chat.id,
   });
   return { topic: topicId && findTopic(core, chat.id, topicId) };

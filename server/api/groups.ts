@@ -16,7 +16,7 @@ import {
   findChat,
   insertMember,
   isGroup,
-  memberIds,
+  listMemberIds,
 } from './chats.ts';
 import { countJoinRequests, describeChat, isHistoryVisible } from './chats-details.ts';
 import { findInviteLink, getInviteToken, resetInviteToken } from './invite-links.ts';
@@ -321,7 +321,7 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     bumpInboxRevision(core, chat);
   }
   if (changes.topicsEnabled !== undefined || changes.topicsLayout !== undefined) {
-    const members = memberIds(core, chat.id);
+    const members = listMemberIds(core, chat.id);
     core.events.sendToAccounts(members, 'conversation.topics_changed', { conversationId: chat.id });
   }
 }

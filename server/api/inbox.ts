@@ -8,8 +8,8 @@ import {
   type Chat,
   findMember,
   getHidingDeviceId,
+  getInboxRevision,
   getPartnerId,
-  inboxRevision,
   isGroup,
   type Member,
 } from './chats.ts';
@@ -30,7 +30,7 @@ const MAX_CHAT_BYTES = 200_000;
 
 export const inboxRoutes = defineRoutes((api) => {
   api.get('/inbox/delta', ({ core, account, deviceId, query }) => {
-    const current = String(inboxRevision(core, account.id));
+    const current = String(getInboxRevision(core, account.id));
     if (query.since === undefined) return { revision: current, hasMore: false, conversations: [] };
     if (!/^\d{1,15}$/.test(query.since)) throw fail(400, 'bad or missing field: since');
     const since = Number(query.since);

@@ -20,7 +20,7 @@ import { registrationRoutes } from './auth-registration.ts';
 import { botRoutes } from './bots.ts';
 import { BOT_TABLES, botThreadRoutes } from './bots-threads.ts';
 import { callRoutes } from './calls.ts';
-import { callEvents, startRingTimeouts } from './calls-signalling.ts';
+import { callEvents, startCallMonitoring } from './calls-signalling.ts';
 import { CALL_TABLES } from './calls-store.ts';
 import { contactRoutes } from './contacts.ts';
 import { conversationRoutes } from './conversations.ts';
@@ -109,5 +109,5 @@ export function initFeatures(core: Core) {
   startReleasingAdults(core);
   startScheduledPosting(core);
   startAttachmentCleanup(core);
-  startRingTimeouts(core);
+  startCallMonitoring(core);
 }

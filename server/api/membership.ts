@@ -13,12 +13,12 @@ import { type ChatAccess, findChatAccess } from './chat-access.ts';
 import {
   bumpInboxRevision,
   type Chat,
-  countMembers,
   findChat,
   findMember,
   insertMember,
   isGroup,
-  memberIds,
+  listMemberIds,
+  updateMemberCount,
 } from './chats.ts';
 import { isHistoryVisible } from './chats-details.ts';
 import { notify, postNotice } from './messages-store.ts';
@@ -230,7 +230,7 @@ export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = 
       userId,
       chat.id,
     );
-    countMembers(core, chat.id);
+    updateMemberCount(core, chat.id);
     rotateChatKey(core, chat.id);
     bumpInboxRevision(core, chat, userId);
     const name = findAccount(core, userId)?.displayName ?? 'Участник';
@@ -267,7 +267,7 @@ export function notifyMembers(core: Core, chat: Chat, type: string, message: str
 
 /** Deletes the chat for everyone, with its history, comments, links and public name. */
 export function deleteChat(core: Core, chat: Chat) {
-  const members = memberIds(core, chat.id);
+  const members = listMemberIds(core, chat.id);
   core.db.transaction(() => {
     const now = core.clock.iso();
     bumpInboxRevision(core, chat);

@@ -15,10 +15,10 @@ import { type ChatAccess, findChatAccess, findMessageAccess } from './chat-acces
 import {
   bumpInboxRevision,
   type Chat,
-  connectedMembers,
   createChat,
   findChat,
   getOrCreateChat,
+  listConnectedMembers,
   type Member,
 } from './chats.ts';
 import { devicesShowing, type Post } from './feed-audience.ts';
@@ -136,7 +136,7 @@ function insertMessage(
 
 /** Returns connected members, without those who can no longer see the post of a comment thread. */
 function findConnectedViewers(core: Core, chat: Chat) {
-  const members = connectedMembers(core, chat.id);
+  const members = listConnectedMembers(core, chat.id);
   return chat.kind === 'thread'
     ? members.filter(({ userId }) => findChatAccess(core, chat.id, userId))
     : members;
@@ -298,7 +298,7 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
     return [changes > 0, userIds];
   });
   // The last count a device receives must be correct.
-  for (const { userId, unreadCount } of changedUserIds.size > 0 ? connectedMembers(core, chat.id) : []) {
+  for (const { userId, unreadCount } of changedUserIds.size > 0 ? listConnectedMembers(core, chat.id) : []) {
     if (changedUserIds.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
   }
   if (!isSilent) {
@@ -342,7 +342,7 @@ export function listPins(core: Core, conversationId: string, visibleAfter: numbe
 }
 
 export function notifyPinsChanged(core: Core, chat: Chat) {
-  const byView = Map.groupBy(connectedMembers(core, chat.id), ({ visibleAfter }) => visibleAfter);
+  const byView = Map.groupBy(listConnectedMembers(core, chat.id), ({ visibleAfter }) => visibleAfter);
   for (const [visibleAfter, members] of byView) {
     core.events.sendToAccounts(
       members.map(({ userId }) => userId),

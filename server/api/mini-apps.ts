@@ -6,7 +6,7 @@ import { fail } from '../core/errors.ts';
 import { type Fields, integer, optionalText, record, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readMessageButtons } from './bots.ts';
-import { type Bot, checkMayUseBot, findBot, findBotProgram, requireNamedChat } from './bots-access.ts';
+import { type Bot, checkMayUseBot, findBotProgram, requireBot, requireNamedChat } from './bots-access.ts';
 import { createBotReplies } from './bots-replies.ts';
 import type { ChatAccess } from './chat-access.ts';
 import { findChat } from './chats.ts';
@@ -21,7 +21,7 @@ const VALUE_NAME_PATTERN = /^[A-Za-z0-9_-]{1,128}$/;
 export const miniAppRoutes = defineRoutes((api) => {
   api.post('/bot-platform/web-app/open', (context) => {
     const { core, account, body } = context;
-    const bot = findBot(core, text(body, 'botUserId'));
+    const bot = requireBot(core, text(body, 'botUserId'));
     const source = text(body, 'source', { pattern: /^(main|menu|inline|keyboard|link)$/ });
     const chatAccess = body.chatId ? requireNamedChat(context, body) : undefined;
     checkMayUseBot(core, account.id, bot.id);
@@ -42,7 +42,7 @@ export const miniAppRoutes = defineRoutes((api) => {
     if (!chat) throw fail(404, 'no such chat');
     checkMayUseBot(core, account.id, session.botId, chat.spaceId);
     const replies = createBotReplies(core, session.botId, { chat, threadId: null });
-    findBotProgram(findBot(core, session.botId))?.onAppData?.(data, replies);
+    findBotProgram(requireBot(core, session.botId))?.onAppData?.(data, replies);
   });
 
   api.get('/bot-platform/web-app/:sessionId/status', async ({ core, account, params }) => ({
@@ -50,7 +50,7 @@ export const miniAppRoutes = defineRoutes((api) => {
   }));
 
   api.post('/bot-platform/web-app/storage', ({ core, account, body }) => {
-    const bot = findBot(core, text(body, 'botUserId'));
+    const bot = requireBot(core, text(body, 'botUserId'));
     const method = text(body, 'method');
     if (!Object.hasOwn(STORAGE, method)) throw fail(400, 'no such method');
     checkMayUseBot(core, account.id, bot.id);

@@ -31,7 +31,7 @@ import { changePresenceAudience } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
 import { canUseBot, countUsers } from './bots-access.ts';
-import { chatPartnerIds } from './chats.ts';
+import { listChatPartnerIds } from './chats.ts';
 import { canJoinMoreSpaces, checkSpaceMember, getSpaceRole } from './membership.ts';
 import { getLockedPrivacy } from './parental-rules.ts';
 import {
@@ -123,7 +123,7 @@ export const peopleRoutes = defineRoutes((api) => {
 });
 
 const notifyProfileChanged = (core: Core, userId: string) =>
-  core.events.sendToAccounts(chatPartnerIds(core, userId), 'person.changed', { userId });
+  core.events.sendToAccounts(listChatPartnerIds(core, userId), 'person.changed', { userId });
 
 /** Returns the users whose numbers match and who can be found by the viewer. */
 export function matchPhones(core: Core, account: Account, normalizedPhones: string[]) {

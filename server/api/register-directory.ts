@@ -2,7 +2,13 @@
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { notifyAccountDeleted } from '../core/presence.ts';
-import { chatPartnerIds, findAcquaintanceIds, findChat, memberIds, revealedDevices } from './chats.ts';
+import {
+  findAcquaintanceIds,
+  findChat,
+  listChatPartnerIds,
+  listMemberIds,
+  revealedDevices,
+} from './chats.ts';
 import { deleteChat, deleteSpace, leaveChat, leaveSpace } from './membership.ts';
 import { startMessageCleanup } from './messages-expiry.ts';
 import { canWrite } from './messages-rights.ts';
@@ -18,7 +24,7 @@ export function registerDirectory(core: Core) {
       const chat = findChat(core, id);
       return chat ? { id, kind: chat.kind, isOpen: chat.isOpen === 1 } : null;
     },
-    memberIds: (id) => memberIds(core, id),
+    memberIds: (id) => listMemberIds(core, id),
     canWrite: (id, userId) => canWrite(core, id, userId),
     chatIdsOf: (userId) =>
       db
@@ -44,7 +50,7 @@ export function registerDirectory(core: Core) {
         ...[deviceId, id, id, id],
       ),
     presenceAudienceIds: (userId) => {
-      const audienceIds = [...contactOwnerIds(core, userId), ...chatPartnerIds(core, userId)];
+      const audienceIds = [...contactOwnerIds(core, userId), ...listChatPartnerIds(core, userId)];
       return filterAllowed(core, 'lastSeen', userId, audienceIds);
     },
     knownPresenceIds: (viewerId, userIds) => {
@@ -88,7 +94,7 @@ const contactOwnerIds = (core: Core, userId: string) =>
 /** Direct chats stay with the other user. Whatever belonged to the account alone is deleted. */
 function deleteAccountData(core: Core, userId: string) {
   const owners = contactOwnerIds(core, userId);
-  notifyAccountDeleted(core, userId, [...new Set([...owners, ...chatPartnerIds(core, userId)])]);
+  notifyAccountDeleted(core, userId, [...new Set([...owners, ...listChatPartnerIds(core, userId)])]);
   for (const id of core.directory.chatIdsOf(userId)) {
     const chat = findChat(core, id);
     if (chat && ['saved', 'notices', 'feed'].includes(chat.kind)) deleteChat(core, chat);

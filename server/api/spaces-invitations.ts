@@ -12,7 +12,7 @@ import { canJoinMoreSpaces, canManageSpace, getSpaceRole, joinSpace } from './me
 import { notify } from './messages-store.ts';
 import { checkCanJoin } from './parental-rules.ts';
 import { isAllowed } from './people-summaries.ts';
-import { checkCanManageSpace, findSpace } from './spaces.ts';
+import { checkCanManageSpace, requireSpace } from './spaces.ts';
 
 const VALID_MS = 7 * 86_400_000;
 
@@ -92,7 +92,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
 
   api.get('/space-invite-links/:token', ({ core, account, params }) => {
     const { targetId, revokedAt } = findInviteLink(core, params.token);
-    const space = findSpace(core, targetId);
+    const space = requireSpace(core, targetId);
     return {
       spaceId: space.id,
       spaceNameCiphertext: space.nameCiphertext,
@@ -106,7 +106,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   api.post('/space-invite-links/:token/accept', ({ core, account, params }) => {
     const { targetId, revokedAt } = findInviteLink(core, params.token);
     if (revokedAt) throw fail(404, 'no such link');
-    const space = findSpace(core, targetId);
+    const space = requireSpace(core, targetId);
     checkCanJoin(core, account.id, space.id);
     core.db.transaction(() => joinSpace(core, space.id, account));
   });
@@ -160,7 +160,7 @@ function getStatus(core: Core, { status, expiresAt }: JoinRequestRow) {
 }
 
 function describeRequest(core: Core, request: JoinRequestRow) {
-  const space = findSpace(core, request.spaceId);
+  const space = requireSpace(core, request.spaceId);
   const invitee = findAccount(core, request.inviteeId);
   return {
     id: request.id,

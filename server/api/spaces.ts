@@ -113,7 +113,7 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.get('/spaces/:id/avatar-full', ({ core, account, params }) => {
     requireSpaceAccess(core, params.id, account.id);
-    return { avatar: findFullAvatar(core, params.id) ?? findSpace(core, params.id).avatarRef };
+    return { avatar: findFullAvatar(core, params.id) ?? requireSpace(core, params.id).avatarRef };
   });
 
   api.patch('/spaces/:id/prefs', ({ core, account, params, body }) => {
@@ -140,7 +140,7 @@ export const spaceRoutes = defineRoutes((api) => {
       authorAvatarUrl: avatarUrl(core, account),
     };
     core.db.transaction(() => {
-      for (const userId of listMemberIds(core, params.id)) notify(core, userId, params.id, payload);
+      for (const userId of listSpaceMemberIds(core, params.id)) notify(core, userId, params.id, payload);
     });
   });
 
@@ -170,7 +170,7 @@ export const spaceRoutes = defineRoutes((api) => {
     const ids =
       params.id === LEGACY_SPACE_ID
         ? [account.id, ...findAcquaintanceIds(core, account.id)]
-        : listMemberIds(core, params.id);
+        : listSpaceMemberIds(core, params.id);
     return describeSpaceMembers(core, params.id, account.id, ids);
   });
 
@@ -273,7 +273,7 @@ export function listVisibleSpaceIds(core: Core, userId: string, deviceId: string
     .map(({ spaceId }) => spaceId);
 }
 
-export function findSpace(core: Core, spaceId: string) {
+export function requireSpace(core: Core, spaceId: string) {
   const space = core.db.one<SpaceRow>('SELECT * FROM spaces WHERE id = ?', spaceId);
   if (!space) throw fail(404, 'no such space');
   return space;
@@ -314,14 +314,14 @@ function requireSpaceMember(core: Core, spaceId: string, userId: string) {
   return member;
 }
 
-function listMemberIds(core: Core, spaceId: string) {
+function listSpaceMemberIds(core: Core, spaceId: string) {
   return core.db
     .all<{ userId: string }>('SELECT userId FROM space_members WHERE spaceId = ? ORDER BY joinedAt', spaceId)
     .map(({ userId }) => userId);
 }
 
 function describeSpace(core: Core, spaceId: string, userId: string): Space {
-  const { id, ...space } = findSpace(core, spaceId);
+  const { id, ...space } = requireSpace(core, spaceId);
   const membership = findSpaceMember(core, spaceId, userId)!;
   const counts = core.db.one<{ memberCount: number; groupCount: number }>(
     `SELECT (SELECT count(*) FROM space_members WHERE spaceId = ?) AS memberCount,
@@ -369,7 +369,7 @@ function changeSpace(core: Core, spaceId: string, body: Fields) {
     ...names.map((name) => changes[name]),
     spaceId,
   );
-  core.events.sendToAccounts(listMemberIds(core, spaceId), 'space.changed', { spaceId });
+  core.events.sendToAccounts(listSpaceMemberIds(core, spaceId), 'space.changed', { spaceId });
 }
 
 /** Any open group can become a default group, a closed one only if the user manages it. */
