@@ -14,12 +14,13 @@ vi.stubGlobal(
 );
 
 const workers: FakeWorker[] = [];
-/** Draws what it receives, except for the first worker, which the browser has forgotten. */
+/** Draws what is transferred to it, except for the first worker, which the browser has forgotten. */
 class FakeWorker extends EventTarget {
   isLost = workers.push(this) === 1;
   onmessage = (_response: { data: object }) => {};
   onerror = () => {};
-  postMessage = vi.fn(({ id, surface }: { id: number; surface?: object }) => {
+  postMessage = vi.fn(({ id, surface }: { id: number; surface?: object }, transfer: object[] = []) => {
+    if (surface && !transfer.includes(surface)) throw new Error('a canvas cannot be copied');
     if (this.isLost) return;
     queueMicrotask(() => this.onmessage({ data: surface ? { id, progress: 1 } : { id } }));
   });

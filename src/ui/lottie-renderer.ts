@@ -37,8 +37,10 @@ export function renderLottie(
     if (hasEnded) return;
     isTransferred = true;
     const surface = canvas.transferControlToOffscreen();
-    const options = { given: [surface], onProgress: () => report(true) };
-    await callWorker({ picture: imageId, surface, animation, ...playback }, options);
+    await callWorker(
+      { picture: imageId, surface, animation, ...playback },
+      { transfer: [surface], onProgress: () => report(true) },
+    );
   }
 
   // On a screen below another one, the box has no size yet.
@@ -64,7 +66,7 @@ export function renderLottie(
     end() {
       hasEnded = true;
       resizeObserver.disconnect();
-      update({ isOver: hasEnded });
+      update({ isOver: true });
       canvas.remove();
     },
   };
