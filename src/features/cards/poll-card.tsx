@@ -101,10 +101,10 @@ export function PollCard(props: PollCardProps) {
  */
 function useSelectedOptions({ mine, closed }: PollResults) {
   const [selectedOptions, setSelectedOptions] = useState<number[]>([]);
-  const state = `${mine} ${closed}`;
-  const [previousState, setPreviousState] = useState(state);
-  if (previousState !== state) {
-    setPreviousState(state);
+  const resultsKey = `${mine} ${closed}`;
+  const [previousKey, setPreviousKey] = useState(resultsKey);
+  if (previousKey !== resultsKey) {
+    setPreviousKey(resultsKey);
     if (closed || mine.some((option) => !selectedOptions.includes(option))) setSelectedOptions([]);
   }
   return [selectedOptions, setSelectedOptions] as const;

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { isOwnStickerFile } from '@/model/contents/sticker';
 import { AnimatedImage } from '@/ui/animated-image';
 import type { RasterStickerProps } from './raster-sticker-props';
-import { getCachedStill, loadStill } from './still-image-cache';
+import { getCachedStill, loadStill, type StillImage } from './still-image-cache';
 
 /**
  * Browsers keep every image they have displayed in memory at its original size: a megabyte per sticker. So
@@ -19,12 +19,15 @@ export function RasterSticker({ url, canFetch, onLoad, onError }: RasterStickerP
     if (!element) return;
     let isCancelled = false;
     let drawnSize = 0;
-    const draw = ({ picture }: { picture?: ImageBitmap }) => {
+    const showFallback = () => {
+      if (!isCancelled) setFallbackUrl(url);
+    };
+    const draw = ({ bitmap }: StillImage) => {
+      if (!bitmap) return showFallback();
       if (isCancelled) return;
-      if (!picture) return setFallbackUrl(url);
-      element.width = picture.width;
-      element.height = picture.height;
-      element.getContext('2d')?.drawImage(picture, 0, 0);
+      element.width = bitmap.width;
+      element.height = bitmap.height;
+      element.getContext('2d')?.drawImage(bitmap, 0, 0);
       notifyLoaded();
     };
     // The box may grow, and has no size yet on a screen below another one.
@@ -34,7 +37,7 @@ export function RasterSticker({ url, canFetch, onLoad, onError }: RasterStickerP
       if (size <= drawnSize || !(cached || canFetch)) return;
       drawnSize = size;
       if (cached) draw(cached);
-      else loadStill(url, size).then(draw, () => draw({}));
+      else loadStill(url, size).then(draw, showFallback);
     });
     resizeObserver.observe(element);
     return () => {

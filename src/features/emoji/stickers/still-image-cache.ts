@@ -1,10 +1,10 @@
 import { decodeSticker } from './decode-sticker';
 
-interface StillImage {
+export interface StillImage {
   /** Requested length in pixels; a small original may be shorter. */
   side: number;
   /** Missing for an animation. */
-  picture?: ImageBitmap;
+  bitmap?: ImageBitmap;
 }
 
 /** 16 MB: more than a hundred stickers of the panel, even on a high-density screen. */
@@ -13,7 +13,7 @@ const MAX_PIXELS = 4_000_000;
 /** By URL, the most recently used last. Scrolling back to a sticker shows it immediately. */
 const stills = new Map<string, StillImage>();
 
-const countPixels = ({ picture }: StillImage) => (picture ? picture.width * picture.height : 0);
+const countPixels = ({ bitmap }: StillImage) => (bitmap ? bitmap.width * bitmap.height : 0);
 
 /** Returns the image if its longer side is at least as large as requested. */
 export function getCachedStill(url: string, side: number): StillImage | undefined {
@@ -27,8 +27,8 @@ export function getCachedStill(url: string, side: number): StillImage | undefine
 export async function loadStill(url: string, side: number): Promise<StillImage> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`${url}: ${response.status}`);
-  const { picture } = await decodeSticker({ kind: 'picture', file: await response.blob(), side });
-  const still = { side: picture ? side : Number.POSITIVE_INFINITY, picture };
+  const { picture: bitmap } = await decodeSticker({ kind: 'picture', file: await response.blob(), side });
+  const still = { side: bitmap ? side : Number.POSITIVE_INFINITY, bitmap };
   evict(url);
   stills.set(url, still);
   let pixels = [...stills.values()].reduce((sum, cached) => sum + countPixels(cached), 0);
@@ -41,6 +41,6 @@ export async function loadStill(url: string, side: number): Promise<StillImage> 
 }
 
 function evict(url: string) {
-  stills.get(url)?.picture?.close();
+  stills.get(url)?.bitmap?.close();
   stills.delete(url);
 }
