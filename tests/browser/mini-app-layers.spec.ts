@@ -1,6 +1,15 @@
 import { expect, type Page } from '@playwright/test';
-import { act, newPerson, say } from './control.ts';
-import { cancelReload, chatRow, goTo, newFriends, signIn, WIDE, waitUntilStable } from './people.ts';
+import { newPerson, say } from './control.ts';
+import {
+  cancelReload,
+  chatRow,
+  countUnread,
+  goTo,
+  newFriends,
+  signIn,
+  WIDE,
+  waitUntilStable,
+} from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -143,10 +152,7 @@ test('messages in a chat below a mini app are marked as read once it is minimise
   const leave = page.getByRole('dialog', { name: 'Эхо' }).getByRole('button', { name: 'Свернуть' }).last();
   await leave.tap();
   const chat = chatRow(page, marina.displayName);
-  const path = `/conversations/${(await chat.getAttribute('id'))!.replace('chat-row-', '')}`;
-  type ChatResponse = { conversation: { unreadCount: number } };
-  const unread = async () =>
-    (await act<ChatResponse>(baseURL, igor.username, 'GET', path)).conversation.unreadCount;
+  const unread = () => countUnread(baseURL, igor.username, chat);
   await chat.tap();
   await expect.poll(unread).toBe(0);
   await page.getByRole('button', { name: 'Развернуть мини-приложение' }).tap();

@@ -81,6 +81,13 @@ export async function openFriends(browser: Browser, { hasTouch = true, prepare }
 export const chatRow = (page: Page, name: string) =>
   page.locator('[id^=chat-row-]').filter({ hasText: name });
 
+/** Returns how many messages of a chat in the list the server counts as unread for the user. */
+export async function countUnread(pageUrl: string | undefined, username: string, row: Locator) {
+  const path = `/conversations/${(await row.getAttribute('id'))!.replace('chat-row-', '')}`;
+  type ChatResponse = { conversation: { unreadCount: number } };
+  return (await act<ChatResponse>(pageUrl, username, 'GET', path)).conversation.unreadCount;
+}
+
 /** Navigates like a link or the back button, without reloading the app. */
 export const goTo = (page: Page, path: string) =>
   page.evaluate((to) => {

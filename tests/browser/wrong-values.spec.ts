@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { newPerson, say, sendEvent } from './control.ts';
-import { composer, newFriends, signIn, WIDE } from './people.ts';
+import { chatRow, composer, countUnread, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -169,11 +169,16 @@ test('no message can empty a chat or block it', async ({ browser, baseURL }) => 
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   const log = page.getByRole('log');
   await expect(log.getByText('Письмо 59')).toBeInViewport();
-  const measureMessage = (text: string, kind: string) =>
-    measureWork(page, async () => {
+  const chat = chatRow(page, marina.displayName);
+  const measureMessage = async (text: string, kind: string) => {
+    const work = await measureWork(page, async () => {
       await say(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
       await expect(log.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
     });
+    // The list goes back to messages that others push out of view before they were seen.
+    await expect.poll(() => countUnread(baseURL, igor.username, chat)).toBe(0);
+    return work;
+  };
   const baseline = await measureMessage(long, 'текста');
   for (const [kind, tag, content] of HOSTILE_MESSAGES) {
     const text = ` ${tag} ${JSON.stringify(content)}`;
