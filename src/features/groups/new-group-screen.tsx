@@ -147,7 +147,7 @@ function MemberChoice({ members, onChange }: MemberChoiceProps) {
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
   const search = useDebouncedUserSearch(query);
-  const found = search.results.filter(({ id }) => !members.some((member) => member.id === id));
+  const candidates = search.results.filter(({ id }) => !members.some((member) => member.id === id));
   const add = (user: UserSummary) => {
     onChange([...members, user]);
     setQuery('');
@@ -178,13 +178,13 @@ function MemberChoice({ members, onChange }: MemberChoiceProps) {
           ))}
         </View>
       ) : null}
-      {query.trim() === '' ? null : found.length === 0 ? (
+      {query.trim() === '' ? null : candidates.length === 0 ? (
         <ListNotice status={search.status} style={styles.note}>
           Никого не нашли по этому запросу
         </ListNotice>
       ) : (
         <ScrollView style={styles.results} nestedScrollEnabled {...SEARCHABLE_LIST_PROPS}>
-          {found.map((user) => (
+          {candidates.map((user) => (
             <UserListItem
               key={user.id}
               user={user}

@@ -25,16 +25,16 @@ export function findContacts(
 ): FoundContacts {
   const query = foldForSearch(normalizeSearchQuery(text));
   if (query === '') return { contacts, toInvite };
-  const found = contacts.filter(
+  const matches = contacts.filter(
     (contact) => rankPersonMatch(query, contact, contact.displayAlias, contains) !== null,
   );
   return {
     contacts: chatPartnerIds
       ? [
-          ...found.filter(({ id }) => chatPartnerIds.has(id)),
-          ...found.filter(({ id }) => !chatPartnerIds.has(id)),
+          ...matches.filter(({ id }) => chatPartnerIds.has(id)),
+          ...matches.filter(({ id }) => !chatPartnerIds.has(id)),
         ]
-      : found,
+      : matches,
     toInvite: toInvite.filter(({ name }) => foldForSearch(name).includes(query)),
   };
 }
@@ -45,8 +45,12 @@ export function buildContactsPaneRows(
   spaceId: string | null,
   spaceIdsByUser: Readonly<Record<string, readonly string[]>> | null,
 ): ContactsPaneRow[] {
-  const shown = spaceId ? contacts.filter(({ id }) => spaceIdsByUser?.[id]?.includes(spaceId)) : contacts;
-  const rows = shown.map((contact): ContactsPaneRow => ({ kind: 'registered', key: contact.id, contact }));
+  const visibleContacts = spaceId
+    ? contacts.filter(({ id }) => spaceIdsByUser?.[id]?.includes(spaceId))
+    : contacts;
+  const rows = visibleContacts.map(
+    (contact): ContactsPaneRow => ({ kind: 'registered', key: contact.id, contact }),
+  );
   if (spaceId || toInvite.length === 0) return rows;
   return [
     ...rows,

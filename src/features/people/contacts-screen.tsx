@@ -28,7 +28,7 @@ import { useContactsLoading } from './use-contacts-loading';
 const ROWS_IN_VIEW = 12;
 
 /** Returns the search results, which all panes share. */
-function useFoundContacts(query: string, showsChatPartnersFirst: boolean) {
+function useContactSearch(query: string, showsChatPartnersFirst: boolean) {
   const contacts = useContactsStore((state) => state.contacts);
   const toInvite = useDeviceContactsStore((state) => state.entries);
   const chats = useConversationListStore((state) => state.conversations);
@@ -48,7 +48,7 @@ export function ContactsScreen() {
   const [query, setQuery] = useState('');
   const confirmDialog = useConfirm();
   const { showsChatPartnersFirst, spacesLoadError } = useContactsLoading();
-  const found = useFoundContacts(query, showsChatPartnersFirst);
+  const searchResults = useContactSearch(query, showsChatPartnersFirst);
   const panes = usePanes();
   const status = useContactsStore(contactsStatus);
   const hasContacts = useContactsStore((state) => state.contacts.length > 0);
@@ -106,7 +106,7 @@ export function ContactsScreen() {
             {(spaceId, isShown) => (
               <Pane
                 ref={isShown ? list : undefined}
-                found={found}
+                searchResults={searchResults}
                 spaceId={spaceId}
                 query={query}
                 spacesLoadError={spacesLoadError}
@@ -205,18 +205,18 @@ function Panes({ panes: { keys, index, select }, onChange, children }: PanesProp
 
 interface PaneProps
   extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | 'loadError' | 'getSpacesLabel'> {
-  found: ReturnType<typeof useFoundContacts>;
+  searchResults: ReturnType<typeof useContactSearch>;
   spaceId: string | null;
   query: string;
   spacesLoadError: LoadErrorProps;
 }
 
-function Pane({ found, spaceId, query, spacesLoadError, ...pane }: PaneProps) {
+function Pane({ searchResults, spaceId, query, spacesLoadError, ...pane }: PaneProps) {
   const spaceIdsByUser = useContactSpacesStore((state) => state.byUserId);
   const names = useSpacesStore((state) => state.spaceNames);
   const rows = useMemo(
-    () => buildContactsPaneRows(found, spaceId, spaceIdsByUser),
-    [found, spaceId, spaceIdsByUser],
+    () => buildContactsPaneRows(searchResults, spaceId, spaceIdsByUser),
+    [searchResults, spaceId, spaceIdsByUser],
   );
   const isTyping = useDeferredValue(query) !== query;
   const getSpacesLabel = (userId: string) =>

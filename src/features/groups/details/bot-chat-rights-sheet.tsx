@@ -19,10 +19,10 @@ export function BotChatRightsSheet({ isChannel, onSave, ...props }: BotChatRight
       initialRights={initialBotRights(props.member, isChannel).filter((right) => allRights.includes(right))}
       newAdminHint="Отмечено то, что бот запрашивает:"
       hasCounter
-      onSave={(userId, chosen) =>
+      onSave={(userId, selectedRights) =>
         onSave(
           userId,
-          allRights.filter((right) => chosen.includes(right)),
+          allRights.filter((right) => selectedRights.includes(right)),
         )
       }
     />
