@@ -107,7 +107,7 @@ function Row(props: ChatListItemProps) {
   const selected = props.selected || checked;
   const styles = useStyles();
   const acceptsFiles = props.acceptFileDrop && canWriteTo(chat);
-  const { ref, isOver } = useFileDrop(
+  const { ref, isDragOver } = useFileDrop(
     acceptsFiles ? (files) => void sendDroppedFiles(contextOfRecord(chat), files) : null,
   );
   const openMenu = onLongPress && ((pageY: number) => onLongPress(chat, pageY));
@@ -118,7 +118,7 @@ function Row(props: ChatListItemProps) {
       style={({ pressed }) => [
         styles.row,
         { height: rowHeight() },
-        (pressed || selected || isOver) && styles.highlighted,
+        (pressed || selected || isDragOver) && styles.highlighted,
       ]}
       {...(checked === undefined && pressStartProps(() => prepareChatScreen(chat.conversationId)))}
       onPress={() => onPress(chat)}

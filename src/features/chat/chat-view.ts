@@ -91,7 +91,7 @@ export interface ChatViewState {
   botThreadsOpen: boolean;
   /** The user is scrolling, or was a moment ago. */
   isMoving: boolean;
-  /** What the timeline displayed last: the opening of the chat, and the requested target. Null at first. */
+  /** Identifies the opening of the chat and the requested target that the timeline displayed last. */
   lastShown: { opening: number; jumpKey: string } | null;
   /** Whether the newest message is in view, as last measured. Null before the first measurement. */
   atLiveEnd: boolean | null;

@@ -11,7 +11,7 @@ import { MessageComposer } from './message-composer';
 export function ComposerArea() {
   const view = useChatView();
   const editedId = useChatState(({ editTarget }) => editTarget?.messageId);
-  const { open: topic } = useTopics();
+  const { openTopic: topic } = useTopics();
   const botThreads = useShownBotThreads();
   useLayoutEffect(() => restoreComposerState(view, getDraftKey(view)));
   if (useIsFreshBotChat()) return <BotStartPanel />;

@@ -8,12 +8,12 @@ import { useTopics } from '../threads/use-topics';
 /** Names the topic being written to, or warns that everyone in the space will be notified. */
 export function usePlaceholder(): string {
   const view = useChatView();
-  const { isOn } = useTopics();
+  const { isEnabled } = useTopics();
   const replyToId = useChatState(({ replyTarget }) => replyTarget?.messageId);
   const title = useGroupTopicsStore(({ byChat }) => {
     const topicId = threadOfNewMessage(view, replyToId);
     return byChat[view.chatId]?.find(({ id }) => id === topicId)?.title;
   });
   if (useCanAnnounce()) return 'Уведомление всем участникам';
-  return isOn ? `Написать в ${title ?? GENERAL_TOPIC_TITLE}` : 'Сообщение';
+  return isEnabled ? `Написать в ${title ?? GENERAL_TOPIC_TITLE}` : 'Сообщение';
 }

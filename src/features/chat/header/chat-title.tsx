@@ -158,7 +158,7 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
 }
 
 /** The topic fills the screen; tapping its header still opens the page of its group. */
-function TopicTitle({ topics: { open, topics } }: { topics: Topics }) {
+function TopicTitle({ topics: { openTopic, topics } }: { topics: Topics }) {
   const styles = useStyles();
   const { chatId } = useChatView();
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows) ?? [];
@@ -167,16 +167,16 @@ function TopicTitle({ topics: { open, topics } }: { topics: Topics }) {
     <TitleRow
       avatar={
         <View style={styles.topicIcon}>
-          <TopicIcon topic={open} size={40} />
+          <TopicIcon topic={openTopic} size={40} />
         </View>
       }
-      title={open?.title ?? GENERAL_TOPIC_TITLE}
+      title={openTopic?.title ?? GENERAL_TOPIC_TITLE}
       subtitle={
         typingLine ? (
           <TypingLine text={typingLine} />
         ) : (
           <Text style={styles.subtitle}>
-            {formatMessageCount(filterRowsByTopic(rows, open?.id ?? null, topics))}
+            {formatMessageCount(filterRowsByTopic(rows, openTopic?.id ?? null, topics))}
           </Text>
         )
       }

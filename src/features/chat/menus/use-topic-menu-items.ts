@@ -17,8 +17,8 @@ export function useTopicMenuItems(): ActionMenuItem[] {
   const view = useChatView();
   const { chatId } = view;
   const detail = useChatState((state) => state.detail);
-  const { isOn, unified, open } = useTopics();
-  if (!isOn) return [];
+  const { isEnabled, unified, openTopic } = useTopics();
+  if (!isEnabled) return [];
   return [
     {
       icon: unified ? 'list' : 'message-circle',
@@ -27,6 +27,8 @@ export function useTopicMenuItems(): ActionMenuItem[] {
         confirmDiscardRecording(view, () => useGroupTopicsStore.getState().setUnified(chatId, !unified)),
     },
     { icon: 'edit', label: 'Создать тему', onPress: () => openTopicEditor(chatId) },
-    ...(open && canManageTopic(detail, open) ? buildTopicMenuItems(chatId, open, OPEN_TOPIC_LABELS) : []),
+    ...(openTopic && canManageTopic(detail, openTopic)
+      ? buildTopicMenuItems(chatId, openTopic, OPEN_TOPIC_LABELS)
+      : []),
   ];
 }

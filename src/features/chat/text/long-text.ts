@@ -49,19 +49,20 @@ function findPieceEnd({ text, spans }: MarkupDoc, position: number, end: number)
 }
 
 /** Splits a text into pieces. The space or line break between two of them belongs to neither. */
-export function splitLongText(doc: MarkupDoc, views = getViewOffsets(doc)): LongTextPiece[] {
+export function splitLongText(doc: MarkupDoc, viewOffsets = getViewOffsets(doc)): LongTextPiece[] {
   const { text } = doc;
-  const cost = text.length + views.length * VIEW_COST;
+  const cost = text.length + viewOffsets.length * VIEW_COST;
   if (cost <= TEXT_CHUNK_LENGTH) return [{ doc, cost }];
   const slice = createSlicer(doc);
   const pieces: LongTextPiece[] = [];
   let viewIndex = 0;
   for (let position = 0; position < text.length; ) {
     let maxEnd = position + TEXT_CHUNK_LENGTH;
-    for (let view = viewIndex; view < views.length && views[view]! < maxEnd; view += 1) maxEnd -= VIEW_COST;
+    for (let view = viewIndex; view < viewOffsets.length && viewOffsets[view]! < maxEnd; view += 1)
+      maxEnd -= VIEW_COST;
     const end = Math.max(position + 1, findPieceEnd(doc, position, maxEnd));
     const firstViewIndex = viewIndex;
-    while (viewIndex < views.length && views[viewIndex]! < end) viewIndex += 1;
+    while (viewIndex < viewOffsets.length && viewOffsets[viewIndex]! < end) viewIndex += 1;
     pieces.push({
       doc: slice(position, end),
       cost: end - position + (viewIndex - firstViewIndex) * VIEW_COST,

@@ -15,7 +15,7 @@ import { splitTextTokens } from './text-tokens';
 const LENGTH = 100_000;
 const repeat = (piece: string) => piece.repeat(Math.ceil(LENGTH / piece.length));
 
-/** Hostile texts, which a careless parser scans again from each place where something seems to start. */
+/** Hostile texts: a careless parser searches for an end from each position where something seems to start. */
 const TEXTS: [name: string, text: string][] = [
   ...['a', '.', '@', ' ', '1 ', '(', '\n', '- a\n', '☐ a\n', '"', '`', '*a', '\\', '\\[', 'a@a.', '#', '😀'],
   ...['[', '[a](', '<!--', '```\n', '```\na\n```\n', ' (https://a)', '\u2063\u200B'],
@@ -34,11 +34,11 @@ TEXTS.push(
   ['bold in bold', `${repeat('[b]')}x${repeat('[/b]')}`],
   ['a link in links', `${repeat('[url=https://a]')}x${repeat('[/url]')}`],
   ['links that end in one bracket', `${repeat('[url=')}]`],
-  ['links that end behind a space', `${repeat('[url=https://a')} b]`],
+  ['links that end after a space', `${repeat('[url=https://a')} b]`],
   ['links with a tag in the address', `${repeat('[url=https://a[/b')}]`],
 );
 
-const READERS: Record<string, (text: string) => unknown> = {
+const PARSERS: Record<string, (text: string) => unknown> = {
   mentionedNames,
   splitTextTokens,
   extractLinks,
@@ -60,9 +60,9 @@ const READERS: Record<string, (text: string) => unknown> = {
   html: (text) => highlightCode(text, 'html'),
 };
 
-test.each(Object.entries(READERS))('%s takes no longer for a hostile text than for others', (_, read) => {
+test.each(Object.entries(PARSERS))('%s handles each hostile text within two seconds', (_, parse) => {
   for (const [name, text] of TEXTS) {
-    const time = measureCpuTime(() => read(text));
+    const time = measureCpuTime(() => parse(text));
     expect(time, name).toBeLessThan(2000);
   }
 });

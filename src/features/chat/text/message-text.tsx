@@ -54,15 +54,13 @@ export function MessageText({ text, style, context }: MessageTextProps) {
   const renderedCount = useProgressiveRender(frames.length);
   const options = { styles, context };
   const [firstBlock, secondBlock] = frames[0]!;
-  if (
+  const isSingleText =
     frames.length === 1 &&
     firstBlock &&
     !secondBlock &&
     !firstBlock.isQuote &&
-    !('code' in firstBlock.content)
-  ) {
-    return <Block block={firstBlock} style={style} options={options} />;
-  }
+    !('code' in firstBlock.content);
+  if (isSingleText) return <Block block={firstBlock} style={style} options={options} />;
   return (
     <View>
       {frames.slice(0, renderedCount).map((blocks, index) => (
@@ -374,13 +372,13 @@ const openMenuFor =
     usePhoneMenuStore.getState().openFor(kind, value, pageX, pageY, address);
   };
 
-async function copy(text: string, done = 'Скопировано', failed?: string) {
+async function copy(text: string, successText = 'Скопировано', errorText?: string) {
   if (isMessageTextSelected()) return; // the user has selected part of it with the mouse
   try {
     await setClipboard(text);
-    toast(done);
+    toast(successText);
   } catch {
-    if (failed) toast(failed);
+    if (errorText) toast(errorText);
   }
 }
 
@@ -416,7 +414,7 @@ const useStyles = makeStyles((colors) => ({
   done: { color: colors.online, verticalAlign: 'middle' },
 }));
 
-/** Outside of bubbles. */
+/** Replace some of the styles outside of bubbles. */
 const usePageStyles = makeStyles((colors) => ({
   mono: { fontFamily: 'monospace', backgroundColor: colors.fillSubtle },
   link: { color: colors.accent },

@@ -9,7 +9,7 @@ vi.mock('expo-router', () => ({ router: { push: opened } }));
 vi.mock('@/features/navigation/open-chat', () => ({ openChatScreen: opened }));
 vi.mock('@/platform/links', () => ({ openUrl: async () => {} }));
 
-test('links of a chat open without confirmation only after the user has chosen that', () => {
+test('links in a chat open without confirmation only after the user has ticked the checkbox', () => {
   const questions = () => useAppAlertStore.getState().queue;
   const press = (always: boolean) => {
     confirmOpenExternalLink('https://a.example', 'chat');

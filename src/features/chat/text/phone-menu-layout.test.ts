@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { addressOf, layoutPhoneMenu } from './phone-menu-layout';
+import { getUrlToOpen, layoutPhoneMenu } from './phone-menu-layout';
 
 test.each([
   ['at the right edge', [395, 300], { chipTop: 282, cardLeft: 168, cardTop: 326 }],
   ['at the left edge', [50, 300], { chipTop: 282, cardLeft: 12, cardTop: 326 }],
   ['at the bottom', [200, 700], { chipTop: 682, cardLeft: 90, cardTop: 562 }],
   ['at the top', [200, 0], { chipTop: 12, cardLeft: 90, cardTop: 56 }],
-] as const)('the menu of a press %s stays in the window', (_place, [x, y], layout) =>
+] as const)('the menu of a long press %s stays inside the window', (_, [x, y], layout) =>
   expect(layoutPhoneMenu({ x, y }, { width: 400, height: 800 })).toEqual(layout),
 );
 
@@ -19,5 +19,5 @@ test.each([
   ['link', 'example.com/a', undefined, 'https://example.com/a'],
   ['link', 'intent://scan', 'intent://scan', null],
 ] as const)('the %s %s opens with the right URL', (kind, phone, openUrl, address) =>
-  expect(addressOf({ kind, phone, openUrl, x: 0, y: 0 })).toBe(address),
+  expect(getUrlToOpen({ kind, phone, openUrl, x: 0, y: 0 })).toBe(address),
 );

@@ -10,7 +10,7 @@ export const MARGIN = 12;
 const CARD_HEIGHT = 2 * (ITEM_HEIGHT + CARD_PADDING);
 const GAP = 8;
 
-/** Places the pressed text at the finger, and the card below it or, if there is no room, above. */
+/** Places a chip with the pressed text at the finger, and the card below it or, without space, above. */
 export function layoutPhoneMenu(
   { x, y }: { x: number; y: number },
   { width, height }: { width: number; height: number },
@@ -25,7 +25,7 @@ export function layoutPhoneMenu(
 }
 
 /** Returns the URL to open; null for anything other than a web page, phone number or email address. */
-export function addressOf({ kind, phone, openUrl }: PhoneMenuTarget): string | null {
+export function getUrlToOpen({ kind, phone, openUrl }: PhoneMenuTarget): string | null {
   if (kind === 'phone') return `tel:${dialableNumber(phone)}`;
   if (kind === 'email') return `mailto:${phone.trim()}`;
   return toWebUrl(openUrl ?? phone.trim());

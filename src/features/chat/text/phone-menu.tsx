@@ -17,10 +17,10 @@ import { Layer } from '@/ui/layer';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import {
-  addressOf,
   CARD_PADDING,
   CARD_WIDTH,
   CHIP_HEIGHT,
+  getUrlToOpen,
   ITEM_HEIGHT,
   layoutPhoneMenu,
   MARGIN,
@@ -111,7 +111,7 @@ async function copy({ kind, phone }: PhoneMenuTarget) {
 async function openTarget(menu: PhoneMenuTarget) {
   usePhoneMenuStore.getState().close();
   if (menu.kind === 'link' && openAppLink(menu.openUrl ?? menu.phone)) return;
-  const address = addressOf(menu);
+  const address = getUrlToOpen(menu);
   const failed = () => toast(TEXTS[menu.kind].openError);
   if (address) await openUrl(address).catch(failed);
   else failed();

@@ -4,7 +4,7 @@ import { type CodeBlock, splitCodeBlocks, splitQuoteBlocks } from '@/model/marku
 import { checklistBoxes } from '@/model/rich-text-lists';
 import { MAX_STYLED_FRAMES, splitLongText, VIEW_COST } from './long-text';
 
-/** For its frame, its header, a button and a scroll view. */
+/** The views of a code block besides its text: the box, the header, a button and a scroll view. */
 const CODE_COST = 5 * VIEW_COST;
 
 /** A piece of a message that renders separately. */
@@ -47,10 +47,10 @@ export function splitTextBlocks(markup: string): TextBlock[][] {
     }
   }
   const rest = frames.splice(MAX_STYLED_FRAMES).flat();
-  return rest.length > 0 ? [...frames, ...plainFrames(rest)] : frames;
+  return rest.length > 0 ? [...frames, ...createPlainFrames(rest)] : frames;
 }
 
-function plainFrames(blocks: TextBlock[]): TextBlock[][] {
+function createPlainFrames(blocks: TextBlock[]): TextBlock[][] {
   const text = blocks.map(({ content }) => ('code' in content ? content.code : content.text)).join('\n');
   return splitLongText({ text, spans: [] }, []).map(({ doc }) => [
     { content: doc, isPlain: true, isQuote: false, hasGapAbove: false, firstBox: 0 },

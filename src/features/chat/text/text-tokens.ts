@@ -25,8 +25,8 @@ const PHONE = '\\+?\\d(?:[\\s\\-()]*\\d){6,}';
 const COMMAND =
   '(?<!\\S)\\/[A-Za-z][A-Za-z0-9_]{0,31}(?:@[A-Za-z0-9_]{3,32})?(?![A-Za-z0-9_\\-/]|\\.[A-Za-z0-9_])';
 const HASHTAG = '#[0-9A-Za-z_\\u0400-\\u04FF]+';
-const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-const TOKEN = `\\b(?:${settings.accessTokenPrefixes.map(escaped).join('|')})[A-Za-z0-9_-]{20,}`;
+const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+const TOKEN = `\\b(?:${settings.accessTokenPrefixes.map(escapeRegExp).join('|')})[A-Za-z0-9_-]{20,}`;
 // The first match wins: a number before "@" and a domain is an email address, not a phone number.
 const TOKENS = new RegExp(
   `(${EMAIL})|(${MENTION_PATTERN})|(${LINK})|(${PHONE})|(${COMMAND})|(${TOKEN})|(${HASHTAG})`,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { MarkupDoc } from '@/model/markup';
 import { MAX_STYLED_FRAMES, splitLongText } from './long-text';
 
-/** Returns how many frames of work may be rendered by now, so that the page stays responsive. */
+/** Returns how many of `count` parts to render: one more in each frame, so that the page stays responsive. */
 export function useProgressiveRender(count: number): number {
   const [frames, setFrames] = useState(1);
   useEffect(() => {
@@ -13,9 +13,9 @@ export function useProgressiveRender(count: number): number {
   return frames;
 }
 
-/** Returns the pieces of a long text to be rendered by now. */
-export function useTextPieces(fullDoc: MarkupDoc, views?: number[]) {
-  const pieces = splitLongText(fullDoc, views);
+/** Splits a long text and returns the pieces to render, one more in each frame. */
+export function useTextPieces(fullDoc: MarkupDoc, viewOffsets?: number[]) {
+  const pieces = splitLongText(fullDoc, viewOffsets);
   const rendered = pieces.slice(0, useProgressiveRender(pieces.length));
   return rendered.map(({ doc }, index) => ({ doc, isPlain: index >= MAX_STYLED_FRAMES }));
 }

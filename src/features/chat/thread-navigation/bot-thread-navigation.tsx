@@ -17,13 +17,13 @@ import { useChatState, useChatView } from '../chat-view';
 import { openChatMenu } from '../header/menu-button';
 import { botOf, useBotOfChat } from '../people/use-chat-bots';
 import { chooseBotThread } from '../threads/choose-topic';
-import { lastMessages, textsByThread } from '../threads/thread-stats';
+import { getLastMessages, groupTextsByThread } from '../threads/thread-stats';
 import type { ShownThreads } from '../threads/topic-view';
 import { useThreadStats } from '../threads/use-thread-stats';
 import { useTopics } from '../threads/use-topics';
 import { useThreadNavigationPosition } from './thread-navigation-position';
 
-const EDGE = 8;
+const EDGE_GAP = 8;
 const HIDE_MS = 160;
 const SHOW_MS = 220;
 
@@ -61,14 +61,14 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
   const selectedThreadId = threads.isByTopic ? threads.view : null;
   const select = (threadId: string | null) => chooseBotThread(view, threadId);
   // The server deletes the messages of a thread along with it, for both sides.
-  const dropMessages = (threadId: string) => {
+  const markMessagesDeleted = (threadId: string) => {
     const deletedAt = new Date().toISOString();
     for (const { messageId, isDeleted, threadId: rowThreadId } of rows) {
       if (rowThreadId !== threadId || !messageId || isDeleted) continue;
       void useMessageStore.getState().handleIncomingDeleted({ conversationId: chatId, messageId, deletedAt });
     }
   };
-  const actions = useBotThreadActions(list, selectedThreadId, select, dropMessages);
+  const actions = useBotThreadActions(list, selectedThreadId, select, markMessagesDeleted);
   const shared = {
     threads: list.threads,
     selectedThreadId,
@@ -91,8 +91,8 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
         onClose={() => store.setState({ botThreadsOpen: false })}
         botName={user?.displayName?.trim() || user?.username || 'Бот'}
         onNewTopic={bot.usersCanCreateThreads === false ? undefined : () => select(null)}
-        lastMessages={isPanelOpen ? lastMessages(rows, list.threads, () => undefined) : {}}
-        threadTexts={isPanelOpen ? textsByThread(rows) : {}}
+        lastMessages={isPanelOpen ? getLastMessages(rows, list.threads, () => undefined) : {}}
+        threadTexts={isPanelOpen ? groupTextsByThread(rows) : {}}
         onOpenMenu={() => openChatMenu(view)}
         overlay={actions.element}
       />
@@ -121,7 +121,7 @@ function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
         {...shared}
         canCreate={canCreate}
         hidden={hidden}
-        style={[styles.rail, { top: top + EDGE, bottom: composerHeight + EDGE }]}
+        style={[styles.rail, { top: top + EDGE_GAP, bottom: composerHeight + EDGE_GAP }]}
         onSwitchToTop={() => setLayout('top')}
       />
     );

@@ -15,6 +15,6 @@ export function useThreadNavigationPosition(): 'top' | 'left' | null {
   return layout;
 }
 
-/** Returns how much of the messages the audio player and the bar with a bot's threads cover. */
+/** Returns the height at the top of the messages that the audio player and the bar of bot threads cover. */
 export const useCoveredTop = () =>
   usePlayerInset() + (useThreadNavigationPosition() === 'top' ? BOT_THREAD_BAR_HEIGHT : 0);

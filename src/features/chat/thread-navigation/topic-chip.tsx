@@ -51,7 +51,7 @@ export function TopicChip({ topicId }: { topicId: string | null }) {
   );
 }
 
-export function TopicCreated({ topicId }: { topicId: string }) {
+export function TopicCreatedNotice({ topicId }: { topicId: string }) {
   const styles = useStyles();
   const topic = useTopic(topicId);
   if (!topic) return null;

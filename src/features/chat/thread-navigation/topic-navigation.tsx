@@ -9,7 +9,7 @@ import { ActionMenu } from '@/ui/action-menu';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { chooseTopic } from '../threads/choose-topic';
-import { lastMessages } from '../threads/thread-stats';
+import { getLastMessages } from '../threads/thread-stats';
 import { buildTopicMenuItems, openTopicEditor } from '../threads/topic-actions';
 import { mayHaveOlder } from '../threads/topic-view';
 import { useThreadStats } from '../threads/use-thread-stats';
@@ -61,7 +61,7 @@ export function TopicList({ topics, compact }: { topics: Topics; compact?: boole
   const { top } = useSafeAreaInsets();
   const names = useChatState(({ people }) => people.names);
   const { rows, unread } = useThreadStats(topics);
-  const last = lastMessages(rows, topics.topics, (id) => names[id]);
+  const last = getLastMessages(rows, topics.topics, (id) => names[id]);
   const timeline = useMessageStore((state) => state.byConversation[view.chatId]);
   const isEmpty = (topicId: string | null) =>
     timeline?.hasMoreNewer === false && !mayHaveOlder(timeline, { ...topics, view: topicId });

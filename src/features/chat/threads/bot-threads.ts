@@ -14,7 +14,7 @@ const NO_THREADS: readonly BotThread[] = [];
 
 const canCreateThreads = (card: BotInfo) => card.usersCanCreateThreads !== false;
 
-const cardOf = (detail: ConversationDetail | null, byKey = useBotStore.getState().byKey) => {
+const getCardWithThreads = (detail: ConversationDetail | null, byKey = useBotStore.getState().byKey) => {
   const bot = botOf(detail);
   const card = bot && detail && byKey[botCardKey(bot.id, detail.id)]?.info;
   return card?.threadsEnabled ? card : null;
@@ -24,17 +24,17 @@ const cardOf = (detail: ConversationDetail | null, byKey = useBotStore.getState(
 export function useShownBotThreads(): ShownThreads | null {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);
-  const card = useBotStore(({ byKey }) => cardOf(detail, byKey));
-  const isOn = card !== null;
-  const topics = useBotThreadsStore(({ byChat }) => (isOn && byChat[chatId]) || NO_THREADS);
-  const chosen = useChatState((state) => state.openBotThread);
+  const card = useBotStore(({ byKey }) => getCardWithThreads(detail, byKey));
+  const isEnabled = card !== null;
+  const topics = useBotThreadsStore(({ byChat }) => (isEnabled && byChat[chatId]) || NO_THREADS);
+  const selectedThreadId = useChatState((state) => state.openBotThread);
   if (!card) return null;
-  const open = topicKeyOf(chosen, topics);
+  const openThread = topicKeyOf(selectedThreadId, topics);
   return {
-    isOn,
+    isEnabled,
     topics,
-    view: open ?? ALL_TOPICS,
-    isByTopic: open !== null,
+    view: openThread ?? ALL_TOPICS,
+    isByTopic: openThread !== null,
     isBotChat: true,
     canCreate: canCreateThreads(card),
   };
@@ -46,7 +46,8 @@ export const getOpenBotThread = (view: ChatView): string | null =>
 
 /** Returns null in chats without threads, and for deleted threads. */
 export const findBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
-  cardOf(store.getState().detail) && topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
+  getCardWithThreads(store.getState().detail) &&
+  topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
 
 type ThreadOptions = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'pendingThread'>;
 
@@ -56,7 +57,7 @@ export function createBotThreadForMessage(
   { text, replyToMessageId }: { text: string; replyToMessageId: string | null },
 ): ThreadOptions {
   const { detail } = store.getState();
-  const card = cardOf(detail);
+  const card = getCardWithThreads(detail);
   const bot = botOf(detail);
   if (!card || !bot) return {};
   const rows = useMessageStore.getState().byConversation[chatId]?.rows;

@@ -11,7 +11,7 @@ import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../chat-view';
 import { confirmDiscardRecording } from '../confirm-discard-recording';
 import { findBotThread, getOpenBotThread } from './bot-threads';
-import { hasTopics, isOneTopic, resolveTopicView } from './topic-view';
+import { hasTopics, isSingleTopic, resolveTopicView } from './topic-view';
 
 /** Opens a thread or, with null, the messages of all threads. */
 export function chooseBotThread(view: ChatView, openBotThread: string | null) {
@@ -44,7 +44,7 @@ export async function openTopicOf(
   { threadId, messageId }: MessageRow,
   currentTopic: TopicSelection,
 ): Promise<boolean> {
-  if (!isOneTopic(currentTopic)) return false;
+  if (!isSingleTopic(currentTopic)) return false;
   const { chatId, store } = view;
   if (getOpenBotThread(view)) {
     if (threadId === currentTopic) return false;
@@ -84,5 +84,5 @@ export function threadOfNewMessage(view: ChatView, replyToId: string | null = nu
   return topic && canWriteInTopic(detail, topic) ? topic.id : null;
 }
 
-/** Returns where the composer's text is kept until it is sent: each topic has its own draft. */
+/** Returns the key of the composer's draft. Each topic has its own. */
 export const getDraftKey = (view: ChatView): string => draftKeyFor(view.chatId, threadOfNewMessage(view));

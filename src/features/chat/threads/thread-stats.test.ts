@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
-import { firstUnreadInThread, getInitialReadPosition, getThreadStats } from './thread-stats';
+import { findFirstUnreadInThread, getInitialReadPosition, getThreadStats } from './thread-stats';
 
 const topics = [{ id: 'work' }] as GroupTopic[];
 /** Newest first, one per minute. */
@@ -13,7 +13,7 @@ const rows = (['work', null, 'gone', 'work'] as const).map(
     }) as MessageRow,
 );
 
-test('the newest messages are the unread ones, each in its own thread', () => {
+test('the newest messages count as unread, each in its own thread', () => {
   const readTo = getInitialReadPosition(rows, { unreadAnchorSequence: null, unreadCount: 3 });
   const unread = (seen: bigint[] = []) =>
     getThreadStats(rows, topics, { readTo, seen: new Set(seen) }).unread;
@@ -26,7 +26,7 @@ test('the newest messages are the unread ones, each in its own thread', () => {
 test('the first unread message of a thread is known, unless older ones may be missing', () => {
   const workRows = rows.filter(({ threadId }) => threadId === 'work');
   const findFirst = (hasMoreOlder: boolean, readTo: bigint) =>
-    firstUnreadInThread(workRows, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;
+    findFirstUnreadInThread(workRows, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;
   expect([findFirst(true, 8n), findFirst(true, 6n), findFirst(false, 2n)]).toEqual(['10', '7', '7']);
   expect(findFirst(true, 2n)).toBeUndefined();
 });

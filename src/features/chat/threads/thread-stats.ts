@@ -13,18 +13,20 @@ export const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThrea
 const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;
 
 /** Returns the first unread message among these rows of a thread. */
-export const firstUnreadOf = (rows: readonly MessageRow[], marks: ThreadReadMarks): MessageRow | undefined =>
-  rows.findLast((row) => isFromOthers(row) && !wasSeen(row, marks));
+export const findFirstUnread = (
+  rows: readonly MessageRow[],
+  marks: ThreadReadMarks,
+): MessageRow | undefined => rows.findLast((row) => isFromOthers(row) && !wasSeen(row, marks));
 
-/** Like `firstUnreadOf`, but undefined if older unread messages may not be loaded yet. */
-export function firstUnreadInThread(
+/** Like `findFirstUnread`, but returns undefined if older unread messages may not be loaded yet. */
+export function findFirstUnreadInThread(
   rows: readonly MessageRow[],
   { rows: all, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
   marks: ThreadReadMarks,
 ): MessageRow | undefined {
-  const reachesRead =
+  const includesAllUnread =
     !hasMoreOlder || all.some(({ sequence }) => sequence && BigInt(sequence) <= marks.readTo + 1n);
-  return reachesRead ? firstUnreadOf(rows, marks) : undefined;
+  return includesAllUnread ? findFirstUnread(rows, marks) : undefined;
 }
 
 export interface ThreadStats {
@@ -58,7 +60,7 @@ export function getInitialReadPosition(
   return BigInt(rows.filter(isFromOthers)[unreadCount]?.sequence ?? 0);
 }
 
-export function lastMessages(
+export function getLastMessages(
   rows: readonly MessageRow[],
   topics: readonly ChatThread[],
   nameOf: (senderId: string) => string | undefined,
@@ -80,7 +82,7 @@ export function lastMessages(
 }
 
 /** Returns the searchable texts of each thread, newest first. */
-export function textsByThread(rows: readonly MessageRow[]): ByThread<readonly string[]> {
+export function groupTextsByThread(rows: readonly MessageRow[]): ByThread<readonly string[]> {
   const texts: Record<string, string[]> = {};
   for (const { threadId, renderText, systemNoticeType, isDeleted } of rows) {
     const text = stripMarkup(renderText)?.trim();

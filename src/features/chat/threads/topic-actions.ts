@@ -17,7 +17,7 @@ async function setClosed(chatId: string, { id }: GroupTopic, closed: boolean) {
   }
 }
 
-function askToDelete(chatId: string, { id, title }: GroupTopic) {
+function confirmDeletion(chatId: string, { id, title }: GroupTopic) {
   const remove = async () => {
     try {
       await deleteGroupTopic(chatId, id);
@@ -37,7 +37,7 @@ interface TopicItemLabels {
   remove: string;
 }
 
-/** For users who can manage the topic. */
+/** Builds the menu for users who can manage the topic. */
 export const buildTopicMenuItems = (
   chatId: string,
   topic: GroupTopic,
@@ -53,6 +53,6 @@ export const buildTopicMenuItems = (
     icon: 'trash-2',
     label: labels.remove,
     destructive: true,
-    onPress: () => askToDelete(chatId, topic),
+    onPress: () => confirmDeletion(chatId, topic),
   },
 ];

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
-import { topicDividers } from './topic-dividers';
+import { getTopicDividers } from './topic-dividers';
 
 const at = (day: number, minute: number) => new Date(2026, 0, day, 12, minute).toISOString();
 const row = (createdAt: string, threadId: string | null, systemNoticeType: string | null = null) =>
   ({ createdAt, threadId, systemNoticeType }) as MessageRow;
 const topic = (id: string, createdAt: string) => ({ id, createdAt }) as GroupTopic;
 
-test('marks show where the topic changes, and where a topic was created', () => {
+test('dividers show where the topic changes, and where a topic was created', () => {
   const rows = [
     row(at(2, 1), 'work'),
     row(at(1, 9), 'work'),
@@ -19,8 +19,8 @@ test('marks show where the topic changes, and where a topic was created', () => 
     row(at(1, 4), null),
   ];
   const topics = [topic('old', at(1, 1)), topic('work', at(1, 6)), topic('late', at(3, 1))];
-  const marks = topicDividers(rows, { topics, isBotChat: false });
-  expect(rows.map((shown) => marks.get(shown)?.startedTopicId)).toEqual([
+  const dividers = getTopicDividers(rows, { topics, isBotChat: false });
+  expect(rows.map((shown) => dividers.get(shown)?.startedTopicId)).toEqual([
     'work', // a new day
     'work', // after a notice
     undefined,
@@ -29,6 +29,6 @@ test('marks show where the topic changes, and where a topic was created', () => 
     undefined, // its topic no longer exists
     null,
   ]);
-  expect(marks.get(rows[4]!)?.created).toEqual(['work']);
-  expect(marks.get(rows[0]!)?.createdSince).toEqual(['late']);
+  expect(dividers.get(rows[4]!)?.created).toEqual(['work']);
+  expect(dividers.get(rows[0]!)?.createdSince).toEqual(['late']);
 });

@@ -3,7 +3,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import type { ShownThreads } from './topic-view';
 
-/** Separates the topics where the messages of all of them are mixed. */
+/** The dividers of a message while the messages of all topics are displayed together. */
 export interface TopicDividers {
   /** The topic that starts with this message; null for the general thread or a bot's main stream. */
   startedTopicId?: string | null;
@@ -21,38 +21,38 @@ export const isSameTopicDividers = (a: TopicDividers, b: TopicDividers): boolean
     `${a.created}` === `${b.created}` &&
     `${a.createdSince}` === `${b.createdSince}`);
 
-/** Returns the marks of the rows that have any. `rows` are newest first. */
-export function topicDividers(
+/** Returns the dividers of the rows that have any. `rows` are newest first. */
+export function getTopicDividers(
   rows: MessageRow[],
   { topics, isBotChat }: Pick<ShownThreads, 'topics' | 'isBotChat'>,
 ): ReadonlyMap<MessageRow, TopicDividers> {
-  const marks = new Map<MessageRow, TopicDividers>();
-  const mark = (row: MessageRow, add: Partial<TopicDividers>) =>
-    marks.set(row, { ...NO_TOPIC_DIVIDERS, ...marks.get(row), ...add });
+  const dividers = new Map<MessageRow, TopicDividers>();
+  const addDivider = (row: MessageRow, add: Partial<TopicDividers>) =>
+    dividers.set(row, { ...NO_TOPIC_DIVIDERS, ...dividers.get(row), ...add });
 
   rows.forEach((row, index) => {
     if (row.systemNoticeType) return;
     const older = rows[index + 1];
     const topicId = topicKeyOf(row.threadId, topics);
     const isAfterNotice = Boolean(older?.systemNoticeType);
-    const isOther = topicKeyOf(older?.threadId, topics) !== topicId;
-    // A bot's main stream starts the chat without a mark.
+    const isOtherTopic = topicKeyOf(older?.threadId, topics) !== topicId;
+    // A bot's main stream has no divider at the start of the chat.
     const startsTopic = isBotChat
-      ? isOther && !isAfterNotice
-      : !older || isAfterNotice || isOther || !isSameCalendarDay(older.createdAt, row.createdAt);
-    if (startsTopic) mark(row, { startedTopicId: topicId });
+      ? isOtherTopic && !isAfterNotice
+      : !older || isAfterNotice || isOtherTopic || !isSameCalendarDay(older.createdAt, row.createdAt);
+    if (startsTopic) addDivider(row, { startedTopicId: topicId });
   });
 
   const [newest] = rows;
   const oldest = rows.at(-1);
-  if (!newest || !oldest) return marks;
+  if (!newest || !oldest) return dividers;
   for (const { id, createdAt } of topics) {
     const time = Date.parse(createdAt);
-    if (!(time >= Date.parse(oldest.createdAt))) continue;
+    if (!(time >= Date.parse(oldest.createdAt))) continue; // also skips invalid dates
     // The user's own message has this device's time until it is sent, which may be before its topic.
     const next = rows.findLast((row) => row.threadId === id || Date.parse(row.createdAt) >= time);
-    if (next) mark(next, { created: [...(marks.get(next)?.created ?? []), id] });
-    else mark(newest, { createdSince: [...(marks.get(newest)?.createdSince ?? []), id] });
+    if (next) addDivider(next, { created: [...(dividers.get(next)?.created ?? []), id] });
+    else addDivider(newest, { createdSince: [...(dividers.get(newest)?.createdSince ?? []), id] });
   }
-  return marks;
+  return dividers;
 }

@@ -12,7 +12,7 @@ export const hasTopics = (detail: ConversationDetail | null): boolean =>
 
 /** How a timeline is divided: into the topics of a group, or the threads of a bot. */
 export interface ShownThreads {
-  isOn: boolean;
+  isEnabled: boolean;
   topics: readonly ChatThread[];
   view: TopicSelection;
   /** Only one topic, or the general thread, is displayed. */
@@ -22,7 +22,7 @@ export interface ShownThreads {
   canCreate: boolean;
 }
 
-interface TopicChoice {
+interface TopicViewOptions {
   layout: TopicsLayout;
   unified: boolean;
   /** Undefined until the user has chosen. */
@@ -32,7 +32,13 @@ interface TopicChoice {
 }
 
 /** Returns what a group with topics shows: a topic, the general thread (null), all messages or the list. */
-export function resolveTopicView({ layout, unified, selection, topics, wide }: TopicChoice): TopicSelection {
+export function resolveTopicView({
+  layout,
+  unified,
+  selection,
+  topics,
+  wide,
+}: TopicViewOptions): TopicSelection {
   if (unified) return ALL_TOPICS;
   const initial = layout === 'list' ? TOPIC_LIST : ALL_TOPICS;
   const selected = selection === undefined ? initial : selection;
@@ -43,7 +49,7 @@ export function resolveTopicView({ layout, unified, selection, topics, wide }: T
   return topicKeyOf(selected, topics);
 }
 
-export const isOneTopic = (view: TopicSelection) => view !== ALL_TOPICS && view !== TOPIC_LIST;
+export const isSingleTopic = (view: TopicSelection) => view !== ALL_TOPICS && view !== TOPIC_LIST;
 
 /** Returns the rows of a topic, or of the general thread (null). */
 export const filterRowsByTopic = (
@@ -60,7 +66,7 @@ export const filterRowsByThread = (
 
 export type OpenThread = Pick<ShownThreads, 'topics' | 'view'>;
 
-/** No message is older than its topic. */
+/** Returns whether older messages may exist on the server. No message is older than its topic. */
 export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, openThread?: OpenThread): boolean {
   const topic = openThread?.topics.find(({ id }) => id === openThread.view);
   const oldest = rows.at(-1);

@@ -7,7 +7,7 @@ import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topic
 import { CHAT_PANE_MIN_WIDTH, useWideLayout, useWidePaneWidth } from '@/ui/wide-layout';
 import { type ChatViewState, useChatState, useChatView } from '../chat-view';
 import { chooseTopic } from './choose-topic';
-import { hasTopics, isOneTopic, resolveTopicView } from './topic-view';
+import { hasTopics, isSingleTopic, resolveTopicView } from './topic-view';
 
 const NO_TOPICS: readonly GroupTopic[] = [];
 
@@ -16,16 +16,16 @@ export function useTopics() {
   const { chatId } = useChatView();
   const chatWidth = useWidePaneWidth() - TOPIC_COLUMN_WIDTH;
   const wide = useWideLayout() && chatWidth >= CHAT_PANE_MIN_WIDTH;
-  const isOn = useChatState(({ detail }) => hasTopics(detail));
+  const isEnabled = useChatState(({ detail }) => hasTopics(detail));
   const layout = useChatState(({ detail }) => (detail?.topicsLayout === 'list' ? 'list' : 'tabs'));
-  const topics = useGroupTopicsStore((state) => (isOn && state.byChat[chatId]) || NO_TOPICS);
+  const topics = useGroupTopicsStore((state) => (isEnabled && state.byChat[chatId]) || NO_TOPICS);
   const unified = useGroupTopicsStore((state) => state.unified[chatId] ?? false);
   const selection = useGroupTopicsStore((state) => state.selection[chatId]);
-  const view = isOn ? resolveTopicView({ layout, unified, selection, topics, wide }) : ALL_TOPICS;
-  const isByTopic = isOneTopic(view);
-  const open = isByTopic ? (topics.find(({ id }) => id === view) ?? null) : null;
+  const view = isEnabled ? resolveTopicView({ layout, unified, selection, topics, wide }) : ALL_TOPICS;
+  const isByTopic = isSingleTopic(view);
+  const openTopic = isByTopic ? (topics.find(({ id }) => id === view) ?? null) : null;
   return {
-    isOn,
+    isEnabled,
     topics,
     unified,
     view,
@@ -33,12 +33,12 @@ export function useTopics() {
     isBotChat: false,
     canCreate: false,
     /** Null for the general thread, and while all topics are displayed. */
-    open,
-    hasTabs: isOn && !unified && layout === 'tabs',
+    openTopic,
+    hasTabs: isEnabled && !unified && layout === 'tabs',
     /** The list of topics is beside the messages. */
-    hasColumn: isOn && !unified && layout === 'list' && wide,
+    hasColumn: isEnabled && !unified && layout === 'list' && wide,
     /** The topic fills the screen, with the list of topics behind it. */
-    hasHeader: isOn && !unified && layout === 'list' && !wide && isByTopic,
+    hasHeader: isEnabled && !unified && layout === 'list' && !wide && isByTopic,
   };
 }
 
@@ -46,14 +46,14 @@ export type Topics = ReturnType<typeof useTopics>;
 
 export function useLoadTopics() {
   const { chatId, store } = useChatView();
-  const isOn = useChatState(({ detail }) => hasTopics(detail));
+  const isEnabled = useChatState(({ detail }) => hasTopics(detail));
   useEffect(() => {
-    if (!isOn) return;
+    if (!isEnabled) return;
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
     // The store refreshes the topics of all chats one after another, but the open chat cannot wait.
     return onBackOnline(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
-  }, [isOn, chatId]);
+  }, [isEnabled, chatId]);
 
   // When a group disables topics, their drafts move to the general thread before its composer reads them.
   useEffect(() => {

@@ -5,7 +5,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../chat-view';
 import { getDisplayedMatchId } from '../search/use-match-jumps';
 import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
-import { TopicChip, TopicCreated } from '../thread-navigation/topic-chip';
+import { TopicChip, TopicCreatedNotice } from '../thread-navigation/topic-chip';
 import { BotIntro } from './bot-intro';
 import { CollapsibleRow } from './collapsible-row';
 import { ConversationRow } from './conversation-row';
@@ -36,7 +36,7 @@ export function renderTimelineEntry(entry: TimelineEntry) {
   );
 }
 
-const renderTopicCreated = (topicId: string) => <TopicCreated key={topicId} topicId={topicId} />;
+const renderTopicCreated = (topicId: string) => <TopicCreatedNotice key={topicId} topicId={topicId} />;
 
 /** The post that the messages comment on, or the bot that replies to them. */
 function ChatOpening() {

@@ -4,7 +4,7 @@ import { seenAboveReadMark } from '@/store/thread-read-store';
 import type { ChatView } from '../chat-view';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
-import { firstUnreadInThread, firstUnreadOf } from '../threads/thread-stats';
+import { findFirstUnread, findFirstUnreadInThread } from '../threads/thread-stats';
 import { filterRowsByThread, mayHaveOlder, type ShownThreads } from '../threads/topic-view';
 import type { ChatScrollPosition } from './scroll-positions';
 import type { EntryPosition } from './timeline-list-types';
@@ -41,7 +41,7 @@ export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
   await useMessageStore.getState().returnToLiveTail(view.context());
   const readTo = ownReadMark(chatId);
   const rows = filterRowsByThread(useMessageStore.getState().byConversation[chatId]?.rows ?? [], threads);
-  return readTo !== null && firstUnreadOf(rows, { readTo, seen: seenAboveReadMark(chatId) }) !== undefined;
+  return readTo !== null && findFirstUnread(rows, { readTo, seen: seenAboveReadMark(chatId) }) !== undefined;
 }
 
 /**
@@ -64,7 +64,7 @@ export function getTimelineStart(
   const anchor =
     (isByTopic &&
       knownReadTo !== null &&
-      firstUnreadInThread(rows, loadedHistory, { readTo, seen: seenAboveReadMark(chatId) })) ||
+      findFirstUnreadInThread(rows, loadedHistory, { readTo, seen: seenAboveReadMark(chatId) })) ||
     rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
     const position = { key: stableKey(anchor), top: coveredTop + UNREAD_GAP };

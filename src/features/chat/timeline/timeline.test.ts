@@ -39,7 +39,7 @@ const { show } = openPage();
 
 const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z' } as GroupTopic;
 const general: ShownThreads = {
-  ...{ isOn: true, topics: [FOOD], view: null, isByTopic: true, isBotChat: false, canCreate: false },
+  ...{ isEnabled: true, topics: [FOOD], view: null, isByTopic: true, isBotChat: false, canCreate: false },
 };
 
 test('offline, a jump finds a message that is on the device, even from a topic with nothing loaded', async () => {
@@ -69,7 +69,7 @@ test('while the user reads older messages, new ones get the unread divider immed
   setRows([older!]);
   const value = createChatView({ chatId: 'chat', embedded: false });
   value.store.setState({ isOpened: true });
-  const messages = createElement(Timeline, { topics: { ...general, isOn: false, isByTopic: false } });
+  const messages = createElement(Timeline, { topics: { ...general, isEnabled: false, isByTopic: false } });
   await act(async () => show(createElement(ChatViewContext, { value }, messages)));
   value.store.setState({ atLiveEnd: false });
   await act(async () => setRows([newer!, older!]));

@@ -25,7 +25,7 @@ import { filterVisibleRows } from '../rows/visible-rows';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../thread-navigation/new-thread-card';
 import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
-import { topicDividers } from '../threads/topic-dividers';
+import { getTopicDividers } from '../threads/topic-dividers';
 import { filterRowsByThread, mayHaveOlder, type ShownThreads } from '../threads/topic-view';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
@@ -189,8 +189,8 @@ function MessageTimeline(props: MessageTimelineProps) {
     : knownAnchorKey;
   const [renderedRows, animations] = useRowAnimations(rows, timeline.rows);
   const displayedRows = [...filterRowsByThread(useBotDraftRows(rows, isDetached), topics), ...renderedRows];
-  const showsDividers = topics.isOn && topics.view === ALL_TOPICS;
-  const dividers = showsDividers ? topicDividers(displayedRows, topics) : undefined;
+  const showsDividers = topics.isEnabled && topics.view === ALL_TOPICS;
+  const dividers = showsDividers ? getTopicDividers(displayedRows, topics) : undefined;
   const entries = buildTimelineEntries(
     displayedRows,
     unreadAnchorKey,

@@ -23,7 +23,7 @@ const { show } = openPage();
 
 const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z' };
 const topics: ShownThreads = {
-  ...{ isOn: true, topics: [FOOD], view: FOOD.id, isByTopic: true, isBotChat: false, canCreate: false },
+  ...{ isEnabled: true, topics: [FOOD], view: FOOD.id, isByTopic: true, isBotChat: false, canCreate: false },
 };
 const start = { position: null, unreadAnchorKey: null, readTo: 0n };
 

@@ -13,7 +13,7 @@ import { useShownBotThreads } from '../threads/bot-threads';
 import { filterRowsByThread } from '../threads/topic-view';
 import { useTopics } from '../threads/use-topics';
 
-/** Provides the player with what comes next in this chat. Renders nothing, however often it updates. */
+/** Provides the audio player with the songs and voice messages of this chat. Renders nothing visible. */
 export function ChatPlaylist() {
   const { chatId } = useChatView();
   const focused = useIsFocused();
@@ -54,7 +54,7 @@ export function ChatPlaylist() {
   return rows ? <NextVoice rows={rows} /> : null;
 }
 
-/** Starts even if its message is not rendered: far from the view, or behind another page. */
+/** Plays the next voice message even if its row is not rendered, as it is far away or behind another page. */
 function NextVoice({ rows }: { rows: MessageRow[] }) {
   const next = useAudioPlaybackStore((state) => state.autoClaimedAt && state.playingAttachmentId);
   const voice = next ? findVoiceMessage(rows, next) : null;

@@ -114,7 +114,7 @@ function ChatContent({
   useHardwareBack(origin);
   const isLocked = useHiddenChatGuard();
   useRefreshViewerActions();
-  const { ref: layer, isOver } = useFileDrop(isLocked ? null : (files) => void pasteFiles(view, files));
+  const { ref: layer, isDragOver } = useFileDrop(isLocked ? null : (files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
   useFocusFallback(layer, () => {
     if (!view.composer || view.store.getState().isRecording) return false;
@@ -142,7 +142,7 @@ function ChatContent({
           <MessageMenuLayer />
           <DiscardRecordingDialog />
           <ChatSheet />
-          {isOver && acceptsDroppedFiles(view) ? <DropHint /> : null}
+          {isDragOver && acceptsDroppedFiles(view) ? <DropHint /> : null}
         </>
       )}
     </BlurTargetView>
@@ -209,11 +209,11 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
     );
   }
   if (topics.view === TOPIC_LIST && !showsResults) {
-    return <TopicChoice topics={topics} target={target} jumpAt={jumpAt} onPositioned={onPositioned} />;
+    return <TopicListBody topics={topics} target={target} jumpAt={jumpAt} onPositioned={onPositioned} />;
   }
   return (
     <>
-      {threads.isOn ? <ThreadReadTracker /> : null}
+      {threads.isEnabled ? <ThreadReadTracker /> : null}
       <PlayerInset onlyMessages={!hasPins && !topics.hasTabs && !showsResults}>
         <PinnedBanner />
         {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
@@ -237,12 +237,12 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   );
 }
 
-interface TopicChoiceProps extends ChatBodyProps {
+interface TopicListBodyProps extends ChatBodyProps {
   topics: Topics;
 }
 
-/** On a narrow screen the topics come before the messages, unless a particular message was requested. */
-function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps) {
+/** Lists the topics in place of the messages, unless a particular message was requested. */
+function TopicListBody({ topics, target, jumpAt, onPositioned }: TopicListBodyProps) {
   const view = useChatView();
   useJumpFromTopicList({ target, jumpAt }, onPositioned);
   const isSearching = useChatState(({ search }) => search !== null);

@@ -16,12 +16,12 @@ export interface ChatViewInputs {
   startInSearch?: boolean;
 }
 
-/** Starts a view with what the device knows about the chat, so that its first frame already shows it. */
+/** Creates a view with the chat's local data, so that the first frame already displays it. */
 export function createChatView({ chatId, embedded, startInSearch }: ChatViewInputs): ChatView {
-  const detail = localDetail(chatId);
+  const detail = getLocalDetail(chatId);
   const store = createStore<ChatViewState>()(() => ({
     detail,
-    groupTitle: listedChat(chatId)?.decryptedTitle ?? null,
+    groupTitle: findListedChat(chatId)?.decryptedTitle ?? null,
     loadError: null,
     errorLine: null,
     people: getInitialPeople(detail),
@@ -68,14 +68,14 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
   return view;
 }
 
-const listedChat = (chatId: string) =>
+const findListedChat = (chatId: string) =>
   useConversationListStore
     .getState()
     .conversations.find((conversation) => conversation.conversationId === chatId);
 
-function localDetail(chatId: string) {
+function getLocalDetail(chatId: string) {
   const prepared = getPreparedConversationOpenDetail(chatId);
   if (prepared) return prepared;
-  const record = listedChat(chatId);
+  const record = findListedChat(chatId);
   return record ? conversationDetailFromRecord(record, []) : null;
 }

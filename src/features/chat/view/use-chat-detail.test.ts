@@ -29,12 +29,12 @@ afterEach(() => {
 });
 
 test.each([
-  ['a chat that no longer exists', 404, listed, FAILED],
-  ['a request that timed out', 408, listed, null],
-  ['a busy server', 429, listed, null],
-  ['a server error', 500, listed, null],
-  ['a server error without local data', 500, null, FAILED],
-])('%s', async (_, status, detail, error) => {
+  ['a chat that no longer exists', FAILED, 404, listed],
+  ['a request that timed out', null, 408, listed],
+  ['a busy server', null, 429, listed],
+  ['a server error', null, 500, listed],
+  ['a server error without local data', FAILED, 500, null],
+])('%s leads to the error %j', async (_, error, status, detail) => {
   vi.stubGlobal('fetch', async () => respond(status));
   const view = viewOf(detail);
   await loadDetail(view);

@@ -35,7 +35,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
       initial = store.getState().detail;
       fresh = withListedRole(await getConversation(chatId));
       guard();
-      // The response does not include a mute or pin made meanwhile.
+      // Repeated after a mute or pin made meanwhile, which the response may not include.
     } while (SETTINGS.some((name) => initial?.[name] !== store.getState().detail?.[name]));
     return fresh;
   };
@@ -137,14 +137,14 @@ export function useChatDetail() {
   );
 
   // Someone has changed the name, the photo or a setting of the group, or has joined or left.
-  const listedVersion = useListedVersion(view.chatId, 'metadataVersion');
-  const listedMembers = useListedVersion(view.chatId, 'groupStateVersion');
+  const metadataVersion = useListedVersion(view.chatId, 'metadataVersion');
+  const groupStateVersion = useListedVersion(view.chatId, 'groupStateVersion');
   useEffect(() => {
     const { detail } = view.store.getState();
     if (!detail) return;
-    const hasNewMembers = !detail.isChannel && (detail.groupStateVersion ?? 0) < listedMembers;
-    if ((detail.metadataVersion ?? 0) < listedVersion || hasNewMembers) void loadDetail(view);
-  }, [view, listedVersion, listedMembers]);
+    const hasNewMembers = !detail.isChannel && (detail.groupStateVersion ?? 0) < groupStateVersion;
+    if ((detail.metadataVersion ?? 0) < metadataVersion || hasNewMembers) void loadDetail(view);
+  }, [view, metadataVersion, groupStateVersion]);
 
   const encryptedTitle = useChatState(({ detail }) =>
     detail?.type === 'group' ? detail.titleCiphertext : null,

@@ -4,7 +4,7 @@ import { LAYER_SELECTOR } from '@/ui/layer-mark';
 
 /** Handles Escape, the keyboard's back button. Ignores it if a dialog has already handled it. */
 export function useChatEscape(onEscape: () => void) {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
     if (document.querySelector(LAYER_SELECTOR)) return;
     onEscape();
@@ -12,7 +12,7 @@ export function useChatEscape(onEscape: () => void) {
   const isCovered = useIsCovered();
   useEffect(() => {
     if (isCovered) return;
-    window.addEventListener('keydown', press);
-    return () => window.removeEventListener('keydown', press);
+    window.addEventListener('keydown', handleKeyDown);
+    return () => window.removeEventListener('keydown', handleKeyDown);
   }, [isCovered]);
 }

@@ -20,25 +20,19 @@ function Chat(_: { isFocused: boolean }) {
 }
 
 test.each([
-  ['no longer has its messages', undefined, 1],
-  [
-    'waits for its first unread message, which has not been requested',
-    { rows: [], unreadAnchorPending: true },
-    1,
-  ],
-  ['has its messages', { rows: [], unreadAnchorPending: false }, 0],
-])(
-  'whether a chat that returns to the front requests its messages when it %s',
-  (_, timeline, requestCount) => {
-    const openConversation = vi.fn(async () => {});
-    const byConversation = timeline && { chat: timeline as unknown as ConversationTimeline };
-    useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
-    const store = createStore(() => ({ detail: {}, isOpened: true, isLeaving: false, atLiveEnd: true }));
-    const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
-    for (isFocused of [true, false, true]) {
-      show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isFocused })));
-      act(() => store.setState({ detail: { groupStateVersion: isFocused } })); // new details of a chat are no reason to request its messages
-    }
-    expect(openConversation).toHaveBeenCalledTimes(requestCount);
-  },
-);
+  ['no longer has its messages', 1, undefined],
+  ['has not requested its first unread message', 1, { rows: [], unreadAnchorPending: true }],
+  ['has its messages', 0, { rows: [], unreadAnchorPending: false }],
+])('a chat that %s requests messages %d times when it returns to the front', (_, requestCount, timeline) => {
+  const openConversation = vi.fn(async () => {});
+  const byConversation = timeline && { chat: timeline as unknown as ConversationTimeline };
+  useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
+  const store = createStore(() => ({ detail: {}, isOpened: true, isLeaving: false, atLiveEnd: true }));
+  const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
+  for (isFocused of [true, false, true]) {
+    show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isFocused })));
+    // New details alone must not trigger a request.
+    act(() => store.setState({ detail: { groupStateVersion: isFocused } }));
+  }
+  expect(openConversation).toHaveBeenCalledTimes(requestCount);
+});

@@ -51,7 +51,7 @@ export function useChatFocus() {
     };
   }, [focused, contextKey, view]);
 
-  // Only recent chats keep their messages, and a notification prepares a chat without asking the server.
+  // Only recent chats keep their messages, and a chat that a notification has prepared has not requested any.
   const reopen = useEffectEvent(() => {
     const { byConversation, openConversation } = useMessageStore.getState();
     const timeline = byConversation[view.chatId];

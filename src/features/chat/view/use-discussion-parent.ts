@@ -10,7 +10,7 @@ import { removeFromViewers } from '@/store/viewer-stores';
 import { getParentPost } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../chat-view';
 
-/** Keeps the post above its comments up to date. Returns true once it is deleted or they are closed. */
+/** Keeps the post above its comments up to date. Returns true once the post is deleted or they are closed. */
 export function useDiscussionParent(): boolean {
   const view = useChatView();
   const hasDetail = useChatState(({ detail }) => detail !== null);
@@ -38,7 +38,7 @@ export function useDiscussionParent(): boolean {
   const load = useEffectEvent(async () => {
     if (!view.store.getState().detail?.isDiscussionThread) return;
     const stored = await getMessageByDiscussionConversationId(view.chatId).catch(() => null);
-    // If the post is not on the device, the server's ids lead to it.
+    // If the post is not on the device, it is found by the ids from the server.
     const parentPost = getParentPost(view.store.getState());
     const chatId = stored?.conversationId ?? parentPost?.chatId;
     const messageId = stored?.messageId ?? parentPost?.messageId;

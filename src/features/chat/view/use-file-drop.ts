@@ -4,5 +4,5 @@ import type { View } from 'react-native';
 /** Phones have no drag and drop. */
 export function useFileDrop(_onDrop: ((files: File[]) => void) | null) {
   const ref = useRef<ComponentRef<typeof View>>(null);
-  return { ref, isOver: false };
+  return { ref, isDragOver: false };
 }

@@ -12,7 +12,7 @@ for (const type of ['dragover', 'drop'] as const) {
 /** Reports files that are dropped on the element. Null accepts none. */
 export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
   const ref = useRef<ComponentRef<typeof View>>(null);
-  const [isOver, setIsOver] = useState(false);
+  const [isDragOver, setDragOver] = useState(false);
   const drop = useEffectEvent((files: File[]) => onDrop?.(files));
   const acceptsFiles = onDrop !== null;
 
@@ -23,13 +23,13 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
     const { signal } = controller;
     const isOutside = ({ relatedTarget }: DragEvent) => !area.contains(relatedTarget as Node | null);
     const enter = (event: DragEvent) => {
-      if (hasFiles(event)) setIsOver(true);
+      if (hasFiles(event)) setDragOver(true);
     };
     const leave = (event: DragEvent) => {
-      if (isOutside(event)) setIsOver(false);
+      if (isOutside(event)) setDragOver(false);
     };
     const handleDrop = (event: DragEvent) => {
-      setIsOver(false);
+      setDragOver(false);
       const files = event.dataTransfer ? getDataTransferFiles(event.dataTransfer) : [];
       if (files.length > 0) drop(files);
     };
@@ -38,5 +38,5 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
     area.addEventListener('drop', handleDrop, { signal });
     return () => controller.abort();
   }, [acceptsFiles]);
-  return { ref, isOver };
+  return { ref, isDragOver };
 }

@@ -5,11 +5,11 @@ import { createStackStore, useStackEntry } from '@/ui/stack-store';
 /** The chats whose screens have slid in, topmost last. */
 const useOpenChats = createStackStore();
 
-/** Whether another chat covers all of this one, from when it has slid in until it starts to leave. */
+/** Returns whether another chat covers all of this one, from when it has slid in until it starts to leave. */
 export function useIsCoveredByChat(isOpen: boolean): boolean {
   const chat = useStackEntry(useOpenChats, isOpen);
   const isFocused = useIsFocused();
-  // A notification can bring it back to the front from below the others.
+  // A notification can bring a chat to the front from below the others.
   useLayoutEffect(() => {
     if (!isOpen || !isFocused) return;
     useOpenChats.setState(({ entries }) => ({

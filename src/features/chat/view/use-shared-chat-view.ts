@@ -17,7 +17,7 @@ export function useSharedChatView(inputs: ChatViewInputs, jumpKey: string): Chat
   const [view] = useState(() => {
     const existing = getMovingView().view;
     if (existing?.chatId !== chatId) return createChatView(inputs);
-    // Each place has its own time for the same request.
+    // The route and the pane have different `jumpAt` times for the same jump: do not repeat it.
     existing.store.setState(({ lastShown }) => ({ lastShown: lastShown && { ...lastShown, jumpKey } }));
     return Object.assign(existing, { embedded });
   });

@@ -30,7 +30,7 @@ test.each<[string, Known, Known, Known, MemberRole]>([
     'MEMBER',
   ],
   ['an outdated list', ['MEMBER', 1], ['ADMIN', 3], ['MEMBER', 2], 'ADMIN'],
-])('%s', async (_, listed, open, received, role) => {
+])('the open chat has the current role after receiving %s', async (_, listed, open, received, role) => {
   onNewRole.mockClear();
   const list = ([myRole, groupStateVersion]: Known) =>
     useConversationListStore.setState({

@@ -19,8 +19,8 @@ export const SYNCED_CHAT_SETTINGS = [
 type Settings = Pick<LocalConversationRecord, (typeof SYNCED_CHAT_SETTINGS)[number]>;
 
 /**
- * Shows settings that were changed outside of the open chat: muted in the chat list or on another device, or its
- * auto-delete timer and the user's role, which others set.
+ * Applies settings that were changed outside of the open chat: a mute in the chat list or on another device,
+ * and the auto-delete timer and the user's role, which others can set.
  */
 export function useSyncChatSettings(onNewRole: () => void) {
   const view = useChatView();
