@@ -26,13 +26,12 @@ export function yandexMapWidgetUrl(point: MapPoint, zoom = 16): string {
   return `${WIDGET_BASE_URL}v1/?ll=${coordinates}&z=${zoom}&pt=${coordinates},${MARKER}&l=map&lang=ru_RU`;
 }
 
-/** Opens the service's app if there is one, otherwise its website. */
-export async function openInYandexMaps(point: MapPoint, action: 'show' | 'route'): Promise<void> {
+/** Opens the point, or a route to it, in the service's app if there is one, otherwise on its website. */
+export async function openInYandexMaps(point: MapPoint, route: boolean): Promise<void> {
   const { appLinkBase, webBaseUrl } = settings.mapsServiceUrls;
-  const query =
-    action === 'route'
-      ? `rtext=~${point.latitude},${point.longitude}&rtt=auto`
-      : `pt=${longitudeFirst(point)}&z=16&l=map`;
+  const query = route
+    ? `rtext=~${point.latitude},${point.longitude}&rtt=auto`
+    : `pt=${longitudeFirst(point)}&z=16&l=map`;
   if (appLinkBase && (await openAppLink(`${appLinkBase}/?${query}`))) return;
   await openUrl(`${webBaseUrl}/maps/?${query}`).catch(() => {}); // no browser on the device
 }
