@@ -34,7 +34,7 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
   const { colors } = useTheme();
   const { isLandscape, bottom, size } = usePaneLayout();
   const cannotCall = !isPlausiblePhone(number);
-  const buttonSize = { disc: size, size: size * 0.38 };
+  const buttonSize = { backgroundSize: size, size: size * 0.38 };
   return (
     <ScrollView
       contentContainerStyle={[
