@@ -8,7 +8,7 @@ import { type Fields, flag, integer, optionalText, text, texts } from '../core/i
 import { defineRoutes } from '../core/routes.ts';
 import { checkAdmin, requireChatAccess } from './chat-access.ts';
 import { bumpInboxRevision, type Chat, findMember, getOrCreateChat, getPartnerId } from './chats.ts';
-import { describeChat, hasUnseenReaction, listChats } from './chats-details.ts';
+import { describeChat, hasUnseenReaction, type ListKind, listChats } from './chats-details.ts';
 import { checkSpaceMember, getSpaceRole, requireViewAccess } from './membership.ts';
 import { setHistoryExpiry } from './messages-expiry.ts';
 import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
@@ -29,8 +29,7 @@ const FLAGS = ['archived', 'pinned', 'hidden', 'secret'];
 
 export const conversationRoutes = defineRoutes((api) => {
   api.get('/conversations', ({ core, account, deviceId, query }) => {
-    const list = query.archived === 'true' ? 'archived' : query.secret === 'true' ? 'secret' : 'main';
-    const conversations = listChats(core, account.id, deviceId, list);
+    const conversations = listChats(core, account.id, deviceId, readListKind(query));
     if (query.includeSystem !== 'true') return { conversations };
     const spaces = core.db.all<{ spaceId: string }>(
       'SELECT spaceId FROM space_members WHERE userId = ?',
@@ -40,14 +39,14 @@ export const conversationRoutes = defineRoutes((api) => {
     return { conversations, systemStreams: listChats(core, account.id, deviceId, 'notices') };
   });
 
-  for (const kind of ['saved', 'notices'] as const) {
-    api.get(
-      kind === 'saved' ? '/conversations/saved' : '/conversations/system',
-      ({ core, account, query }) => {
-        const spaceId = readSpaceId(core, account, query);
-        return createChatResponse(core, account, getOrCreateChat(core, kind, spaceId, account.id));
-      },
-    );
+  for (const [path, kind] of [
+    ['/conversations/saved', 'saved'],
+    ['/conversations/system', 'notices'],
+  ] as const) {
+    api.get(path, ({ core, account, query }) => {
+      const spaceId = readSpaceId(core, account, query);
+      return createChatResponse(core, account, getOrCreateChat(core, kind, spaceId, account.id));
+    });
   }
 
   api.post('/conversations/direct', ({ core, account, body }) => {
@@ -112,9 +111,9 @@ export const conversationRoutes = defineRoutes((api) => {
     const partner = findAccount(core, getPartnerId(chat, account.id) ?? '');
     if (chat.kind !== 'direct' || partner?.isBot) throw fail(403, 'only in chats of two people');
     checkMayAct(core, chatAccess); // the other user would lose their own messages too
-    const people = [chat.createdBy!, chat.partnerId!];
+    const userIds = [chat.createdBy!, chat.partnerId!];
     core.db.transaction(() => {
-      for (const userId of people) {
+      for (const userId of userIds) {
         core.db.run(
           'UPDATE conversation_members SET hidden = 1 WHERE conversationId = ? AND userId = ?',
           chat.id,
@@ -126,7 +125,7 @@ export const conversationRoutes = defineRoutes((api) => {
       purgeHistory(core, chat.id);
     });
     core.events.sendToAccounts(
-      people,
+      userIds,
       'conversation.cleared',
       { conversationId: chat.id },
       { exceptDeviceId: deviceId },
@@ -184,10 +183,10 @@ export const conversationRoutes = defineRoutes((api) => {
     core.db.transaction(() => {
       const { changes } = core.db.run(
         `UPDATE message_reactions SET unseenBy = NULL WHERE unseenBy = ? AND conversationId = ?
-            AND (? IS NULL OR messageId IN (SELECT value FROM json_each(?)))`,
+            AND (? OR messageId IN (SELECT value FROM json_each(?)))`,
         account.id,
         chat.id,
-        messageIds && 1,
+        messageIds === null,
         JSON.stringify(messageIds ?? []),
       );
       if (changes > 0 && !hasUnseenReaction(core, account.id, chat.id))
@@ -195,6 +194,11 @@ export const conversationRoutes = defineRoutes((api) => {
     });
   });
 });
+
+function readListKind(query: Record<string, string | undefined>): ListKind {
+  if (query.archived === 'true') return 'archived';
+  return query.secret === 'true' ? 'secret' : 'main';
+}
 
 function createChatResponse(core: Core, account: Account, chat: Chat) {
   return { conversation: describeChat(core, requireChatAccess(core, chat.id, account.id)) };

@@ -161,12 +161,11 @@ export const deviceRoutes = defineRoutes((api) => {
     if (others.length > 0) checkMayRevokeOthers(core, requireOwnDevice(core, account.id, deviceId));
     core.db.transaction(() => {
       for (const device of others) removeDevice(core, device);
-      // Some sessions may never have registered a device.
-      const rest = core.db.all<{ id: string }>(
+      const sessionsWithoutDevice = core.db.all<{ id: string }>(
         'SELECT id FROM sessions WHERE userId = ? AND deviceId IS NULL AND endedAt IS NULL',
         account.id,
       );
-      endSessions(core, rest);
+      endSessions(core, sessionsWithoutDevice);
     });
     return { revoked: others.length };
   });
@@ -220,7 +219,10 @@ export function removeDevice(core: Core, device: Device, { keepSessionId }: { ke
   rotateAllChatKeys(core, device.userId);
 }
 
-/** Returns surplus devices: without a session first, then too new to end others, then least recently seen. */
+/**
+ * Returns the devices above the limit. Those without a session are the first to go, then those that are too
+ * new to end others, then the least recently seen.
+ */
 function findSurplusDevices(core: Core, userId: string, newDeviceId: string) {
   const lockedSince = core.clock.now() - core.switches.revokeLockDays * DAY_SECONDS * 1000;
   return core.db.all<Device>(

@@ -52,7 +52,7 @@ function findAudienceSpaceIds(core: Core, { senderId, feedToContacts, feedSpaceI
 }
 
 /** Returns the connected devices that show the post, including its author's. */
-export function devicesShowing(core: Core, post: Post) {
+export function listDevicesShowing(core: Core, post: Post) {
   return [...core.events.connections]
     .filter(({ userId, deviceId }) => deviceId && canSeePost(core, post, userId, deviceId))
     .map(({ deviceId }) => deviceId!);

@@ -23,7 +23,7 @@ const FEED_SOURCES = [
 interface FeedReader {
   userId: string;
   deviceId: string | null;
-  mutedIds: string[];
+  mutedChatIds: string[];
 }
 
 interface FeedQuery {
@@ -63,7 +63,7 @@ export function readFeed(core: Core, reader: FeedReader, query: FeedQuery): Feed
 
 function readSharedMessages(
   core: Core,
-  { userId, deviceId, mutedIds }: FeedReader,
+  { userId, deviceId, mutedChatIds }: FeedReader,
   { spaceId, before, limit }: FeedQuery,
 ) {
   return FEED_SOURCES.flatMap(([chatCondition, messageCondition]) =>
@@ -86,7 +86,7 @@ function readSharedMessages(
       userId,
       limit,
       userId,
-      JSON.stringify(mutedIds),
+      JSON.stringify(mutedChatIds),
       spaceId,
       getHidingDeviceId(core, deviceId),
       limit,
@@ -97,7 +97,7 @@ function readSharedMessages(
 /** The query excludes most posts meant for others; `canSeePost` decides on the rest. */
 function readPosts(
   core: Core,
-  { userId, deviceId, mutedIds }: FeedReader,
+  { userId, deviceId, mutedChatIds }: FeedReader,
   { spaceId, before, limit }: FeedQuery,
 ) {
   const found: Post[] = [];
@@ -112,7 +112,7 @@ function readPosts(
             OR EXISTS (SELECT 1 FROM json_each(feedSpaceIds) JOIN space_members ON spaceId = value AND userId = ?))
         ORDER BY sequence DESC LIMIT ?`,
       beforeSequence,
-      JSON.stringify(mutedIds),
+      JSON.stringify(mutedChatIds),
       spaceId,
       spaceId === LEGACY_SPACE_ID,
       spaceId,
@@ -127,7 +127,7 @@ function readPosts(
   }
 }
 
-/** Returns those of the chats that may contribute to the user's feed on this device. */
+/** Returns the chats among `ids` that may contribute to the user's feed on this device. */
 export function findSources(
   core: Core,
   { userId, deviceId }: Pick<FeedReader, 'userId' | 'deviceId'>,
@@ -154,13 +154,19 @@ export function describeSources(core: Core, userId: string, chats: Chat[], other
   return { conversations, users: [...summarizePeople(core, userId, userIds).values()] };
 }
 
+/** How the API calls the kinds of chats here. All others are groups to it. */
+const SOURCE_TYPES: Partial<Record<Chat['kind'], FeedSource['type']>> = {
+  direct: 'DIRECT',
+  notices: 'SYSTEM',
+};
+
 function describeSource(core: Core, userId: string, chat: Chat): FeedSource {
   const member = findMember(core, chat.id, userId);
   const isMember = member?.leftAt === null;
   const partnerId = chat.kind === 'direct' ? getPartnerId(chat, userId) : null;
   return {
     id: chat.id,
-    type: chat.kind === 'direct' ? 'DIRECT' : chat.kind === 'notices' ? 'SYSTEM' : 'GROUP',
+    type: SOURCE_TYPES[chat.kind] ?? 'GROUP',
     title: chat.title,
     titleCiphertext: chat.titleCiphertext,
     metadataVersion: chat.metadataVersion,

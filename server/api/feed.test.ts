@@ -32,9 +32,10 @@ const signInAll = <Count extends 2 | 3 | 4>(count: Count) =>
   Promise.all(Array.from({ length: count }, () => signIn(server))) as Promise<People[Count]>;
 const say = async (user: ApiUser, chatId: string, text: string, more?: object) =>
   (await ask(user, `POST /conversations/${chatId}/messages`, draft(text, more))).message;
-const ownFeed = async (user: ApiUser): Promise<string> =>
+const openFeed = async (user: ApiUser): Promise<string> =>
   (await ask(user, 'POST /feed/my', {})).conversationId;
-const post = async (user: ApiUser, text: string, more?: object) => say(user, await ownFeed(user), text, more);
+const post = async (user: ApiUser, text: string, more?: object) =>
+  say(user, await openFeed(user), text, more);
 const loadTexts = async (user: ApiUser, query = '') =>
   (await ask(user, `GET /feed${query}`)).messages
     .filter(({ contentKind }: MessageEnvelope) => contentKind === 'STANDARD')
@@ -51,7 +52,7 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
   await ask(anna, `POST /contacts/${friend.id}`);
   await ask(stranger, `POST /contacts/${anna.id}`); // having the author as a contact is not enough
   const spaceId = await openSpace(anna, [colleague]);
-  const foreignSpaceId = await openSpace(stranger, []);
+  const otherSpaceId = await openSpace(stranger, []);
   for (const user of [anna, friend, colleague, stranger]) await user.connect();
 
   const sent = [
@@ -77,7 +78,7 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
   expect(await loadTexts(anna, `?spaceId=${spaceId}`)).toEqual(['всем', 'пространству']);
   expect(sent[1]).toMatchObject({ feedToContacts: false, feedSpaceIds: [spaceId] });
 
-  const chat = `/conversations/${await ownFeed(anna)}`;
+  const chat = `/conversations/${await openFeed(anna)}`;
   await ask(anna, `DELETE ${chat}/messages/${sent[2].id}`);
   for (const user of [anna, friend, colleague]) {
     expect(await user.event('message.deleted')).toMatchObject({ messageId: sent[2].id });
@@ -87,7 +88,7 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
 
   const global = '00000000-0000-4000-8000-000000000001';
   for (const [user, feedSpaceIds, status] of [
-    [anna, [foreignSpaceId], 403],
+    [anna, [otherSpaceId], 403],
     [anna, [global], 400],
     [friend, [], 404],
   ] as const) {
@@ -114,7 +115,7 @@ test('access to one post does not extend to anything else in that feed', async (
   const [anna, friend, colleague] = await signInAll(3);
   await ask(anna, `POST /contacts/${friend.id}`);
   const spaceId = await openSpace(anna, [colleague]);
-  const feedId = await ownFeed(anna);
+  const feedId = await openFeed(anna);
   const chat = `/conversations/${feedId}`;
   const postFile = async (audience: object) => {
     const { attachmentId } = await ask(anna, `POST ${chat}/attachments`, { size: 0 });
@@ -264,7 +265,7 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
   expect(await loadKinds()).toEqual(['bot', 'system']);
 });
 
-test('a child exchanges posts only with those its guardians let it write to', async () => {
+test('a child exchanges posts only with people its guardians allow it to message', async () => {
   const [mother, fan, idol] = await signInAll(3);
   const child = await signIn(server, await server.createAccount({ birthday: '2016-03-11' }));
   const contacts: [ApiUser, ApiUser][] = [

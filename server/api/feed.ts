@@ -22,10 +22,10 @@ export const feedRoutes = defineRoutes((api) => {
     if (spaceId && deviceId && core.directory.isHiddenOn(deviceId, spaceId)) {
       throw fail(403, 'not a member of this space');
     }
-    const mutedIds = readPreferences(core, account.id).mutedConversationIds;
+    const mutedChatIds = readPreferences(core, account.id).mutedConversationIds;
     return readFeed(
       core,
-      { userId: account.id, deviceId, mutedIds },
+      { userId: account.id, deviceId, mutedChatIds },
       {
         spaceId,
         before: integer(query, 'beforeSequence', { defaultValue: Number.MAX_SAFE_INTEGER }),
@@ -49,13 +49,13 @@ export const feedRoutes = defineRoutes((api) => {
       findSources(core, { userId: account.id, deviceId }, ids).map(({ id }) => id);
     const stored = readPreferences(core, account.id);
     const hiddenKinds = body.hiddenKinds === undefined ? stored.hiddenKinds : texts(body, 'hiddenKinds', 20);
-    const before = filterListed(stored.mutedConversationIds);
+    const previouslyMuted = filterListed(stored.mutedConversationIds);
     const mutedConversationIds =
       body.mutedConversationIds === undefined
-        ? before
+        ? previouslyMuted
         : filterListed(texts(body, 'mutedConversationIds', MAX_MUTED));
     // Chats that this device does not list, such as those of hidden spaces, stay muted.
-    const unlisted = stored.mutedConversationIds.filter((id) => !before.includes(id));
+    const unlisted = stored.mutedConversationIds.filter((id) => !previouslyMuted.includes(id));
     core.db.run(
       'INSERT OR REPLACE INTO feed_preferences (userId, hiddenKinds, mutedConversationIds) VALUES (?, ?, ?)',
       account.id,

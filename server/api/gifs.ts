@@ -1,6 +1,6 @@
 /**
- * Stands in for the GIF service and the animated emoji service. GIFs have made-up URLs on the GIF hosts;
- * requests for them are answered here with our own images, and no external host is ever contacted.
+ * Replaces the GIF service and the animated emoji service. GIFs have fictitious URLs on the GIF hosts, and
+ * this server returns its own images for them. No external host is ever contacted.
  */
 import { createReadStream, readFileSync } from 'node:fs';
 import path from 'node:path';

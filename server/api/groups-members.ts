@@ -6,7 +6,7 @@ import { fail } from '../core/errors.ts';
 import { flag, optionalName, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { type ChatAccess, isOwnerOrAdmin, requireChatAccess } from './chat-access.ts';
-import { bumpInboxRevision, findMember, listMemberIds } from './chats.ts';
+import { bumpInboxRevision, findMember, isGroup, listMemberIds } from './chats.ts';
 import { describeMember, listMembers } from './chats-details.ts';
 import { requireGroupAdmin } from './groups.ts';
 import {
@@ -58,7 +58,7 @@ export const memberRoutes = defineRoutes((api) => {
   api.delete('/conversations/:id/members/:userId', ({ core, account, params }) => {
     if (params.userId === account.id) {
       const { chat } = requireChatAccess(core, params.id, account.id);
-      if (chat.kind !== 'group' && chat.kind !== 'channel') throw fail(400, 'not a group');
+      if (!isGroup(chat)) throw fail(400, 'not a group');
       leaveChat(core, chat, account.id);
       return;
     }
@@ -88,8 +88,8 @@ export const memberRoutes = defineRoutes((api) => {
       core.db.run('UPDATE conversations SET groupStateVersion = groupStateVersion + 1 WHERE id = ?', chat.id);
       if (role === member.role) return bumpInboxRevision(core, chat);
       const name = person?.displayName ?? 'Участник';
-      const text = role === 'ADMIN' ? `${name} теперь администратор` : `${name} больше не администратор`;
-      notifyMembers(core, chat, 'ROLE_CHANGED', text);
+      const notice = role === 'ADMIN' ? `${name} теперь администратор` : `${name} больше не администратор`;
+      notifyMembers(core, chat, 'ROLE_CHANGED', notice);
     });
     return { member: describeMember(core, account.id, chat.id, member.userId) };
   });
@@ -142,14 +142,14 @@ export const memberRoutes = defineRoutes((api) => {
   api.patch('/conversations/:id/topics/:topicId', ({ core, account, params, body }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     const topic = requireEditableTopic(core, chatAccess, params.topicId);
-    const closed = flag(body, 'closed', topic.closedAt !== null);
+    const isClosed = flag(body, 'closed', topic.closedAt !== null);
     core.db.run(
       'UPDATE topics SET titleCiphertext = ?, iconEmoji = ?, closedAt = ? WHERE id = ?',
       body.titleCiphertext === undefined
         ? topic.titleCiphertext
         : text(body, 'titleCiphertext', { max: 5000 }),
       body.iconEmoji === undefined ? topic.iconEmoji : optionalText(body, 'iconEmoji', { max: 50 }) || null,
-      closed ? (topic.closedAt ?? core.clock.iso()) : null,
+      isClosed ? (topic.closedAt ?? core.clock.iso()) : null,
       topic.id,
     );
     return notifyTopicsChanged(core, chatAccess, topic.id);

@@ -121,7 +121,7 @@ test('a bot that joins a group gets the administrator rights it requested', asyn
   });
 });
 
-test('a title is encrypted for the next version; a changed setting posts no notice, a new name or image does', async () => {
+test('every change of a group increments its metadata version, but only a new name or image posts a notice', async () => {
   const chatId = await createGroup();
   const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);
   const title = (text: string) => ({ titleCiphertext: text, metadataCryptoFormat: 'STUB_V1' });
@@ -261,8 +261,8 @@ test('the privacy rule for spaces applies when joining a group would also mean j
   await eva.call('PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
   const { id: spaceId } = (await anna.call('POST', '/spaces', {})).body;
   const chatId = await createGroup({ memberIds: [], spaceId });
-  const answer = await anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
-  expect(answer).toMatchObject({ status: 403, body: { message: 'PRIVACY_GROUP_INVITES_RESTRICTED' } });
+  const response = await anna.call('POST', `/conversations/${chatId}/members`, { userId: eva.id });
+  expect(response).toMatchObject({ status: 403, body: { message: 'PRIVACY_GROUP_INVITES_RESTRICTED' } });
 });
 
 test('a closed topic accepts messages only from its creator and administrators', async () => {
@@ -275,13 +275,13 @@ test('a closed topic accepts messages only from its creator and administrators',
   expect((await eva.call('PATCH', `${topics}/${topic.id}`, { closed: true })).status).toBe(403);
   const closed = (await boris.call('PATCH', `${topics}/${topic.id}`, { closed: true, iconEmoji: null })).body;
   expect(closed.topic).toMatchObject({ titleCiphertext: 't', iconEmoji: null, closedAt: expect.any(String) });
-  const answer = (user: ApiUser) => post(user, chatId, 'x', { threadId: topic.id });
-  const write = async (user: ApiUser) => (await answer(user)).status;
-  expect(await answer(eva)).toMatchObject({ status: 403, body: { message: 'TOPIC_CLOSED' } });
-  expect([await write(boris), await write(anna)]).toEqual([200, 200]);
+  const postInTopic = (user: ApiUser) => post(user, chatId, 'x', { threadId: topic.id });
+  const getPostStatus = async (user: ApiUser) => (await postInTopic(user)).status;
+  expect(await postInTopic(eva)).toMatchObject({ status: 403, body: { message: 'TOPIC_CLOSED' } });
+  expect([await getPostStatus(boris), await getPostStatus(anna)]).toEqual([200, 200]);
   await anna.call('DELETE', `${topics}/${topic.id}`);
   expect((await eva.call('GET', topics)).body).toEqual({ topics: [] });
-  expect(await write(eva)).toBe(200);
+  expect(await getPostStatus(eva)).toBe(200);
 });
 
 test('the number of topics in a group and of pinned messages in a chat is limited', async () => {

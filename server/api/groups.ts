@@ -19,7 +19,7 @@ import {
   listMemberIds,
 } from './chats.ts';
 import { countJoinRequests, describeChat, isHistoryVisible } from './chats-details.ts';
-import { findInviteLink, getInviteToken, resetInviteToken } from './invite-links.ts';
+import { getInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
 import {
   addToChat,
   canJoinMoreSpaces,
@@ -141,9 +141,9 @@ export const groupRoutes = defineRoutes((api) => {
   api.get('/conversations/by-channel-username/:name', ({ core, account, params }) => {
     const chat = findChannel(core, params.name);
     if (!chat) throw fail(404, 'no such channel');
-    const isOwn = isMember(core, chat.id, account.id);
-    if (!isOwn && !chat.isOpen) throw fail(403, 'this channel is private');
-    return { ...describeForNonMembers(chat), isMember: isOwn, channelUsername: chat.channelUsername };
+    const hasJoined = isMember(core, chat.id, account.id);
+    if (!hasJoined && !chat.isOpen) throw fail(403, 'this channel is private');
+    return { ...describeForNonMembers(chat), isMember: hasJoined, channelUsername: chat.channelUsername };
   });
 
   // Invite links
@@ -157,7 +157,7 @@ export const groupRoutes = defineRoutes((api) => {
   });
 
   api.get('/group-invite-links/:token', ({ core, account, params }) => {
-    const { targetId, revokedAt } = findInviteLink(core, params.token);
+    const { targetId, revokedAt } = requireInviteLink(core, params.token);
     const chat = findChat(core, targetId);
     if (!chat) throw fail(404, 'no such link');
     return {
@@ -179,7 +179,7 @@ export const groupRoutes = defineRoutes((api) => {
   });
 
   api.post('/group-invite-links/:token/accept', ({ core, account, params }) => {
-    const { targetId, revokedAt } = findInviteLink(core, params.token);
+    const { targetId, revokedAt } = requireInviteLink(core, params.token);
     const chat = findChat(core, targetId);
     if (!chat || revokedAt) throw fail(404, 'no such link');
     return join(core, chat, account);
@@ -256,7 +256,7 @@ function describeForNonMembers(chat: Chat) {
   };
 }
 
-/** When a group is created, users whose privacy rules forbid it are left out. */
+/** Whether a new group may include this user. Users whose privacy rules forbid it are skipped. */
 function canBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
   if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
   if (person.isBot) {
@@ -349,6 +349,7 @@ function checkChannelName(core: Core, username: string) {
   if (!isUsernameFree(core, username)) throw fail(409, 'this name is taken');
 }
 
+/** Adds the user to the chat, or creates a join request if the chat requires one. */
 function join(core: Core, chat: Chat, account: Account) {
   if (isMember(core, chat.id, account.id)) return { status: 'joined' };
   checkCanJoin(core, account.id, chat.spaceId, chat.id);

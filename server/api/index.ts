@@ -1,6 +1,6 @@
 /**
- * All feature modules. A new one adds its routes here, its tables if it has any, and its `connect…` if it
- * contributes to the directory.
+ * All feature modules. A new one adds its routes here, its tables if it has any, and what it has to start with
+ * the server.
  */
 
 import type { Core } from '../core/core.ts';

@@ -30,7 +30,7 @@ export function resetInviteToken(core: Core, targetId: string) {
 }
 
 /** Also finds replaced links, which have `revokedAt` set. */
-export function findInviteLink(core: Core, token: string) {
+export function requireInviteLink(core: Core, token: string) {
   const link = core.db.one<InviteLink>('SELECT * FROM invite_links WHERE token = ?', token);
   if (!link) throw fail(404, 'no such link');
   return link;

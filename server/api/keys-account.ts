@@ -27,7 +27,7 @@ interface KeyBackup extends Archive {
 export const accountKeyRoutes = defineRoutes((api) => {
   api.get('/devices/account-key', ({ core, account, query }) => {
     const device = requireOwnDevice(core, account.id, text(query, 'deviceId'));
-    const key = currentKey(core, account.id);
+    const key = findCurrentKey(core, account.id);
     const devices = core.db.all<{
       deviceId: string;
       identityPublicKey: string;
@@ -58,7 +58,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
     const envelopes = readEnvelopes(core, body, account.id);
     for (const { deviceId } of envelopes) requireOwnDevice(core, account.id, deviceId);
     core.db.transaction(() => {
-      const current = currentKey(core, account.id);
+      const current = findCurrentKey(core, account.id);
       const isNext = keyVersion === (current?.keyVersion ?? 0) + 1;
       if (!isNext && (keyVersion !== current?.keyVersion || keyId !== current.keyId)) {
         throw fail(409, 'another device made this key version');
@@ -185,7 +185,7 @@ function findArchive(core: Core, userId: string) {
   );
 }
 
-function currentKey(core: Core, userId: string) {
+function findCurrentKey(core: Core, userId: string) {
   return core.db.one<{ keyVersion: number; keyId: string }>(
     'SELECT keyVersion, keyId FROM account_keys WHERE userId = ?',
     userId,

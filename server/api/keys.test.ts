@@ -166,9 +166,9 @@ test('repeated key requests from one device are throttled', async () => {
   const chatId = await openDirect();
   await activateFirstKey(chatId);
   await anna.connect();
-  const ask = () =>
+  const requestKey = () =>
     boris.call('POST', `/conversations/${chatId}/e2e/request-key`, { deviceId: boris.deviceId });
-  for (let count = 0; count < 10; count += 1) await Promise.all(Array.from({ length: 10 }, ask));
+  for (let count = 0; count < 10; count += 1) await Promise.all(Array.from({ length: 10 }, requestKey));
   await anna.event('conversation.e2e_key_needed');
   expect(anna.received.length).toBeLessThan(50);
 });
@@ -239,15 +239,15 @@ test('a member cannot spoil a key that another member encrypted for someone who 
     });
   expect((await sendEnvelope(eve, 'bad')).status).toBe(204);
   expect(await received()).toEqual([keyId]);
-  await sendEnvelope(anna, 'anew');
-  expect(await received()).toEqual(['anew']);
+  await sendEnvelope(anna, 'again');
+  expect(await received()).toEqual(['again']);
 
   // An envelope that cannot be decrypted is replaced, but not by its sender.
   await rejectEnvelope();
   expect(await received()).toEqual([]);
   const { devices } = (await eve.call('GET', `/conversations/${chatId}/e2e`)).body;
   expect(devices).toContainEqual(expect.objectContaining({ deviceId: boris.deviceId, missingVersions: [1] }));
-  await sendEnvelope(anna, 'anew');
+  await sendEnvelope(anna, 'again');
   expect(await received()).toEqual([]);
   await sendEnvelope(eve, 'good');
   expect(await received()).toEqual(['good']);

@@ -21,7 +21,7 @@ import {
   listConnectedMembers,
   type Member,
 } from './chats.ts';
-import { devicesShowing, type Post } from './feed-audience.ts';
+import { listDevicesShowing, type Post } from './feed-audience.ts';
 import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
 
 type RequiredFields = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & {
@@ -146,7 +146,7 @@ function findConnectedViewers(core: Core, chat: Chat) {
 export function notifyViewers(core: Core, chat: Chat, message: Post, event: string, details: object) {
   const payload = { conversationId: chat.id, ...details };
   if (chat.kind === 'feed') {
-    core.events.sendToDevices(devicesShowing(core, message), event, payload);
+    core.events.sendToDevices(listDevicesShowing(core, message), event, payload);
     return;
   }
   const viewers = findConnectedViewers(core, chat).filter(

@@ -7,7 +7,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { findInviteLink, getInviteToken, resetInviteToken } from './invite-links.ts';
+import { getInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
 import { canJoinMoreSpaces, canManageSpace, getSpaceRole, joinSpace } from './membership.ts';
 import { notify } from './messages-store.ts';
 import { checkCanJoin } from './parental-rules.ts';
@@ -91,7 +91,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 
   api.get('/space-invite-links/:token', ({ core, account, params }) => {
-    const { targetId, revokedAt } = findInviteLink(core, params.token);
+    const { targetId, revokedAt } = requireInviteLink(core, params.token);
     const space = requireSpace(core, targetId);
     return {
       spaceId: space.id,
@@ -104,7 +104,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 
   api.post('/space-invite-links/:token/accept', ({ core, account, params }) => {
-    const { targetId, revokedAt } = findInviteLink(core, params.token);
+    const { targetId, revokedAt } = requireInviteLink(core, params.token);
     if (revokedAt) throw fail(404, 'no such link');
     const space = requireSpace(core, targetId);
     checkCanJoin(core, account.id, space.id);

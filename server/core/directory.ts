@@ -1,12 +1,6 @@
 /**
- * Facts about chats and users that sign-in, keys and the real-time channel need. The modules that own those
- * tables register their functions when the server starts:
- *
- *   export function connectConversations(core: Core) {
- *     Object.assign(core.directory, { chat: (id) => …, memberIds: (id) => … });
- *   }
- *
- * (listed in api/index.ts). Until then the harmless defaults below apply.
+ * Facts about chats and users that sign-in, keys and the real-time channel need. api/register-directory.ts
+ * provides them when the server starts. Until then the harmless defaults below apply.
  */
 export interface ChatInfo {
   id: string;
