@@ -103,7 +103,7 @@ test.each([
 });
 
 /** Types letter by letter without pauses. */
-const write = (document: ComposerDocument, text: string) => {
+const typeLetters = (document: ComposerDocument, text: string) => {
   for (const letter of text) type(document, letter);
 };
 
@@ -115,15 +115,15 @@ test.each([
   document.select({ start, end: text.length });
   document.format(style);
   document.select({ start: text.length, end: text.length });
-  write(document, typed);
+  typeLetters(document, typed);
   expect(document.markup).toBe(markup);
 });
 
 test('undo restores overwritten text, or an erased letter, as a separate step', () => {
   const document = new ComposerDocument('');
-  write(document, 'Мама, я приеду');
+  typeLetters(document, 'Мама, я приеду');
   document.select({ start: 0, end: document.doc.text.length });
-  write(document, 'йцу');
+  typeLetters(document, 'йцу');
   document.undo();
   expect(document.doc.text).toBe('Мама, я приеду');
   document.changeText('Мама, я приед', 13);

@@ -31,7 +31,14 @@ const UNDO_GROUPING_MS = 500;
 type EditKind = 'insert' | 'delete' | null;
 const MAX_UNDO_STEPS = 200;
 
-export type DocumentListener = (change: { selectionMoved: boolean; fromOutside: boolean }) => void;
+interface DocumentChange {
+  /** The caret is not where the input has put it. */
+  selectionMoved: boolean;
+  /** The input displays the change even while a word is being composed. */
+  interruptsComposition: boolean;
+}
+
+export type DocumentListener = (change: DocumentChange) => void;
 
 /**
  * The message being written. The input reports plain text and its selection; the formatting is kept here.
@@ -74,7 +81,7 @@ export class ComposerDocument {
   select(selection: Selection) {
     if (selection.start === this.selection.start && selection.end === this.selection.end) return;
     this.selection = selection;
-    this.notify(false, false);
+    this.notify({ selectionMoved: false, interruptsComposition: false });
   }
 
   /** Applies a change made by the user: the new text of the input, and its caret position. */
@@ -88,14 +95,13 @@ export class ComposerDocument {
     this.saveUndoStep(text.length > old.text.length - selected ? 'insert' : 'delete');
 
     const list = continueList(old.text, text, start) ?? autoChecklist(old.text, text);
-    const links = list ? null : pastedLinkEdit(old, text, start);
-    if (list) this.doc = applyTextEdit(old, list.text, start);
-    else this.doc = links ? links.doc : applyTextEdit(old, text, start);
+    const pastedLink = list ? null : pastedLinkEdit(old, text, start);
+    this.doc = pastedLink ? pastedLink.doc : applyTextEdit(old, list?.text ?? text, start);
 
-    const movedCaret = list?.caret ?? links?.caret;
+    const movedCaret = list?.caret ?? pastedLink?.caret;
     const typedCaret = caret ?? findTextChange(old.text, text, start).newEnd;
     this.selection = caretAt(Math.min(movedCaret ?? typedCaret, this.doc.text.length));
-    this.notify(movedCaret !== undefined, false);
+    this.notify({ selectionMoved: movedCaret !== undefined, interruptsComposition: false });
   }
 
   /** Replaces the selection with a fragment. */
@@ -120,7 +126,7 @@ export class ComposerDocument {
     const caret = normalizeSelection(this.selection).start;
     const start = caret - typed.length;
     const doc = insertDoc(this.doc, start, caret, { text: completion, spans: [] });
-    this.set(doc, caretAt(start + completion.length), true);
+    this.set(doc, caretAt(start + completion.length), { interruptsComposition: true });
   }
 
   format(action: Exclude<FormatAction, 'link'>) {
@@ -165,7 +171,7 @@ export class ComposerDocument {
     this.redoStack = [];
     this.doc = markup ? parseMarkup(markup) : EMPTY_DOC;
     this.selection = caretAt(this.doc.text.length);
-    this.notify(true, true);
+    this.notify({ selectionMoved: true, interruptsComposition: true });
   }
 
   /** Restores text that could not be sent, in front of what was typed since. */
@@ -184,7 +190,8 @@ export class ComposerDocument {
   addLine(text: string) {
     const end = this.doc.text.length;
     const line = this.isBlank ? text : `\n${text}`;
-    this.set(insertDoc(this.doc, end, end, { text: line, spans: [] }), caretAt(end + line.length), true);
+    const doc = insertDoc(this.doc, end, end, { text: line, spans: [] });
+    this.set(doc, caretAt(end + line.length), { interruptsComposition: true });
   }
 
   /** Removes text that has been scheduled, and keeps what was typed next to it. */
@@ -210,15 +217,15 @@ export class ComposerDocument {
     this.lastEditKind = null;
     this.doc = snapshot.doc;
     this.selection = snapshot.selection;
-    this.notify(true, true);
+    this.notify({ selectionMoved: true, interruptsComposition: true });
   }
 
-  private set(doc: MarkupDoc, selection: Selection, fromOutside = false) {
+  private set(doc: MarkupDoc, selection: Selection, { interruptsComposition = false } = {}) {
     if (doc === this.doc) return;
     this.saveUndoStep(null);
     this.doc = doc;
     this.selection = selection;
-    this.notify(true, fromOutside);
+    this.notify({ selectionMoved: true, interruptsComposition });
   }
 
   private saveUndoStep(kind: EditKind) {
@@ -233,8 +240,8 @@ export class ComposerDocument {
     if (this.undoStack.length > MAX_UNDO_STEPS) this.undoStack.shift();
   }
 
-  private notify(selectionMoved: boolean, fromOutside: boolean) {
-    for (const listener of this.listeners) listener({ selectionMoved, fromOutside });
+  private notify(change: DocumentChange) {
+    for (const listener of this.listeners) listener(change);
   }
 }
 

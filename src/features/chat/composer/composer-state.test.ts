@@ -12,8 +12,8 @@ import { restoreComposerState, saveComposerState } from './composer-state';
 const photo = { uri: 'blob:1', name: 'Дача.jpg', mime: 'image/jpeg', kind: 'image' } as StagedAttachment;
 
 test('unsent files are discarded with their chat, and no longer keep the page from closing', () => {
-  const unfinished = { replyTarget: null, editTarget: null, staged: [photo] };
-  for (const place of ['deleted', 'left/topic']) saveComposerState(place, unfinished);
+  const withPhoto = { replyTarget: null, editTarget: null, staged: [photo] };
+  for (const draftKey of ['deleted', 'left/topic']) saveComposerState(draftKey, withPhoto);
   useDraftStore.getState().clearDraft('deleted');
   expect(hasUnsavedWork()).toBe(true);
   notifyInboxApplied(['left'], ['left']);

@@ -12,22 +12,25 @@ type ComposerStates = Readonly<Record<string, ComposerState>>;
 
 const EMPTY_STATE: ComposerState = { replyTarget: null, editTarget: null, staged: [] };
 
-/**
- * Unsent replies, edits and attached files, by draft key, for as long as the app runs.
- * Reloading the page loses only the files, because their URLs end with it.
- */
-const useComposerStateStore = createAccountStore<{ byDraftKey: ComposerStates; words: ComposerStates }>(
-  () => ({ byDraftKey: {}, words: {} }),
-  { keep: ['byDraftKey', 'words'], reload: { name: 'unfinished', fields: ['words'] } },
-);
+/** Unsent replies, edits and attached files, by draft key, for as long as the app runs. */
+interface ComposerStateStore {
+  byDraftKey: ComposerStates;
+  /** The same without files, whose URLs are only valid until the page is reloaded. */
+  words: ComposerStates;
+}
+
+const useComposerStateStore = createAccountStore<ComposerStateStore>(() => ({ byDraftKey: {}, words: {} }), {
+  keep: ['byDraftKey', 'words'],
+  reload: { name: 'unfinished', fields: ['words'] },
+});
 
 export function getComposerState(draftKey: string): ComposerState {
   const { byDraftKey, words } = useComposerStateStore.getState();
   return byDraftKey[draftKey] ?? words[draftKey] ?? EMPTY_STATE;
 }
 
-export const isSameComposerState = (one: ComposerState, other: ComposerState) =>
-  one.replyTarget === other.replyTarget && one.editTarget === other.editTarget && one.staged === other.staged;
+export const isSameComposerState = (a: ComposerState, b: ComposerState) =>
+  a.replyTarget === b.replyTarget && a.editTarget === b.editTarget && a.staged === b.staged;
 
 export function saveComposerState(draftKey: string, { replyTarget, editTarget, staged }: ComposerState) {
   const state = { replyTarget, editTarget, staged };
@@ -46,26 +49,26 @@ function withState(states: ComposerStates, draftKey: string, state: ComposerStat
   return isEmpty ? others : { ...others, [draftKey]: state };
 }
 
-/** For deleted chats: their unsent files would make the browser ask before it closes the page. */
-function clearStatesOfChat(chatId: string) {
+/** Called for deleted chats: because of their unsent files, the browser would ask before closing the page. */
+function clearComposerStates(chatId: string) {
   const { byDraftKey, words } = useComposerStateStore.getState();
   for (const draftKey of Object.keys({ ...words, ...byDraftKey })) {
     if (isDraftKeyIn(draftKey, chatId)) saveComposerState(draftKey, EMPTY_STATE);
   }
 }
-onDraftCleared(clearStatesOfChat);
-onInboxApplied((_changedIds, removedIds) => removedIds.forEach(clearStatesOfChat)); // removed from a group
+onDraftCleared(clearComposerStates);
+onInboxApplied((_changedIds, removedIds) => removedIds.forEach(clearComposerStates)); // removed from a group
 
 /** Restores the unsent reply, edit and files of a chat or topic in the view. */
 export function restoreComposerState(view: ChatView, draftKey: string) {
-  moveDraftsOfRemovedTopics(view.chatId);
+  moveStatesOfDeletedTopics(view.chatId);
   view.draftKey = draftKey;
   const saved = getComposerState(draftKey);
   if (!isSameComposerState(saved, view.store.getState())) view.store.setState(saved);
 }
 
-/** Moves the unfinished work of deleted topics to the general thread, like their drafts. */
-function moveDraftsOfRemovedTopics(chatId: string) {
+/** Moves the unsent replies, edits and files of deleted topics to the general thread, like their drafts. */
+function moveStatesOfDeletedTopics(chatId: string) {
   const topics =
     useGroupTopicsStore.getState().byChat[chatId] ?? useBotThreadsStore.getState().byChat[chatId];
   if (!topics) return;

@@ -6,7 +6,7 @@ const TAGS = { bold: 'B', italic: 'I', underline: 'U', strike: 'S', mono: 'CODE'
 const escapeHtml = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
 
-/** Formats a document for the clipboard, from which other programs and this app read it. */
+/** Converts a document to the HTML that other programs paste. */
 export function docToHtml(doc: MarkupDoc): string {
   return segmentMarkup(doc, true)
     .map(({ text, styles, url, quote }) => {

@@ -13,11 +13,11 @@ const EmojiPicker = lazyComponent(() =>
 /** Preloads the panel's bundle once the chat is displayed, so that it is ready for the first tap. */
 const PRELOAD_DELAY_MS = 1000;
 
-export const setPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
+export const setEmojiPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
   store.setState((state) => (state.emojiPanelOpen === emojiPanelOpen ? state : { emojiPanelOpen }));
 
 /** Returns whether the panel is open, and expanded over the messages. It always opens collapsed. */
-export function usePanelState() {
+export function useEmojiPanelState() {
   const isOpen = useChatState((state) => state.emojiPanelOpen);
   const isCovered = useChatState((state) => state.sheet !== null);
   const isVisible = useIsFocused() && !isCovered;
@@ -50,11 +50,11 @@ export function EmojiPanel({ message, isExpanded, onExpand }: EmojiPanelProps) {
       }}
       onBackspace={() => message.deleteBackward()}
       onSelectGif={(gif) => {
-        setPanelOpen(view, false);
+        setEmojiPanelOpen(view, false);
         void handleSendGif(view, gif);
       }}
       onSelectSticker={(sticker) => {
-        setPanelOpen(view, false);
+        setEmojiPanelOpen(view, false);
         void handleSendSticker(view, sticker);
       }}
       bottomInset={bottom}

@@ -14,23 +14,25 @@ interface FormatMenuProps {
   message: ComposerDocument;
   focused: boolean;
   onFormat(action: FormatAction): void;
-  /** Shows or hides the system's selection menu, which would cover this one. */
-  onSystemMenu(shown: boolean): void;
+  /** Closes the system's menu for selected text, which would cover this one. */
+  dismissSystemMenu(): void;
+  releaseSystemMenu(): void;
   /** Rendered instead while no text is selected. */
   children?: ReactNode;
 }
 
 /** Offers formatting while text is selected. */
-export function FormatMenu({ message, focused, onFormat, onSystemMenu, children }: FormatMenuProps) {
+export function FormatMenu(props: FormatMenuProps) {
+  const { message, focused, onFormat, dismissSystemMenu, releaseSystemMenu, children } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const [open, setOpen] = useState(false);
   const selection = useSyncExternalStore(message.subscribe, () => message.selection);
   const doc = useSyncExternalStore(message.subscribe, () => message.doc);
   const hasSelection = focused && selection.start !== selection.end;
-  const releaseSystemMenu = useEffectEvent(() => onSystemMenu(true));
+  const onSelectionEnd = useEffectEvent(releaseSystemMenu);
   useEffect(() => {
-    if (hasSelection) return () => releaseSystemMenu();
+    if (hasSelection) return () => onSelectionEnd();
   }, [hasSelection]);
   if (!hasSelection) {
     if (open) setOpen(false);
@@ -75,7 +77,7 @@ export function FormatMenu({ message, focused, onFormat, onSystemMenu, children 
         aria-expanded={open}
         style={styles.button}
         onPress={() => {
-          onSystemMenu(false);
+          dismissSystemMenu();
           setOpen(!open);
         }}
       >

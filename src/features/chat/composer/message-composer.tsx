@@ -34,7 +34,7 @@ import { AttachButtons } from './attach-buttons';
 import { ComposerDocument, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
 import { useComposerHeight } from './composer-height';
-import { EmojiPanel, setPanelOpen, usePanelState } from './emoji-panel';
+import { EmojiPanel, setEmojiPanelOpen, useEmojiPanelState } from './emoji-panel';
 import { EmojiPanelButton } from './emoji-panel-button';
 import type { FormatAction } from './format-actions';
 import { FormatLinkSheet } from './format-link-sheet';
@@ -56,7 +56,7 @@ import {
   type VoiceRecorder,
 } from './use-voice-recorder';
 
-/** Holding the send button this long offers to schedule the message. */
+/** Holding the send button this long opens the menu for scheduling the message. */
 const HOLD_MS = 350;
 
 /** Returns the text of the message being edited, or else the draft. */
@@ -82,10 +82,11 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
   const canAttach = useChatState(acceptsFiles) && !isEditing;
-  const hasPanel = useChatState(({ detail }) => detail?.type !== 'system') && !isEditing;
-  const panel = usePanelState();
+  const hasEmojiPanel = useChatState(({ detail }) => detail?.type !== 'system') && !isEditing;
+  const panel = useEmojiPanelState();
   const bot = useBotControls((focused && !isMouseDevice()) || panel.isOpen);
-  const placeholder = [bot.keyboard?.keyboard.placeholder, usePlaceholder()].find(Boolean)!;
+  const defaultPlaceholder = usePlaceholder();
+  const placeholder = bot.keyboard?.keyboard.placeholder || defaultPlaceholder;
   const hasText = useSyncExternalStore(message.subscribe, () => message.doc.text !== '');
   const emojiSuggestions = useEmojiSuggestions(message);
   const panelHeight = usePanelHeight();
@@ -134,31 +135,31 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const send = (text = message.finishedMarkup) => {
     if (!text && !hasFiles(view.store.getState())) return;
     if (!isEditing) message.replace('');
-    setPanelOpen(view, false);
+    setEmojiPanelOpen(view, false);
     void sendComposedText(view, text);
   };
 
-  const sendLater = () => {
+  const openScheduleMenu = () => {
     if (message.isBlank || getStagedFiles(view.store.getState()).length > 0) return;
     suppressClickAfterPress(); // the menu opens under the finger
-    setPanelOpen(view, false);
+    setEmojiPanelOpen(view, false);
     input.current?.blur();
     openSendLater(view, { text: message.finishedMarkup, markup: message.markup });
     if (focused || panel.isOpen) setKeyboardReplacement(view.store.getState().sheet);
   };
 
-  const changeFocus = (isFocused: boolean) => {
+  const trackFocus = (isFocused: boolean) => {
     setFocused(isFocused);
     // An on-screen keyboard replaces the panel.
-    if (isFocused && !isMouseDevice()) setPanelOpen(view, false);
+    if (isFocused && !isMouseDevice()) setEmojiPanelOpen(view, false);
     if (isFocused) bot.closePanels();
   };
   const dismissKeyboard = () => {
-    setPanelOpen(view, false);
+    setEmojiPanelOpen(view, false);
     if (!isMouseDevice()) input.current?.blur();
   };
   const togglePanel = () => {
-    setPanelOpen(view, !panel.isOpen);
+    setEmojiPanelOpen(view, !panel.isOpen);
     if (panel.isOpen) {
       setFocused(true); // reserves the space for the keyboard from now on
       input.current?.focus();
@@ -197,9 +198,10 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
               message={message}
               focused={focused && emojiSuggestions.length === 0}
               onFormat={format}
-              onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
+              dismissSystemMenu={() => input.current?.dismissSystemMenu?.()}
+              releaseSystemMenu={() => input.current?.releaseSystemMenu?.()}
             >
-              {hasPanel && !isRecording ? (
+              {hasEmojiPanel && !isRecording ? (
                 <EmojiPanelButton isOpen={panel.isOpen} onPress={togglePanel} />
               ) : null}
             </FormatMenu>
@@ -208,7 +210,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
               document={message}
               placeholder={placeholder}
               isCovered={isRecording}
-              onFocusChange={changeFocus}
+              onFocusChange={trackFocus}
               onFormat={format}
               onSubmit={() => send()}
               onPasteFiles={(files) => void pasteFiles(view, files)}
@@ -226,7 +228,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
               canRecord={canAttach}
               isEditing={isEditing}
               onSend={() => send()}
-              onHold={canAttach ? sendLater : undefined}
+              onHold={canAttach ? openScheduleMenu : undefined}
             />
           </View>
         </View>
@@ -260,7 +262,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
 
 interface RightButtonProps {
   message: ComposerDocument;
-  panel: ReturnType<typeof usePanelState>;
+  panel: ReturnType<typeof useEmojiPanelState>;
   voice: VoiceRecorder;
   canRecord: boolean;
   isEditing: boolean;
@@ -277,7 +279,7 @@ function RightButton(props: RightButtonProps) {
   const isEmpty = !useChatState(hasFiles) && isBlank;
   const isRecording = useIsRecording(voice);
   if (useIsRecordingLocked(voice)) {
-    return <SendRecording onPress={() => void voice.stopRecording(true)} />;
+    return <SendRecordingButton onPress={() => void voice.stopRecording(true)} />;
   }
   if (panel.isExpanded) {
     const collapse = () => {
@@ -309,7 +311,7 @@ function RightButton(props: RightButtonProps) {
 }
 
 /** Replaces the microphone and takes over its focus: otherwise typing would go into the hidden text field. */
-function SendRecording({ onPress }: { onPress(): void }) {
+function SendRecordingButton({ onPress }: { onPress(): void }) {
   const button = useRef<ComponentRef<typeof View>>(null);
   useEffect(() => {
     if (isMouseDevice()) button.current?.focus();

@@ -22,7 +22,7 @@ const LOCK_LIFT = LOCK_DISTANCE - 28;
 const GROWTH = { duration: 150 };
 const LEVEL = { duration: 220 };
 
-/** Records while held. Sliding left cancels, sliding up locks. Covers the place of the send button. */
+/** Records while held. Sliding left cancels, sliding up locks. Rendered over the send button's position. */
 export function Microphone({ voice }: { voice: VoiceRecorder }) {
   const styles = useStyles();
   const { colors } = useTheme();

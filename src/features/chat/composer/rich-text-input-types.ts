@@ -5,8 +5,10 @@ import type { FormatAction } from './format-actions';
 export interface RichTextInputHandle {
   focus(): void;
   blur(): void;
-  /** Shows or hides the phone's own menu for selected text, which the composer's menu replaces. */
-  setSystemMenu?(shown: boolean): void;
+  /** Closes the phone's own menu for selected text, which the composer's menu replaces. */
+  dismissSystemMenu?(): void;
+  /** Lets the phone show its menu again. */
+  releaseSystemMenu?(): void;
 }
 
 /** The text field of the composer. Native and web have separate implementations with these properties. */

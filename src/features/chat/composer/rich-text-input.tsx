@@ -29,34 +29,37 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
   const doc = useSyncExternalStore(document.subscribe, () => document.doc);
   /** Set only when the composer moves the caret: while the user types, it would already be outdated. */
   const [selection, setSelection] = useState<Selection>();
-  /** Waits until the field displays a new text: React Native would otherwise set the caret in the old one. */
-  const stopSettling = useRef<() => void>(undefined);
+  /**
+   * Set while the caret waits for the field to display a new text: React Native would otherwise move it in the
+   * old one.
+   */
+  const cancelCaretMove = useRef<() => void>(undefined);
   useEffect(() => {
-    const settle = () => {
-      stopSettling.current?.();
-      stopSettling.current = undefined;
+    const clearCaretMove = () => {
+      cancelCaretMove.current?.();
+      cancelCaretMove.current = undefined;
     };
-    const stop = document.subscribe(({ selectionMoved }) => {
-      settle();
+    const unsubscribe = document.subscribe(({ selectionMoved }) => {
+      clearCaretMove();
       setSelection(undefined);
       if (!selectionMoved) return;
-      stopSettling.current = afterNextFrame(() => {
-        settle();
+      cancelCaretMove.current = afterNextFrame(() => {
+        clearCaretMove();
         setSelection(document.selection);
       });
     });
     return () => {
-      settle();
-      stop();
+      clearCaretMove();
+      unsubscribe();
     };
   }, [document]);
-  const reportCaret = (caret: Selection) => {
-    if (!stopSettling.current) document.select(caret);
+  const reportSelection = (reported: Selection) => {
+    if (!cancelCaretMove.current) document.select(reported);
   };
 
-  const withSystemMenu = (act: (menu: NonNullable<typeof systemMenu>, viewTag: number) => void) => {
+  const withSystemMenu = (callback: (menu: NonNullable<typeof systemMenu>, viewTag: number) => void) => {
     const viewTag = systemMenu && findNodeHandle(input.current);
-    if (viewTag) act(systemMenu, viewTag);
+    if (viewTag) callback(systemMenu, viewTag);
   };
   const format = useEffectEvent(onFormat);
   useEffect(() => {
@@ -67,8 +70,8 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
   useImperativeHandle(ref, () => ({
     focus: () => input.current?.focus(),
     blur: () => input.current?.blur(),
-    setSystemMenu: (shown) =>
-      withSystemMenu((menu, viewTag) => (shown ? menu.release(viewTag) : menu.dismiss(viewTag))),
+    dismissSystemMenu: () => withSystemMenu((menu, viewTag) => menu.dismiss(viewTag)),
+    releaseSystemMenu: () => withSystemMenu((menu, viewTag) => menu.release(viewTag)),
   }));
 
   return (
@@ -81,26 +84,26 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
       selection={selection}
       style={[styles.input, { height: doc.text === '' ? INPUT_MIN_HEIGHT : height }]}
       onChangeText={(text) => document.changeText(text)}
-      onSelectionChange={({ nativeEvent }) => reportCaret(nativeEvent.selection)}
+      onSelectionChange={({ nativeEvent }) => reportSelection(nativeEvent.selection)}
       onContentSizeChange={({ nativeEvent }) =>
         setHeight(Math.min(INPUT_MAX_HEIGHT, Math.max(INPUT_MIN_HEIGHT, nativeEvent.contentSize.height)))
       }
       onFocus={() => {
-        withSystemMenu((menu, viewTag) => menu.ensure(viewTag));
+        withSystemMenu((menu, viewTag) => menu.reattach(viewTag));
         onFocusChange(true);
       }}
       onBlur={() => onFocusChange(false)}
     >
-      {segmentMarkup(doc, true).map(({ start, text, styles: names, url, quote }) => (
+      {segmentMarkup(doc, true).map(({ start, text, styles: formats, url, quote }) => (
         <Text
           key={start}
           style={[
             quote && styles.quote,
-            names.has('bold') && styles.bold,
-            names.has('italic') && styles.italic,
-            names.has('underline') && styles.underline,
-            names.has('strike') && (names.has('underline') ? styles.underlineStrike : styles.strike),
-            names.has('mono') && styles.mono,
+            formats.has('bold') && styles.bold,
+            formats.has('italic') && styles.italic,
+            formats.has('underline') && styles.underline,
+            formats.has('strike') && (formats.has('underline') ? styles.underlineStrike : styles.strike),
+            formats.has('mono') && styles.mono,
             url ? styles.link : null,
           ]}
         >

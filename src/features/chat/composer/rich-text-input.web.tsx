@@ -53,11 +53,10 @@ export function RichTextInput({
     if (!element.current) return;
     editable.current = new EditableText(element.current);
     render(false);
-    return message.subscribe(({ selectionMoved, fromOutside }) => {
-      // Leave a word that is being composed alone, unless its text was sent or restored.
-      if (composing.current && !fromOutside) return;
+    return message.subscribe(({ selectionMoved, interruptsComposition }) => {
+      if (composing.current && !interruptsComposition) return;
       composing.current = false; // browsers do not report the end of a composition whose word was removed
-      render(selectionMoved || fromOutside);
+      render(selectionMoved);
     });
   }, [message]);
 

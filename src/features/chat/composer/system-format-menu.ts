@@ -48,7 +48,7 @@ export function createSystemFormatMenu(module: TextFormatMenuModule) {
       };
     },
     /** Attaches again, for a field that the system has recreated. */
-    ensure: (viewTag: number) => void callModule('attach', viewTag),
+    reattach: (viewTag: number) => void callModule('attach', viewTag),
     /** Closes the system's menu, to make room for the composer's. */
     dismiss: (viewTag: number) => void callModule('dismiss', viewTag),
     /** Lets the system show its menu again. */

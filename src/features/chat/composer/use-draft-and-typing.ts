@@ -12,10 +12,11 @@ export function useDraftsOfDeletedTopics(message: ComposerDocument, savesDraft: 
   const view = useChatView();
   useEffect(() => {
     if (!savesDraft) return;
-    return useDraftStore.subscribe(({ draftsByConversation: now }, { draftsByConversation: before }) => {
+    return useDraftStore.subscribe((state, previous) => {
       const draftKey = getDraftKey(view);
-      const draft = now[draftKey];
-      if (draft && draft !== before[draftKey] && draft !== message.markup) message.replace(draft);
+      const draft = state.draftsByConversation[draftKey];
+      const hasChanged = draft !== previous.draftsByConversation[draftKey];
+      if (draft && hasChanged && draft !== message.markup) message.replace(draft);
     });
   }, [view, message, savesDraft]);
 }

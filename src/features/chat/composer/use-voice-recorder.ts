@@ -7,7 +7,7 @@ import { useChatView } from '../chat-view';
 import { handleSendVoice } from '../sends/send-media';
 
 export interface VoiceRecorder extends VoiceRecording {
-  /** Distance of the finger from its starting point, from -70 (left) and -90 (up) to 0. */
+  /** How far the finger has moved: 0 or less, down to -CANCEL_DISTANCE (left) and -LOCK_DISTANCE (up). */
   slide: { left: SharedValue<number>; up: SharedValue<number> };
 }
 

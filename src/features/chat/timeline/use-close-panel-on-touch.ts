@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import type { GestureResponderEvent } from 'react-native';
 import { useChatView } from '../chat-view';
-import { setPanelOpen } from '../composer/emoji-panel';
+import { setEmojiPanelOpen } from '../composer/emoji-panel';
 
 const TAP_SLOP = 10;
 /** Browsers determine the target of a tap only after the finger lifts. */
@@ -11,7 +11,7 @@ const CLICK_MS = 60;
 export function useClosePanelOnTouch() {
   const view = useChatView();
   const startY = useRef(0);
-  const close = () => setPanelOpen(view, false);
+  const close = () => setEmojiPanelOpen(view, false);
   const getTouchY = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches[0]?.pageY ?? 0;
   return {
     onTouchStart(event: GestureResponderEvent) {

@@ -3,9 +3,9 @@ import { Text, TextInput, type TextInputInstance, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ownUserId } from '@/core/current-account';
 import { ComposerHeader } from '@/features/chat/composer/composer-header';
-import { mentionRows } from '@/features/chat/composer/suggestions/people-rows';
+import { createMentionRows } from '@/features/chat/composer/suggestions/people-rows';
 import { SuggestionList } from '@/features/chat/composer/suggestions/suggestion-list';
-import { mentionAtEnd } from '@/features/chat/composer/suggestions/typed-text';
+import { findMentionAtEnd } from '@/features/chat/composer/suggestions/typed-text';
 import { getDisplayName } from '@/model/people';
 import { findTextChange } from '@/model/rich-text-editing';
 import type { FeedItem } from '@/model/types/feed';
@@ -138,7 +138,7 @@ function useComposerInput(
     setCaret(undefined);
     write(newText);
   };
-  const query = isShown ? mentionAtEnd(text.slice(0, selection.start)) : null;
+  const query = isShown ? findMentionAtEnd(text.slice(0, selection.start)) : null;
   const complete = (mention: string) => {
     const mentionStart = text.slice(0, selection.start).lastIndexOf('@');
     if (mentionStart < 0) return;
@@ -148,7 +148,8 @@ function useComposerInput(
     setSelection(caretAfterMention);
     setCaret(caretAfterMention);
   };
-  const suggestions = query === null ? [] : mentionRows(query, mentionableUsers, contactsById, complete);
+  const suggestions =
+    query === null ? [] : createMentionRows(query, mentionableUsers, contactsById, complete);
   return { changeText, caret, select: setSelection, setFocused, suggestions };
 }
 

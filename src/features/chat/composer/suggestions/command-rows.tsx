@@ -8,14 +8,14 @@ import { useCanAnnounce } from '../../sends/announce';
 import { matchSlashCommands } from '../../sends/slash-commands';
 import type { ComposerDocument } from '../composer-document';
 import type { SuggestionRow } from './suggestion-row';
-import { matchBotCommands, typedCommand } from './typed-text';
+import { getTypedCommand, matchBotCommands } from './typed-text';
 
 /** Completes commands after a "/". The chat's bot commands are sent immediately, others wait for text. */
 export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   const view = useChatView();
   const canAnnounce = useCanAnnounce();
   const botCommands = useBotCommands();
-  const typed = useSyncExternalStore(message.subscribe, () => typedCommand(message));
+  const typed = useSyncExternalStore(message.subscribe, () => getTypedCommand(message));
   const isEditing = useChatState(({ editTarget }) => editTarget !== null);
   if (typed === null || isEditing) return [];
   const typedText = typed.toLowerCase();
@@ -25,7 +25,7 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   );
   const botRows = matches.map(({ command, botUsername, description, send }) => ({
     key: send,
-    completes: !isComplete,
+    isDefault: !isComplete,
     render: () => (
       <Command name={botUsername ? `${command}@${botUsername}` : command} description={description} />
     ),
@@ -36,7 +36,7 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   }));
   const spaceRows = (canAnnounce ? matchSlashCommands(typed) : []).map((command) => ({
     key: command.name,
-    completes: true,
+    isDefault: true,
     render: () => <Command {...command} />,
     onChoose: () => message.replace(`/${command.name} `),
   }));

@@ -8,9 +8,9 @@ import { useChatState, useChatView } from '../../chat-view';
 import { handleSendSticker } from '../../sends/send-media';
 import { acceptsFiles } from '../../sends/staging';
 import type { ComposerDocument } from '../composer-document';
-import { setPanelOpen } from '../emoji-panel';
+import { setEmojiPanelOpen } from '../emoji-panel';
 import { EmojiSuggestionBar } from './emoji-suggestion-bar';
-import { typedWord } from './typed-text';
+import { getTypedWord } from './typed-text';
 
 const StickerSuggestions = lazyComponent(
   () => import('@/features/emoji/sticker-suggestions').then((file) => file.StickerSuggestions),
@@ -49,7 +49,7 @@ export function FloatingSuggestions(props: FloatingSuggestionsProps) {
         emoji={emoji}
         onSend={(sticker) => {
           message.replace('');
-          setPanelOpen(view, false);
+          setEmojiPanelOpen(view, false);
           void handleSendSticker(view, sticker);
         }}
       />
@@ -60,7 +60,7 @@ export function FloatingSuggestions(props: FloatingSuggestionsProps) {
 /** Returns the message with its first word replaced by the emoji. */
 function withEmoji(message: ComposerDocument, emoji: string): string {
   const { doc } = message;
-  const rest = doc.text.slice(typedWord(message)?.length);
+  const rest = doc.text.slice(getTypedWord(message)?.length);
   return serializeMarkup(trimDoc(applyTextEdit(doc, emoji + rest, 0)));
 }
 

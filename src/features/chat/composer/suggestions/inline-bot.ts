@@ -61,7 +61,7 @@ async function fetchInlineBot(username: string): Promise<InlineBot | null> {
 }
 
 /** Parses a message that starts with a username and a space: the rest is a query for that bot. */
-function typedInlineQuery(text: string): { username: string; query: string } | null {
+function parseInlineQuery(text: string): { username: string; query: string } | null {
   const [, username, query] = /^@([A-Za-z0-9_]{3,32})\s([\s\S]*)$/.exec(text) ?? [];
   return username ? { username, query: query! } : null;
 }
@@ -72,12 +72,12 @@ export function useInlineBot(message: ComposerDocument): InlineBotState {
   const chatType = useChatState(({ detail }) => (detail?.type === 'direct' ? 'private' : 'group'));
   const text = useSyncExternalStore(message.subscribe, () => {
     const { doc } = message;
-    return canQuery && typedInlineQuery(doc.text) ? doc.text : null;
+    return canQuery && parseInlineQuery(doc.text) ? doc.text : null;
   });
   const [state, setState] = useState(NO_BOT);
 
   useEffect(() => {
-    const typed = typedInlineQuery(text ?? '');
+    const typed = parseInlineQuery(text ?? '');
     if (!typed) return setState(NO_BOT);
     const { username, query } = typed;
     let isOutdated = false;
@@ -85,8 +85,8 @@ export function useInlineBot(message: ComposerDocument): InlineBotState {
       const bot = await findInlineBot(username);
       if (isOutdated) return;
       if (!bot) return setState(NO_BOT);
-      setState((before) => ({
-        ...(before.bot?.botUserId === bot.botUserId ? before : NO_BOT),
+      setState((previous) => ({
+        ...(previous.bot?.botUserId === bot.botUserId ? previous : NO_BOT),
         bot,
         query,
         loading: true,

@@ -3,17 +3,17 @@ import { ownUserId } from '@/core/current-account';
 import { useContactsStore } from '@/store/contacts-store';
 import { useChatState } from '../../chat-view';
 import type { ComposerDocument } from '../composer-document';
-import { mentionRows } from './people-rows';
+import { createMentionRows } from './people-rows';
 import type { SuggestionRow } from './suggestion-row';
-import { typedMention } from './typed-text';
+import { getTypedMention } from './typed-text';
 
 /** Suggests group members whose name is being typed after an "@". */
 export function useMentionRows(message: ComposerDocument): SuggestionRow[] {
   const members = useChatState(({ detail }) => (detail?.type === 'group' ? detail.members : undefined));
-  const query = useSyncExternalStore(message.subscribe, () => typedMention(message));
+  const query = useSyncExternalStore(message.subscribe, () => getTypedMention(message));
   const contactsById = useContactsStore((state) => state.contactsById);
   if (!members || query === null) return [];
   const ownId = ownUserId();
   const others = members.flatMap(({ user }) => (user.id === ownId ? [] : user));
-  return mentionRows(query, others, contactsById, (mention) => message.complete(`@${query}`, mention));
+  return createMentionRows(query, others, contactsById, (mention) => message.complete(`@${query}`, mention));
 }

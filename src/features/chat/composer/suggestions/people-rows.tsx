@@ -15,7 +15,7 @@ import type { SuggestionRow } from './suggestion-row';
 import { matchMentions } from './typed-text';
 
 /** Suggests people for the start of a name. `complete` replaces it with a mention. */
-export function mentionRows(
+export function createMentionRows(
   query: string,
   people: UserSummary[],
   contactsById: Readonly<Record<string, Contact>>,
@@ -27,7 +27,7 @@ export function mentionRows(
     key: user.id,
     render: () => <MentionedPerson user={user} contact={contactsById[user.id]} />,
     onChoose: () => complete(`@${getMentionToken(user)} `),
-    completes: !isComplete,
+    isDefault: !isComplete,
   }));
 }
 

@@ -57,10 +57,10 @@ function useHighlightedRow(panel: RefObject<HostInstance | null>, isOpen: boolea
   const hasKeyboard = isOpen && isMouseDevice();
   const choices = rows.filter(({ onChoose }) => onChoose);
   const highlighted = hasKeyboard
-    ? (choices.find(({ key }) => key === chosenKey) ?? choices.find(({ completes }) => completes))
+    ? (choices.find(({ key }) => key === chosenKey) ?? choices.find(({ isDefault }) => isDefault))
     : undefined;
   useSuggestionKeys(panel, hasKeyboard, {
-    press(key) {
+    onKeyDown(key) {
       const step = STEPS[key];
       if (step && choices.length > 0) {
         const next = highlighted ? choices.indexOf(highlighted) + step : 0;
@@ -71,7 +71,7 @@ function useHighlightedRow(panel: RefObject<HostInstance | null>, isOpen: boolea
       highlighted.onChoose?.();
       return true;
     },
-    type: () => setChosenKey(null),
+    onTextChange: () => setChosenKey(null),
   });
   return highlighted;
 }

@@ -6,6 +6,9 @@ export interface SuggestionRow {
   render(): ReactNode;
   /** Without it, the row is only informative. */
   onChoose?(): void;
-  /** Enter chooses the first of these even if no arrow key was used. Text typed in full is sent as it is. */
-  completes?: boolean;
+  /**
+   * Enter chooses the first such row even if no arrow key was used. Not set once a suggestion is typed in full:
+   * Enter then sends the text.
+   */
+  isDefault?: boolean;
 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Contact, UserSummary } from '@/model/types/people';
 import { ComposerDocument } from '../composer-document';
-import { matchBotCommands, matchMentions, typedMention, typedWord } from './typed-text';
+import { getTypedMention, getTypedWord, matchBotCommands, matchMentions } from './typed-text';
 
 /** Creates a message in which "|" marks the caret. */
-function typed(text: string) {
+function createMessage(text: string) {
   const message = new ComposerDocument(text.replace('|', ''));
   const caret = text.indexOf('|');
   message.select({ start: caret, end: caret });
@@ -20,13 +20,13 @@ test.each([
   ['да ого|', null, null],
   ['огонь2|', null, null],
   ['|огонь', null, null],
-])('%j contains the mention %j, or is the word %j', (text, mention, word) => {
-  expect(typedMention(typed(text))).toBe(mention);
-  expect(typedWord(typed(text))).toBe(word);
+])('in %j, the mention is %j and the word is %j', (text, mention, word) => {
+  expect(getTypedMention(createMessage(text))).toBe(mention);
+  expect(getTypedWord(createMessage(text))).toBe(word);
 });
 
 test('a chosen mention replaces its typed part, and one undo step reverts it', () => {
-  const message = typed('Эй, @ан| и ты');
+  const message = createMessage('Эй, @ан| и ты');
   message.complete('@ан', '@anna ');
   expect(message.markup).toBe('Эй, @anna  и ты');
   expect(message.selection).toEqual({ start: 10, end: 10 });

@@ -3,20 +3,21 @@ import type { Contact, UserSummary } from '@/model/types/people';
 import type { OfferedCommand } from '../../people/bot-commands';
 import { type ComposerDocument, normalizeSelection } from '../composer-document';
 
-const beforeCaret = ({ doc, selection }: ComposerDocument) =>
+const getTextBeforeCaret = ({ doc, selection }: ComposerDocument) =>
   doc.text.slice(0, normalizeSelection(selection).start);
 
 /** Returns the text after the "@" of a mention at the end, possibly empty; null outside a mention. */
-export const mentionAtEnd = (text: string): string | null => /(?:^|\s)@([^\s@]*)$/.exec(text)?.[1] ?? null;
+export const findMentionAtEnd = (text: string): string | null =>
+  /(?:^|\s)@([^\s@]*)$/.exec(text)?.[1] ?? null;
 
-export const typedMention = (message: ComposerDocument) => mentionAtEnd(beforeCaret(message));
+export const getTypedMention = (message: ComposerDocument) => findMentionAtEnd(getTextBeforeCaret(message));
 
 /** Returns the text up to the caret if it is a single word. */
-export const typedWord = (message: ComposerDocument): string | null =>
-  /^[A-Za-zА-Яа-яЁё]+$/.exec(beforeCaret(message))?.[0] ?? null;
+export const getTypedWord = (message: ComposerDocument): string | null =>
+  /^[A-Za-zА-Яа-яЁё]+$/.exec(getTextBeforeCaret(message))?.[0] ?? null;
 
 /** Returns the message if it consists only of the start of a command. */
-export const typedCommand = ({ doc }: ComposerDocument): string | null =>
+export const getTypedCommand = ({ doc }: ComposerDocument): string | null =>
   /^\/\S*$/.test(doc.text) ? doc.text : null;
 
 /** Sorts matches by alias, then name, then username. People without a username cannot be mentioned. */

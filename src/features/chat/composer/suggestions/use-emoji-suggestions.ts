@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { preloadScripts } from '@/platform/outdated-build';
 import type { ComposerDocument } from '../composer-document';
-import { typedWord } from './typed-text';
+import { getTypedWord } from './typed-text';
 
 const DEBOUNCE_MS = 1200;
 const NONE: string[] = [];
@@ -10,7 +10,7 @@ const NONE: string[] = [];
 export function useEmojiSuggestions(message: ComposerDocument): string[] {
   const [emojis, setEmojis] = useState(NONE);
   useEffect(() => {
-    let word = typedWord(message); // a draft does not count as typing
+    let word = getTypedWord(message); // a draft does not count as typing
     let timer: ReturnType<typeof setTimeout> | undefined;
     const suggest = async (requestedWord: string) => {
       // Loaded lazily: it contains a table of all emoji.
@@ -20,7 +20,7 @@ export function useEmojiSuggestions(message: ComposerDocument): string[] {
       }
     };
     const unsubscribe = message.subscribe(() => {
-      const current = typedWord(message);
+      const current = getTypedWord(message);
       if (current === word) return;
       word = current;
       clearTimeout(timer);

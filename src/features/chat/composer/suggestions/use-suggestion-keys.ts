@@ -3,9 +3,8 @@ import type { HostInstance } from 'react-native';
 
 export interface SuggestionKeyHandlers {
   /** Returns true if the key was meant for the list: the field then ignores it. */
-  press(key: string): boolean;
-  /** Called when the text has changed. */
-  type(): void;
+  onKeyDown(key: string): boolean;
+  onTextChange(): void;
 }
 
 /** Handles the keys of the text field in the list's container while the list is open. Phones have none. */

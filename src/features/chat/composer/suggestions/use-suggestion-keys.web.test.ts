@@ -6,14 +6,14 @@ import { openPage } from '../../../../../tests/helpers/page';
 import { useSuggestionKeys } from './use-suggestion-keys.web';
 
 const { show } = openPage();
-const press = vi.fn(() => true);
-let open = (_isOpen: boolean) => {};
+const onKeyDown = vi.fn(() => true);
+let setListOpen = (_isOpen: boolean) => {};
 
 function Field() {
   const list = useRef<HostInstance>(null);
   const [isOpen, setOpen] = useState(false);
-  open = setOpen;
-  useSuggestionKeys(list, isOpen, { press, type() {} });
+  setListOpen = setOpen;
+  useSuggestionKeys(list, isOpen, { onKeyDown, onTextChange() {} });
   return createElement('div', null, isOpen && createElement('ul', { ref: list }), createElement('textarea'));
 }
 
@@ -25,10 +25,10 @@ test('a list that opens on its own handles the first key pressed after it appear
   const isRendered = new Promise((resolve) =>
     new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
   );
-  open(true);
+  setListOpen(true);
   await isRendered;
   setActEnvironment(true);
   const key = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
   document.querySelector('textarea')!.dispatchEvent(key);
-  expect(press).toHaveBeenCalledWith('ArrowDown');
+  expect(onKeyDown).toHaveBeenCalledWith('ArrowDown');
 });

@@ -10,18 +10,18 @@ export function useSuggestionKeys(
   keys: SuggestionKeyHandlers,
 ) {
   const isFromField = ({ target }: Event) => {
-    const box = (list.current as unknown as HTMLElement | null)?.parentElement;
-    return target instanceof Element && target.matches(FIELDS) && Boolean(box?.contains(target));
+    const container = (list.current as unknown as HTMLElement | null)?.parentElement;
+    return target instanceof Element && target.matches(FIELDS) && Boolean(container?.contains(target));
   };
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const { key, isComposing, keyCode, shiftKey, ctrlKey, altKey, metaKey } = event;
     if (isComposing || keyCode === 229 || shiftKey || ctrlKey || altKey || metaKey) return;
-    if (!isFromField(event) || !keys.press(key)) return;
+    if (!isFromField(event) || !keys.onKeyDown(key)) return;
     event.preventDefault();
     event.stopPropagation();
   });
-  const type = useEffectEvent((event: Event) => {
-    if (isFromField(event)) keys.type();
+  const onInput = useEffectEvent((event: Event) => {
+    if (isFromField(event)) keys.onTextChange();
   });
   // A layout effect: the user may press an arrow key as soon as the list is visible.
   useLayoutEffect(() => {
@@ -29,8 +29,8 @@ export function useSuggestionKeys(
     const controller = new AbortController();
     // Runs before the field itself, which would send the text or move its caret.
     const options = { capture: true, signal: controller.signal };
-    document.addEventListener('keydown', (event) => press(event), options);
-    document.addEventListener('input', (event) => type(event), options);
+    document.addEventListener('keydown', (event) => onKeyDown(event), options);
+    document.addEventListener('input', (event) => onInput(event), options);
     return () => controller.abort();
   }, [isOpen]);
 }
