@@ -118,16 +118,20 @@ test('adding a contact twice succeeds, encrypted fields count their versions, an
 });
 
 test.each([
-  [{ username: 'BORIS_L' }, 409],
-  [{ username: 'no spaces' }, 400],
-  [{ avatar: 'https://tracker.example/a.png' }, 400],
-  [{ avatar: asDataUri(createSolidWebp(16_384)) }, 400],
-  [{ avatar: asDataUri(Buffer.concat([createSolidWebp(9), Buffer.alloc(120_000)])) }, 400],
-  [{ birthday: '2020-01-01' }, 400],
-  [{ birthday: '1999-02-30' }, 400],
-  [{ displayName: ' ' }, 400],
-  [{ displayName: ' Аня\n\nи Борис', birthday: '', bio: 'о\nсебе' }, 200],
-])("changing the user's own profile to %j returns %i", async (change, status) => {
+  ['the username of another user', 409, { username: 'BORIS_L' }],
+  ['a username with a space', 400, { username: 'no spaces' }],
+  ['an avatar on another server', 400, { avatar: 'https://tracker.example/a.png' }],
+  ['an avatar with too many pixels', 400, { avatar: asDataUri(createSolidWebp(16_384)) }],
+  [
+    'an avatar with too many bytes',
+    400,
+    { avatar: asDataUri(Buffer.concat([createSolidWebp(9), Buffer.alloc(120_000)])) },
+  ],
+  ['the birthday of a small child', 400, { birthday: '2020-01-01' }],
+  ['a date that does not exist', 400, { birthday: '1999-02-30' }],
+  ['an empty name', 400, { displayName: ' ' }],
+  ['texts with line breaks', 200, { displayName: ' Аня\n\nи Борис', birthday: '', bio: 'о\nсебе' }],
+])('changing the profile to %s returns %i', async (_what, status, change) => {
   const response = await anna.call('PATCH', '/users/me', change);
   expect(response.status).toBe(status);
   if (status === 200)
