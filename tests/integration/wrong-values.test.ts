@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { peopleOf } from '@/features/chat/people/use-chat-people';
-import { messageReceipt } from '@/features/chat/rows/receipt';
+import { buildChatPeople } from '@/features/chat/people/use-chat-people';
+import { getMessageReceipt } from '@/features/chat/rows/receipt';
 import { plainTextOf } from '@/features/chat/rows/row-text';
 import { chatName, previewText } from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
@@ -75,7 +75,7 @@ async function useChat(chat: ConversationDetail) {
   await upsertLocalConversations([conversationRecordFromDetail(chat)]);
   await upsertLocalConversationMembers(chat.id, chat.members ?? []);
   const record = (await getLocalConversation(chat.id))!;
-  const people = peopleOf(chat, new Map(), new Map());
+  const people = buildChatPeople(chat, new Map(), new Map());
   expectRenderable(
     chatName(record, null),
     previewText(record, null),
@@ -110,8 +110,10 @@ async function useContact(contact: Contact) {
 
 async function useCursor({ userId, lastReadSeq, readAt }: MemberReadCursor) {
   if (lastReadSeq === null) return;
-  const row = { isOwn: true, sequence: '1', sendStatus: 'delivered' } as Parameters<typeof messageReceipt>[0];
-  messageReceipt(row, { id: 'c', type: 'group' }, { [userId]: { lastReadSeq, readAt } });
+  const row = { isOwn: true, sequence: '1', sendStatus: 'delivered' } as Parameters<
+    typeof getMessageReceipt
+  >[0];
+  getMessageReceipt(row, { id: 'c', type: 'group' }, { [userId]: { lastReadSeq, readAt } });
 }
 
 let server: TestServer;

@@ -88,9 +88,9 @@ export interface ChatViewState {
   /** The only thread displayed in a chat with a bot. Null shows all of them. */
   openBotThread: string | null;
   /** Whether the thread panel covers the chat. */
-  botThreadsOpen: boolean;
+  isBotThreadPanelOpen: boolean;
   /** The user is scrolling, or was a moment ago. */
-  isMoving: boolean;
+  isScrolling: boolean;
   /** Identifies the opening of the chat and the requested target that the timeline displayed last. */
   lastShown: { opening: number; jumpKey: string } | null;
   /** Whether the newest message is in view, as last measured. Null before the first measurement. */

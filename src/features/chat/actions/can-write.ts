@@ -6,7 +6,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useBlockedUsersStore, useIsBlocked } from '@/store/blocked-users-store';
 import { canWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import { type ChatView, useChatState, useChatView } from '../chat-view';
-import { threadOfNewMessage } from '../threads/choose-topic';
+import { getThreadForNewMessage } from '../threads/choose-topic';
 
 /** Why the user cannot write in a chat. Some users can still post announcements to the notices of a space. */
 export type WriteRestriction =
@@ -18,7 +18,7 @@ export const getOtherPerson = (detail: ConversationDetail | null): UserSummary |
 
 /** Anyone can read a closed topic, but only group admins and its creator can write in it. */
 function isTopicClosed(view: ChatView): boolean {
-  const openTopicId = threadOfNewMessage(view);
+  const openTopicId = getThreadForNewMessage(view);
   const topic = useGroupTopicsStore.getState().byChat[view.chatId]?.find(({ id }) => id === openTopicId);
   return topic != null && !canWriteInTopic(view.store.getState().detail, topic);
 }

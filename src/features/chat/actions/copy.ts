@@ -5,7 +5,7 @@ import { setClipboard } from '@/platform/clipboard';
 import { useAuthStore } from '@/store/auth-store';
 import { openTranscriptText } from '@/store/transcription-store';
 import type { ChatPeople, ChatView } from '../chat-view';
-import { authorLabel } from '../rows/reply-quote';
+import { getAuthorLabel } from '../rows/reply-quote';
 import { plainTextOf } from '../rows/row-text';
 import { closeMessageMenu } from './open-menu';
 
@@ -31,7 +31,7 @@ function getCopiedAuthor(row: MessageRow, detail: ConversationDetail | null, peo
   const own = useAuthStore.getState().user;
   const users = [own, detail?.participant, ...(detail?.members ?? []).map(({ user }) => user)];
   const username = users.find((user) => user?.id === row.senderId)?.username;
-  return username ? `@${username}` : authorLabel(row, detail, people);
+  return username ? `@${username}` : getAuthorLabel(row, detail, people);
 }
 
 /** Formats several messages as a log with time, author and text, oldest first. */

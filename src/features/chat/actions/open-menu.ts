@@ -1,7 +1,7 @@
 import { findImageAt } from '@/features/media/find-image-at';
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../chat-view';
-import { selectedTextInMessage } from '../text/selected-text';
+import { getSelectedTextInMessage } from '../text/selected-text';
 
 /** Invitations can only be answered; no other action applies to them. */
 export const isInvitation = (row: MessageRow) => row.systemNoticeType === 'SPACE_JOIN_REQUEST';
@@ -20,7 +20,7 @@ export function openMessageMenu(
       row,
       pageX: position?.pageX ?? null,
       pageY: position?.pageY ?? null,
-      selectedText: selectedTextInMessage(row),
+      selectedText: getSelectedTextInMessage(row),
       imageId: position && findImageAt(position),
     },
   });

@@ -3,7 +3,7 @@ import { locateQuote, type QuoteRange, sliceQuote, stripQuoteRange } from '@/mod
 import type { MessageRow } from '@/model/types/timeline';
 import type { ChatPeople, ChatView, ReplyTarget } from '../chat-view';
 import { focusComposer } from '../focus-composer';
-import { authorLabel } from '../rows/reply-quote';
+import { getAuthorLabel } from '../rows/reply-quote';
 import { quotedTextOf } from '../rows/row-text';
 import { splitTextTokens } from '../text/text-tokens';
 import { closeMessageMenu } from './open-menu';
@@ -23,7 +23,7 @@ export function replyTargetFor(
   return {
     messageId: row.messageId,
     preview: oneLine(previewOf(fragment ?? text)),
-    label: authorLabel(row, detail, people),
+    label: getAuthorLabel(row, detail, people),
     quoted: fragment !== null,
     quote: fragment ? quote : null,
   };

@@ -6,8 +6,8 @@ import type { MediaViewerActions } from '@/model/types/media';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../chat-view';
-import { groupReactions, reactionsToFile } from '../rows/reactions';
-import { authorLabel } from '../rows/reply-quote';
+import { getFileReactions, groupReactions } from '../rows/reactions';
+import { getAuthorLabel } from '../rows/reply-quote';
 import { handleSendEditedImage, sendTextReply, sendVoiceReply } from '../sends/send-media';
 import { acceptsFiles } from '../sends/staging';
 import { canReply } from './can-write';
@@ -31,7 +31,7 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
     messageId: row.messageId,
     chatId: view.chatId,
     canDelete,
-    senderName: authorLabel(row, detail, people),
+    senderName: getAuthorLabel(row, detail, people),
     createdAt: row.createdAt,
     ownReactionEmoji: ownReaction(row),
     onReply: isReplyAllowed ? () => beginReply(view, row) : undefined,
@@ -69,7 +69,7 @@ function getGalleryItems(view: ChatView, row: MessageRow) {
       ...actions,
       onReact: (emoji) => void toggleReaction(view, row, emoji, attachmentId),
       ownReactionEmoji: ownReaction(row, attachmentId),
-      imageReactions: groupReactions(reactionsToFile(row, attachmentId), ownUserId()),
+      imageReactions: groupReactions(getFileReactions(row, attachmentId), ownUserId()),
     };
     return { attachment, actions: imageActions };
   });

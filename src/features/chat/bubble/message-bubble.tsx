@@ -8,7 +8,7 @@ import { goToMessage } from '../actions/go-to-message';
 import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { LinkCard } from '../link-cards/link-card';
 import { wholeMessageReactions } from '../rows/reactions';
-import { replyQuote } from '../rows/reply-quote';
+import { getReplyQuote } from '../rows/reply-quote';
 import { BubbleButton } from './bubble-button';
 import { mediaWidth, useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
@@ -111,7 +111,7 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const detail = useChatState((state) => state.detail);
   const people = useChatState((state) => state.people);
   const original = useOriginalMessage(view, row.replyToMessageId);
-  const quote = replyQuote(row, original, detail, people);
+  const quote = getReplyQuote(row, original, detail, people);
   const open = () => row.replyToMessageId && goToMessage(view, row.replyToMessageId);
   return (
     <BubbleButton

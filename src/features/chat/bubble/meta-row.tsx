@@ -12,7 +12,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { openMessageMenu } from '../actions/open-menu';
 import { retryMessage } from '../actions/pending';
 import { useChatState, useChatView } from '../chat-view';
-import { type MessageReceipt, messageReceipt } from '../rows/receipt';
+import { getMessageReceipt, type MessageReceipt } from '../rows/receipt';
 import { BubbleButton } from './bubble-button';
 
 const NO_CURSORS: Record<string, ReadCursor> = {};
@@ -99,7 +99,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   const detail = useChatState((state) => state.detail);
   const mentions = useChatState(({ people }) => people.mentions);
   const cursors = useMessageStore((state) => state.readCursorsByConversation[view.chatId] ?? NO_CURSORS);
-  const receipt = messageReceipt(row, detail, cursors, mentions);
+  const receipt = getMessageReceipt(row, detail, cursors, mentions);
   if (!receipt) return null;
   return (
     <BubbleButton

@@ -4,7 +4,7 @@ import { formatClockTime } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../chat-view';
-import { authorLabel } from '../rows/reply-quote';
+import { getAuthorLabel } from '../rows/reply-quote';
 import { LongPressContext } from './bubble-button';
 import { ROW_PADDING } from './bubble-width';
 import { AvatarBesideMark, SelectionMark, SelectionShift } from './selection-mark';
@@ -23,7 +23,7 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   const styles = useStyles();
   const pressHandlers = useRowPressHandlers(row);
   const selecting = useChatState((state) => state.selectedIds !== null);
-  const author = useChatState(({ detail, people }) => authorLabel(row, detail, people));
+  const author = useChatState(({ detail, people }) => getAuthorLabel(row, detail, people));
   return (
     // For screen readers, a message is one item that contains its buttons.
     <Pressable

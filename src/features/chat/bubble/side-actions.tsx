@@ -13,7 +13,7 @@ import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
 import { formatShareText, shareMessageOutside } from '../actions/share-outside';
 import { useChatState, useChatView } from '../chat-view';
-import { selectedTextInMessage } from '../text/selected-text';
+import { getSelectedTextInMessage } from '../text/selected-text';
 import { useSideActionsFit } from './bubble-width';
 
 /** The stylesheet of the web timeline selects by this attribute. */
@@ -53,7 +53,7 @@ function ReplyAction({ row }: { row: MessageRow }) {
   const view = useChatView();
   const canReply = useCanReply(row);
   if (!canReply) return null;
-  const reply = () => beginReply(view, row, selectedTextInMessage(row));
+  const reply = () => beginReply(view, row, getSelectedTextInMessage(row));
   return <SideButton icon="corner-up-left" label="Ответить" onPress={reply} />;
 }
 

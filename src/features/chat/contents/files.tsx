@@ -27,8 +27,8 @@ import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { MetaRow } from '../bubble/meta-row';
 import { useLongPressToSelect } from '../bubble/use-row-press-handlers';
 import { useChatState, useChatView } from '../chat-view';
-import { groupReactions, reactionsToFile } from '../rows/reactions';
-import { authorLabel } from '../rows/reply-quote';
+import { getFileReactions, groupReactions } from '../rows/reactions';
+import { getAuthorLabel } from '../rows/reply-quote';
 import {
   type AnyFile,
   filesHeight,
@@ -191,7 +191,7 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
   const selectionMode = useChatState((state) => state.selectedIds !== null);
   const videoNoteMaxWidth = useVideoNoteMaxWidth(hasAvatar);
   const startSelecting = useLongPressToSelect(row);
-  const sender = useChatState(({ detail, people }) => authorLabel(row, detail, people));
+  const sender = useChatState(({ detail, people }) => getAuthorLabel(row, detail, people));
   const avatar = useChatState(({ people }) => (row.isOwn ? null : people.avatars[row.senderId ?? '']));
   const pressProps = {
     selectionMode,
@@ -209,7 +209,7 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
         attachment={attachment}
         gallery={() => galleryAround(view, row)}
         reactions={
-          isTile ? groupReactions(reactionsToFile(row, attachment.attachmentId), ownUserId()) : undefined
+          isTile ? groupReactions(getFileReactions(row, attachment.attachmentId), ownUserId()) : undefined
         }
         selectionTick={isSelectable ? isSelected : undefined}
         onToggleSelect={

@@ -43,7 +43,7 @@ function ThreadsButton() {
       size={21}
       hitSlop={10}
       label="Темы"
-      onPress={() => store.setState({ botThreadsOpen: true })}
+      onPress={() => store.setState({ isBotThreadPanelOpen: true })}
     />
   );
 }

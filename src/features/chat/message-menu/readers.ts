@@ -4,7 +4,7 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatPeople, useChatState, useChatView } from '../chat-view';
 import { wholeMessageReactions } from '../rows/reactions';
-import { findMembersJoinedAfter, hasRead, isLastRead, mentionedUserIds } from '../rows/receipt';
+import { findMembersJoinedAfter, findMentionedUserIds, hasRead, isLastRead } from '../rows/receipt';
 
 export interface Reader {
   userId: string;
@@ -26,7 +26,7 @@ export function readersOf(
   if (detail?.type !== 'group' || detail.isChannel || detail.isSaved || !sequence || row.systemNoticeType)
     return [];
   const reactions = new Map(wholeMessageReactions(row).map(({ userId, emoji }) => [userId, emoji]));
-  const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
+  const mentioned = findMentionedUserIds(row.renderText ?? '', mentions);
   const joinedLater = findMembersJoinedAfter(detail, row);
   const members = (detail.members ?? [])
     .map(({ userId }) => userId)

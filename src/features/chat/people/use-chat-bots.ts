@@ -10,7 +10,7 @@ export const botOf = (detail: ConversationDetail | null) =>
   (detail?.type === 'direct' && detail.participant?.isBot && detail.participant) || null;
 
 /** A bot may offer something different in each direct chat, but offers the same in all groups. */
-const cardKey = (botUserId: string, detail: ConversationDetail | null) =>
+const getCardKey = (botUserId: string, detail: ConversationDetail | null) =>
   botCardKey(botUserId, botOf(detail) ? detail?.id : undefined);
 
 /** Loads the bots of the chat, once for all components that show them. */
@@ -31,7 +31,7 @@ export function useLoadBots() {
 export function useBotOfChat(): BotInfo | null {
   const key = useChatState(({ detail }) => {
     const bot = botOf(detail);
-    return bot && cardKey(bot.id, detail);
+    return bot && getCardKey(bot.id, detail);
   });
   return useBotStore(({ byKey }) => (key && byKey[key]?.info) || null);
 }
@@ -44,7 +44,7 @@ export function useBotCommands(): OfferedCommand[] {
   const detail = useChatState((state) => state.detail);
   const cards = useBotStore(({ byKey }) => (botIds.size > 0 ? byKey : null));
   if (!cards || !detail) return NO_COMMANDS;
-  const bots = [...botIds].flatMap((id) => cards[cardKey(id, detail)]?.info ?? []);
+  const bots = [...botIds].flatMap((id) => cards[getCardKey(id, detail)]?.info ?? []);
   return listOfferedCommands(bots, detail);
 }
 

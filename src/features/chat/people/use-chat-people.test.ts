@@ -4,12 +4,16 @@ import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../chat-view';
-import { peopleOf, updatePeople, useChatPeople } from './use-chat-people';
+import { buildChatPeople, updatePeople, useChatPeople } from './use-chat-people';
 
 const member = (userId: string, displayName: string, role = 'MEMBER') =>
   ({ userId, role, user: { id: userId, displayName, username: userId } }) as ConversationMember;
 const group = (...members: ConversationMember[]) =>
-  peopleOf({ type: 'group', members } as ConversationDetail, new Map(), new Map([['anna', 'Редактор']]));
+  buildChatPeople(
+    { type: 'group', members } as ConversationDetail,
+    new Map(),
+    new Map([['anna', 'Редактор']]),
+  );
 
 test('reloading a chat replaces only those parts of its people that have changed', () => {
   const first = updatePeople(EMPTY_PEOPLE, group(member('anna', 'Анна'), member('boris', 'Борис', 'OWNER')));

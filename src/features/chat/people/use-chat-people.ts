@@ -14,7 +14,7 @@ import { forEachConcurrent } from '@/tools/for-each-concurrent';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../chat-view';
 
 /** Returns everyone named in the chat's details, as named in the user's contacts. */
-export function peopleOf(
+export function buildChatPeople(
   detail: ConversationDetail | null,
   contacts: ReadonlyMap<string, Contact>,
   spaceTags: ReadonlyMap<string, string | null>,
@@ -48,7 +48,7 @@ const indexById = (contacts: Contact[]) => new Map(contacts.map((contact) => [co
 
 /** Returns the people for the first frame. The server's response rarely changes them. */
 export const getInitialPeople = (detail: ConversationDetail | null) =>
-  peopleOf(detail, indexById(useContactsStore.getState().contacts), new Map());
+  buildChatPeople(detail, indexById(useContactsStore.getState().contacts), new Map());
 
 const reuseIfEqual = <T extends object>(previous: T | undefined, next: T): T =>
   previous && shallow(previous, next) ? previous : next;
@@ -73,7 +73,7 @@ export function useChatPeople() {
   const spaceTags = useSpaceTags(detail?.type === 'group' ? detail.spaceId : null);
   useEffect(() => {
     view.store.setState(({ people }) => ({
-      people: updatePeople(people, peopleOf(detail, indexById(contacts), spaceTags)),
+      people: updatePeople(people, buildChatPeople(detail, indexById(contacts), spaceTags)),
     }));
   }, [view, detail, contacts, spaceTags]);
   useLoadNonMemberNames();

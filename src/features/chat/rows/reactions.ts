@@ -18,7 +18,7 @@ export function wholeMessageReactions({ reactions, poll }: Pick<MessageRow, 'rea
 }
 
 /** Returns the reactions to one of several images. */
-export const reactionsToFile = ({ reactions }: Pick<MessageRow, 'reactions'>, fileId: string) =>
+export const getFileReactions = ({ reactions }: Pick<MessageRow, 'reactions'>, fileId: string) =>
   reactions.filter(({ attachmentId }) => attachmentId === fileId);
 
 /** Counts reactions by emoji, in the order in which the emoji were first used. */

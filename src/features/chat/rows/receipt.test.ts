@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { isLastRead, messageReceipt } from './receipt';
+import { getMessageReceipt, isLastRead } from './receipt';
 
 const own = { isOwn: true, senderId: 'me', sequence: '10', sendStatus: 'delivered' } as MessageRow;
 const direct = { type: 'direct', participant: { id: 'anna' } } as ConversationDetail;
@@ -18,7 +18,7 @@ test.each([
     { kind: 'group', readCount: 1, mentionReadCount: null },
   ],
 ])('the receipt in %j with the cursors %j', (detail, cursors, receipt) => {
-  expect(messageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
+  expect(getMessageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
 });
 
 test.each([
@@ -36,14 +36,14 @@ test.each([
 );
 
 test('a message being sent has no receipt', () => {
-  expect(messageReceipt({ ...own, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
+  expect(getMessageReceipt({ ...own, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
 });
 
 test('the receipt has a separate count of the mentioned users who have read the message', () => {
   const row = { ...own, renderText: '@me, @Anna и @boris.' };
   const cursors = { anna: cursor('10'), vera: cursor('10') };
   const mentions = { anna: 'anna', boris: 'boris', me: 'me' };
-  expect(messageReceipt(row, { type: 'group' } as ConversationDetail, cursors, mentions)).toEqual({
+  expect(getMessageReceipt(row, { type: 'group' } as ConversationDetail, cursors, mentions)).toEqual({
     kind: 'group',
     readCount: 2,
     mentionReadCount: 1,
@@ -54,7 +54,7 @@ test('members who joined after a message do not count as readers, unless newcome
   const members = [{ userId: 'vera', joinedAt: '2026-05-02T00:00:00Z' }];
   const row = { ...own, createdAt: '2026-05-01T00:00:00Z' };
   const read = (historyVisibleToNewMembers: boolean) =>
-    messageReceipt(row, { type: 'group', members, historyVisibleToNewMembers } as ConversationDetail, {
+    getMessageReceipt(row, { type: 'group', members, historyVisibleToNewMembers } as ConversationDetail, {
       vera: cursor('11'),
     });
   expect(read(false)).toMatchObject({ readCount: 0 });

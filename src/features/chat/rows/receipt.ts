@@ -39,7 +39,7 @@ export function findMembersJoinedAfter(detail: ConversationDetail, { createdAt }
   return new Set(members.filter(({ joinedAt }) => joinedAt > createdAt).map(({ userId }) => userId));
 }
 
-export function messageReceipt(
+export function getMessageReceipt(
   row: MessageRow,
   detail: ConversationDetail | null,
   cursors: Cursors,
@@ -60,7 +60,7 @@ export function messageReceipt(
     Object.keys(cursors).filter((id) => !joinedLater.has(id) && hasRead(cursors[id], sequence)),
   );
   readers.delete(row.senderId ?? '');
-  const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
+  const mentioned = findMentionedUserIds(row.renderText ?? '', mentions);
   mentioned.delete(row.senderId ?? '');
   return {
     kind: 'group',
@@ -69,7 +69,7 @@ export function messageReceipt(
   };
 }
 
-export function mentionedUserIds(text: string, mentions: Readonly<Record<string, string>>): Set<string> {
+export function findMentionedUserIds(text: string, mentions: Readonly<Record<string, string>>): Set<string> {
   const names = [...mentionedNames(text)].filter((name) => Object.hasOwn(mentions, name));
   return new Set(names.map((name) => mentions[name]!));
 }

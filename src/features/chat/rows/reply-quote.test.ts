@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { appendQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
 import { EMPTY_PEOPLE } from '../chat-view';
-import { replyQuote } from './reply-quote';
+import { getReplyQuote } from './reply-quote';
 
 const people = { ...EMPTY_PEOPLE, names: { anna: 'Анна' } };
 const original = { senderId: 'anna', renderText: '[b]Идём[/b] в кино?' } as MessageRow;
@@ -44,5 +44,5 @@ test.each([
   ['a message that cannot be found', 'Да', undefined, { label: 'Ответ', text: 'Сообщение' }],
 ])('a reply shows %s', (_, renderText, message, quote) => {
   const row = { renderText, createdAt: '2026-05-01T00:00:00.000Z' } as MessageRow;
-  expect(replyQuote(row, message, null, people)).toEqual(quote);
+  expect(getReplyQuote(row, message, null, people)).toEqual(quote);
 });

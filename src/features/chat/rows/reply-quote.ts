@@ -14,7 +14,11 @@ export interface ReplyQuote {
 const UNKNOWN: ReplyQuote = { label: 'Ответ', text: 'Сообщение' };
 
 /** Returns the author's name as displayed to the user. */
-export function authorLabel(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
+export function getAuthorLabel(
+  row: MessageRow,
+  detail: ConversationDetail | null,
+  people: ChatPeople,
+): string {
   if (row.isOwn) return 'Вы';
   if (row.systemNoticeType) return 'Уведомление';
   const peerId = detail?.participant?.id;
@@ -22,7 +26,7 @@ export function authorLabel(row: MessageRow, detail: ConversationDetail | null, 
 }
 
 /** Returns the quote above a reply, or a placeholder of the same height while the original is missing. */
-export function replyQuote(
+export function getReplyQuote(
   row: MessageRow,
   original: MessageRow | undefined,
   detail: ConversationDetail | null,
@@ -37,5 +41,5 @@ export function replyQuote(
   // The reply stores only the position of the quoted text, which an edit may have replaced.
   const isChanged = original.isDeleted || (original.editedAt ?? '') > row.createdAt;
   const fragment = isChanged ? null : quotedFragment(row.renderText ?? '', text);
-  return { label: authorLabel(original, detail, people), text: previewOf(fragment ?? text.trim()) };
+  return { label: getAuthorLabel(original, detail, people), text: previewOf(fragment ?? text.trim()) };
 }

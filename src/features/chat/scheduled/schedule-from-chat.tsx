@@ -3,7 +3,7 @@ import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
 import { lazyComponent } from '@/ui/lazy-component';
 import { type ChatView, type ReplyTarget, useChatState, useChatView } from '../chat-view';
-import { getDraftKey, threadOfNewMessage } from '../threads/choose-topic';
+import { getDraftKey, getThreadForNewMessage } from '../threads/choose-topic';
 
 const SendLater = lazyComponent(() => import('./send-later').then((file) => file.SendLater));
 
@@ -23,7 +23,7 @@ interface SendLaterInChatProps extends ComposedText {
 /** Captures the current topic for the text: the user may open another one before the server responds. */
 export function openSendLater(view: ChatView, text: ComposedText) {
   const { replyTarget } = view.store.getState();
-  const threadId = threadOfNewMessage(view, replyTarget?.messageId) ?? undefined;
+  const threadId = getThreadForNewMessage(view, replyTarget?.messageId) ?? undefined;
   const composed = { ...text, replyTarget, threadId, draftKey: getDraftKey(view) };
   view.store.setState({ errorLine: null, sheet: <SendLaterInChat {...composed} /> });
 }

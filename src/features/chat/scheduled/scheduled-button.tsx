@@ -6,7 +6,7 @@ import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../chat-view';
-import { threadOfNewMessage } from '../threads/choose-topic';
+import { getThreadForNewMessage } from '../threads/choose-topic';
 
 /** Displayed in the composer while the chat has scheduled messages, or unfinished text for one. */
 export function ScheduledButton() {
@@ -17,13 +17,13 @@ export function ScheduledButton() {
   const { chatId, store } = view;
   const hasScheduled = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
   const hasText = useDraftStore(({ draftsByConversation, editsForLater: { [chatId]: edit } }) => {
-    const draftKey = scheduledDraftKeyFor(chatId, threadOfNewMessage(view));
+    const draftKey = scheduledDraftKeyFor(chatId, getThreadForNewMessage(view));
     return edit?.text !== edit?.before || Boolean(draftsByConversation[draftKey]?.trim());
   });
   if (!hasScheduled && !hasText) return null;
   const open = () => {
     const discussions = store.getState().detail?.discussionsEnabled ? '1' : '0';
-    const threadId = threadOfNewMessage(view) ?? undefined;
+    const threadId = getThreadForNewMessage(view) ?? undefined;
     router.push({ pathname: '/chats/scheduled', params: { chatId, discussions, threadId } });
   };
   return (

@@ -6,7 +6,7 @@ import { lazyComponent } from '@/ui/lazy-component';
 import { isMouseDevice } from '@/ui/pointer';
 import type { ChatView } from '../chat-view';
 import { focusComposer } from '../focus-composer';
-import { attachableTabs } from './attachables';
+import { getAttachableTabs } from './attachables';
 import { openSheet } from './open-sheet';
 import { handleSendPickedAttachments, handleSendVideoNote, stageVideoNote } from './send-media';
 import { stageFiles } from './staging';
@@ -51,7 +51,7 @@ export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible()
         onPickRecentFile={(file) => void stageFrom(async () => [file])}
         onPickCamera={() => void (systemCamera ? stageFrom(() => pickFromCamera(view)) : openCamera(view))}
         onPickImageFallback={() => void stageFrom(pickImageOrVideo)}
-        others={attachableTabs(view)}
+        others={getAttachableTabs(view)}
         onClose={close}
       />
     ),

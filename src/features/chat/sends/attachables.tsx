@@ -58,7 +58,7 @@ const ATTACHABLES: Record<TaggedName, Attachable | null> = {
   botMarkup: null,
 };
 
-export const attachableTabs = (view: ChatView): SheetTab[] =>
+export const getAttachableTabs = (view: ChatView): SheetTab[] =>
   Object.values(ATTACHABLES).flatMap((kind) => {
     if (!kind || kind.isOffered?.(view.store.getState()) === false) return [];
     const { icon, label, sheet } = kind;

@@ -2,7 +2,7 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { getErrorReason } from '@/session/request-errors';
 import { failureMessage } from '@/store/failure-message';
 import type { ChatView, ReplyTarget } from '../chat-view';
-import { threadOfNewMessage } from '../threads/choose-topic';
+import { getThreadForNewMessage } from '../threads/choose-topic';
 import { type NewMessage, sendInThread } from './send-message';
 
 /** Files may still be in preparation; the message goes to the thread in which the user sent it. */
@@ -18,7 +18,7 @@ export function claimReply(view: ChatView): ReplyTarget | null {
 export async function sendAndScrollToNewest(
   view: ChatView,
   message: NewMessage,
-  threadId = threadOfNewMessage(view, message.replyTo?.messageId),
+  threadId = getThreadForNewMessage(view, message.replyTo?.messageId),
 ) {
   await sendInThread(view, message, threadId);
   view.timeline?.scrollToNewest();
@@ -31,7 +31,7 @@ export async function sendOrShowError(
   message: NewMessage,
   files?: Files,
 ): Promise<boolean> {
-  const threadId = threadOfNewMessage(view, message.replyTo?.messageId);
+  const threadId = getThreadForNewMessage(view, message.replyTo?.messageId);
   try {
     await sendAndScrollToNewest(view, { ...message, attachments: await files }, threadId);
     return true;

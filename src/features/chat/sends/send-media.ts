@@ -23,7 +23,7 @@ import type { RecordedVideo } from '@/platform/camera-types';
 import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
 import type { ChatView, ReplyTarget } from '../chat-view';
-import { threadOfNewMessage } from '../threads/choose-topic';
+import { getThreadForNewMessage } from '../threads/choose-topic';
 import { claimReply, sendAndScrollToNewest, sendContent, sendOrShowError } from './send-content';
 import { getSendErrorMessage, returnToComposer } from './send-message';
 import { stageFiles } from './staging';
@@ -48,7 +48,7 @@ export async function handleSendPickedAttachments(
     return stageFiles(view, files);
   }
   const replyTo = claimReply(view);
-  const threadId = threadOfNewMessage(view, replyTo?.messageId);
+  const threadId = getThreadForNewMessage(view, replyTo?.messageId);
   for (let start = 0; start < files.length; start += MAX_STAGED_FILES) {
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MAX_STAGED_FILES));

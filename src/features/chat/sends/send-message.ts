@@ -7,7 +7,7 @@ import { failureMessage } from '@/store/failure-message';
 import { isChatInView, useMessageStore } from '@/store/message-store';
 import type { ChatView, EditTarget, ReplyTarget } from '../chat-view';
 import { createBotThreadForMessage } from '../threads/bot-threads';
-import { getDraftKey, threadOfNewMessage } from '../threads/choose-topic';
+import { getDraftKey, getThreadForNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
 import { prepareForEdit } from './prepare-for-edit';
 import { parseAnnouncement } from './slash-commands';
@@ -25,7 +25,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     return;
   }
   view.store.setState({ replyTarget: null, staged: [] });
-  const threadId = threadOfNewMessage(view, replyTarget?.messageId);
+  const threadId = getThreadForNewMessage(view, replyTarget?.messageId);
   try {
     // A message that the server rejects keeps its text and files in its own failed row.
     const message = {

@@ -2,7 +2,7 @@ import type { ViewProps } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 
 /** On phones, part of a message cannot be selected. */
-export function selectedTextInMessage(_row: MessageRow): string | null {
+export function getSelectedTextInMessage(_row: MessageRow): string | null {
   return null;
 }
 

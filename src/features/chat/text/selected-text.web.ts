@@ -2,7 +2,7 @@ import type { ViewProps } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 
 /** Returns the text selected inside a matching element; null if nothing is selected, or more than that. */
-function selectedTextWithin(selector: string): string | null {
+function getSelectedTextWithin(selector: string): string | null {
   const selection = window.getSelection();
   const text = selection?.toString().trim();
   if (!selection || !text || selection.rangeCount === 0) return null;
@@ -11,10 +11,10 @@ function selectedTextWithin(selector: string): string | null {
   return element?.closest(selector) ? text : null;
 }
 
-export const selectedTextInMessage = (row: MessageRow): string | null =>
-  selectedTextWithin(`[data-message="${CSS.escape(row.key)}"]`);
+export const getSelectedTextInMessage = (row: MessageRow): string | null =>
+  getSelectedTextWithin(`[data-message="${CSS.escape(row.key)}"]`);
 
-export const isMessageTextSelected = (): boolean => selectedTextWithin('[data-message]') !== null;
+export const isMessageTextSelected = (): boolean => getSelectedTextWithin('[data-message]') !== null;
 
 /**
  * Marks the view that contains a message's text. Mobile browsers redirect taps to the nearest clickable

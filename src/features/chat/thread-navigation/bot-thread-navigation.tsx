@@ -52,11 +52,11 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
   const view = useChatView();
   const { chatId, store } = view;
   const bot = useBotOfChat();
-  const user = useChatState(({ detail }) => botOf(detail));
-  const isPanelOpen = useChatState((state) => state.botThreadsOpen);
+  const botUser = useChatState(({ detail }) => botOf(detail));
+  const isPanelOpen = useChatState((state) => state.isBotThreadPanelOpen);
   const { rows, unread, lastActivity } = useThreadStats(threads);
   const idsInMessages = [...new Set(rows.flatMap((row) => (row.isDeleted ? [] : (row.threadId ?? []))))];
-  const list = useBotThreads(user?.id ?? null, chatId, true, idsInMessages);
+  const botThreads = useBotThreads(botUser?.id ?? null, chatId, true, idsInMessages);
 
   const selectedThreadId = threads.isByTopic ? threads.view : null;
   const select = (threadId: string | null) => chooseBotThread(view, threadId);
@@ -68,16 +68,16 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
       void useMessageStore.getState().handleIncomingDeleted({ conversationId: chatId, messageId, deletedAt });
     }
   };
-  const actions = useBotThreadActions(list, selectedThreadId, select, markMessagesDeleted);
-  const shared = {
-    threads: list.threads,
+  const actions = useBotThreadActions(botThreads, selectedThreadId, select, markMessagesDeleted);
+  const sharedProps = {
+    threads: botThreads.threads,
     selectedThreadId,
     unread,
     onSelect: select,
     onThreadLongPress: actions.openActions,
   };
 
-  const { refresh } = list;
+  const { refresh } = botThreads;
   // biome-ignore lint/correctness/useExhaustiveDependencies: refreshes each time the panel opens
   useEffect(() => {
     if (isPanelOpen) void refresh();
@@ -86,12 +86,12 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
   if (bot?.threadsSidebarMode) {
     return (
       <BotThreadsPanel
-        {...shared}
+        {...sharedProps}
         visible={isPanelOpen}
-        onClose={() => store.setState({ botThreadsOpen: false })}
-        botName={user?.displayName?.trim() || user?.username || 'Бот'}
+        onClose={() => store.setState({ isBotThreadPanelOpen: false })}
+        botName={botUser?.displayName?.trim() || botUser?.username || 'Бот'}
         onNewTopic={bot.usersCanCreateThreads === false ? undefined : () => select(null)}
-        lastMessages={isPanelOpen ? getLastMessages(rows, list.threads, () => undefined) : {}}
+        lastMessages={isPanelOpen ? getLastMessages(rows, botThreads.threads, () => undefined) : {}}
         threadTexts={isPanelOpen ? groupTextsByThread(rows) : {}}
         onOpenMenu={() => openChatMenu(view)}
         overlay={actions.element}
@@ -100,7 +100,7 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
   }
   return (
     <>
-      <FloatingThreads {...shared} lastActivity={lastActivity} canCreate={threads.canCreate} />
+      <FloatingThreads {...sharedProps} lastActivity={lastActivity} canCreate={threads.canCreate} />
       {actions.element}
     </>
   );
@@ -108,17 +108,17 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
 
 type FloatingThreadsProps = Omit<ComponentProps<typeof BotThreadRail>, 'onSwitchToTop' | 'hidden' | 'style'>;
 
-function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
+function FloatingThreads({ canCreate, ...sharedProps }: FloatingThreadsProps) {
   const styles = useStyles();
   const top = usePlayerInset();
   const composerHeight = useChatState((state) => state.composerHeight);
   const position = useThreadNavigationPosition();
-  const hidden = useHiddenWhileMoving();
+  const hidden = useHiddenWhileScrolling();
   const { setLayout } = useBotThreadsLayoutStore.getState();
   if (position === 'left') {
     return (
       <BotThreadRail
-        {...shared}
+        {...sharedProps}
         canCreate={canCreate}
         hidden={hidden}
         style={[styles.rail, { top: top + EDGE_GAP, bottom: composerHeight + EDGE_GAP }]}
@@ -129,18 +129,18 @@ function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
   if (!position) return null;
   return (
     <View style={[styles.bar, { top }]}>
-      <BotThreadBar {...shared} onSwitchToLeft={() => setLayout('left')} />
+      <BotThreadBar {...sharedProps} onSwitchToLeft={() => setLayout('left')} />
     </View>
   );
 }
 
-/** Hides the rail while the messages are moving. */
-function useHiddenWhileMoving() {
-  const isMoving = useChatState((state) => state.isMoving);
+/** Returns an animated value: 1 hides the rail while the messages are scrolling, 0 shows it. */
+function useHiddenWhileScrolling() {
+  const isScrolling = useChatState((state) => state.isScrolling);
   const hidden = useSharedValue(0);
   useEffect(() => {
-    hidden.set(withTiming(isMoving ? 1 : 0, { duration: isMoving ? HIDE_MS : SHOW_MS }));
-  }, [hidden, isMoving]);
+    hidden.set(withTiming(isScrolling ? 1 : 0, { duration: isScrolling ? HIDE_MS : SHOW_MS }));
+  }, [hidden, isScrolling]);
   return hidden;
 }
 

@@ -64,7 +64,7 @@ export async function openTopicOf(
  * Returns the topic or bot thread of a new message: the one being displayed, if any. While all are displayed,
  * a reply stays with its original message, unless the user cannot write in that topic.
  */
-export function threadOfNewMessage(view: ChatView, replyToId: string | null = null): string | null {
+export function getThreadForNewMessage(view: ChatView, replyToId: string | null = null): string | null {
   const { chatId, store } = view;
   const rows = replyToId ? useMessageStore.getState().byConversation[chatId]?.rows : undefined;
   const replyThreadId = rows?.find(({ messageId }) => messageId === replyToId)?.threadId;
@@ -85,4 +85,4 @@ export function threadOfNewMessage(view: ChatView, replyToId: string | null = nu
 }
 
 /** Returns the key of the composer's draft. Each topic has its own. */
-export const getDraftKey = (view: ChatView): string => draftKeyFor(view.chatId, threadOfNewMessage(view));
+export const getDraftKey = (view: ChatView): string => draftKeyFor(view.chatId, getThreadForNewMessage(view));

@@ -1,6 +1,6 @@
 import { isPollKey } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
-import { mentionedUserIds } from '../rows/receipt';
+import { findMentionedUserIds } from '../rows/receipt';
 
 export interface AttentionRows {
   /** Messages from others that mention the user. */
@@ -37,7 +37,7 @@ export function mentionsUser(
   mentions: Readonly<Record<string, string>>,
   userId: string | null,
 ): boolean {
-  return Boolean(userId && text && mentionedUserIds(text, mentions).has(userId));
+  return Boolean(userId && text && findMentionedUserIds(text, mentions).has(userId));
 }
 
 const commentKey = (row: MessageRow) => `${row.messageId}:${row.discussionUnreadCount}`;

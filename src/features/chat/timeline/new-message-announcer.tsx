@@ -4,7 +4,7 @@ import { attachmentPreviewText } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../chat-view';
-import { authorLabel } from '../rows/reply-quote';
+import { getAuthorLabel } from '../rows/reply-quote';
 import { quotedTextOf } from '../rows/row-text';
 import { stableKey } from '../rows/stable-key';
 
@@ -31,7 +31,7 @@ export function NewMessageAnnouncer({ rows }: { rows: MessageRow[] }) {
   const styles = useStyles();
   const text = useChatState(({ detail, people }) =>
     rows
-      .map((row) => `${authorLabel(row, detail, people)}: ${textOf(row)}`)
+      .map((row) => `${getAuthorLabel(row, detail, people)}: ${textOf(row)}`)
       .reverse()
       .join('\n'),
   );

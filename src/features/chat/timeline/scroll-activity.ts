@@ -10,18 +10,18 @@ const STOP_DELAYS_MS = { release: 1000, rest: 600 };
 export function useScrollActivity(): (phase: ScrollPhase) => void {
   const { store } = useChatView();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const setMoving = (isMoving: boolean) =>
-    store.setState((state) => (state.isMoving === isMoving ? state : { isMoving }));
+  const setScrolling = (isScrolling: boolean) =>
+    store.setState((state) => (state.isScrolling === isScrolling ? state : { isScrolling }));
   useEffect(
     () => () => {
       clearTimeout(timer.current);
-      store.setState({ isMoving: false });
+      store.setState({ isScrolling: false });
     },
     [store],
   );
   return (phase) => {
     clearTimeout(timer.current);
-    if (phase === 'start') setMoving(true);
-    else timer.current = setTimeout(() => setMoving(false), STOP_DELAYS_MS[phase]);
+    if (phase === 'start') setScrolling(true);
+    else timer.current = setTimeout(() => setScrolling(false), STOP_DELAYS_MS[phase]);
   };
 }

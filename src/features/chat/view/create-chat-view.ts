@@ -43,8 +43,8 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     pendingJumpTarget: null,
     isLocatingMessage: false,
     openBotThread: null,
-    botThreadsOpen: false,
-    isMoving: false,
+    isBotThreadPanelOpen: false,
+    isScrolling: false,
     lastShown: null,
     atLiveEnd: null,
     unreadAnchorKey: null,
@@ -61,9 +61,9 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     composer: null,
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),
   };
-  store.subscribe((state, before) => {
+  store.subscribe((state, previous) => {
     // Only after a change: any other late update would restore the replies and files of a deleted chat.
-    if (!isSameComposerState(state, before)) saveComposerState(view.draftKey, state);
+    if (!isSameComposerState(state, previous)) saveComposerState(view.draftKey, state);
   });
   return view;
 }

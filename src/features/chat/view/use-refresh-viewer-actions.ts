@@ -44,13 +44,13 @@ export function refreshViewerActions(view: ChatView) {
         gallery.actionsByAttachment[index],
       ]),
     );
-    const now = actionsByAttachment.map(
+    const newActions = actionsByAttachment.map(
       (actions, index) =>
         actions && (updatedActions.get(attachments[index]!.attachmentId) ?? keepUnlessRemoved(actions)),
     );
-    useImageViewerStore.setState({ actionsByAttachment: now });
+    useImageViewerStore.setState({ actionsByAttachment: newActions });
     actionsByAttachment.forEach((actions, index) => {
-      if (actions && !now[index]) removeFileUnlessLocked(attachments[index]!, actions);
+      if (actions && !newActions[index]) removeFileUnlessLocked(attachments[index]!, actions);
     });
   }
   const { attachment: video, actions } = useVideoViewerStore.getState();
@@ -58,7 +58,7 @@ export function refreshViewerActions(view: ChatView) {
   const row = rows.find((candidate) =>
     candidate.attachments.some(({ attachmentId }) => attachmentId === video.attachmentId),
   );
-  const now = row ? viewerActions(view, row, video) : keepUnlessRemoved(actions);
-  useVideoViewerStore.setState({ actions: now });
-  if (!now) removeFileUnlessLocked(video, actions);
+  const newActions = row ? viewerActions(view, row, video) : keepUnlessRemoved(actions);
+  useVideoViewerStore.setState({ actions: newActions });
+  if (!newActions) removeFileUnlessLocked(video, actions);
 }
