@@ -1,18 +1,18 @@
 import type { ViewProps } from 'react-native';
 
 /** For views with their own gesture: keys and screen readers activate them like a button. */
-export function accessibleButtonProps(label: string, press: () => void): ViewProps {
+export function accessibleButtonProps(label: string, onPress: () => void): ViewProps {
   return {
     accessible: true,
     focusable: true,
     accessibilityRole: 'button',
     accessibilityLabel: label,
-    onAccessibilityTap: press,
+    onAccessibilityTap: onPress,
     onKeyDown: (event) => {
       const { key } = event.nativeEvent;
       if (key !== 'Enter' && key !== ' ') return;
       event.preventDefault();
-      press();
+      onPress();
     },
   };
 }

@@ -33,7 +33,7 @@ export interface ActionMenuItem {
 
 export interface ActionMenuProps {
   title?: string;
-  /** Missing items are not displayed. */
+  /** False and undefined are skipped. */
   items: (ActionMenuItem | false | undefined)[];
   footer?: string;
   onClose: () => void;

@@ -4,7 +4,7 @@ import type { AnimatedImageProps } from './animated-image-props';
 
 /**
  * A browser always plays an animated image, and does not restart a finished one under the same address. So
- * each run gets its own address, and a drawing of the first frame is displayed at rest.
+ * each run gets its own address, and a paused image is replaced by a still of its first frame.
  */
 export function AnimatedImage(props: AnimatedImageProps) {
   const { source, playing, run = 0, label = '', style, fadeMs = 0, onLoad, onError } = props;
@@ -38,7 +38,10 @@ export function AnimatedImage(props: AnimatedImageProps) {
 
 /** Keeps the last address until the next one is ready: the browser, too, changes the image only then. */
 function useImageUrl(source: string, playing: boolean, run: number): string | undefined {
-  const [url, setUrl] = useState(() => (playing ? (run ? undefined : source) : getCachedFirstFrame(source)));
+  const [url, setUrl] = useState(() => {
+    if (!playing) return getCachedFirstFrame(source);
+    return run ? undefined : source;
+  });
   useEffect(() => {
     if (playing && !run) return setUrl(source);
     let isCancelled = false;

@@ -1,7 +1,7 @@
 import { type Href, useNavigation, useRouter, useSegments } from 'expo-router';
 import { IconButton } from './icon-button';
 
-/** Pages about other users. The rest of the profile folder are settings, which return to the profile tab. */
+/** Pages about other users. All others in the profile folder are settings, which return to the profile tab. */
 const OTHER_USER_PAGES = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
 
 /** Goes back one screen. A page opened by its address has no previous screen and goes to its tab instead. */
@@ -14,7 +14,7 @@ export function useGoBack(): () => void {
   };
 }
 
-/** The same after a longer operation: does nothing if the user has left the screen in the meantime. */
+/** Like `useGoBack`, for after a request: does nothing if the user has left the screen in the meantime. */
 export function useGoBackIfFocused(): () => void {
   const navigation = useNavigation();
   const goBack = useGoBack();
@@ -23,7 +23,7 @@ export function useGoBackIfFocused(): () => void {
   };
 }
 
-/** The same for moving on to another page. */
+/** Opens another page instead of this one, unless the user has left the screen in the meantime. */
 export function useReplaceIfFocused(): (page: Href) => void {
   const navigation = useNavigation();
   const router = useRouter();

@@ -119,7 +119,7 @@ test('a dialog opened from a menu returns the focus to where the menu was opened
   act(() => document.getElementById('opener')!.focus());
   show(opener, menu('menu'));
   press('ArrowDown');
-  show(opener, menu('question'));
+  show(opener, menu('dialog'));
   press('ArrowDown');
   expect(focused()).toBe('first');
   show(opener);

@@ -35,12 +35,13 @@ function updateCloseWatcher() {
   });
 }
 
-function open(layers: WindowLayers, leave: () => void) {
-  const close = layers.add(leave);
+/** Lets `leave` handle going back while it is topmost. Returns a function that removes it. */
+function addLeaveHandler(layers: WindowLayers, leave: () => void) {
+  const remove = layers.add(leave);
   document.addEventListener('keydown', handleKey, true); // adding it again has no effect
   updateCloseWatcher();
   return () => {
-    close();
+    remove();
     updateCloseWatcher();
   };
 }
@@ -50,7 +51,7 @@ export function useBackPress(active: boolean, onBack: () => void) {
   const handle = useEffectEvent(onBack);
   const layers = useContext(WindowLayersContext) ?? page;
   useEffect(() => {
-    if (active) return open(layers, () => handle());
+    if (active) return addLeaveHandler(layers, () => handle());
   }, [active, layers]);
 }
 

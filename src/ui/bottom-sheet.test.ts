@@ -26,23 +26,23 @@ beforeEach(() => {
 });
 
 test('a sheet stays until it has slid out, even if it is reopened on the way', () => {
-  const open = (visible: boolean) => {
+  const render = (visible: boolean) => {
     const children = createElement(View, { id: 'sheet' });
     show(createElement(SheetModal, { visible, onRequestClose() {}, children }));
   };
   const sheet = () => document.getElementById('sheet');
 
-  open(false);
+  render(false);
   expect(sheet()).toBeNull();
-  open(true);
+  render(true);
   const opened = sheet();
-  open(false);
+  render(false);
   after(150);
-  open(true);
+  render(true);
   after(1000);
   expect(opened).not.toBeNull();
   expect(sheet()).toBe(opened);
-  open(false);
+  render(false);
   after(199);
   expect(sheet()).toBe(opened);
   after(1);
@@ -51,13 +51,13 @@ test('a sheet stays until it has slid out, even if it is reopened on the way', (
 
 const onClosed = vi.fn();
 
-function Dismissed() {
+function DismissibleSheet() {
   const { close } = useSheetDismiss(true, onClosed);
   return createElement(Pressable, { id: 'beside', onPress: close });
 }
 
 test('a sheet dismissed by two taps calls its owner once, after it has closed', () => {
-  show(createElement(Dismissed));
+  show(createElement(DismissibleSheet));
   after(260);
   const tap = () => act(() => document.getElementById('beside')!.click());
   tap();

@@ -56,8 +56,8 @@ export function SheetModal({ visible, onRequestClose, children }: SheetModalProp
 
 const FADE_ABOVE_INSET = 18;
 const FADE_STRENGTH = 0.7;
-/** Positions in the fade with their strength: soft at both ends. */
-const FADE_STEPS = [0.2, 0.4, 0.6, 0.8, 1].map((t) => ({ at: t, strength: 3 * t ** 2 - 2 * t ** 3 }));
+/** Eases in and out. */
+const FADE_STEPS = [0, 0.2, 0.4, 0.6, 0.8, 1].map((t) => ({ at: t, strength: 3 * t ** 2 - 2 * t ** 3 }));
 
 /** Fades out content that scrolls under the system's navigation bar. Last child of a screen. */
 export function BottomNavScrim() {
@@ -68,23 +68,17 @@ export function BottomNavScrim() {
 
   const height = bottom + FADE_ABOVE_INSET;
   const solidFrom = Math.min((FADE_ABOVE_INSET + bottom / 2) / height, 1);
-  const fade = (strength: number) => translucent(colors.background, FADE_STRENGTH * strength);
+  const steps = [
+    ...FADE_STEPS.map(({ at, strength }) => ({ at: at * solidFrom, strength })),
+    { at: 1, strength: 1 },
+  ];
+  const stepColors = steps.map(({ strength }) => translucent(colors.background, FADE_STRENGTH * strength));
   return (
     <View style={[styles.scrim, { height }]}>
       <LinearGradient
         style={styles.fill}
-        colors={[
-          fade(0),
-          fade(FADE_STEPS[0]!.strength),
-          ...FADE_STEPS.slice(1).map((step) => fade(step.strength)),
-          fade(1),
-        ]}
-        locations={[
-          0,
-          FADE_STEPS[0]!.at * solidFrom,
-          ...FADE_STEPS.slice(1).map((step) => step.at * solidFrom),
-          1,
-        ]}
+        colors={stepColors as [string, string, ...string[]]}
+        locations={steps.map(({ at }) => at) as [number, number, ...number[]]}
       />
     </View>
   );

@@ -13,7 +13,7 @@ const ORDER = ['a', 'b', 'c', 'd', 'e'];
 const positions = ({ pages }: CarouselRow) =>
   Object.fromEntries(pages.map(({ id, position }) => [id, position]));
 
-test('a swipe advances by one place and keeps the visible pages where they are', () => {
+test('a swipe advances by one page and keeps the visible pages where they are', () => {
   const next = advanceRow(createCarouselRow('b', ORDER), 1, ORDER);
   expect(getVisiblePage(next)).toBe('c');
   expect(positions(next)).toEqual({ b: 0, c: 1, d: 2 });

@@ -13,20 +13,24 @@ export interface CarouselRow {
 
 export type Direction = 1 | -1;
 
-export const getVisiblePage = ({ pages, position: at }: CarouselRow): string | undefined =>
-  pages.find(({ position }) => position === at)?.id;
+const findPageAt = (row: CarouselRow, position: number) =>
+  row.pages.find((page) => page.position === position);
 
-/** Returns only the page at `at` and its neighbours in the list of all pages. */
-function createRowAt(id: string, at: number, order: string[]): CarouselRow {
+export const getVisiblePage = (row: CarouselRow): string | undefined => findPageAt(row, row.position)?.id;
+
+/** Returns a row of the page and its neighbours in `order`, the list of all pages. */
+function createRowAt(position: number, id: string, order: string[]): CarouselRow {
   const index = order.indexOf(id);
-  const pages = [-1, 0, 1].flatMap((step) => {
-    const neighbour = step === 0 ? id : index < 0 ? undefined : order[index + step];
-    return neighbour ? [{ id: neighbour, position: at + step }] : [];
-  });
-  return { pages, position: at };
+  const pages: CarouselPage[] = [{ id, position }];
+  if (index >= 0) {
+    const [previous, next] = [order[index - 1], order[index + 1]];
+    if (previous) pages.unshift({ id: previous, position: position - 1 });
+    if (next) pages.push({ id: next, position: position + 1 });
+  }
+  return { pages, position };
 }
 
-export const createCarouselRow = (id: string, order: string[]): CarouselRow => createRowAt(id, 0, order);
+export const createCarouselRow = (id: string, order: string[]): CarouselRow => createRowAt(0, id, order);
 
 /** Puts a page beside the visible one, so that the row can slide to it. */
 export function insertNextPage(row: CarouselRow, id: string, direction: Direction): CarouselRow {
@@ -38,16 +42,15 @@ export function insertNextPage(row: CarouselRow, id: string, direction: Directio
 
 /** Call this after a slide, once its target is visible. */
 export function advanceRow(row: CarouselRow, direction: Direction, order: string[]): CarouselRow {
-  const at = row.position + direction;
-  const target = row.pages.find(({ position }) => position === at);
-  return target ? createRowAt(target.id, at, order) : row;
+  const target = findPageAt(row, row.position + direction);
+  return target ? createRowAt(target.position, target.id, order) : row;
 }
 
 /** Adapts to a changed list of all pages. Returns the same object if that changes nothing here. */
 export function updatePageOrder(row: CarouselRow, order: string[]): CarouselRow {
   const visibleId = getVisiblePage(row);
   if (!visibleId) return row;
-  const next = createRowAt(visibleId, row.position, order);
+  const next = createRowAt(row.position, visibleId, order);
   return JSON.stringify(next) === JSON.stringify(row) ? row : next;
 }
 

@@ -5,7 +5,7 @@ import { makeStyles } from './theme/make-styles';
 interface ChipProps {
   label: string;
   isOn: boolean;
-  /** One of several, or each independent. */
+  /** `radio` if only one of the options can be on, otherwise `checkbox`. */
   role: 'radio' | 'checkbox';
   /** Shares the available width with the others. */
   grows?: boolean;

@@ -5,15 +5,15 @@ import { useTruncatedText } from './truncated-text';
 
 const LINES = 3;
 
-/** Displays only the beginning of a long text at first. Use another key for another text. */
+/** Displays only the start of a long text until it is expanded. Use another key for another text. */
 export function CollapsibleText({ text }: { text: string }) {
   const styles = useStyles();
   const [isOpen, setOpen] = useState(false);
-  const { truncated, measure } = useTruncatedText(text, LINES);
+  const { truncated, renderHiddenCopy } = useTruncatedText(text, LINES);
   if (truncated === null) {
     return (
       <View style={styles.box}>
-        {measure(styles.text)}
+        {renderHiddenCopy(styles.text)}
         <Text style={styles.text}>{text}</Text>
       </View>
     );
@@ -24,7 +24,7 @@ export function CollapsibleText({ text }: { text: string }) {
   };
   return (
     <View style={styles.box}>
-      {measure(styles.text)}
+      {renderHiddenCopy(styles.text)}
       <Pressable onPress={toggle} accessibilityRole="button" aria-expanded={isOpen}>
         <Text style={styles.text}>{isOpen ? text : `${truncated}…`}</Text>
         <Text style={styles.toggle}>{isOpen ? 'свернуть' : 'ещё'}</Text>

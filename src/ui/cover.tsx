@@ -12,6 +12,7 @@ export function Cover({ children }: { children?: ReactNode }) {
   return <CoverContext value={useStackEntry(useCovers)}>{children}</CoverContext>;
 }
 
+/** Never on top of the stack, so whatever is inside counts as covered. */
 const COVERED = {};
 
 /** Wraps a screen that another one may cover, or a part of it that may be out of view. */

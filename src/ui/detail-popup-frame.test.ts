@@ -16,15 +16,15 @@ vi.mock('./wide-layout', () => ({ useDetailPopupLayout: () => window.width >= 60
 const { show } = openPage();
 
 test('typed text survives the change to a card and back', () => {
-  const draw = (width: number) => {
+  const renderAt = (width: number) => {
     window.width = width;
     const children = createElement(TextInput);
     show(createElement(DetailPopupFrame, { title: 'Новая группа', children }));
     return document.querySelector('input')!;
   };
-  const field = draw(599);
+  const field = renderAt(599);
   expect(document.querySelector('[role=dialog]')).toBeNull();
-  expect(draw(600)).toBe(field);
+  expect(renderAt(600)).toBe(field);
   expect(document.querySelector('[role=dialog]')?.textContent).toBe('Новая группа');
-  expect(draw(599)).toBe(field);
+  expect(renderAt(599)).toBe(field);
 });

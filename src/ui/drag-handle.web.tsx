@@ -3,8 +3,8 @@ import type { DragHandleProps } from './drag-handle';
 import { useStableCallback } from './use-stable-callback';
 
 /**
- * Listens on the whole window: while rows change places, the dragged one moves within the document, and
- * browsers then release its pointer.
+ * Listens on the whole window: browsers release the pointer of an element that moves within the document, as
+ * the dragged row does whenever it changes places with another one.
  */
 export function DragHandle({ children, ...listeners }: DragHandleProps) {
   const onStart = useStableCallback(listeners.onStart);

@@ -4,10 +4,10 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { Button } from './button';
 import { makeStyles } from './theme/make-styles';
 
-const log = createDevLogger('drawing');
+const log = createDevLogger('error-boundary');
 
 interface ErrorBoundaryProps {
-  /** The data being rendered. Another object triggers a new attempt, as the old one may be the cause. */
+  /** The rendered data, which may have caused the error: another object triggers a new attempt. */
   resetKey?: unknown;
   /** Displayed in place of the content that failed to render. */
   text: string;
@@ -22,8 +22,8 @@ interface ErrorBoundaryState {
 }
 
 /**
- * An error boundary: without it, one component that fails to render takes down the whole page. React only
- * supports this as a class.
+ * Keeps a component that fails to render from taking down the whole page. React only supports this as a
+ * class.
  */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state: ErrorBoundaryState = { lastResetKey: this.props.resetKey, hasFailed: false };

@@ -18,7 +18,7 @@ function Page({ children }: { children: ReactNode }) {
   return children;
 }
 
-/** The field at the end takes over a focus that is lost inside. */
+/** The field at the end receives a focus that is lost inside. */
 function Chat({ children }: { children?: ReactNode }) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   const field = useRef<ComponentRef<typeof TextInput>>(null);
@@ -90,7 +90,7 @@ test('a user who has left a button is not brought back to it when it disappears'
   expect(document.activeElement).toBe(document.body);
 });
 
-test('something that closes automatically does not bring the user back to where they had left off', async () => {
+test('a dialog that closes automatically does not return the focus to a field that the user had left', async () => {
   const field = createElement(TextInput, { key: 'field', id: 'field' });
   show(page(field));
   act(() => document.getElementById('field')!.focus());
@@ -117,7 +117,7 @@ test('returning from a page that covered another one restores the focus', async 
   expect(document.activeElement?.id).toBe('sounds');
 });
 
-test('a button that is disabled while it works gets the focus back afterwards', async () => {
+test('a button that is disabled during its request gets the focus back afterwards', async () => {
   show(page(button('save'), button('cancel')));
   act(() => document.getElementById('save')!.focus());
   show(page(button('save', true), button('cancel')));

@@ -3,9 +3,9 @@ import { listTabStops } from './back-press.web';
 import { LAYER_SELECTOR } from './layer-mark';
 import { isMouseDevice } from './pointer.web';
 
-/** Whatever closes or opens something moves the focus itself, and takes precedence. */
+/** Code that opens or closes something usually moves the focus itself by then, and takes precedence. */
 const RECOVERY_DELAY_MS = 100;
-/** How many elements are remembered to which the focus may return. */
+/** Number of recently focused elements to which the focus may return. */
 const MAX_HISTORY = 8;
 
 let lastKey: string | null = null;
@@ -48,15 +48,18 @@ function findStopAfter({ parent, after }: Gap): HTMLElement | undefined {
 
 const focus = (element: HTMLElement | null | undefined) => element?.focus({ preventScroll: true });
 
-/** Whether the user is still typing: a space would press a button. Enter ends a form, but not a message. */
+/**
+ * Whether the user is still typing: the next space would press a focused button. Enter ends the typing in a
+ * form, but not in a chat.
+ */
 const isStillTyping = (lost: HTMLElement) =>
   lost.matches('[contenteditable]') || (lastKey?.length === 1 && lost.matches('input, textarea'));
 
 function recoverFocus(lost: HTMLElement, gap: Gap, history: HTMLElement[], isKeyboardFocus: boolean) {
   if (document.activeElement !== document.body) return;
-  const window = [...document.querySelectorAll<HTMLElement>(LAYER_SELECTOR)].at(-1);
-  if (window && !window.contains(gap.parent)) return focus(window);
-  const scope = window ?? document.body;
+  const topLayer = [...document.querySelectorAll<HTMLElement>(LAYER_SELECTOR)].at(-1);
+  if (topLayer && !topLayer.contains(gap.parent)) return focus(topLayer);
+  const scope = topLayer ?? document.body;
   for (
     let element: Element | null = gap.parent;
     element && scope.contains(element);
@@ -64,9 +67,9 @@ function recoverFocus(lost: HTMLElement, gap: Gap, history: HTMLElement[], isKey
   ) {
     if (fallbackHandlers.get(element)?.(lost)) return;
   }
-  if (!isKeyboardFocus || isStillTyping(lost)) return focus(window);
+  if (!isKeyboardFocus || isStillTyping(lost)) return focus(topLayer);
   const stops = listTabStops(scope);
-  focus(findStopAfter(gap) ?? history.findLast((element) => stops.includes(element)) ?? window);
+  focus(findStopAfter(gap) ?? history.findLast((element) => stops.includes(element)) ?? topLayer);
 }
 
 export function useFocusRecovery() {
@@ -93,15 +96,15 @@ export function useFocusRecovery() {
         -MAX_HISTORY,
       );
     };
-    // Some browsers also fire this for an element that is being removed, or disabled while it works.
+    // Some browsers also fire this for an element that is being removed or disabled.
     const handleFocusOut = ({ target, relatedTarget }: FocusEvent) =>
       queueMicrotask(() => {
         if (focused !== target || !focused?.isConnected || focused.matches(':disabled')) return;
         const previous = focused;
         focused = null;
         if (relatedTarget || document.activeElement !== document.body) return;
-        // A user who has closed a search is not brought back to it when a call ends. An element that another
-        // page covers has not been left.
+        // The user has left it on purpose: a call that ends must not return the focus to a search closed before.
+        // If another page merely covers the element, it is not a tab stop, and keeps its place in the history.
         if (listTabStops(previous.parentElement!).includes(previous)) history = [];
       });
     const observer = new MutationObserver((records) => {

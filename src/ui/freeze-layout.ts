@@ -19,7 +19,7 @@ export function freezeLayout(): () => void {
   useFrozenLayout.setState(({ isWide }) => ({ isWide: isWide ?? isWindowWide() }));
   return () => {
     freezeCount -= 1;
-    // Whatever replaces it is rendered in the same update, and holds the same layout.
+    // Deferred, because whatever opens instead in the same update freezes the layout, too.
     queueMicrotask(() => {
       if (freezeCount === 0) useFrozenLayout.setState({ isWide: null });
     });

@@ -8,7 +8,7 @@ import {
   selection,
 } from '@/platform/haptics';
 
-/** Light feedback for a tap, or for an event that deserves it. */
+/** Light feedback for a tap or a minor event. */
 export function hapticTap() {
   clockTick();
 }

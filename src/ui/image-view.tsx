@@ -20,8 +20,8 @@ export function ImageView(props: ImageViewProps) {
 /** Whether a small file would take all memory: unlike others, it would not be decoded at a reduced size. */
 function isOversized(uri: string): boolean {
   const start = readStartSync(uri, START_BYTES);
-  const sides = start && readImageInfo(start);
-  return sides !== null && sides.mime !== 'image/jpeg' && sides.width * sides.height > MAX_PHOTO_PIXELS;
+  const info = start && readImageInfo(start);
+  return info !== null && info.mime !== 'image/jpeg' && info.width * info.height > MAX_PHOTO_PIXELS;
 }
 
 function RegularImage({
@@ -53,13 +53,13 @@ function RegularImage({
 
 /** Whether the device can draw all of its pixels. The size stated in the message may be wrong. */
 function useIsDrawable(uri: string | null): boolean {
-  const [drawable, setDrawable] = useState<string | null>(null);
+  const [drawableUri, setDrawableUri] = useState<string | null>(null);
   useEffect(() => {
     if (!uri) return;
     PlainImage.getSize(uri).then(
-      ({ width, height }) => width * height <= MAX_DRAWABLE_PIXELS && setDrawable(uri),
-      () => {}, // it is drawn like the others
+      ({ width, height }) => width * height <= MAX_DRAWABLE_PIXELS && setDrawableUri(uri),
+      () => {}, // rendered at a reduced resolution, like an image that is too large
     );
   }, [uri]);
-  return uri !== null && drawable === uri;
+  return uri !== null && drawableUri === uri;
 }

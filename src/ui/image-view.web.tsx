@@ -4,7 +4,7 @@ import { isStoredFileUri } from '@/platform/stored-files.web';
 import type { ImageViewProps } from './image-view-props';
 import { OversizedImage } from './oversized-image';
 
-/** Addresses of received files that are too large to draw. The next view for one of them does not try. */
+/** Received files that are too large to draw, so that the next view does not try again. */
 const oversizedUris = new Set<string>();
 
 /** An image that covers its box. Unlike the component used elsewhere, it is visible in the first frame. */
@@ -39,7 +39,7 @@ export function ImageView(props: ImageViewProps) {
           setOversizedUri(uri);
           return;
         }
-        if (!(await isDrawable(currentTarget))) return;
+        if (!(await waitUntilDrawable(currentTarget))) return;
         setLoaded(true);
         onLoad?.();
       }}
@@ -55,7 +55,7 @@ export function ImageView(props: ImageViewProps) {
  * Waits until the image can be drawn, as the preview below it disappears once it has loaded. Returns false if
  * the element displays another image by then.
  */
-async function isDrawable(image: HTMLImageElement): Promise<boolean> {
+async function waitUntilDrawable(image: HTMLImageElement): Promise<boolean> {
   const { src } = image;
   await image.decode().catch(() => {}); // it has loaded, and the browser draws what it can
   return image.isConnected && image.src === src;

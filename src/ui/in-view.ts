@@ -1,4 +1,4 @@
 import type { RefObject } from 'react';
 
-/** Only browsers report this. */
+/** Phones do not report this. */
 export const useIsInView = (_view: RefObject<unknown>): boolean | null => true;

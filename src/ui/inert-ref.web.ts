@@ -1,8 +1,8 @@
 /** Neither Tab nor a screen reader reaches the content of an inert element. */
-const hide = (element: unknown) => (element as HTMLElement | null)?.setAttribute('inert', '');
-const show = (element: unknown) => (element as HTMLElement | null)?.removeAttribute('inert');
+const setInert = (element: unknown) => (element as HTMLElement | null)?.setAttribute('inert', '');
+const removeInert = (element: unknown) => (element as HTMLElement | null)?.removeAttribute('inert');
 
-export const inertRef = (isInert: boolean) => (isInert ? hide : show);
+export const inertRef = (isInert: boolean) => (isInert ? setInert : removeInert);
 
 /**
  * For something that is completely covered. Uses a style that is not inherited: Chromium may keep treating
@@ -15,11 +15,11 @@ export const coveredRef = (isCovered: boolean) => (element: unknown) => {
 };
 
 const applyLock = (element: unknown) => {
-  hide(element);
+  setInert(element);
   (element as HTMLElement | null)?.style.setProperty('visibility', 'hidden');
 };
 const removeLock = (element: unknown) => {
-  show(element);
+  removeInert(element);
   (element as HTMLElement | null)?.style.removeProperty('visibility');
 };
 

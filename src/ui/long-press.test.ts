@@ -10,19 +10,19 @@ test('a press that ended while the page was busy is not a long press', () => {
   vi.useFakeTimers();
   const onLongPress = vi.fn();
   const press = new PressResponder({ onLongPress }).getEventHandlers();
-  const beginOnBusyPage = () => {
+  const pressBusyPage = () => {
     press.onResponderGrant(event);
     const busyUntil = performance.now() + 3000;
     vi.spyOn(performance, 'now').mockReturnValue(busyUntil);
     vi.advanceTimersByTime(500);
     vi.mocked(performance.now).mockRestore();
   };
-  beginOnBusyPage();
+  pressBusyPage();
   press.onResponderRelease(event);
   vi.advanceTimersByTime(1000);
   expect(onLongPress).not.toHaveBeenCalled();
 
-  beginOnBusyPage();
+  pressBusyPage();
   vi.advanceTimersByTime(3000);
   expect(onLongPress).toHaveBeenCalledOnce();
 });
@@ -32,9 +32,9 @@ test('a long press during which the page was busy still counts as one when it en
   const onLongPress = vi.fn();
   const press = new PressResponder({ onLongPress }).getEventHandlers();
   const preventDefault = vi.fn();
-  const hold = (time: number) => {
+  const hold = (durationMs: number) => {
     press.onResponderGrant({ ...event, timeStamp: 0 });
-    press.onResponderRelease({ ...event, timeStamp: time, preventDefault });
+    press.onResponderRelease({ ...event, timeStamp: durationMs, preventDefault });
   };
   hold(300);
   expect(onLongPress).not.toHaveBeenCalled();

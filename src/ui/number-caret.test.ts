@@ -40,8 +40,8 @@ test.each([
         });
       }),
     );
-    const at = before.indexOf(wrong);
-    const field = await type(before.slice(0, at) + before.slice(at + 1), at);
+    const index = before.indexOf(wrong);
+    const field = await type(before.slice(0, index) + before.slice(index + 1), index);
     const caret = field.selectionStart!;
     await type(field.value.slice(0, caret) + right + field.value.slice(caret), caret + 1);
     expect(field.value).toBe(after);

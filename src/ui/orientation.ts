@@ -13,8 +13,8 @@ let landscapeViews = 0;
  */
 function applyPolicy(): Promise<boolean> {
   const { width, height } = Dimensions.get('window');
-  const tablet = Math.min(width, height) >= TABLET_MIN_SHORT_SIDE;
-  const defaultLock = tablet ? OrientationLock.DEFAULT : OrientationLock.PORTRAIT_UP;
+  const isTablet = Math.min(width, height) >= TABLET_MIN_SHORT_SIDE;
+  const defaultLock = isTablet ? OrientationLock.DEFAULT : OrientationLock.PORTRAIT_UP;
   return lockAsync(landscapeViews > 0 ? OrientationLock.ALL : defaultLock).then(
     () => true,
     () => false,

@@ -10,7 +10,8 @@ export interface QueryStatusRow {
   key: string;
 }
 
+/** Returns the rows. If there are none yet because they are loading or have failed, a row says so. */
 export function withStatusRow<Row>(rows: Row[], status: QueryStatus | 'idle'): (Row | QueryStatusRow)[] {
-  const isPending = status === 'loading' || status === 'error';
-  return rows.length === 0 && isPending ? [{ kind: status, key: status }] : rows;
+  const isUnknown = status === 'loading' || status === 'error';
+  return rows.length === 0 && isUnknown ? [{ kind: status, key: status }] : rows;
 }

@@ -24,7 +24,7 @@ const onClosed = vi.fn();
 const after = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 const sheet = () => document.querySelector('[role=dialog][aria-label="Контакт"]');
 const pressOutside = () => act(() => document.querySelector<HTMLElement>('[aria-label="Закрыть"]')!.click());
-const open = (props: Partial<SheetProps> = {}) =>
+const render = (props: Partial<SheetProps> = {}) =>
   show(createElement(Sheet, { title: 'Контакт', onClosed, ...props } as SheetProps));
 
 beforeEach(() => {
@@ -33,7 +33,7 @@ beforeEach(() => {
 });
 
 test('a sheet dismissed by a tap outside calls its owner once it has slid out', () => {
-  open();
+  render();
   after(260);
   pressOutside();
   after(199);
@@ -45,30 +45,30 @@ test('a sheet dismissed by a tap outside calls its owner once it has slid out', 
 });
 
 test('a sheet closed by its owner slides out, and stays if it is reopened on the way', () => {
-  open({ visible: false });
+  render({ visible: false });
   expect(sheet()).toBeNull();
-  open({ visible: true });
+  render({ visible: true });
   after(260);
-  open({ visible: false });
+  render({ visible: false });
   after(100);
-  open({ visible: true });
+  render({ visible: true });
   after(1000);
   expect(sheet()).not.toBeNull();
-  open({ visible: false });
+  render({ visible: false });
   after(200);
   expect(sheet()).toBeNull();
   expect(onClosed).not.toHaveBeenCalled();
 });
 
 test('a sheet that opens right after its screen has appeared stays open', async () => {
-  open({ visible: false });
-  open({ visible: true });
+  render({ visible: false });
+  render({ visible: true });
   await act(async () => {});
   expect(sheet()).not.toBeNull();
 });
 
-test('a sheet stays open while it may not close', () => {
-  open({ canClose: () => false });
+test('a sheet stays open as long as `canClose` returns false', () => {
+  render({ canClose: () => false });
   after(260);
   pressOutside();
   after(1000);

@@ -57,7 +57,7 @@ export function Sheet(props: SheetProps) {
   const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(visible, props.onClosed, {
     canClose: props.canClose,
     // A closed sheet must not slide out: it would finish late and remove one that has opened meanwhile.
-    onHidden: state.isMounted ? () => setState((now) => ({ ...now, isMounted: false })) : undefined,
+    onHidden: state.isMounted ? () => setState((current) => ({ ...current, isMounted: false })) : undefined,
   });
   if (!state.isMounted) return null;
   return (

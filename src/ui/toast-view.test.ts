@@ -13,7 +13,7 @@ vi.mock('./theme/platform-theme', () => ({}));
 
 const { show } = openPage();
 
-test('a notice is visible for 2.4 seconds from its own first moment', () => {
+test('a toast is visible for 2.4 seconds, also if it replaces another one', () => {
   vi.useFakeTimers();
   show(createElement(MediaToast, { isLocked: false }));
   const toast = (text: string) => act(() => useMediaToastStore.getState().show(text));

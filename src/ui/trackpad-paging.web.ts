@@ -13,10 +13,10 @@ export function useTrackpadPaging(
     const pageSwipe = createTrackpadSwipe(() => getHandlers());
     let idleTimer: ReturnType<typeof setTimeout> | undefined;
     /** From the first event until there is a pause. */
-    let swipe: 'sideways' | 'scrolls' | null = null;
+    let swipe: 'pages' | 'scrolls' | null = null;
 
     const end = () => {
-      if (swipe === 'sideways') pageSwipe.end();
+      if (swipe === 'pages') pageSwipe.end();
       swipe = null;
     };
     const handleWheel = (event: WheelEvent) => {
@@ -24,7 +24,7 @@ export function useTrackpadPaging(
       if (ctrlKey) return; // a pinch
       clearTimeout(idleTimer);
       idleTimer = setTimeout(end, SWIPE_END_MS);
-      swipe ??= Math.abs(deltaX) > Math.abs(deltaY) ? 'sideways' : 'scrolls';
+      swipe ??= Math.abs(deltaX) > Math.abs(deltaY) ? 'pages' : 'scrolls';
       if (swipe === 'scrolls') return;
       event.preventDefault(); // otherwise the browser goes back in its history
       pageSwipe.push(deltaX);

@@ -9,7 +9,7 @@ export interface SwipeHandlers {
 /** A swipe has ended after this long without a wheel event. */
 export const SWIPE_END_MS = 120;
 const TURN_DISTANCE = 120;
-/** How long a page takes to come into view. Another push would stop it and send it back. */
+/** How long a page takes to slide in. Wheel events in the meantime would stop it and send it back. */
 const PAGE_TURN_MS = 250;
 
 /** Interprets two fingers on a trackpad over pages that are side by side. */
@@ -25,7 +25,11 @@ export function createTrackpadSwipe(getHandlers: () => SwipeHandlers) {
         lastPush = push;
         return;
       }
-      if (hasTurned && push > lastPush * 1.5 + 4) [offset, hasTurned] = [0, false]; // a new swipe during the momentum of the last one
+      const isNewSwipe = hasTurned && push > lastPush * 1.5 + 4; // despite the momentum of the last one
+      if (isNewSwipe) {
+        offset = 0;
+        hasTurned = false;
+      }
       lastPush = push;
       if (hasTurned) return;
       offset -= deltaX;
@@ -36,7 +40,9 @@ export function createTrackpadSwipe(getHandlers: () => SwipeHandlers) {
     },
     end() {
       if (!hasTurned && offset !== 0) getHandlers().springBack?.();
-      [offset, lastPush, hasTurned] = [0, 0, false];
+      offset = 0;
+      lastPush = 0;
+      hasTurned = false;
     },
   };
 }

@@ -4,15 +4,15 @@ import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 export interface TruncatedText {
   /** The first lines of a longer text. Null for a short one, and until it has been measured. */
   truncated: string | null;
-  /** Renders an invisible copy of the text, in its position and style. */
-  measure(style: StyleProp<TextStyle>): ReactNode;
+  /** Renders an invisible copy of the text, which is measured. It needs the position and style of the text. */
+  renderHiddenCopy(style: StyleProp<TextStyle>): ReactNode;
 }
 
 export function useTruncatedText(text: string, lines: number): TruncatedText {
   const [truncated, setTruncated] = useState<string | null>(null);
   return {
     truncated,
-    measure: (style) => (
+    renderHiddenCopy: (style) => (
       <Text
         style={[style, styles.invisible]}
         aria-hidden

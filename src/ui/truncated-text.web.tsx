@@ -40,7 +40,7 @@ export function useTruncatedText(text: string, lines: number): TruncatedText {
   }, [lines]);
   return {
     truncated,
-    measure: (style) => (
+    renderHiddenCopy: (style) => (
       <Text ref={copy} style={[style, styles.invisible]} aria-hidden>
         {text}
       </Text>

@@ -10,8 +10,8 @@ export const askToLeave = (leave: () => void) =>
   confirmAction('Выйти без сохранения?', undefined, 'Выйти', leave);
 
 /**
- * While `active`, something here would be lost with its screen: the screen stays unless the user confirms in
- * `ask`. Returns the function with which its own buttons leave.
+ * Keeps the screen open while `active`, because its unsaved work would be lost, unless the user confirms in
+ * `ask`. Returns the function with which the screen's own buttons leave.
  */
 export function useUnsavedGuard(active: boolean, ask: (leave: () => void) => void = askToLeave) {
   useFreezeLayout(active);
@@ -24,27 +24,27 @@ export function useUnsavedGuard(active: boolean, ask: (leave: () => void) => voi
 }
 
 /**
- * The same for what a whole screen would lose, in whichever way it is left. Call the returned function after
- * saving: the screen may then close. There is no question at the end of the session, or when the hidden chats
- * close while one of them is open below this screen: otherwise anyone holding the device could go on reading
- * it.
+ * Asks for confirmation before a whole screen with unsaved work closes, for whatever reason. Call the returned
+ * function after saving, so that the screen can close. It closes without a question when the session ends, and
+ * when the hidden chats are hidden again while one of them is open below it: otherwise anyone holding the
+ * device could keep reading that chat.
  */
 export function useUnsavedScreenGuard(active: boolean): () => void {
   const alertKey = useRef('');
   useEffect(() => {
     if (!active) return;
-    const removeUnsavedWork = addUnsavedWork(); // otherwise a chat below would keep the browser from asking
+    const removeUnsavedWork = addUnsavedWork(); // otherwise the browser would not ask if there is a chat below
     return () => {
       removeUnsavedWork();
       useAppAlertStore.getState().withdraw(alertKey.current); // it may have been saved while the question was open
     };
   }, [active]);
   const navigation = useNavigation();
-  const [wereRevealed] = useState(() => useHiddenChatsStore.getState().revealed);
+  const [wereChatsRevealed] = useState(() => useHiddenChatsStore.getState().revealed);
   return usePreventRemove(active, ({ data, repeat }) => {
-    const isHiding =
-      wereRevealed && !useHiddenChatsStore.getState().revealed && data.action.type === 'POP_TO';
-    if (!ownUserId() || isHiding) repeat();
+    const isHidingChats =
+      wereChatsRevealed && !useHiddenChatsStore.getState().revealed && data.action.type === 'POP_TO';
+    if (!ownUserId() || isHidingChats) repeat();
     else if (navigation.isFocused()) alertKey.current = askToLeave(repeat);
     else router.back(); // a chat above it, for example from a notification, was leading to the list
   });

@@ -22,8 +22,8 @@ export interface PageQuery<Value> {
 
 /**
  * Loads the content of a page that only the server has. Sends a request whenever the user comes to the page,
- * and repeats a failed one after reconnecting or when the user retries. The question identifies the content,
- * for example by an ID.
+ * and repeats a failed one after reconnecting or when the user retries. `key` identifies the content, for
+ * example by an ID.
  */
 export function usePageQuery<Value>(
   key: QueryKey,

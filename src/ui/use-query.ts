@@ -7,44 +7,44 @@ import { useStableCallback } from './use-stable-callback';
 
 export interface QueryResult<Value> {
   status: QueryStatus;
-  /** The latest value, even if it belongs to the previous question. Null if there is none. */
+  /** The latest value, even if it belongs to the previous key. Null if there is none. */
   value: Value | null;
   /** For a user who does not want to wait until the connection is back. */
   retry(): void;
 }
 
-type QueryEnd<Value> = { status: 'success'; value: Value } | { status: 'error'; reason: unknown };
+type QueryOutcome<Value> = { status: 'success'; value: Value } | { status: 'error'; reason: unknown };
 
 /**
- * Sends requests until there is a response: what has failed, or hangs on a dead connection, is requested
- * again as soon as the connection is back.
+ * Sends requests until there is a response: a request that failed, or hangs on a dead connection, is repeated
+ * as soon as the connection is back.
  */
-function startQuery<Value>(request: () => Promise<Value>, onEnd: (end: QueryEnd<Value>) => void) {
+function startQuery<Value>(request: () => Promise<Value>, onOutcome: (outcome: QueryOutcome<Value>) => void) {
   const responseGuard = createStaleResponseGuard();
-  /** Number of requests for a value, and the latest of them that was satisfied. */
-  let sentCount = 0;
-  let answeredCount = 0;
-  /** Only the failure of the latest attempt counts. */
-  let attempts = 0;
+  /** Each call of `send` asks for a value; it may take several attempts. */
+  let lastSent = 0;
+  let lastFulfilled = 0;
+  let lastAttempt = 0;
   let isStopped = false;
+  const isPending = () => lastFulfilled < lastSent;
 
   async function attempt() {
-    attempts += 1;
-    const attemptNumber = attempts;
-    const requestNumber = sentCount;
+    lastAttempt += 1;
+    const attemptNumber = lastAttempt;
+    const sendNumber = lastSent;
     const onSuccess = (value: Value) => {
-      answeredCount = Math.max(answeredCount, requestNumber);
-      if (!isStopped) onEnd({ status: 'success', value });
+      lastFulfilled = Math.max(lastFulfilled, sendNumber);
+      if (!isStopped) onOutcome({ status: 'success', value });
     };
     await responseGuard.ask(request, onSuccess).catch((reason) => {
-      if (!isStopped && attemptNumber === attempts && answeredCount < sentCount)
-        onEnd({ status: 'error', reason });
+      const isLatest = attemptNumber === lastAttempt;
+      if (!isStopped && isLatest && isPending()) onOutcome({ status: 'error', reason });
     });
   }
-  const stopListening = onBackOnline(() => answeredCount < sentCount && attempt());
+  const stopListening = onBackOnline(() => isPending() && attempt());
   return {
     send() {
-      sentCount += 1;
+      lastSent += 1;
       return attempt();
     },
     outdate: () => responseGuard.outdate(),
@@ -55,7 +55,7 @@ function startQuery<Value>(request: () => Promise<Value>, onEnd: (end: QueryEnd<
   };
 }
 
-/** Identifies everything that the result depends on. Null, or a missing route parameter, sends no request. */
+/** Identifies everything that the result depends on. No request is sent while it is null or undefined. */
 export type QueryKey = string | null | undefined;
 
 interface QueryState<Value> {
@@ -64,7 +64,7 @@ interface QueryState<Value> {
   /** The reason for the failure. */
   reason?: unknown;
   key: string;
-  /** The decoy chats were displayed. */
+  /** Whether the decoy chats were displayed. */
   isDecoy: boolean;
 }
 
@@ -75,13 +75,13 @@ export function useQueryRequest<Value>(key: QueryKey, request: () => Promise<Val
   const activeQuery = useRef<ReturnType<typeof startQuery<Value>> | null>(null);
   const sendRequest = useStableCallback(request);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another pause is not another question
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a different debounce time needs no new request
   const startRequest: EffectCallback = useCallback(() => {
     if (typeof key !== 'string') return setResult(null);
-    const query = startQuery(sendRequest, (end) =>
+    const query = startQuery(sendRequest, (outcome) =>
       setResult((previous) => {
         const isSame = previous?.key === key && previous?.isDecoy === isDecoy;
-        return { value: isSame ? previous?.value : undefined, ...end, key, isDecoy };
+        return { value: isSame ? previous?.value : undefined, ...outcome, key, isDecoy };
       }),
     );
     activeQuery.current = query;
@@ -108,8 +108,8 @@ export function useQueryRequest<Value>(key: QueryKey, request: () => Promise<Val
 }
 
 /**
- * Queries the server; without a question, it forgets the last result. A failed request is repeated as soon as
- * the connection is back. `debounceMs` debounces a text that is being typed.
+ * Queries the server. Without a key, it forgets the last result. A failed request is repeated as soon as the
+ * connection is back. `debounceMs` debounces a text that is being typed.
  */
 export function useQuery<Value>(
   key: QueryKey,

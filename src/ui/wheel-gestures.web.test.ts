@@ -14,11 +14,11 @@ const record = (name: string) => (value?: number) => {
   calls.push(value === undefined ? name : `${name} ${value}`);
 };
 
-function Picture() {
+function ImageViewer() {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useWheelGestures(layer, {
     isZoomed: () => isZoomed,
-    zoom: (factor) => calls.push(factor > 1 ? 'nearer' : 'farther'),
+    zoom: (factor) => calls.push(factor > 1 ? 'zoom in' : 'zoom out'),
     move: (dx, dy) => calls.push(`move ${dx} ${dy}`),
     swipeTo: record('swipe'),
     turnPage: record('turn'),
@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   isZoomed = false;
   calls = [];
-  show(createElement(Picture));
+  show(createElement(ImageViewer));
 });
 
 test('two swipes turn two pages, even while the first one still has momentum', () => {
@@ -77,5 +77,5 @@ test('two fingers move a zoomed image, and do not zoom when they push as far as 
 test('a notch of the mouse wheel and a pinch zoom the image, not the page', () => {
   expect(wheel(0, -40).defaultPrevented).toBe(true);
   expect(wheel(1, 2, { ctrlKey: true }).defaultPrevented).toBe(true);
-  expect(calls).toEqual(['nearer', 'farther']);
+  expect(calls).toEqual(['zoom in', 'zoom out']);
 });

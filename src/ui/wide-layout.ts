@@ -78,24 +78,24 @@ export function useIsEmbeddedPage(): boolean {
 }
 
 /**
- * For routes that a wide window shows in its right pane, where `move` opens them. They render nothing while
- * this returns true.
+ * For routes that a wide window shows in its right pane: calls `openInPane` there, and returns true. The route
+ * itself then renders nothing.
  */
-export function usePaneRedirect(move: () => void): boolean {
+export function usePaneRedirect(openInPane: () => void): boolean {
   const wide = useWideLayout();
   const embedded = useIsEmbeddedPage();
-  const shouldMove = wide && !embedded;
-  const onMove = useEffectEvent(move);
-  // A window may become wide while another screen is on top: that one stays.
+  const shouldRedirect = wide && !embedded;
+  const onRedirect = useEffectEvent(openInPane);
+  // Only once the route has the focus: if the window becomes wide below another screen, that screen stays.
   useFocusEffect(
     useCallback(() => {
-      if (shouldMove) onMove();
-    }, [shouldMove]),
+      if (shouldRedirect) onRedirect();
+    }, [shouldRedirect]),
   );
-  return shouldMove;
+  return shouldRedirect;
 }
 
-/** The same for settings pages. */
+/** Like `usePaneRedirect`, for settings pages. */
 export const useWidePageRedirect = (page: WidePageId): boolean =>
   usePaneRedirect(() => {
     useWidePaneStore.getState().openPage(page);

@@ -23,7 +23,7 @@ const browser = vi.hoisted(() => {
     return Object.defineProperty(query, 'matches', { get: read });
   });
   return {
-    now: system,
+    system,
     nextFrame() {
       for (const frame of frames) frame();
     },
@@ -46,7 +46,7 @@ test('a component rendered while the system changes its scheme does not keep the
   useThemeStore.getState().setMode('system');
   const title = screen('title');
   show(title);
-  browser.now.isDark = true;
+  browser.system.isDark = true;
   show(title, screen('message'));
   act(browser.nextFrame);
   expect(renderedSchemes).toEqual({ title: 'dark', message: 'dark' });
