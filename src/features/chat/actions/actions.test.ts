@@ -156,12 +156,12 @@ test.each([
   [[own, own, other], 'Удалить 3 сообщения?', 'Ваши сообщения удалятся у всех, чужие — только у вас.'],
   [Array<MessageRow>(11).fill(own), 'Удалить 11 сообщений?', undefined],
   [Array<MessageRow>(21).fill(own), 'Удалить 21 сообщение?', undefined],
-])('the question before messages are deleted (%#)', (rows, title, text) => {
+])('the deletion prompt says how many messages disappear, and for whom (%#)', (rows, title, text) => {
   confirmDeleteSelection(openChat(), rows);
   expect(useAppAlertStore.getState().queue).toMatchObject([{ title, message: text }]);
 });
 
-test('in a group, the question says that the messages stay for the others', () => {
+test('in a group, the deletion prompt says that other members keep the messages', () => {
   confirmDeleteSelection(openChat([], { detail: { type: 'group' } as ConversationDetail }), [other]);
   expect(useAppAlertStore.getState().queue[0]?.message).toContain('у других они останутся');
 });

@@ -27,7 +27,7 @@ export async function copyText(view: ChatView, text: string): Promise<boolean> {
 }
 
 /** Returns the author's username, or else the displayed name. */
-function getCopiedAuthor(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
+function formatAuthor(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
   const own = useAuthStore.getState().user;
   const users = [own, detail?.participant, ...(detail?.members ?? []).map(({ user }) => user)];
   const username = users.find((user) => user?.id === row.senderId)?.username;
@@ -42,7 +42,7 @@ function formatLog(view: ChatView, rows: MessageRow[]): string {
     .filter(plainTextOf)
     .map(
       (row) =>
-        `${formatCopyTimestamp(row.createdAt)} ${getCopiedAuthor(row, detail, people)}: ${plainTextOf(row)}`,
+        `${formatCopyTimestamp(row.createdAt)} ${formatAuthor(row, detail, people)}: ${plainTextOf(row)}`,
     )
     .join('\n\n');
 }

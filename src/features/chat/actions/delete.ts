@@ -24,11 +24,9 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   const getSelectedImages = ({ messageId }: MessageRow) => selectedImages[messageId ?? ''];
   const own = rows.some(deletesForEveryone);
   const others = rows.some((row) => !deletesForEveryone(row));
+  const imageCount = rows.flatMap((row) => getSelectedImages(row) ?? []).length;
   const title = rows.every(getSelectedImages)
-    ? filesDeletionTitle(
-        rows.reduce((sum, row) => sum + getSelectedImages(row)!.length, 0),
-        true,
-      )
+    ? filesDeletionTitle(imageCount, true)
     : deletionTitle(rows.length);
   const message = deletionMessage({ own, others, inGroup: detail?.type === 'group' });
   showDeleteConfirmation(view, title, message, async () => {
@@ -65,13 +63,17 @@ function showDeleteConfirmation(
 ) {
   appAlert(title, message, [
     { text: 'Отмена', style: 'cancel' },
-    { text: 'Удалить', style: 'destructive', onPress: () => void remove().catch(handleDeleteError(view)) },
+    {
+      text: 'Удалить',
+      style: 'destructive',
+      onPress: () => void remove().catch((error) => showDeleteError(view, error)),
+    },
   ]);
 }
 
 const DELETE_ERROR = 'Не удалось удалить сообщение';
 
-export const handleDeleteError = (view: ChatView) => (error: unknown) =>
+export const showDeleteError = (view: ChatView, error: unknown) =>
   showFailure(view, { ok: false, error: failureMessage(error, DELETE_ERROR) });
 
 export function showFailure(view: ChatView, result: { ok: boolean; error?: string }) {

@@ -9,13 +9,13 @@ export function forwardMessage(view: ChatView, row: MessageRow) {
   openForward(forwardItemsOf([row]));
 }
 
-/** Forwards the selected messages; of those with only some images selected, just these images. */
+/** Forwards the selected messages. If only some images of a message are selected, forwards just these. */
 export function forwardSelection(view: ChatView, rows: MessageRow[]) {
   const { selectedImages = {} } = view.store.getState();
-  const picked = rows.map((row) => {
+  const selectedParts = rows.map((row) => {
     const ids = selectedImages[row.messageId ?? ''];
     const attachments = row.attachments.filter(({ attachmentId }) => ids?.includes(attachmentId));
     return ids ? { ...row, attachments } : row;
   });
-  openForward(forwardItemsOf(picked));
+  openForward(forwardItemsOf(selectedParts));
 }

@@ -35,9 +35,9 @@ function leave(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
     return parent ? pane.select(parent.chatId, parent.messageId) : pane.clear();
   }
   if (fromPush) useSpacesStore.getState().setActiveSpace(spaceIdOf(detail));
-  const toList = fromPush || Boolean(detail?.participant?.isBot && !fromFeed);
+  const returnsToList = fromPush || Boolean(detail?.participant?.isBot && !fromFeed);
   if (!router.canGoBack()) router.replace('/chats');
-  else if (toList) router.dismissTo('/chats');
+  else if (returnsToList) router.dismissTo('/chats');
   else router.back();
 }
 

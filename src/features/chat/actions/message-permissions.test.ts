@@ -56,10 +56,10 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
     'another user’s message in a group',
     row({ isOwn: false }),
     { type: 'group', myRole: 'MEMBER' },
-    { edit: false, delete: false, pin: false, putIntoFeed: false },
+    { edit: false, delete: false, pin: false, addToFeed: false },
   ],
-  ['own message in a group', row(), { type: 'group', myRole: 'MEMBER' }, { putIntoFeed: true }],
-  ['own comment', row(), { type: 'group', isDiscussionThread: true }, { putIntoFeed: false }],
+  ['own message in a group', row(), { type: 'group', myRole: 'MEMBER' }, { addToFeed: true }],
+  ['own comment', row(), { type: 'group', isDiscussionThread: true }, { addToFeed: false }],
   [
     'a post for a reader',
     row({ isOwn: false }),

@@ -27,7 +27,7 @@ export function getMessagePermissions(row: MessageRow, detail: ConversationDetai
     react: isSent && !isNotice,
     pin: isSent && (detail?.type === 'direct' || isAdmin),
     stopPoll: isSent && (row.isOwn || isAdmin) && isOpenPoll(row),
-    putIntoFeed:
+    addToFeed:
       isSent &&
       !isNotice &&
       isGroup &&

@@ -8,9 +8,9 @@ import { moveUploadsToComposer } from '@/store/message-store/sending/attachments
 import type { ChatView } from '../chat-view';
 import { focusComposer } from '../focus-composer';
 import { returnToComposer } from '../sends/send-message';
-import { handleDeleteError, showFailure } from './delete';
+import { showDeleteError, showFailure } from './delete';
 import { closeMessageMenu } from './open-menu';
-import { beginEdit, replyTargetFor } from './reply-edit';
+import { beginEdit, createReplyTarget } from './reply-edit';
 
 export async function retryMessage(view: ChatView, row: MessageRow): Promise<void> {
   const localId = pendingIdOfRow(row);
@@ -37,7 +37,7 @@ export async function cancelMessage(view: ChatView, row: MessageRow): Promise<bo
     else if (localId) await discardPendingMessage(view.chatId, localId);
     return true;
   } catch (error) {
-    handleDeleteError(view)(error);
+    showDeleteError(view, error);
     return false;
   }
 }
@@ -45,7 +45,7 @@ export async function cancelMessage(view: ChatView, row: MessageRow): Promise<bo
 function getReplyTarget(view: ChatView, { replyToMessageId }: MessageRow, quote: QuoteRange | null) {
   if (!replyToMessageId) return null;
   const original = rowsOf(view).find(({ messageId }) => messageId === replyToMessageId);
-  if (original) return replyTargetFor(view, original, quote);
+  if (original) return createReplyTarget(view, original, quote);
   // A reply to an old message that is not loaded stays a reply.
   return { messageId: replyToMessageId, label: 'Ответ', preview: 'Сообщение', quote };
 }
@@ -62,7 +62,7 @@ export async function editUnsentMessage(
   const delivered = findDeliveredRow(view, row);
   if (delivered) return beginEdit(view, delivered);
   const isCancelled = await cancelMessage(view, row);
-  // A message whose files are not uploaded yet cannot be sent without them, and they have been taken back.
+  // With files, the message must return to the composer, which already has their uploads.
   if (!isCancelled && row.attachmentTransferIds.length === 0) return;
   const { text, range } = splitQuoteRange(row.renderText ?? '');
   const remaining = files.filter((_, index) => !excluded.includes(pendingAttachments[index]!));

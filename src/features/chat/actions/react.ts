@@ -6,7 +6,7 @@ import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../chat-view';
 
 /** Returns the user's reaction to the message as a whole, or to one of its files. */
-export function ownReaction({ reactions }: MessageRow, fileId: string | null = null): string | null {
+export function getOwnReaction({ reactions }: MessageRow, fileId: string | null = null): string | null {
   const ownId = useAuthStore.getState().user?.id;
   return (
     reactions.find(({ userId, attachmentId }) => userId === ownId && (attachmentId ?? null) === fileId)
@@ -24,7 +24,7 @@ export async function toggleReaction(
   if (!row.messageId) return;
   const { setReaction, clearReaction } = useMessageStore.getState();
   try {
-    if (ownReaction(row, fileId) === emoji) return await clearReaction(view.chatId, row.messageId, fileId);
+    if (getOwnReaction(row, fileId) === emoji) return await clearReaction(view.chatId, row.messageId, fileId);
     recordReactionUsage(emoji).catch(() => {}); // only affects which quick reactions are offered
     triggerReactionEffect(row.messageId, emoji, fileId ?? undefined);
     await setReaction(view.chatId, row.messageId, emoji, fileId);

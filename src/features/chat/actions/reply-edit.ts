@@ -8,10 +8,10 @@ import { quotedTextOf } from '../rows/row-text';
 import { splitTextTokens } from '../text/text-tokens';
 import { closeMessageMenu } from './open-menu';
 
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+const toOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** Describes the message being replied to, or a fragment of it, for the composer. */
-export function replyTargetFor(
+export function createReplyTarget(
   view: ChatView,
   row: MessageRow,
   quote: QuoteRange | null,
@@ -22,7 +22,7 @@ export function replyTargetFor(
   const fragment = sliceQuote(text, quote);
   return {
     messageId: row.messageId,
-    preview: oneLine(previewOf(fragment ?? text)),
+    preview: toOneLine(previewOf(fragment ?? text)),
     label: getAuthorLabel(row, detail, people),
     quoted: fragment !== null,
     quote: fragment ? quote : null,
@@ -31,10 +31,12 @@ export function replyTargetFor(
 
 /** Converts a selected fragment back to the source text: messages display names in place of usernames. */
 function toSourceText(fragment: string, text: string, { mentions, names }: ChatPeople): string {
-  return splitTextTokens(text).reduce((source, token) => {
+  let source = fragment;
+  for (const token of splitTextTokens(text)) {
     const name = token.kind === 'mention' && names[mentions[token.name] ?? ''];
-    return name ? source.replace(name, token.text) : source;
-  }, fragment);
+    if (name) source = source.replace(name, token.text);
+  }
+  return source;
 }
 
 /** Starts a reply to a message, or to the selected fragment of it. */
@@ -46,7 +48,7 @@ export function beginReply(view: ChatView, row: MessageRow, fragment: string | n
   const quote = fragment
     ? (locateQuote(text, fragment) ?? locateQuote(text, toSourceText(fragment, text, people)))
     : null;
-  view.store.setState({ editTarget: null, replyTarget: replyTargetFor(view, row, quote) });
+  view.store.setState({ editTarget: null, replyTarget: createReplyTarget(view, row, quote) });
   focusComposer(view);
 }
 

@@ -25,19 +25,19 @@ const retryDownload = vi.fn((id: string) => void onDevice.add(id));
 
 beforeEach(() => {
   onDevice.clear();
-  onDevice.add('here');
+  onDevice.add('cached');
   useAttachmentTransferStore.setState({
     startDownload,
     retryDownload,
-    transfers: { gone: transfer('completed') },
+    transfers: { evicted: transfer('completed') },
   });
 });
 
 test.each([
-  [['here'], true, 'Сохранено'],
-  [['here', 'unreachable', 'absent', 'gone'], true, 'Сохранено (3 из 4)'],
+  [['cached'], true, 'Сохранено'],
+  [['cached', 'unreachable', 'remote', 'evicted'], true, 'Сохранено (3 из 4)'],
   [['unreachable'], true, 'Не удалось сохранить — не удалось скачать файл'],
-  [['here', 'unreachable'], false, 'Не удалось сохранить файл'],
+  [['cached', 'unreachable'], false, 'Не удалось сохранить файл'],
 ])('saving files that are %s (accepted by the platform: %s)', async (ids, isAccepted, toast) => {
   const view = { store: createStore(() => ({ menu: {} })) } as unknown as ChatView;
   const destination = {

@@ -22,10 +22,10 @@ function select(view: ChatView, messageId: string, isSelected: boolean, imageIds
     const ids = new Set(selectedIds);
     if (isSelected) ids.add(messageId);
     else ids.delete(messageId);
-    const { [messageId]: _, ...picked } = selectedImages ?? {};
+    const { [messageId]: _, ...otherImages } = selectedImages ?? {};
     return {
       selectedIds: ids.size > 0 ? ids : null,
-      selectedImages: imageIds ? { ...picked, [messageId]: imageIds } : picked,
+      selectedImages: imageIds ? { ...otherImages, [messageId]: imageIds } : otherImages,
     };
   });
 }
@@ -50,8 +50,11 @@ export function isImageSelected(
 export function toggleImageSelected(view: ChatView, row: MessageRow, attachmentId: string) {
   if (!row.messageId) return;
   const state = view.store.getState();
-  const all = getImageIds(row);
-  const picked = all.filter((id) => isImageSelected(state, row, id) !== (id === attachmentId));
-  const isPartial = picked.length > 0 && picked.length < all.length;
-  select(view, row.messageId, picked.length > 0, isPartial ? picked : undefined);
+  const imageIds = getImageIds(row);
+  const selected = imageIds.filter((id) => {
+    const wasSelected = isImageSelected(state, row, id);
+    return id === attachmentId ? !wasSelected : wasSelected;
+  });
+  const isPartial = selected.length > 0 && selected.length < imageIds.length;
+  select(view, row.messageId, selected.length > 0, isPartial ? selected : undefined);
 }

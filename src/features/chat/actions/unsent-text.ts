@@ -16,7 +16,7 @@ export function offerUnsentText({ chatId, store }: ChatView) {
   const drafts = [edited, newestDraftIn(useDraftStore.getState(), chatId)].map((text) =>
     stripMarkup(text ?? ''),
   );
-  const text = [...unsent.map(plainTextOf), ...drafts].filter((words) => words.trim()).join('\n');
+  const text = [...unsent.map(plainTextOf), ...drafts].filter((part) => part.trim()).join('\n');
   useDraftStore.getState().clearDraft(chatId);
   discardAllPending(chatId).catch(() => {}); // the server rejects what remains
   const title = getParentPost(store.getState()) ? 'Комментарий не отправлен' : 'Сообщение не отправлено';

@@ -10,7 +10,7 @@ import { useMessageStore } from '@/store/message-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 import { type ChatView, EMPTY_PEOPLE } from '../chat-view';
 import { refreshViewerActions } from '../view/use-refresh-viewer-actions';
-import { chatGallery, viewerActions } from './viewer-actions';
+import { getChatGallery, viewerActions } from './viewer-actions';
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => ({ Keyboard: {} }));
@@ -59,7 +59,7 @@ test('the images of a chat are in the order of their messages, each with its own
   const own = { userId: 'me', emoji: '🔥', attachmentId: 'b' };
   const album = message('m2', ['b', 'c'], { reactions: [own, { userId: 'me', emoji: '👍' }] });
   const view = openChat([album, message('m1', ['a'], { reactions: [{ userId: 'me', emoji: '👍' }] })]);
-  const { attachments, actionsByAttachment } = chatGallery(view);
+  const { attachments, actionsByAttachment } = getChatGallery(view);
   expect(attachments.map(({ attachmentId }) => attachmentId)).toEqual(['a', 'b', 'c']);
   expect(actionsByAttachment.map((actions) => actions?.ownReactionEmoji)).toEqual(['👍', '🔥', null]);
   expect(actionsByAttachment[1]?.imageReactions).toEqual([{ emoji: '🔥', count: 1, isOwn: true }]);
@@ -74,13 +74,13 @@ test('the viewer contains only the images of the open topic', () => {
   const inTopic = message('m1', ['a'], { threadId: 'food' });
   const view = openChat([message('m2', ['b']), inTopic]);
   view.timeline = { rows: [inTopic] } as ChatView['timeline'];
-  expect(chatGallery(view).attachments.map(({ attachmentId }) => attachmentId)).toEqual(['a']);
+  expect(getChatGallery(view).attachments.map(({ attachmentId }) => attachmentId)).toEqual(['a']);
 });
 
 test('a reaction added in an open viewer can be removed there, even after a new image has arrived', () => {
   const view = openChat([message('m1', ['a'])]);
   view.timeline = { rows: [message('m1', ['a'])] } as ChatView['timeline']; // rendered before the reaction
-  const { attachments, actionsByAttachment } = chatGallery(view);
+  const { attachments, actionsByAttachment } = getChatGallery(view);
   useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
   useVideoViewerStore.getState().open(attachments[0]!, actionsByAttachment[0]);
   showRows([message('m2', ['b']), message('m1', ['a'], { reactions: [{ userId: 'me', emoji: '👍' }] })]);
@@ -94,7 +94,7 @@ test('a reaction added in an open viewer can be removed there, even after a new 
 test('an open viewer drops the actions of deleted images, but keeps those of images that are not loaded', () => {
   const album = message('m2', ['b', 'c']);
   const view = openChat([message('m3', ['d']), album, message('m1', ['a'])]);
-  const { attachments, actionsByAttachment } = chatGallery(view);
+  const { attachments, actionsByAttachment } = getChatGallery(view);
   useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
   useVideoViewerStore.getState().open(attachments[3]!, actionsByAttachment[3]);
   const shown = () => useImageViewerStore.getState().actionsByAttachment.map((actions) => actions !== null);
@@ -143,7 +143,7 @@ const WRITER: (keyof MediaViewerActions)[] = [
 
 test.each<[string, Partial<ConversationDetail>, boolean, (keyof MediaViewerActions)[]]>([
   ['own', { type: 'direct' }, true, [...WRITER, 'onDelete']],
-  ["somebody's", { type: 'direct' }, false, WRITER],
+  ["another user's", { type: 'direct' }, false, WRITER],
   ['in a channel, for a reader', { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
 ])('actions offered for an image: %s', (_, detail, isOwn, expected) => {
   const row = message('m1', ['a'], { isOwn });

@@ -14,8 +14,8 @@ import { canReply } from './can-write';
 import { confirmDelete } from './delete';
 import { forwardMessage } from './forward';
 import { getMessagePermissions } from './message-permissions';
-import { ownReaction, toggleReaction } from './react';
-import { beginReply, replyTargetFor } from './reply-edit';
+import { getOwnReaction, toggleReaction } from './react';
+import { beginReply, createReplyTarget } from './reply-edit';
 
 /** Returns the actions of a viewer. Of several files, only the displayed one is deleted or forwarded. */
 export function viewerActions(view: ChatView, row: MessageRow, file: MessageAttachment): MediaViewerActions {
@@ -26,14 +26,14 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
   const isReplyAllowed = canReply(view, row);
   const canReplyWithMedia = isReplyAllowed && acceptsFiles(state);
   const isOnlyFile = row.attachments.length === 1;
-  const getReplyTarget = () => replyTargetFor(view, row, null);
+  const getReplyTarget = () => createReplyTarget(view, row, null);
   return {
     messageId: row.messageId,
     chatId: view.chatId,
     canDelete,
     senderName: getAuthorLabel(row, detail, people),
     createdAt: row.createdAt,
-    ownReactionEmoji: ownReaction(row),
+    ownReactionEmoji: getOwnReaction(row),
     onReply: isReplyAllowed ? () => beginReply(view, row) : undefined,
     onReplyText: isReplyAllowed ? (text) => void sendTextReply(view, getReplyTarget(), text) : undefined,
     onReplyVoice: canReplyWithMedia
@@ -68,18 +68,21 @@ function getGalleryItems(view: ChatView, row: MessageRow) {
     const imageActions: MediaViewerActions = {
       ...actions,
       onReact: (emoji) => void toggleReaction(view, row, emoji, attachmentId),
-      ownReactionEmoji: ownReaction(row, attachmentId),
+      ownReactionEmoji: getOwnReaction(row, attachmentId),
       imageReactions: groupReactions(getFileReactions(row, attachmentId), ownUserId()),
     };
     return { attachment, actions: imageActions };
   });
 }
 
-export const loadedRows = ({ chatId }: ChatView): MessageRow[] =>
+export const getLoadedRows = ({ chatId }: ChatView): MessageRow[] =>
   useMessageStore.getState().byConversation[chatId]?.rows ?? [];
 
 /** Returns all images of the loaded history being displayed, in the order they were sent. */
-export function chatGallery(view: ChatView, rows = view.timeline?.rows ?? loadedRows(view)): ImageGallery {
+export function getChatGallery(
+  view: ChatView,
+  rows = view.timeline?.rows ?? getLoadedRows(view),
+): ImageGallery {
   const items = rows.toReversed().flatMap((row) => getGalleryItems(view, row));
   return {
     attachments: items.map(({ attachment }) => attachment),
@@ -88,8 +91,8 @@ export function chatGallery(view: ChatView, rows = view.timeline?.rows ?? loaded
 }
 
 /** The post above its comments belongs to another chat, so its images can only be viewed. */
-export function galleryAround(view: ChatView, row: MessageRow): ImageGallery {
-  if (row.messageId) return chatGallery(view);
+export function getGalleryForRow(view: ChatView, row: MessageRow): ImageGallery {
+  if (row.messageId) return getChatGallery(view);
   const attachments = row.attachments.filter(isImageAttachment);
   return { attachments, actionsByAttachment: attachments.map(() => null) };
 }

@@ -9,7 +9,7 @@ import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatView, EMPTY_PEOPLE } from '../chat-view';
-import { chatGallery } from './viewer-actions';
+import { getChatGallery } from './viewer-actions';
 
 const openForward = vi.hoisted(() => vi.fn());
 vi.mock('@/features/navigation/open-forward', () => ({ openForward }));
@@ -46,7 +46,7 @@ test('a viewer deletes and forwards the displayed image, not the whole album', a
   });
   const state = { detail: { type: 'direct' }, people: EMPTY_PEOPLE };
   const view = { chatId: 'chat', store: createStore(() => state) } as unknown as ChatView;
-  const shown = chatGallery(view).actionsByAttachment[1];
+  const shown = getChatGallery(view).actionsByAttachment[1];
 
   shown?.onForward?.();
   expect(openForward.mock.calls[0]?.[0]).toMatchObject([{ attachments: [files[1]] }]);

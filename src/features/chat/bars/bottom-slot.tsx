@@ -17,22 +17,22 @@ import { SearchBar } from './search-bar';
 export function BottomSlot() {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
-  const searching = useChatState((state) => state.search !== null);
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSearching = useChatState((state) => state.search !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   const canAnnounce = useCanAnnounce();
   const restriction = useWriteRestriction();
   const person = getOtherPerson(detail);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
-  if (searching) return <SearchBar />;
-  if (selecting) return <ForwardBar />;
+  if (isSearching) return <SearchBar />;
+  if (isSelecting) return <ForwardBar />;
   if (restriction === 'notices' && !canAnnounce) return <BottomInset />;
   if (restriction === 'read-only') {
-    const muted = Boolean(detail?.muted);
+    const isMuted = Boolean(detail?.muted);
     return (
       <BarButton
-        label={muted ? 'Включить уведомления' : 'Отключить уведомления'}
-        onPress={() => void applyMute(view, !muted, null)}
+        label={isMuted ? 'Включить уведомления' : 'Отключить уведомления'}
+        onPress={() => void applyMute(view, !isMuted, null)}
       />
     );
   }

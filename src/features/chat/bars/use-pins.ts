@@ -21,12 +21,12 @@ export interface Pin {
 }
 
 /** Empty for messages with attachments only. */
-function pinnedText(row: MessageRow): string {
+function getPinText(row: MessageRow): string {
   if (row.isDeleted) return 'Сообщение удалено';
   return row.decodeStatus === 'decoded' ? previewOf(plainTextOf(row)) : 'Сообщение';
 }
 
-const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
+const toOneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
 
 /**
  * Updates the pins when others change them or delete the history, even while something else replaces the
@@ -57,16 +57,16 @@ export function usePins(): Pin[] {
   const { chatId } = view;
   const pinned = useChatState(({ detail }) => detail?.pinnedMessages) ?? NO_PINS;
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
-  const [fetched, setFetched] = useState<Readonly<Record<string, string>>>({});
+  const [fetchedTexts, setFetchedTexts] = useState<Readonly<Record<string, string>>>({});
 
   const texts = pinned.map(({ messageId, previewText }) => {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
-    return row ? pinnedText(row) : (fetched[messageId] ?? previewText);
+    return row ? getPinText(row) : (fetchedTexts[messageId] ?? previewText);
   });
-  // The saved preview may be outdated.
+  // Fetched even if there is a saved preview, which may be outdated.
   const missingPin = pinned.find(
     ({ messageId }) =>
-      fetched[messageId] === undefined && !rows?.some((candidate) => candidate.messageId === messageId),
+      fetchedTexts[messageId] === undefined && !rows?.some((candidate) => candidate.messageId === messageId),
   );
   const missingId = missingPin?.messageId;
   const savedPreview = missingPin?.previewText ?? null;
@@ -75,20 +75,20 @@ export function usePins(): Pin[] {
     if (!missingId || !hasRows) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
     loadStandaloneMessageRow(chatId, missingId, ownId)
-      .then((row) => (row ? pinnedText(row) : null))
+      .then((row) => (row ? getPinText(row) : null))
       .catch(() => null)
       .then((text) =>
-        setFetched((previous) => ({ ...previous, [missingId]: text ?? savedPreview ?? 'Сообщение' })),
+        setFetchedTexts((previous) => ({ ...previous, [missingId]: text ?? savedPreview ?? 'Сообщение' })),
       );
   }, [chatId, missingId, savedPreview, hasRows]);
 
   // The author may edit a pinned message that is not in the loaded history.
   const refreshChangedPins = useEffectEvent(async ({ messageIds = [] }: LocalMessagesChange) => {
-    const changed = [...new Set(messageIds)].filter((id) => fetched[id] !== undefined);
+    const changed = [...new Set(messageIds)].filter((id) => fetchedTexts[id] !== undefined);
     if (changed.length === 0) return;
-    const found = await loadReplyOriginals(view.context(), changed).catch(() => []);
-    const updated = Object.fromEntries(found.map((row) => [row.messageId, pinnedText(row)]));
-    setFetched((previous) => ({ ...previous, ...updated }));
+    const changedRows = await loadReplyOriginals(view.context(), changed).catch(() => []);
+    const updated = Object.fromEntries(changedRows.map((row) => [row.messageId, getPinText(row)]));
+    setFetchedTexts((previous) => ({ ...previous, ...updated }));
   });
   useEffect(() => onLocalMessagesChanged(refreshChangedPins), []);
 
@@ -102,7 +102,7 @@ export function usePins(): Pin[] {
     setLocalConversationPins(chatId, JSON.parse(serializedPins)).catch(() => {}); // they reload with the chat details
   }, [chatId, serializedPins, hasDetail]);
 
-  return pinned.map(({ messageId }, index) => ({ messageId, preview: oneLine(texts[index]) }));
+  return pinned.map(({ messageId }, index) => ({ messageId, preview: toOneLine(texts[index]) }));
 }
 
 const withoutPreview = (pin: { messageId: string; pinnedAt: string; pinnedBy: string | null }) => ({

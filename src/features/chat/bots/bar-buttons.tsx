@@ -18,7 +18,7 @@ interface BarButtonsProps {
   onDismissKeyboard(): void;
 }
 
-/** The buttons in front of the text: the bot's mini app, and its command menu. */
+/** The buttons before the text input: the bot's mini app, and its command menu. */
 export function BotBarButtons({ controls, hidden, onDismissKeyboard }: BarButtonsProps) {
   const view = useChatView();
   const { commands, menuAppText, isMenuOpen, setMenuOpen } = controls;
@@ -47,7 +47,7 @@ export function BotBarButtons({ controls, hidden, onDismissKeyboard }: BarButton
       {hasMenu ? (
         <AccentButton
           icon={isMenuOpen ? 'close' : 'slash-forward-box'}
-          hasIcon
+          showsIconWithText
           label="Меню бота"
           text={menuAppText ? null : 'Меню'}
           disabled={hidden}
@@ -60,8 +60,7 @@ export function BotBarButtons({ controls, hidden, onDismissKeyboard }: BarButton
 
 interface AccentButtonProps {
   icon: ComponentProps<typeof MaterialCommunityIcons>['name'];
-  /** Shows the icon beside the text as well. */
-  hasIcon?: boolean;
+  showsIconWithText?: boolean;
   label: string;
   /** Null for a round button with only an icon. */
   text: string | null;
@@ -69,7 +68,7 @@ interface AccentButtonProps {
   onPress(): void;
 }
 
-function AccentButton({ icon, hasIcon, label, text, disabled, onPress }: AccentButtonProps) {
+function AccentButton({ icon, showsIconWithText, label, text, disabled, onPress }: AccentButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -80,7 +79,7 @@ function AccentButton({ icon, hasIcon, label, text, disabled, onPress }: AccentB
       style={({ pressed }) => [styles.accent, text !== null && styles.pill, pressed && styles.pressed]}
       onPress={onPress}
     >
-      {text === null || hasIcon ? (
+      {text === null || showsIconWithText ? (
         <MaterialCommunityIcons name={icon} size={text === null ? 20 : 18} color={colors.onAccent} />
       ) : null}
       {text === null ? null : (
@@ -92,13 +91,13 @@ function AccentButton({ icon, hasIcon, label, text, disabled, onPress }: AccentB
   );
 }
 
-/** The button after the text, which shows or hides the bot's reply keyboard. */
+/** The button after the text input that shows or hides the bot's reply keyboard. */
 export function ReplyKeyboardToggle({ controls, onDismissKeyboard }: Omit<BarButtonsProps, 'hidden'>) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { keyboard, isKeyboardShown, setKeyboardOpen, setMenuOpen } = controls;
   if (!keyboard) return null;
-  const press = () => {
+  const toggleKeyboard = () => {
     if (isKeyboardShown) return setKeyboardOpen(false);
     onDismissKeyboard();
     setMenuOpen(false);
@@ -109,7 +108,7 @@ export function ReplyKeyboardToggle({ controls, onDismissKeyboard }: Omit<BarBut
       accessibilityRole="button"
       accessibilityLabel={isKeyboardShown ? 'Скрыть кнопки бота' : 'Кнопки бота'}
       style={styles.toggle}
-      onPress={press}
+      onPress={toggleKeyboard}
     >
       <Feather name="grid" size={19} color={colors.textSecondary} />
       {isKeyboardShown ? <View style={styles.stroke} /> : null}

@@ -29,12 +29,12 @@ interface BotInlineKeyboardProps {
 /** The buttons below a bot's message. Handles one tap at a time. */
 export function BotInlineKeyboard({ rows, maxWidth, disabled, onPress }: BotInlineKeyboardProps) {
   const styles = useStyles();
-  const [running, setRunning] = useState<number | null>(null);
+  const [runningIndex, setRunningIndex] = useState<number | null>(null);
   const press = (button: InlineButton, index: number) => {
-    if (running !== null) return;
-    setRunning(index);
-    const end = () => setRunning(null);
-    onPress(button, index).then(end, end);
+    if (runningIndex !== null) return;
+    setRunningIndex(index);
+    const finish = () => setRunningIndex(null);
+    onPress(button, index).then(finish, finish);
   };
   return (
     <View style={[styles.keyboard, { width: maxWidth }]} pointerEvents={disabled ? 'none' : 'auto'}>
@@ -47,7 +47,7 @@ export function BotInlineKeyboard({ rows, maxWidth, disabled, onPress }: BotInli
               <Button
                 key={index}
                 button={button}
-                isRunning={running === index}
+                isRunning={runningIndex === index}
                 onPress={() => press(button, index)}
               />
             );

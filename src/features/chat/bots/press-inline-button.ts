@@ -63,11 +63,11 @@ async function sendCallback(view: ChatView, messageId: string, data: string) {
     () => errorResponse,
   );
   if (!text || !isSameAccount()) return;
-  if (show_alert) appAlert(nameOfBot(view), text);
+  if (show_alert) appAlert(getBotName(view), text);
   else toast(text);
 }
 
-export function nameOfBot({ store }: ChatView): string {
+export function getBotName({ store }: ChatView): string {
   const { detail, people } = store.getState();
   return people.names[botOf(detail)?.id ?? ''] || 'Бот';
 }

@@ -36,11 +36,11 @@ interface KeyboardProps {
 function Keyboard({ cached: { key: messageId, keyboard }, onUsed }: KeyboardProps) {
   const styles = useStyles();
   const view = useChatView();
-  const latest = useRef({ buttonIndex: -1, at: 0 });
+  const lastPress = useRef({ buttonIndex: -1, at: 0 });
   const press = ({ text, webApp, requestContact }: ReplyButton, buttonIndex: number) => {
-    const { current } = latest;
+    const { current } = lastPress;
     if (current.buttonIndex === buttonIndex && !isOver(current.at, DOUBLE_TAP_MS)) return;
-    latest.current = { buttonIndex, at: Date.now() };
+    lastPress.current = { buttonIndex, at: Date.now() };
     if (keyboard.oneTime) onUsed();
     const bot = botOf(view.store.getState().detail);
     if (webApp !== null && bot) {
@@ -79,7 +79,8 @@ interface ButtonProps {
 function Button({ button: { text, webApp, requestContact }, isCompact, onPress }: ButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const icon = webApp === null ? (requestContact ? 'user' : null) : 'grid';
+  const contactIcon = requestContact ? 'user' : null;
+  const icon = webApp === null ? contactIcon : 'grid';
   return (
     <Pressable
       {...keepFocusOnPress}

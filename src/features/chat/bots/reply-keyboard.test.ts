@@ -16,7 +16,7 @@ test.each([
   ['an older keyboard', [own, plain, withKeyboard, withRemoval], withKeyboard],
   ['a later removal', [plain, withRemoval, withKeyboard], null],
   ['a one-time keyboard', [plain, withOneTimeKeyboard], withOneTimeKeyboard],
-  ['an answer to a one-time keyboard', [own, withOneTimeKeyboard, withKeyboard], null],
+  ['a reply to a one-time keyboard', [own, withOneTimeKeyboard, withKeyboard], null],
 ])('%s decides which keyboard is active', (_what, rows, expected) => {
   expect(findReplyKeyboardRow(rows)).toBe(expected);
 });

@@ -5,15 +5,15 @@ import { useAuthStore } from '@/store/auth-store';
 import type { ChatView } from '../chat-view';
 import { openContactPicker } from '../sends/attachables';
 import { handleSendContact } from '../sends/send-media';
-import { nameOfBot } from './press-inline-button';
+import { getBotName } from './press-inline-button';
 
 /** Handles a bot's request for the user's contact card, or for one the user picks. */
 export function handleBotRequestContact(view: ChatView, kind: 'own' | 'shared') {
-  if (kind === 'shared') return openContactPicker(view, nameOfBot(view));
+  if (kind === 'shared') return openContactPicker(view, getBotName(view));
   const { user } = useAuthStore.getState();
   if (!user) return;
   const card = ownContactCard(user);
-  appAlert('Передать свой контакт?', formatContactRequest(nameOfBot(view), card), [
+  appAlert('Передать свой контакт?', formatContactRequest(getBotName(view), card), [
     { text: 'Отмена', style: 'cancel' },
     { text: 'Передать', onPress: () => void handleSendContact(view, card) },
   ]);

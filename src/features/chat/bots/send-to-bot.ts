@@ -17,9 +17,10 @@ export async function sendBotText(view: ChatView, text: string): Promise<void> {
 /** In a group, a command tapped in a bot's message is addressed to that bot. */
 export function sendTappedCommand(view: ChatView, { senderId }: MessageRow, command: string) {
   const { detail } = view.store.getState();
-  const sender = detail?.type === 'group' && detail.members?.find(({ userId }) => userId === senderId)?.user;
-  const username = !command.includes('@') && sender && sender.isBot && sender.username;
-  void sendBotText(view, username ? `${command}@${username}` : command);
+  const members = detail?.type === 'group' ? detail.members : null;
+  const sender = members?.find(({ userId }) => userId === senderId)?.user;
+  const needsUsername = sender?.isBot && sender.username && !command.includes('@');
+  void sendBotText(view, needsUsername ? `${command}@${sender.username}` : command);
 }
 
 export async function openBotApp(

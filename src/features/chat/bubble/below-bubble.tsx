@@ -7,20 +7,20 @@ import { useBubbleMaxWidth } from './bubble-width';
 import { AssistantCaption, hasAssistantCaption } from './via-bot-label';
 
 /** Only for messages the server has: before that, the buttons would mean nothing to the bot. */
-const buttonsOf = ({ messageId, botMarkup }: MessageRow) => (messageId && botMarkup?.inline) || null;
+const getInlineButtons = ({ messageId, botMarkup }: MessageRow) => (messageId && botMarkup?.inline) || null;
 
 const CAPTION_HEIGHT = 17;
 
 export const belowBubbleHeight = (row: MessageRow) =>
-  (buttonsOf(row)?.length ?? 0) * (INLINE_BUTTON_HEIGHT + INLINE_BUTTON_GAP) +
+  (getInlineButtons(row)?.length ?? 0) * (INLINE_BUTTON_HEIGHT + INLINE_BUTTON_GAP) +
   (hasAssistantCaption(row) ? CAPTION_HEIGHT : 0);
 
-/** Anyone can craft a message with buttons: only those of bots are displayed, members or not. */
+/** Anyone can craft a message with buttons, so only those of bots are displayed, members or not. */
 function useBotButtons(row: MessageRow) {
-  const buttons = buttonsOf(row);
-  const isMember = useChatState(({ people }) => people.botIds.has(row.senderId ?? ''));
-  const guest = useBotInfo(row.senderId, buttons !== null && !isMember && !row.isOwn);
-  return isMember || guest ? buttons : null;
+  const buttons = getInlineButtons(row);
+  const isMemberBot = useChatState(({ people }) => people.botIds.has(row.senderId ?? ''));
+  const guestBot = useBotInfo(row.senderId, buttons !== null && !isMemberBot && !row.isOwn);
+  return isMemberBot || guestBot ? buttons : null;
 }
 
 /** What bots add to a message. */
@@ -36,18 +36,18 @@ export function BelowBubble({ row, hasAvatar }: { row: MessageRow; hasAvatar: bo
 
 interface ButtonsProps {
   row: MessageRow;
-  rows: NonNullable<ReturnType<typeof buttonsOf>>;
+  rows: NonNullable<ReturnType<typeof getInlineButtons>>;
   hasAvatar: boolean;
 }
 
 function Buttons({ row, rows, hasAvatar }: ButtonsProps) {
   const view = useChatView();
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   return (
     <BotInlineKeyboard
       rows={rows}
       maxWidth={useBubbleMaxWidth(hasAvatar)}
-      disabled={selecting}
+      disabled={isSelecting}
       onPress={(button, index) => handleInlineButtonPress(view, row, button, index)}
     />
   );

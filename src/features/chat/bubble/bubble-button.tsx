@@ -10,19 +10,19 @@ export const LongPressContext = createContext<(() => void) | undefined>(undefine
  * disabled, and a tap selects the message.
  */
 export function BubbleButton(props: PressableProps) {
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   return (
     <Pressable
       accessibilityRole="button"
       onLongPress={use(LongPressContext)}
       {...props}
-      pointerEvents={selecting ? 'none' : 'auto'}
+      pointerEvents={isSelecting ? 'none' : 'auto'}
     />
   );
 }
 
 /** Disables content with its own buttons in selection mode. */
 export function DisabledWhileSelecting({ children }: { children: ReactNode }) {
-  const selecting = useChatState((state) => state.selectedIds !== null);
-  return <View pointerEvents={selecting ? 'none' : 'auto'}>{children}</View>;
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
+  return <View pointerEvents={isSelecting ? 'none' : 'auto'}>{children}</View>;
 }

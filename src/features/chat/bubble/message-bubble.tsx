@@ -35,6 +35,7 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
   const body = <content.Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
   const hasReactions = wholeMessageReactions(row).length > 0;
   const hasComments = useHasComments(row);
+  const [ownStyle, otherStyle] = isBare ? [styles.bareOwn, styles.bareOther] : [styles.own, styles.other];
   const meta = shape.hasTimeOverlay ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
   return (
     <View
@@ -43,7 +44,7 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
         shape.isUnlimited ? null : { maxWidth },
         shape.isMediaWide && { width: mediaWidth(maxWidth) },
         shape.isWide && { width: maxWidth },
-        isBare ? (ownSide ? styles.bareOwn : styles.bareOther) : ownSide ? styles.own : styles.other,
+        ownSide ? ownStyle : otherStyle,
       ]}
     >
       {senderId ? <SenderLine senderId={senderId} floating={shape.hasSenderOverlay} /> : null}

@@ -35,7 +35,8 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
   const views = useChannelViewsStore((state) => state.viewsByMessageId[row.messageId ?? '']);
   const showsUploads = row.pendingAttachments.length > 0 && !row.poll;
   const comments = row.discussionCommentCount ?? 0;
-  const color = floating ? OVERLAY_TEXT : ownSide ? colors.bubbleOwnMeta : colors.textSecondary;
+  const colorInBubble = ownSide ? colors.bubbleOwnMeta : colors.textSecondary;
+  const color = floating ? OVERLAY_TEXT : colorInBubble;
   return (
     <View style={[styles.row, floating && styles.floating, showsUploads && styles.beforeTick]}>
       {comments > 0 ? (
@@ -107,7 +108,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
       // Announced as a status, not a button: the message menu has its own button.
       accessibilityRole="image"
       tabIndex={-1}
-      accessibilityLabel={receiptLabel(receipt)}
+      accessibilityLabel={getReceiptLabel(receipt)}
       onPress={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
     >
       {receipt.kind === 'group' ? (
@@ -119,7 +120,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   );
 }
 
-function receiptLabel(receipt: MessageReceipt): string {
+function getReceiptLabel(receipt: MessageReceipt): string {
   if (receipt.kind === 'group') return `Прочитали: ${receipt.readCount}`;
   return receipt.read ? 'Прочитано' : 'Отправлено';
 }
@@ -148,7 +149,7 @@ function Readers({ receipt, color }: { receipt: MessageReceipt & { kind: 'group'
 function Ticks({ read, floating }: { read: boolean; floating: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const first = floating ? OVERLAY_TICK : read ? colors.receiptReadFirst : colors.receiptSent;
+  const colorInBubble = read ? colors.receiptReadFirst : colors.receiptSent;
   return (
     <View style={read ? styles.twoTicks : styles.oneTick}>
       {read ? (
@@ -159,7 +160,7 @@ function Ticks({ read, floating }: { read: boolean; floating: boolean }) {
           style={styles.secondTick}
         />
       ) : null}
-      <MaterialCommunityIcons name="check" size={15} color={first} />
+      <MaterialCommunityIcons name="check" size={15} color={floating ? OVERLAY_TICK : colorInBubble} />
     </View>
   );
 }

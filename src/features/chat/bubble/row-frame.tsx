@@ -13,7 +13,7 @@ import { useLongPressToSelect, useRowPressHandlers } from './use-row-press-handl
 interface RowFrameProps {
   row: MessageRow;
   ownSide: boolean;
-  /** The avatar in front of the bubble, if the row has one. */
+  /** The sender's avatar beside the bubble. */
   avatar?: ReactNode;
   children: ReactNode;
 }
@@ -22,7 +22,7 @@ interface RowFrameProps {
 export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   const styles = useStyles();
   const pressHandlers = useRowPressHandlers(row);
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   const author = useChatState(({ detail, people }) => getAuthorLabel(row, detail, people));
   return (
     // For screen readers, a message is one item that contains its buttons.
@@ -30,13 +30,13 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
       role="article"
       aria-label={`${author}, ${formatClockTime(row.createdAt)}`}
       accessible={false}
-      tabIndex={selecting ? 0 : -1}
+      tabIndex={isSelecting ? 0 : -1}
       {...pressHandlers}
     >
       <LongPressContext value={useLongPressToSelect(row)}>
-        <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
+        <SelectionShift active={isSelecting && !ownSide} hasAvatar={Boolean(avatar)}>
           <View style={[styles.line, ownSide ? styles.own : styles.other]}>
-            {avatar ? <AvatarBesideMark active={selecting}>{avatar}</AvatarBesideMark> : null}
+            {avatar ? <AvatarBesideMark active={isSelecting}>{avatar}</AvatarBesideMark> : null}
             {children}
           </View>
         </SelectionShift>

@@ -12,21 +12,21 @@ const SHIFT_MS = 220;
 /** The checkbox beside a message in selection mode. */
 export function SelectionMark({ row }: { row: MessageRow }) {
   const styles = useStyles();
-  const selecting = useChatState((state) => state.selectedIds !== null);
-  const selected = useChatState(({ selectedIds }) =>
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
+  const isSelected = useChatState(({ selectedIds }) =>
     Boolean(row.messageId && selectedIds?.has(row.messageId)),
   );
-  if (!selecting || !row.messageId || isInvitation(row)) return null;
+  if (!isSelecting || !row.messageId || isInvitation(row)) return null;
   return (
     <View style={styles.column} pointerEvents="none">
       <View
-        style={[styles.mark, selected && styles.marked]}
+        style={[styles.mark, isSelected && styles.marked]}
         accessible
         accessibilityRole="checkbox"
-        aria-checked={selected}
+        aria-checked={isSelected}
         accessibilityLabel="Сообщение выбрано"
       >
-        {selected ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
+        {isSelected ? <Feather name="check" size={13} color="#FFFFFF" /> : null}
       </View>
     </View>
   );
@@ -53,13 +53,13 @@ function useSlide(active: boolean) {
 
 interface SelectionShiftProps {
   active: boolean;
-  withAvatar: boolean;
+  hasAvatar: boolean;
   children: ReactNode;
 }
 
 /** Moves other people's messages to make room for the mark; the user's own already have room. */
-export function SelectionShift({ active, withAvatar, children }: SelectionShiftProps) {
-  const shift = useSelectionShift(withAvatar);
+export function SelectionShift({ active, hasAvatar, children }: SelectionShiftProps) {
+  const shift = useSelectionShift(hasAvatar);
   const progress = useSlide(active);
   return (
     <Animated.View style={{ transform: [{ translateX: Animated.multiply(progress, shift) }] }}>

@@ -26,11 +26,11 @@ const SHOW_ON_HOVER = { dataSet: { sideActions: '' } } as ViewProps;
 export function SideActions({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const view = useChatView();
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
   const hasRendered = useHasRendered(); // the message itself renders first
   const hasSpace = useSideActionsFit();
-  if (selecting || !row.messageId || row.isDeleted) return null;
+  if (isSelecting || !row.messageId || row.isDeleted) return null;
   // The column of buttons can be taller than the post, so it renders with it to avoid a jump.
   if (!isMouseDevice())
     return isPost ? (

@@ -14,21 +14,21 @@ import { useChatState, useChatView } from '../chat-view';
 /** Starts a reply when the message is swiped far enough in the direction the user has chosen. */
 export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
   const view = useChatView();
-  const side = useThemeStore((state) => state.replySwipe);
+  const direction = useThemeStore((state) => state.replySwipe);
   const swipeable = useRef<SwipeableMethods>(null);
   const canReply = useCanReply(row);
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   if (!row.messageId || !canReply || isMouseDevice()) return children;
 
   const hints =
-    side === 'left'
+    direction === 'left'
       ? { renderRightActions: (drag: SharedValue<number>) => <ReplyHint drag={drag} /> }
       : { renderLeftActions: (drag: SharedValue<number>) => <ReplyHint drag={drag} /> };
   return (
     <Swipeable
-      key={side}
+      key={direction}
       ref={swipeable}
-      enabled={!selecting}
+      enabled={!isSelecting}
       friction={2}
       leftThreshold={40}
       rightThreshold={40}

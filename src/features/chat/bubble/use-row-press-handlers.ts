@@ -34,7 +34,7 @@ export function useLongPressToSelect(row: MessageRow): (() => void) | undefined 
 
 export function useRowPressHandlers(row: MessageRow) {
   const view = useChatView();
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   const quickEmoji = useThemeStore((state) => (state.quickReactionEnabled ? state.quickReactionEmoji : null));
   const onLongPress = useLongPressToSelect(row);
   const tap = useRef<Tap>({ at: 0, x: 0, y: 0 });
@@ -54,7 +54,7 @@ export function useRowPressHandlers(row: MessageRow) {
   const hasMoved = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     Math.abs(pageX - tap.current.x) > TAP_SLOP || Math.abs(pageY - tap.current.y) > TAP_SLOP;
 
-  if (selecting) {
+  if (isSelecting) {
     const toggle = () => toggleSelected(view, row);
     return { onPress: toggle, ...onRightClick(toggle) };
   }

@@ -17,7 +17,7 @@ export const hasViaLabel = (row: MessageRow) => Boolean(row.viaBotUserId) && !is
 export const hasAssistantCaption = (row: MessageRow) =>
   Boolean(row.viaBotUserId) && isFromAssistant(row) && row.isOwn;
 
-/** Names the bot whose inline result the message is. */
+/** Names the bot that provided the message as an inline result. */
 export function ViaBotLabel({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const styles = useStyles();
   const bot = useBotInfo(row.viaBotUserId, true);

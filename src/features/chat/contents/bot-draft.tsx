@@ -22,8 +22,9 @@ export function useBotDraftRows(rows: readonly MessageRow[], isDetached: boolean
   return useBotDraftStore(
     useShallow(({ draftsByConversation }) => {
       const drafts = (!isDetached && draftsByConversation[chatId]) || [];
-      const isShown = (messageId: string) => rows.some((row) => row.messageId === messageId);
-      return drafts.flatMap(({ row, messageId }) => (messageId && isShown(messageId) ? [] : row)).reverse();
+      const isLoaded = (messageId: string) => rows.some((row) => row.messageId === messageId);
+      const unfinished = drafts.filter(({ messageId }) => !messageId || !isLoaded(messageId));
+      return unfinished.map(({ row }) => row).reverse();
     }),
   );
 }
@@ -43,7 +44,7 @@ function BotDraftText({ row }: ContentProps) {
       draftsByConversation[chatId]?.find((draft) => draft.row.key === row.key)?.text,
   );
   return (
-    <View style={styles.place}>
+    <View style={styles.container}>
       <Text style={styles.text}>
         {text}
         <Caret />
@@ -60,7 +61,7 @@ function Caret() {
 }
 
 const useStyles = makeStyles((colors) => ({
-  place: { paddingBottom: TIME_HEIGHT },
+  container: { paddingBottom: TIME_HEIGHT },
   text: { color: colors.bubbleOtherText, fontSize: 16, lineHeight: LINE_HEIGHT },
   caret: { color: colors.accent },
   hidden: { color: 'transparent' },

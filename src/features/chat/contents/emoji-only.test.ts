@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { appendQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import { emojiOnlyText } from './emoji-only';
+import { getEmojiOnlyText } from './emoji-only';
 
 const row = (renderText: string, change: Partial<MessageRow> = {}) =>
   ({
@@ -22,9 +22,9 @@ test.each([
   ['12', false],
   ['', false],
 ])('%j is displayed large: %s', (text, large) => {
-  expect(emojiOnlyText(row(text)) !== null).toBe(large);
+  expect(getEmojiOnlyText(row(text)) !== null).toBe(large);
 });
 
 test('a forwarded emoji keeps its bubble', () => {
-  expect(emojiOnlyText(row('👍', { forwardedFromSenderId: 'u' }))).toBeNull();
+  expect(getEmojiOnlyText(row('👍', { forwardedFromSenderId: 'u' }))).toBeNull();
 });

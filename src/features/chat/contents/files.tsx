@@ -21,7 +21,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { openMessageMenu } from '../actions/open-menu';
 import { removeUnsentFiles, retryMessage } from '../actions/pending';
 import { canSelectImages, isImageSelected, toggleImageSelected, toggleSelected } from '../actions/select';
-import { galleryAround, viewerActions } from '../actions/viewer-actions';
+import { getGalleryForRow, viewerActions } from '../actions/viewer-actions';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteMaxWidth } from '../bubble/bubble-width';
 import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { MetaRow } from '../bubble/meta-row';
@@ -32,10 +32,10 @@ import { getAuthorLabel } from '../rows/reply-quote';
 import {
   type AnyFile,
   filesHeight,
+  getMediaLayout,
   hasVideoNote,
   imageWidth,
   isLoneVideoNote,
-  mediaLayout,
   mosaicWidth,
 } from './media-layout';
 import { TextLines, textLinesHeight } from './text-lines';
@@ -45,13 +45,13 @@ const DOCUMENT_WIDTH = 280;
 export const filesRenderer: MessageRenderer = {
   Body: FilesBody,
   height(row, width) {
-    const layout = mediaLayout(row);
+    const layout = getMediaLayout(row);
     const text = layout.hasText ? textLinesHeight(row, width) : 0;
     return filesHeight(layout, mediaWidth(width + BUBBLE_PADDING)) + text;
   },
   isBare: isLoneVideoNote,
   shape(row) {
-    const { isWide, isAtTop, hasTimeOverlay } = mediaLayout(row);
+    const { isWide, isAtTop, hasTimeOverlay } = getMediaLayout(row);
     return {
       isMediaWide: isWide,
       hasSenderOverlay: isAtTop,
@@ -67,7 +67,7 @@ function FilesBody(props: ContentProps) {
   const bubbleWidth = useBubbleMaxWidth(hasAvatar);
   const width = mediaWidth(bubbleWidth);
   const minWidth = Math.min(DOCUMENT_WIDTH, bubbleWidth - BUBBLE_PADDING);
-  const { images, others, isAtTop, isAtSides, hasTimeOverlay, hasText } = mediaLayout(row);
+  const { images, others, isAtTop, isAtSides, hasTimeOverlay, hasText } = getMediaLayout(row);
   return (
     <>
       <View
@@ -207,7 +207,7 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
         {...pressProps}
         {...size}
         attachment={attachment}
-        gallery={() => galleryAround(view, row)}
+        gallery={() => getGalleryForRow(view, row)}
         reactions={
           isTile ? groupReactions(getFileReactions(row, attachment.attachmentId), ownUserId()) : undefined
         }

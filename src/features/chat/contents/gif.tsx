@@ -15,11 +15,11 @@ export const gifRenderer: MessageRenderer = {
 
 function GifBody({ row, hasAvatar = false }: ContentProps) {
   const width = imageWidth(mediaWidth(useBubbleMaxWidth(hasAvatar)));
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   if (!row.gifLink) return null;
   return (
     <View style={{ marginHorizontal: -7 }}>
-      <GifLinkView gif={row.gifLink} maxWidth={width} disabled={selecting} />
+      <GifLinkView gif={row.gifLink} maxWidth={width} disabled={isSelecting} />
     </View>
   );
 }

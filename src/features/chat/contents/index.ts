@@ -12,7 +12,7 @@ import { pollRenderer } from './poll';
 import { stickerRenderer } from './sticker';
 import { textRenderer } from './text';
 
-const VIEWS: Record<MessageKind, MessageRenderer> = {
+const RENDERERS: Record<MessageKind, MessageRenderer> = {
   text: textRenderer,
   notice: noticeRenderer,
   call: callRenderer,
@@ -27,4 +27,4 @@ const VIEWS: Record<MessageKind, MessageRenderer> = {
 };
 
 export const getMessageRenderer = (row: MessageRow): MessageRenderer =>
-  isBeingWritten(row) ? botDraftRenderer : VIEWS[messageKind(row)];
+  isBeingWritten(row) ? botDraftRenderer : RENDERERS[messageKind(row)];

@@ -12,15 +12,17 @@ export const locationRenderer: MessageRenderer = {
   Body: LocationBody,
   height({ location }, maxWidth) {
     const { width, height } = locationMapSize(maxWidth);
-    const isLong = (location?.address?.length ?? 0) * CHARACTER_WIDTH > width;
-    // Coordinates use smaller text than a second line of the address.
-    return height + 26 + (isLong ? 20 : location?.address ? 0 : 16);
+    const withFirstLine = height + 26;
+    const address = location?.address;
+    if (!address) return withFirstLine + 16; // the coordinates, in smaller text than an address
+    const isTwoLines = address.length * CHARACTER_WIDTH > width;
+    return isTwoLines ? withFirstLine + 20 : withFirstLine;
   },
 };
 
 function LocationBody({ row, ownSide, hasAvatar = false }: ContentProps) {
   const maxWidth = useBubbleMaxWidth(hasAvatar) - BUBBLE_PADDING;
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   const onLongPress = use(LongPressContext);
   if (!row.location) return null;
   return (
@@ -28,7 +30,7 @@ function LocationBody({ row, ownSide, hasAvatar = false }: ContentProps) {
       location={row.location}
       own={ownSide}
       maxWidth={maxWidth}
-      disabled={selecting}
+      disabled={isSelecting}
       onLongPress={onLongPress}
     />
   );

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AttachmentKind, MessageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
-import { filesHeight, mediaLayout } from './media-layout';
+import { filesHeight, getMediaLayout } from './media-layout';
 
 const message = (kinds: AttachmentKind[], fields: Partial<MessageRow> = {}) =>
   ({
@@ -25,7 +25,7 @@ test.each<[string, MessageRow, string]>([
   ['two videos', message(['video', 'video']), 'top sides'],
   ['a document', message(['file']), ''],
 ])('%s', (_, row, expected) => {
-  const { isAtTop, isAtSides, isWide, hasTimeOverlay } = mediaLayout(row);
+  const { isAtTop, isAtSides, isWide, hasTimeOverlay } = getMediaLayout(row);
   const all = { top: isAtTop, sides: isAtSides, wide: isWide, time: hasTimeOverlay };
   expect(
     Object.entries(all)
@@ -35,7 +35,7 @@ test.each<[string, MessageRow, string]>([
 });
 
 test('at most ten images are displayed together', () => {
-  const layout = mediaLayout(message(Array<AttachmentKind>(12).fill('image')));
+  const layout = getMediaLayout(message(Array<AttachmentKind>(12).fill('image')));
   expect(layout.images).toHaveLength(10);
   expect(filesHeight(layout, 310)).toBeLessThan(310);
 });

@@ -44,7 +44,7 @@ export interface MediaLayout {
 const filesOf = (row: MessageRow): AnyFile[] =>
   row.pendingAttachments.length > 0 ? row.pendingAttachments : row.attachments;
 
-export function mediaLayout(row: MessageRow): MediaLayout {
+export function getMediaLayout(row: MessageRow): MediaLayout {
   const files = filesOf(row);
   const images = files.filter(isImageAttachment);
   const others = files.filter((file) => !isImageAttachment(file));

@@ -7,7 +7,7 @@ import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { stableKey } from '../rows/stable-key';
-import { emojiOnlyText } from './emoji-only';
+import { getEmojiOnlyText } from './emoji-only';
 import { TextLines, textLinesHeight } from './text-lines';
 
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
@@ -22,10 +22,10 @@ const EmojiMessage = lazyComponent(
 export const textRenderer: MessageRenderer = {
   Body: TextBody,
   height(row, width) {
-    const emoji = emojiOnlyText(row);
+    const emoji = getEmojiOnlyText(row);
     return emoji === null ? textLinesHeight(row, width) : emojiHeight(emoji);
   },
-  isBare: (row) => emojiOnlyText(row) !== null,
+  isBare: (row) => getEmojiOnlyText(row) !== null,
 };
 
 const largeText = () => (isMouseDevice() ? TEXT_EMOJI_DESKTOP : TEXT_EMOJI);
@@ -37,7 +37,7 @@ function emojiHeight(text: string): number {
 
 function TextBody({ row, ownSide }: ContentProps) {
   const styles = useStyles();
-  const emoji = emojiOnlyText(row);
+  const emoji = getEmojiOnlyText(row);
   if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
   if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.textEmoji, largeText()]}>{emoji}</Text>;
   return (

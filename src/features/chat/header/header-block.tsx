@@ -5,8 +5,8 @@ import { ChatHeader } from './chat-header';
 import { SelectionHeader } from './selection-header';
 
 export function HeaderBlock({ origin }: { origin: ChatOrigin }) {
-  const searching = useChatState((state) => state.search !== null);
-  const selecting = useChatState((state) => state.selectedIds !== null);
-  if (searching) return <SearchHeader />;
-  return selecting ? <SelectionHeader /> : <ChatHeader origin={origin} />;
+  const isSearching = useChatState((state) => state.search !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
+  if (isSearching) return <SearchHeader />;
+  return isSelecting ? <SelectionHeader /> : <ChatHeader origin={origin} />;
 }

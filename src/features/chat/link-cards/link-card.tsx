@@ -25,13 +25,13 @@ interface LinkCardProps {
 /** Previews the first link of a text. */
 export function LinkCard({ text, ownSide, onlyProfiles }: LinkCardProps) {
   const view = useChatView();
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   const link = findPreviewLink(text);
   if (!link) return null;
   if ('username' in link) return <ProfileCard username={link.username} ownSide={ownSide} />;
   if (onlyProfiles) return null;
   const open = (url: string) => openMessageLink(url, view.chatId);
-  return <LinkPreviewCard url={link.page} own={ownSide} disabled={selecting} onOpen={open} />;
+  return <LinkPreviewCard url={link.page} own={ownSide} disabled={isSelecting} onOpen={open} />;
 }
 
 interface ProfileCardProps {
@@ -43,13 +43,13 @@ interface ProfileCardProps {
 /** A card for the person, bot or channel with this username. */
 export function ProfileCard({ username, ownSide, writeLabel }: ProfileCardProps) {
   const view = useChatView();
-  const selecting = useChatState((state) => state.selectedIds !== null);
+  const isSelecting = useChatState((state) => state.selectedIds !== null);
   return (
     <ProfileLinkCard
       username={username}
       own={ownSide}
       writeLabel={writeLabel}
-      disabled={selecting}
+      disabled={isSelecting}
       onPress={({ id }) => openProfile(id)}
       onWrite={({ id }) => {
         if (id !== ownUserId()) void openSenderChat(view, id);

@@ -73,7 +73,7 @@ export function menuItems(
       label: pinned ? 'Открепить' : 'Закрепить',
       onPress: () => void togglePin(view, row),
     },
-    can.putIntoFeed && {
+    can.addToFeed && {
       icon: 'rss',
       label: isInFeed(row) ? 'Убрать из ленты' : 'В ленту',
       onPress: () => void toggleInFeed(view, row),

@@ -8,7 +8,7 @@ import { Layer } from '@/ui/layer';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { getMessagePermissions } from '../actions/message-permissions';
 import { closeMessageMenu } from '../actions/open-menu';
-import { ownReaction, toggleReaction } from '../actions/react';
+import { getOwnReaction, toggleReaction } from '../actions/react';
 import { type MessageMenuTarget, useChatState, useChatView } from '../chat-view';
 import { useKeyboardTop } from '../keyboard/use-keyboard-top';
 import { MenuCard } from './menu-card';
@@ -103,7 +103,7 @@ function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
           position={layout.pill}
           gridHeight={layout.gridHeight}
           expansion={expansion}
-          ownEmoji={ownReaction(row)}
+          ownEmoji={getOwnReaction(row)}
           onReact={react}
         />
       ) : null}

@@ -3,7 +3,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useMessageStore } from '@/store/message-store';
 import { removeFromViewers, useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
-import { chatGallery, loadedRows, viewerActions } from '../actions/viewer-actions';
+import { getChatGallery, getLoadedRows, viewerActions } from '../actions/viewer-actions';
 import { type ChatView, useChatView } from '../chat-view';
 
 /** Updates an open viewer with the chat's messages: with outdated ones, a reaction could not be removed. */
@@ -19,7 +19,7 @@ export function useRefreshViewerActions() {
 
 /** Matches by attachment, because images that have arrived since are not in the viewer. */
 export function refreshViewerActions(view: ChatView) {
-  const rows = loadedRows(view); // the timeline renders them only later
+  const rows = getLoadedRows(view); // the timeline renders them only later
   const loaded = new Map(rows.map((row) => [row.messageId, row]));
   const timeline = useMessageStore.getState().byConversation[view.chatId];
   const isFullyLoaded =
@@ -37,7 +37,7 @@ export function refreshViewerActions(view: ChatView) {
 
   const { attachments, actionsByAttachment } = useImageViewerStore.getState();
   if (attachments) {
-    const gallery = chatGallery(view, rows);
+    const gallery = getChatGallery(view, rows);
     const updatedActions = new Map(
       gallery.attachments.map(({ attachmentId }, index) => [
         attachmentId,
