@@ -1,7 +1,7 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 
 export interface AnimatedImageProps {
-  /** An address, or an image bundled with the app. */
+  /** A URL, or an image bundled with the app. */
   source: string | number;
   /** Otherwise it displays its first frame. */
   playing: boolean;

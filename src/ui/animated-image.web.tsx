@@ -3,8 +3,8 @@ import { View } from 'react-native';
 import type { AnimatedImageProps } from './animated-image-props';
 
 /**
- * A browser always plays an animated image, and does not restart a finished one under the same address. So
- * each run gets its own address, and a paused image is replaced by a still of its first frame.
+ * A browser always plays an animated image, and does not restart a finished one that has the same URL. So each
+ * run gets its own URL, and a paused image is replaced by a still of its first frame.
  */
 export function AnimatedImage(props: AnimatedImageProps) {
   const { source, playing, run = 0, label = '', style, fadeMs = 0, onLoad, onError } = props;
@@ -36,7 +36,7 @@ export function AnimatedImage(props: AnimatedImageProps) {
   );
 }
 
-/** Keeps the last address until the next one is ready: the browser, too, changes the image only then. */
+/** Returns the previous URL until the next one is ready, so that the image does not disappear in between. */
 function useImageUrl(source: string, playing: boolean, run: number): string | undefined {
   const [url, setUrl] = useState(() => {
     if (!playing) return getCachedFirstFrame(source);
@@ -73,8 +73,8 @@ async function fetchImage(source: string): Promise<Blob> {
 
 const MAX_FIRST_FRAMES = 200;
 /**
- * First frames by source, the last used at the end. While the image exists, others with its address display
- * it immediately.
+ * First frames by source, the most recently used one last. As long as these elements exist, others with the
+ * same URL appear immediately.
  */
 const firstFrames = new Map<string, HTMLImageElement>();
 const pendingFrames = new Map<string, Promise<string>>();

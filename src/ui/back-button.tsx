@@ -4,7 +4,7 @@ import { IconButton } from './icon-button';
 /** Pages about other users. All others in the profile folder are settings, which return to the profile tab. */
 const OTHER_USER_PAGES = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
 
-/** Goes back one screen. A page opened by its address has no previous screen and goes to its tab instead. */
+/** Goes back one screen. A page opened by its URL has no previous screen and goes to its tab instead. */
 export function useGoBack(): () => void {
   const router = useRouter();
   const [folder, page = ''] = useSegments() as string[];

@@ -12,7 +12,7 @@ export function ImageView(props: ImageViewProps) {
   const { uri, isContained, blurRadius, fadeMs = 0, syncDecoding, onLoad, onError } = props;
   const [oversizedUri, setOversizedUri] = useState(() => (oversizedUris.has(uri) ? uri : null));
   const [isLoaded, setLoaded] = useState(false);
-  /** The address that failed to load: the browser's icon for it would cover the preview. */
+  /** Failed to load, so it stays invisible: the browser's icon for it would cover the preview. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const isReceived = uri.startsWith('blob:') && isStoredFileUri(uri);
   const style: CSSProperties = {

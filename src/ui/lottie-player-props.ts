@@ -1,4 +1,4 @@
-/** The address of a file on phones, its content in browsers. */
+/** The URI of a file on phones, its content in browsers. */
 export type LottieAnimation = string | Blob;
 
 /** The player fills its parent, and the animation is fitted into it. */

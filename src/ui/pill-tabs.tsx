@@ -48,7 +48,8 @@ export function usePillTabsContainerStyle(): ViewStyle {
 interface PillTabsContext {
   moveTo(box: PillBox, index: number | undefined): void;
   register(index: number, box: PillBox): void;
-  /** If defined, the highlight follows it instead of `moveTo`. */
+  /** Whether the highlight follows `position`, and not the calls of `moveTo`. */
+  driven: boolean;
   position: SharedValue<number> | undefined;
 }
 
@@ -118,7 +119,7 @@ export function PillTabsGroup({
   return (
     <View style={styles.group} role="tablist">
       <Animated.View style={[styles.indicator, indicatorStyle]} />
-      <GroupContext value={{ ...group, position }}>{children}</GroupContext>
+      <GroupContext value={{ ...group, driven: position !== undefined, position }}>{children}</GroupContext>
     </View>
   );
 }
@@ -132,7 +133,7 @@ export interface PillTabProps {
   /** Reserves space for the badge, so that the label does not move. */
   reserveBadge?: boolean;
   /** A small icon over the left end. */
-  marker?: ReactNode;
+  sign?: ReactNode;
   /** Position in the group; required for sliding and swiping. */
   index?: number;
   onPress?: () => void;
@@ -146,7 +147,7 @@ export interface PillTabProps {
 }
 
 export function PillTab(props: PillTabProps) {
-  const { label, icon, active = false, badge, reserveBadge, marker, index, onPress, onLongPress } = props;
+  const { label, icon, active = false, badge, reserveBadge, sign, index, onPress, onLongPress } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const group = use(GroupContext);
@@ -196,7 +197,7 @@ export function PillTab(props: PillTabProps) {
           </Animated.Text>
         ) : null}
       </View>
-      {marker ? <View style={styles.marker}>{marker}</View> : null}
+      {sign ? <View style={styles.sign}>{sign}</View> : null}
       {badge ? (
         <View style={styles.badge}>
           <Text style={styles.badgeText}>{badge > MAX_BADGE ? `${MAX_BADGE}+` : badge}</Text>
@@ -224,7 +225,7 @@ function useRegisterTab(
   active: boolean,
 ) {
   const register = group?.register;
-  const moveTo = group?.position ? undefined : group?.moveTo;
+  const moveTo = group?.driven ? undefined : group?.moveTo;
   useEffect(() => {
     if (box && index !== undefined) register?.(index, box);
   }, [register, box, index]);
@@ -266,7 +267,7 @@ const useStyles = makeStyles((colors) => ({
     pointerEvents: 'none',
   },
   label: { fontSize: 14, lineHeight: 20, fontWeight: '600' },
-  marker: {
+  sign: {
     position: 'absolute',
     top: 0,
     bottom: 0,

@@ -10,7 +10,7 @@ import type {
 /** `isUserScroll`: moved by touch or a mouse wheel, not by the app. */
 export type SnapListener = (offset: number, atRest: boolean, isUserScroll: boolean) => void;
 
-/** Makes a list stop at whole rows, and reports where it did. `axis` is its scroll direction. */
+/** Makes a list stop at whole rows, and reports its offset then. `axis` is its scroll direction. */
 export function useSnapScrolling(rowHeight: number, onSettle: SnapListener, axis: 'x' | 'y' = 'y') {
   /** The end of a scroll started by the app is reported as well. */
   const isUserScroll = useRef(false);

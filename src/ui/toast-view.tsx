@@ -8,7 +8,7 @@ import { makeStyles } from './theme/make-styles';
 import { TopLayer } from './top-layer';
 
 const FADE_MS = 200;
-/** From its first moment to the start of the fade-out. */
+/** From the start of the fade-in to the start of the fade-out. */
 const DISPLAY_MS = 2200;
 
 /**

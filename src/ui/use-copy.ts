@@ -3,7 +3,7 @@ import { setClipboard } from '@/platform/clipboard';
 
 const SHOWN_MS = 2000;
 
-/** Copies a text, and reports for a moment that it was copied. */
+/** Copies a text. `copied` is true for a moment afterwards, for a confirmation. */
 export function useCopy(text: string) {
   const [copied, setCopied] = useState(false);
   useEffect(() => {

@@ -45,7 +45,7 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
             icon={space.isLegacy ? <Feather name="globe" size={16} color={color} /> : undefined}
             label={space.isLegacy ? undefined : name}
             accessibilityLabel={name}
-            marker={
+            sign={
               isScheduleActiveNow(space, now) ? (
                 <Feather name="minus-circle" size={15} color={color} />
               ) : undefined

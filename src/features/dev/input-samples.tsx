@@ -115,9 +115,7 @@ export function PillSamples() {
               active={active === index}
               badge={[0, 3, 128][index]}
               reserveBadge
-              marker={
-                index === 2 ? <Feather name="moon" size={11} color={colors.textSecondary} /> : undefined
-              }
+              sign={index === 2 ? <Feather name="moon" size={11} color={colors.textSecondary} /> : undefined}
               onPress={() => setActive(index)}
             />
           ))}

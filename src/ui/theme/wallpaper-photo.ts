@@ -3,8 +3,8 @@ import { fileUri, getFileUriSync } from '@/platform/files';
 import { useThemeStore } from '@/store/theme-store';
 
 /**
- * Returns the address of a wallpaper photo, whose file path is in the setting. Undefined during the lookup,
- * null if the file no longer exists.
+ * Returns the URI of a wallpaper photo, whose file path is in the setting. Undefined during the lookup, null if
+ * the file no longer exists.
  */
 export function useWallpaperPhoto(path: string): string | null | undefined {
   const cachedUri = getFileUriSync(path);
