@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { onAppStateChange } from '@/platform/app-state';
-import { deviceTimezone } from '@/platform/device-info';
+import { getDeviceTimezone } from '@/platform/device-info';
 
 /** Server time minus local time, from the last response; null before the first one. */
 let serverClockOffsetMs: number | null = null;
@@ -29,10 +29,10 @@ const MINUTE_MS = 60_000;
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
-let timezone = deviceTimezone(); // slow to read
+let timezone = getDeviceTimezone(); // slow to read
 
 const notifyListeners = () => {
-  timezone = deviceTimezone();
+  timezone = getDeviceTimezone();
   for (const listener of [...listeners]) listener();
 };
 

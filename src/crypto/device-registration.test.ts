@@ -82,8 +82,13 @@ test('a device whose stored keys cannot be read registers as a new one', async (
   expect(posted[2]?.body.identityPublicKey).not.toBe(posted[0]?.body.identityPublicKey);
 });
 
-const phone = { hostKind: 'android', deviceManufacturer: 'Samsung', deviceModel: 'Galaxy S21' };
-const browser = { hostKind: 'web', deviceManufacturer: '', deviceModel: 'Firefox', systemName: 'Windows' };
+const phone = { platformKind: 'android', deviceManufacturer: 'Samsung', deviceModel: 'Galaxy S21' };
+const browser = {
+  platformKind: 'web',
+  deviceManufacturer: '',
+  deviceModel: 'Firefox',
+  systemName: 'Windows',
+};
 
 test.each([
   [phone, null, { platform: 'android', name: 'Kestrup mobile', model: 'Samsung Galaxy S21' }],
@@ -112,7 +117,7 @@ test.each([
   ['', []],
 ])('the app version "%s" is reported as %j', async (appVersion, reports) => {
   const app = await startApp({
-    hostKind: 'android',
+    platformKind: 'android',
     deviceManufacturer: '',
     deviceModel: 'Galaxy',
     appVersion,

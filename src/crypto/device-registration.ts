@@ -1,7 +1,7 @@
 import { waitForAccountScope } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
-import * as host from '@/platform/device-info';
+import * as deviceInfo from '@/platform/device-info';
 import { refreshAccessTokenNow } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getDesktopShell } from '@/session/desktop-shell';
@@ -102,11 +102,11 @@ async function register(
 /** The description shown in the user's device list. */
 function describeDevice() {
   const shell = getDesktopShell();
-  const appVersion = shell?.appVersion || host.appVersion || undefined;
+  const appVersion = shell?.appVersion || deviceInfo.appVersion || undefined;
   const common = { appVersion, capabilities: CAPABILITIES };
   // The desktop shell's page runs in a browser whose name means nothing to the user.
-  if (shell) return { ...common, name: `Kestrup Desktop ${host.systemName}`, platform: 'web' };
-  const isBrowser = host.hostKind === 'web';
+  if (shell) return { ...common, name: `Kestrup Desktop ${deviceInfo.systemName}`, platform: 'web' };
+  const isBrowser = deviceInfo.platformKind === 'web';
   return {
     ...common,
     name: isBrowser ? 'Kestrup web' : 'Kestrup mobile',
@@ -116,7 +116,7 @@ function describeDevice() {
 }
 
 export function deviceModelLabel(): string | undefined {
-  return joinModelLabel(host.deviceManufacturer, host.deviceModel);
+  return joinModelLabel(deviceInfo.deviceManufacturer, deviceInfo.deviceModel);
 }
 
 /** Many model names already start with the manufacturer's name. */

@@ -1,5 +1,5 @@
 import { isDecoyMode } from '@/core/current-account';
-import { cachePath, deleteFile, fileSize, filesReady, listFolder } from '@/platform/files';
+import { cachePath, deleteFile, filesReady, getFileSize, listFolder } from '@/platform/files';
 import { clearImageCache, IMAGE_CACHE_FOLDER } from '@/platform/image-cache';
 import { createPeriodicYield } from '@/platform/periodic-yield';
 import {
@@ -63,7 +63,7 @@ const listDownloads = (): UsageEntry[] =>
 
 const listFilesIn = (folder: string) =>
   listFolder(cachePath(folder)).flatMap((name) => {
-    const size = name.includes('/') ? null : fileSize(cachePath(folder ? `${folder}/${name}` : name));
+    const size = name.includes('/') ? null : getFileSize(cachePath(folder ? `${folder}/${name}` : name));
     return size === null ? [] : { name: folder ? `${folder}/${name}` : name, size };
   });
 

@@ -6,10 +6,10 @@ export const canUsePhoneBook = true;
 export const addressBook = {
   people: [] as AddressBookPerson[],
   picked: null as AddressBookEntry | null,
-  changes: 0,
+  version: 0,
 };
 
 export const pickAddressBookEntry = async () => addressBook.picked;
 export const readAddressBook = async () => addressBook.people;
-export const getAddressBookVersion = () => addressBook.changes;
+export const getAddressBookVersion = () => addressBook.version;
 export async function openNewAddressBookEntry(_entry: NewAddressBookEntry): Promise<void> {}

@@ -18,11 +18,11 @@ function loadContacts(): typeof import('expo-contacts') {
   }
 }
 
-let changes = 0;
+let version = 0;
 let hasChangeListener = false;
 
 /** Returns a counter that changes whenever the address book does. */
-export const getAddressBookVersion = () => changes;
+export const getAddressBookVersion = () => version;
 
 async function openAddressBook() {
   const contacts = loadContacts();
@@ -30,7 +30,7 @@ async function openAddressBook() {
   if (!granted) throw new ContactsPermissionDeniedError();
   if (!hasChangeListener) {
     contacts.addContactsChangeListener(() => {
-      changes += 1;
+      version += 1;
     });
     hasChangeListener = true;
   }

@@ -3,7 +3,7 @@ type AddressParts = Partial<
 >;
 
 /** Formats what the device knows about a location as one line. */
-export function addressLine({
+export function formatAddressLine({
   city,
   subregion,
   region,

@@ -25,7 +25,7 @@ export const runsTimersInBackground: boolean = true;
 export const onWindowFocus = (_listener: () => void) => () => {};
 
 /** For tests: simulates a click or a key press. */
-export const touchWindowForTest = inputListeners.emit;
+export const emitWindowInputForTest = inputListeners.emit;
 
 export const onWindowInput = inputListeners.on;
 

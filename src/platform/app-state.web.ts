@@ -53,7 +53,7 @@ export function onPageHide(listener: () => void): () => void {
  * a page writes later than this if another site follows.
  */
 export function onPageLeaving(listener: () => void): () => void {
-  return listen(window, 'beforeunload', listener, { capture: true }); // an open chat stops the event there
+  return listen(window, 'beforeunload', listener, { capture: true }); // before an open chat stops the event
 }
 
 export function reloadPage(): boolean {

@@ -15,7 +15,7 @@ export interface AudioPlayerListener {
   onSkip?(direction: 1 | -1): void;
 }
 
-export interface LockScreenTexts {
+export interface LockScreenMetadata {
   title: string;
   artist: string;
   artworkUrl?: string;
@@ -32,7 +32,7 @@ export interface AudioPlayer {
   setLoop(isOn: boolean): void;
   /** Changes the speed but not the pitch. */
   setRate(rate: number): void;
-  showOnLockScreen(texts: LockScreenTexts, hasTracks: boolean): void;
-  updateLockScreen(texts: LockScreenTexts): void;
+  showOnLockScreen(metadata: LockScreenMetadata, hasSkipButtons: boolean): void;
+  updateLockScreen(metadata: LockScreenMetadata): void;
   release(): void;
 }

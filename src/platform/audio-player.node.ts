@@ -1,4 +1,4 @@
-import type { AudioPlayer, AudioPlayerListener, LockScreenTexts } from './audio-player-types';
+import type { AudioPlayer, AudioPlayerListener, LockScreenMetadata } from './audio-player-types';
 
 /** A silent player for tests: it records its commands, and the test reports the status to its listener. */
 export interface SilentPlayer {
@@ -7,7 +7,7 @@ export interface SilentPlayer {
   position: number;
   loop: boolean;
   rate: number;
-  lockScreen: { texts: LockScreenTexts; hasTracks: boolean } | null;
+  lockScreen: { metadata: LockScreenMetadata; hasSkipButtons: boolean } | null;
   isReleased: boolean;
   listener: AudioPlayerListener;
 }
@@ -34,9 +34,9 @@ export function createAudioPlayer(uri: string | number, listener: AudioPlayerLis
     seekTo: (seconds) => change({ position: Math.max(0, seconds) }),
     setLoop: (loop) => change({ loop }),
     setRate: (rate) => change({ rate }),
-    showOnLockScreen: (texts, hasTracks) => change({ lockScreen: { texts, hasTracks } }),
-    updateLockScreen: (texts) => {
-      if (state.lockScreen) state.lockScreen.texts = texts;
+    showOnLockScreen: (metadata, hasSkipButtons) => change({ lockScreen: { metadata, hasSkipButtons } }),
+    updateLockScreen: (metadata) => {
+      if (state.lockScreen) state.lockScreen.metadata = metadata;
     },
     release: () => change({ isReleased: true, isPlaying: false, lockScreen: null }),
   };

@@ -1,4 +1,4 @@
-export interface RecorderLevel {
+export interface RecorderStatus {
   durationMs: number;
   /** In decibels below the maximum; null if unavailable. */
   db: number | null;
@@ -8,7 +8,7 @@ export interface RecorderLevel {
 
 /** A running recording. */
 export interface AudioRecorder {
-  level(): RecorderLevel;
+  getStatus(): RecorderStatus;
   pause(): void;
   resume(): void;
   /** Releases the microphone. Returns the URI of an MPEG-4 file, or null if nothing was written. */

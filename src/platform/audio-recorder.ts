@@ -28,7 +28,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
     throw error;
   }
   return {
-    level() {
+    getStatus() {
       const { durationMillis, metering } = recorder.getStatus();
       return { durationMs: durationMillis, db: metering ?? null };
     },

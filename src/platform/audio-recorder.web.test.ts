@@ -31,7 +31,7 @@ class FakeContext {
   close() {}
 }
 
-test('the screen stays on during a recording, and a lost microphone keeps what was recorded', async () => {
+test('the screen stays on while recording, and the recording survives a disconnected microphone', async () => {
   const release = vi.fn();
   const request = vi.fn(async () => ({ release }));
   const page = Object.assign(new EventTarget(), { visibilityState: 'visible' });
@@ -45,13 +45,13 @@ test('the screen stays on during a recording, and a lost microphone keeps what w
   const recorder = (await startRecorder())!;
   page.dispatchEvent(new Event('visibilitychange')); // back from another app: the browser has released the wake lock
   expect(request).toHaveBeenCalledTimes(2);
-  expect(recorder.level().hasEnded).toBe(false);
+  expect(recorder.getStatus().hasEnded).toBe(false);
   browserRecorder.stop(); // as browsers do when the microphone is disconnected
-  await vi.waitFor(() => expect(recorder.level().hasEnded).toBe(true));
-  const { durationMs } = recorder.level();
+  await vi.waitFor(() => expect(recorder.getStatus().hasEnded).toBe(true));
+  const { durationMs } = recorder.getStatus();
   recorder.pause();
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(recorder.level().durationMs).toBe(durationMs);
+  expect(recorder.getStatus().durationMs).toBe(durationMs);
   expect(release).not.toHaveBeenCalled();
   expect(await recorder.stop()).toMatch(/^blob:/);
   await vi.waitFor(() => expect(release).toHaveBeenCalledOnce());

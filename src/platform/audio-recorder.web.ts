@@ -30,7 +30,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
     const hasEnded = () => recorder.state === 'inactive';
     recorder.start();
     return {
-      level: () => ({ durationMs: stopwatch.elapsed(), db: meter.db(), hasEnded: hasEnded() }),
+      getStatus: () => ({ durationMs: stopwatch.elapsed(), db: meter.db(), hasEnded: hasEnded() }),
       pause() {
         if (!hasEnded()) recorder.pause();
         stopwatch.pause();

@@ -2,8 +2,8 @@
  * Some browsers keep a page that was left in their back/forward cache, suspended together with its workers
  * and everything they hold. All other pages would wait for the databases until it is discarded. So the page
  * releases them, and reloads when the user returns to it. Chromium does not need this: it notifies a page
- * before suspending it ("freeze"), so that the page can continue afterwards, and lets no one wait for its
- * records.
+ * before suspending it ("freeze"), so that the page can continue afterwards, and its IndexedDB records never
+ * block other pages.
  */
 const isCached = ({ persisted }: PageTransitionEvent) => persisted && !('onfreeze' in document);
 

@@ -38,7 +38,7 @@ const folder = {
 };
 vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder } });
 
-async function start() {
+async function openDatabase() {
   const { sqlite } = await createEngineLoader(async (module) => {
     const files = await AccessHandlePoolVFS.create('files', module);
     batchWrites(files);
@@ -50,31 +50,28 @@ async function start() {
 }
 
 test('a transaction takes a single write, and acknowledged data survives a crash', async () => {
-  const first = await start();
-  await first.exec('CREATE TABLE texts (id INTEGER PRIMARY KEY, text)');
+  const db = await openDatabase();
+  await db.exec('CREATE TABLE texts (id INTEGER PRIMARY KEY, text)');
   writes = 0;
-  await first.runBatch([["INSERT INTO texts VALUES (1, 'a')"], ["INSERT INTO texts VALUES (2, 'b')"]], {
-    transaction: true,
-  });
+  const inserts: [string][] = [["INSERT INTO texts VALUES (1, 'a')"], ["INSERT INTO texts VALUES (2, 'b')"]];
+  await db.runBatch(inserts, { transaction: true });
   expect(writes).toBe(1);
 
   // With a small cache, the engine reads pages of a transaction back from its log and writes them there
   // again.
-  await first.exec('PRAGMA cache_size = 10');
-  const fill: [string] = [
-    `WITH RECURSIVE n(id) AS (SELECT 3 UNION ALL SELECT id + 1 FROM n WHERE id < 3000)
-     INSERT INTO texts SELECT id, hex(randomblob(200)) FROM n`,
+  await db.exec('PRAGMA cache_size = 10');
+  const insertMany = `WITH RECURSIVE n(id) AS (SELECT 3 UNION ALL SELECT id + 1 FROM n WHERE id < 3000)
+    INSERT INTO texts SELECT id, hex(randomblob(200)) FROM n`;
+  const changeAll: [string][] = [
+    [insertMany],
+    ["UPDATE texts SET text = text || '!'"],
+    ["UPDATE texts SET text = text || '?'"],
   ];
-  await first.runBatch(
-    [fill, ["UPDATE texts SET text = text || '!'"], ["UPDATE texts SET text = text || '?'"]],
-    {
-      transaction: true,
-    },
-  );
-  await first.runBatch([["INSERT INTO texts VALUES (3001, 'last!?')"]]);
+  await db.runBatch(changeAll, { transaction: true });
+  await db.runBatch([["INSERT INTO texts VALUES (3001, 'last!?')"]]);
 
-  const second = await start();
-  const results = await second.runBatch([
+  const dbAfterCrash = await openDatabase();
+  const results = await dbAfterCrash.runBatch([
     ["SELECT count(*) FROM texts WHERE text LIKE '%!?'"],
     ['PRAGMA integrity_check'],
   ]);

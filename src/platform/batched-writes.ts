@@ -42,6 +42,7 @@ export function batchWrites(files: AccessHandlePoolVFS) {
       isLastPage = new DataView(bytes.buffer, bytes.byteOffset).getUint32(COMMIT_MARK_OFFSET) !== 0;
     return isLastPage && !isHeader ? flush() : 0;
   };
+  // All other calls need the log to be complete. They return 0 on success, like `flush`.
   for (const name of ['jRead', 'jTruncate', 'jSync', 'jFileSize', 'jClose'] as const) {
     const call = files[name].bind(files) as (...args: unknown[]) => number;
     files[name] = (...args: unknown[]) => flush() || call(...args);

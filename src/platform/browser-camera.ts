@@ -16,7 +16,7 @@ export interface BrowserCamera extends CameraHandle {
   setLens(lens: Lens): Promise<void>;
   /** Opens or releases the microphone. */
   setMicrophoneOn(isOn: boolean): Promise<void>;
-  pause(isPaused: boolean): void;
+  setPaused(isPaused: boolean): void;
   setTorchOn(isTorchOn: boolean): void;
   close(): void;
 }
@@ -97,7 +97,7 @@ export function openBrowserCamera(
       await applyTorch(isTorchOn);
     },
     setMicrophoneOn,
-    pause(paused) {
+    setPaused(paused) {
       isPaused = paused;
       if (track) track.enabled = !paused;
     },

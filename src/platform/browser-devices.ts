@@ -22,7 +22,7 @@ export async function openCamera(
 ): Promise<MediaStreamTrack> {
   const track = await openTrack({ video: { ...constraints, facingMode: FACING[lens] } });
   if (track.getSettings().deviceId !== previousDeviceId) return track;
-  // Webcams do not report their direction.
+  // The same camera again: webcams do not report their direction, so browsers cannot choose by it.
   const other = (await listCameras()).find(({ deviceId }) => deviceId !== previousDeviceId);
   if (!other) return track;
   track.stop();

@@ -2,7 +2,7 @@ import { Vibration } from 'react-native';
 import InCallManager from 'react-native-incall-manager';
 
 /** In milliseconds: no delay, one second of vibration, then a pause. */
-const RINGING = [0, 1000, 800];
+const VIBRATION_PATTERN_MS = [0, 1000, 800];
 
 /** Plays the tone that the caller hears while the other phone rings. */
 export function startRingbackTone() {
@@ -35,7 +35,7 @@ export function endRingtone() {
  * plays it.
  */
 export function startRinging(vibrates: boolean, _callId: string) {
-  if (vibrates) Vibration.vibrate(RINGING, true);
+  if (vibrates) Vibration.vibrate(VIBRATION_PATTERN_MS, true);
 }
 
 export function stopRinging() {

@@ -25,30 +25,35 @@ const RINGTONE: Tone = {
   volume: 0.15,
 };
 
-/** Uses a single looping buffer, because the timers of a hidden page are too slow to start each tone. */
-function createTone({ loopSeconds, notes, volume }: Tone) {
+/** Renders one repetition of the tone. */
+function renderTone(context: AudioContext, { loopSeconds, notes, volume }: Tone): AudioBuffer {
+  const buffer = context.createBuffer(1, loopSeconds * context.sampleRate, context.sampleRate);
+  const samples = buffer.getChannelData(0);
+  for (const { at, seconds, pitches } of notes) {
+    const start = Math.round(at * context.sampleRate);
+    const length = seconds * context.sampleRate;
+    for (let index = 0; index < length; index += 1) {
+      const time = index / context.sampleRate;
+      const envelope = Math.min(1, time / 0.01, (seconds - time) / 0.05);
+      for (const pitch of pitches) {
+        samples[start + index]! +=
+          (Math.sin(2 * Math.PI * pitch * time) * envelope * volume) / pitches.length;
+      }
+    }
+  }
+  return buffer;
+}
+
+/** Uses a single looping buffer, because the timers of a hidden page are too slow to start each note. */
+function createTonePlayer(tone: Tone) {
   let stopPlaying: (() => void) | null = null;
   return {
     /** `whenAudible` is called once the page may play sound, and can delay the tone. */
     start(whenAudible = async () => {}) {
       if (stopPlaying) return;
       const context = new AudioContext();
-      const sound = context.createBuffer(1, loopSeconds * context.sampleRate, context.sampleRate);
-      const samples = sound.getChannelData(0);
-      for (const { at, seconds, pitches } of notes) {
-        const length = seconds * context.sampleRate;
-        const start = Math.round(at * context.sampleRate);
-        for (let index = 0; index < length; index += 1) {
-          const time = index / context.sampleRate;
-          const envelope = Math.min(1, time / 0.01, (seconds - time) / 0.05);
-          for (const pitch of pitches) {
-            samples[start + index]! +=
-              (Math.sin(2 * Math.PI * pitch * time) * envelope * volume) / pitches.length;
-          }
-        }
-      }
       const source = context.createBufferSource();
-      source.buffer = sound;
+      source.buffer = renderTone(context, tone);
       source.loop = true;
       source.connect(context.destination);
       // A page is muted until the user interacts with it, perhaps only to stop the ringing.
@@ -71,9 +76,9 @@ function createTone({ loopSeconds, notes, volume }: Tone) {
   };
 }
 
-export const { start: startRingbackTone, stop: stopRingbackTone } = createTone(RINGBACK);
+export const { start: startRingbackTone, stop: stopRingbackTone } = createTonePlayer(RINGBACK);
 
-const ringtone = createTone(RINGTONE);
+const ringtone = createTonePlayer(RINGTONE);
 
 /** Kept until the next call: other tabs learn a moment later that this one has stopped ringing. */
 let ringingLock: HeldLock | null = null;

@@ -11,7 +11,10 @@ export const onCallInOtherTab = (listener: () => void): (() => void) => callChan
 
 const silenceChannel = createCrossTabChannel<string>('silenced-calls');
 
-/** Silences other tabs: the server may learn of the answer much later, after the microphone prompt. */
+/**
+ * Stops the ringing in other tabs. The server may learn much later that the call was answered, after the
+ * microphone prompt.
+ */
 export const silenceTabs = silenceChannel.send;
 
 export const onSilencedByTab = silenceChannel.listen;
@@ -31,5 +34,5 @@ export function releaseCallLock() {
   callLock = null;
 }
 
-/** Only for tabs without a call of their own, which would count, too. */
+/** Call this only while this tab has no call, because its own lock would count, too. */
 export const isCallInOtherTab = () => isCrossTabLockHeld(CALL_LOCK);

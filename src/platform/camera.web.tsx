@@ -17,7 +17,7 @@ export function Camera(props: CameraProps) {
   }, [takesNotes]);
   useEffect(() => void camera?.setLens(lens), [camera, lens]);
   useEffect(() => void camera?.setMicrophoneOn(takes !== 'photo'), [camera, takes]);
-  useEffect(() => camera?.pause(isPaused), [camera, isPaused]);
+  useEffect(() => camera?.setPaused(isPaused), [camera, isPaused]);
   useEffect(() => camera?.setTorchOn(isTorchOn), [camera, isTorchOn]);
   useImperativeHandle(ref, () => camera!, [camera]);
   return (

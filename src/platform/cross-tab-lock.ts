@@ -3,7 +3,7 @@ export function withCrossTabLock<T>(_name: string, task: () => Promise<T>): Prom
   return task();
 }
 
-/** For work that may start before its turn. */
+/** Requests a lock for work that may start before the lock is acquired. */
 export function acquireCrossTabLock(_name: string): HeldLock {
   return { acquired: Promise.resolve(), release() {} };
 }

@@ -20,8 +20,8 @@ export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promi
 }
 
 /**
- * For work that may start before its turn and that other tabs may repeat. A page that the browser freezes
- * gives up its turn, so that no one waits until it resumes.
+ * Requests a lock for work that may start before the lock is acquired, and that other tabs may repeat. A page
+ * that the browser freezes releases the lock, so that no one waits until it resumes.
  */
 export function acquireCrossTabLock(name: string): HeldLock {
   let release = () => {};
@@ -42,7 +42,7 @@ export function acquireCrossTabLock(name: string): HeldLock {
   return { acquired, release };
 }
 
-/** Returns whether any tab currently has its turn, including this one. */
+/** Returns whether any tab holds the lock, including this one. */
 export async function isCrossTabLockHeld(name: string): Promise<boolean> {
   if (!navigator.locks) return false;
   const { held = [] } = await navigator.locks.query();

@@ -9,7 +9,7 @@ const HEADER = 'SQLite format 3\0';
 
 export function looksLikeSqliteImage(image: Uint8Array): boolean {
   if (image.length < 512 || image.length % 512 !== 0) return false;
-  return [...HEADER].every((letter, index) => image[index] === letter.charCodeAt(0));
+  return [...HEADER].every((character, index) => image[index] === character.charCodeAt(0));
 }
 
 const isSameImage = (image: Uint8Array, other: Uint8Array) =>
@@ -34,7 +34,8 @@ export function createDatabaseImageSaver(serialize: (name: string) => Promise<Ui
   /** The last save of each image, finished or running. */
   const saves = new Map<string, Promise<void>>();
 
-  function noteWrite(name: string) {
+  /** Call this after every write. */
+  function scheduleSave(name: string) {
     const now = Date.now();
     const { since, timer } = unsaved.get(name) ?? { since: now };
     clearTimeout(timer);
@@ -66,11 +67,11 @@ export function createDatabaseImageSaver(serialize: (name: string) => Promise<Ui
   }
 
   /** Cancels pending saves of a database that is being deleted. */
-  function forget(name: string) {
+  function cancelSaves(name: string) {
     clearTimeout(unsaved.get(name)?.timer);
     unsaved.delete(name);
     saves.delete(name);
   }
 
-  return { noteWrite, save, forget };
+  return { scheduleSave, save, cancelSaves };
 }

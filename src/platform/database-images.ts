@@ -29,6 +29,8 @@ export function deleteDatabaseImage(name: string): Promise<void> {
 }
 
 export async function listDatabaseImages(): Promise<string[]> {
-  const names = listFolder(documentPath(PREFIX).slice(0, -PREFIX.length));
-  return names.filter((name) => name.startsWith(PREFIX)).map((name) => name.slice(PREFIX.length));
+  const folder = documentPath(PREFIX).slice(0, -PREFIX.length);
+  return listFolder(folder)
+    .filter((name) => name.startsWith(PREFIX))
+    .map((name) => name.slice(PREFIX.length));
 }

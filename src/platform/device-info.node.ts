@@ -1,6 +1,6 @@
 import { version } from '../../package.json';
 
-export const hostKind: 'android' | 'web' | 'test' = 'test';
+export const platformKind: 'android' | 'web' | 'test' = 'test';
 
 export const deviceManufacturer = 'Kestrup';
 export const deviceModel = 'Test';
@@ -13,6 +13,6 @@ export function isIosStandalonePwa(): boolean {
   return false;
 }
 
-export function deviceTimezone(): string {
+export function getDeviceTimezone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone;
 }

@@ -1,7 +1,7 @@
 import * as Application from 'expo-application';
 import * as Device from 'expo-device';
 
-export const hostKind: 'android' | 'web' | 'test' = 'android';
+export const platformKind: 'android' | 'web' | 'test' = 'android';
 
 export const deviceManufacturer = Device.manufacturer ?? '';
 export const deviceModel = Device.modelName ?? '';
@@ -14,6 +14,6 @@ export function isIosStandalonePwa(): boolean {
   return false;
 }
 
-export function deviceTimezone(): string {
+export function getDeviceTimezone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone;
 }

@@ -1,6 +1,6 @@
 import { version } from '../../package.json';
 
-export const hostKind: 'android' | 'web' | 'test' = 'web';
+export const platformKind: 'android' | 'web' | 'test' = 'web';
 
 const SYSTEMS: [RegExp, string][] = [
   [/Android/, 'Android'],
@@ -36,6 +36,6 @@ export function isIosStandalonePwa(): boolean {
   return (navigator as { standalone?: boolean }).standalone === true;
 }
 
-export function deviceTimezone(): string {
+export function getDeviceTimezone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone;
 }

@@ -12,7 +12,7 @@ interface DownloadsSaver {
 const saver = requireOptionalNativeModule<DownloadsSaver>('DownloadsSaver');
 
 const COPY_CHUNK_BYTES = 4 * 1024 * 1024;
-/** For any other type, the system would append an extension of its own to the name. */
+/** With any other type, the system would append its own extension to the name. */
 const GENERIC_MIME_TYPE = 'application/octet-stream';
 
 export async function saveToDownloads(
@@ -25,22 +25,23 @@ export async function saveToDownloads(
 }
 
 /**
- * Asks for access to a folder; null if the user declines. The system grants no access to "Download" itself.
+ * Lets the user grant access to a folder. Returns null if they decline. The system never grants access to
+ * "Download" itself.
  */
-export async function askForFolder(): Promise<string | null> {
+export async function requestFolderAccess(): Promise<string | null> {
   const documents = StorageAccessFramework.getUriForDirectoryInRoot('Documents');
   const permission = await StorageAccessFramework.requestDirectoryPermissionsAsync(documents);
   return permission.granted ? permission.directoryUri : null;
 }
 
-/** Returns the URIs of everything in such a folder. */
+/** Returns the URIs of all files and folders in a granted folder. */
 export const listGrantedFolder = (folder: string): Promise<string[]> =>
   StorageAccessFramework.readDirectoryAsync(folder);
 
 export const makeGrantedFolder = (parent: string, name: string): Promise<string> =>
   StorageAccessFramework.makeDirectoryAsync(parent, name);
 
-/** Copies a file into such a folder under its full name. */
+/** Copies a file into a granted folder. `name` includes the extension. */
 export async function copyIntoGrantedFolder(uri: string, folder: string, name: string): Promise<void> {
   const source = await openSource(uri);
   if (!source) throw new Error('Source file not found');

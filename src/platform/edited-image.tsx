@@ -3,16 +3,16 @@ import type { EditedImageProps } from './edited-image-props';
 import { paintOn } from './image-renderer';
 
 /** Displays what `renderEditedImage` writes to a file. */
-export function EditedImage({ picture, painting, width, height, fills }: EditedImageProps) {
-  const image = useImage(picture.uri);
-  const revealedImage = useImage(painting.revealed?.uri);
+export function EditedImage({ image, layers, width, height, isCropped }: EditedImageProps) {
+  const decodedImage = useImage(image.uri);
+  const revealedImage = useImage(layers.revealed?.uri);
   const drawing = createPicture((canvas) => {
-    if (!image) return;
-    const scales = [width / picture.width, height / picture.height] as const;
-    const [scaleX, scaleY] = fills ? [Math.max(...scales), Math.max(...scales)] : scales;
-    canvas.translate((width - picture.width * scaleX) / 2, (height - picture.height * scaleY) / 2);
+    if (!decodedImage) return;
+    const scales = [width / image.width, height / image.height] as const;
+    const [scaleX, scaleY] = isCropped ? [Math.max(...scales), Math.max(...scales)] : scales;
+    canvas.translate((width - image.width * scaleX) / 2, (height - image.height * scaleY) / 2);
     canvas.scale(scaleX, scaleY);
-    paintOn(canvas, { image, revealedImage }, picture, painting);
+    paintOn(canvas, { image: decodedImage, revealedImage }, image, layers);
   });
   return (
     <Canvas style={{ width, height }}>

@@ -3,9 +3,9 @@ import type { EditedImageProps } from './edited-image-props';
 import type { ImageStroke } from './image-types';
 
 /** Displays what `renderEditedImage` writes to a file. */
-export function EditedImage({ picture, painting, width, height, fills }: EditedImageProps) {
+export function EditedImage({ image, layers, width, height, isCropped }: EditedImageProps) {
   const id = useId();
-  const { matrix, revealed, lines = [] } = painting;
+  const { matrix, revealed, lines = [] } = layers;
   return (
     <div style={{ position: 'relative', width, height, overflow: 'hidden', pointerEvents: 'none' }}>
       {matrix ? (
@@ -16,42 +16,42 @@ export function EditedImage({ picture, painting, width, height, fills }: EditedI
         </svg>
       ) : null}
       <img
-        src={picture.uri}
+        src={image.uri}
         alt=""
         draggable={false}
         decoding="sync" // otherwise the previous image appears briefly in the shape of this one
         style={{
           ...FILL_PARENT,
-          objectFit: fills ? 'cover' : 'fill',
+          objectFit: isCropped ? 'cover' : 'fill',
           filter: matrix && `url(#${id}colors)`,
           // In its own layer: repainting a photo with every line the user draws takes several frames.
           willChange: 'transform',
         }}
       />
       <svg
-        viewBox={`0 0 ${picture.width} ${picture.height}`}
-        preserveAspectRatio={fills ? 'xMidYMid slice' : 'none'}
+        viewBox={`0 0 ${image.width} ${image.height}`}
+        preserveAspectRatio={isCropped ? 'xMidYMid slice' : 'none'}
         style={FILL_PARENT}
         aria-hidden
       >
         {revealed ? (
           <>
             <mask
-              id={`${id}seen`}
+              id={`${id}revealed`}
               maskUnits="userSpaceOnUse"
               x={0}
               y={0}
-              width={picture.width}
-              height={picture.height}
+              width={image.width}
+              height={image.height}
             >
               <Lines lines={revealed.lines} />
             </mask>
             <image
               href={revealed.uri}
-              width={picture.width}
-              height={picture.height}
+              width={image.width}
+              height={image.height}
               preserveAspectRatio="none"
-              mask={`url(#${id}seen)`}
+              mask={`url(#${id}revealed)`}
             />
           </>
         ) : null}

@@ -39,9 +39,11 @@ export function wrapExpoPlayer(
         player.shouldCorrectPitch = true;
         player.setPlaybackRate(rate, 'high');
       }),
-    showOnLockScreen: (texts, hasTracks) =>
-      ignoreErrors(() => player.setActiveForLockScreen(true, texts, hasTracks ? TRACK_CONTROLS : undefined)),
-    updateLockScreen: (texts) => ignoreErrors(() => player.updateLockScreenMetadata(texts)),
+    showOnLockScreen: (metadata, hasSkipButtons) =>
+      ignoreErrors(() =>
+        player.setActiveForLockScreen(true, metadata, hasSkipButtons ? TRACK_CONTROLS : undefined),
+      ),
+    updateLockScreen: (metadata) => ignoreErrors(() => player.updateLockScreenMetadata(metadata)),
     release() {
       ignoreErrors(() => player.pause());
       ignoreErrors(() => player.clearLockScreenControls());

@@ -32,8 +32,8 @@ export function revokeFileUrl(url: string) {
 }
 
 /**
- * Releases the file of a message that has been delivered, and the file it was made from. Files in use are
- * kept, and so is everything made from them, because a composer may send it again. Returns false then.
+ * Releases the file of a message that has been delivered, and the file it was derived from. Returns false if
+ * either is still in use: then the derived file is kept, too, because a composer may send it again.
  */
 export function revokeSentFileUrl(url: string): boolean {
   const original = originals.get(url);

@@ -54,7 +54,7 @@ export function fileExists(path: string): boolean {
   return files.has(path);
 }
 
-export function fileSize(path: string): number | null {
+export function getFileSize(path: string): number | null {
   return files.get(path)?.length ?? null;
 }
 
@@ -63,7 +63,7 @@ export function listFolder(path: string): string[] {
   return [...files.keys()].filter((name) => name.startsWith(folder)).map((name) => name.slice(folder.length));
 }
 
-export async function fileUri(path: string): Promise<string | null> {
+export async function getFileUri(path: string): Promise<string | null> {
   return files.has(path) ? `memory:${path}` : null;
 }
 

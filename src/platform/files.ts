@@ -25,7 +25,8 @@ export function readTextSync(path: string): string | null {
 
 /** Reads the first bytes of a cached file synchronously. Null for all other files, and always in browsers. */
 export function readStartSync(uri: string, length: number): Uint8Array | null {
-  if (!uri.startsWith(cachePath('-').slice(0, -1))) return null;
+  const cacheFolder = cachePath('-').slice(0, -1);
+  if (!uri.startsWith(cacheFolder)) return null;
   try {
     const handle = new File(uri).open(FileMode.ReadOnly);
     try {
@@ -77,7 +78,7 @@ export function fileExists(path: string): boolean {
   return new File(path).exists;
 }
 
-export function fileSize(path: string): number | null {
+export function getFileSize(path: string): number | null {
   const file = new File(path);
   return file.exists ? file.size : null;
 }
@@ -89,7 +90,7 @@ export function listFolder(path: string): string[] {
 }
 
 /** Returns a URI that images and players can open. */
-export async function fileUri(path: string): Promise<string | null> {
+export async function getFileUri(path: string): Promise<string | null> {
   return fileExists(path) ? path : null;
 }
 

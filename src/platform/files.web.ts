@@ -68,7 +68,7 @@ export function fileExists(path: string): boolean {
   return sizes.has(path);
 }
 
-export function fileSize(path: string): number | null {
+export function getFileSize(path: string): number | null {
   return sizes.get(path) ?? null;
 }
 
@@ -79,7 +79,7 @@ export function listFolder(path: string): string[] {
 }
 
 /** Returns a URI that images and players can open. It stays the same as long as the file exists. */
-export async function fileUri(path: string): Promise<string | null> {
+export async function getFileUri(path: string): Promise<string | null> {
   const cached = urls.get(path);
   if (cached) return cached;
   const file = await readRecord<Blob>('files', path);

@@ -7,7 +7,7 @@ export const hasGalleryPage = isGalleryAvailable;
 
 export const ensureGalleryPermission = async (): Promise<boolean> => false;
 
-export const seesWholeGallery = async (): Promise<boolean> => true;
+export const canSeeWholeGallery = async (): Promise<boolean> => true;
 
 export const readNewestAssets = async (
   _offset: number,

@@ -34,10 +34,10 @@ export async function ensureGalleryPermission(): Promise<boolean> {
 }
 
 /**
- * Returns whether the app can see the whole gallery. Android lets users select individual photos and videos,
- * and then does not offer any others on its own.
+ * Returns whether the app can see the whole gallery. Android lets users grant access to individual photos and
+ * videos, and then does not offer to add more on its own.
  */
-export async function seesWholeGallery(): Promise<boolean> {
+export async function canSeeWholeGallery(): Promise<boolean> {
   const permission = await loadLibrary()?.getPermissionsAsync(false, ['photo', 'video']);
   return permission?.accessPrivileges !== 'limited';
 }

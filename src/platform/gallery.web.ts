@@ -1,6 +1,6 @@
 import type { GalleryAsset } from './gallery-types';
 
-/** Browsers have no gallery. The page that displays all controls supplies one, to show what phones show. */
+/** Browsers have no gallery. The page that displays all controls provides one, to show what phones display. */
 let demoAssets: GalleryAsset[] = [];
 
 export function setDemoGallery(assets: GalleryAsset[]) {
@@ -13,7 +13,7 @@ export const hasGalleryPage = isGalleryAvailable;
 
 export const ensureGalleryPermission = async (): Promise<boolean> => isGalleryAvailable();
 
-export const seesWholeGallery = async (): Promise<boolean> => true;
+export const canSeeWholeGallery = async (): Promise<boolean> => true;
 
 export const readNewestAssets = async (offset: number, limit: number): Promise<(GalleryAsset | null)[]> =>
   demoAssets.slice(offset, offset + limit);

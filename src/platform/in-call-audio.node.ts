@@ -5,13 +5,13 @@ const proximityListeners = createListeners<[isNear: boolean]>();
 const deviceListeners = createListeners<[names: AudioDeviceNames]>();
 
 /** The state of the phone in a test. */
-export const earpiece = {
+export const phoneState = {
   isInCall: false,
   speaker: null as boolean | null,
   headset: null as string | null,
-  isWatched: false,
+  isProximitySensorOn: false,
   screenStaysOn: false,
-  isDark: false,
+  isScreenDark: false,
 };
 
 /** For tests: simulates the proximity sensor. */
@@ -23,41 +23,41 @@ export const changeAudioDevicesForTest = deviceListeners.emit;
 export async function requestBluetoothPermission(): Promise<void> {}
 
 export function startInCallAudio(_media?: 'audio' | 'video') {
-  earpiece.isInCall = true;
+  phoneState.isInCall = true;
 }
 
 export function stopInCallAudio() {
-  Object.assign(earpiece, {
+  Object.assign(phoneState, {
     isInCall: false,
     speaker: null,
     headset: null,
-    isWatched: false,
+    isProximitySensorOn: false,
     screenStaysOn: false,
-    isDark: false,
+    isScreenDark: false,
   });
 }
 
 export function forceSpeaker(isOn: boolean) {
-  Object.assign(earpiece, { speaker: isOn, headset: null });
+  Object.assign(phoneState, { speaker: isOn, headset: null });
 }
 
 export function chooseHeadset(name: Headset) {
-  Object.assign(earpiece, { speaker: false, headset: name });
+  Object.assign(phoneState, { speaker: false, headset: name });
 }
 
 export const onAudioDevicesChange = deviceListeners.on;
 
 export function keepScreenOn(isOn: boolean) {
-  earpiece.screenStaysOn = isOn;
+  phoneState.screenStaysOn = isOn;
 }
 
 export function setProximitySensorEnabled(isOn: boolean) {
-  earpiece.isWatched = isOn;
+  phoneState.isProximitySensorOn = isOn;
   if (!isOn) darkenScreen(false);
 }
 
 export function darkenScreen(isDark: boolean) {
-  earpiece.isDark = isDark;
+  phoneState.isScreenDark = isDark;
 }
 
 export const onProximityChange = proximityListeners.on;

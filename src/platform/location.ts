@@ -1,5 +1,5 @@
 import type { LocationObject } from 'expo-location';
-import { addressLine } from './address-line';
+import { formatAddressLine } from './address-line';
 import { type DeviceFix, type DeviceLocationResult, MAX_FIX_AGE_MS } from './location-types';
 
 const GOOD_ENOUGH_METRES = 200;
@@ -46,7 +46,7 @@ export async function reverseGeocodeOnDevice(point: DeviceFix['point']): Promise
   try {
     const locationModule = await import('expo-location');
     const [first] = await locationModule.reverseGeocodeAsync(point);
-    return first ? addressLine(first) : null;
+    return first ? formatAddressLine(first) : null;
   } catch {
     return null;
   }

@@ -21,4 +21,4 @@ export function setConnectionTypeForTest(next: string | null) {
   type = next;
 }
 
-export const connectionType = async (): Promise<string | null> => type;
+export const getConnectionType = async (): Promise<string | null> => type;

@@ -28,6 +28,6 @@ export function isOnline(): boolean {
 export const onNetworkChange = changes.on;
 
 /** "WIFI", "ETHERNET", "CELLULAR" and others; null if the device does not report it. */
-export async function connectionType(): Promise<string | null> {
+export async function getConnectionType(): Promise<string | null> {
   return (await getNetworkStateAsync()).type ?? null;
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { connectionType } from './network.web';
+import { getConnectionType } from './network.web';
 
 test.each([
   ['a phone that reports nothing', undefined, false, null],
@@ -9,5 +9,5 @@ test.each([
 ])('the connection type of %s', async (_, connection, hasMouse, type) => {
   vi.stubGlobal('navigator', { connection });
   vi.stubGlobal('window', { matchMedia: () => ({ matches: hasMouse }) });
-  expect(await connectionType()).toBe(type);
+  expect(await getConnectionType()).toBe(type);
 });

@@ -13,7 +13,7 @@ export function onNetworkChange(listener: (online: boolean) => void): () => void
 }
 
 /** Few browsers report the type. Otherwise a computer counts as unmetered; a phone may pay for its data. */
-export async function connectionType(): Promise<string | null> {
+export async function getConnectionType(): Promise<string | null> {
   const { connection } = navigator as Navigator & { connection?: { type?: string } };
   const isComputer = window.matchMedia('(pointer: fine)').matches;
   return connection?.type?.toUpperCase() ?? (isComputer ? 'WIFI' : null);

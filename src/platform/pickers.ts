@@ -3,7 +3,7 @@ import type { ImagePickerAsset } from 'expo-image-picker';
 import type { PickedFile } from './pickers-types';
 
 /** Loaded on demand, so that a build without the module lacks only this feature. */
-const imagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
+const loadImagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
 
 /**
  * Returns nothing if the user cancels. Callers have to copy the files, because the picker's own copying would
@@ -28,7 +28,7 @@ export const pickImagesAndVideos = (maxCount: number) => pickFromLibrary(['image
 
 /** Returns the original files: any other quality would re-encode them, and GIFs would lose their motion. */
 async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], maxCount: number) {
-  const { assets } = await imagePicker().launchImageLibraryAsync({
+  const { assets } = await loadImagePicker().launchImageLibraryAsync({
     mediaTypes,
     allowsMultipleSelection: maxCount > 1,
     selectionLimit: maxCount,
@@ -39,7 +39,7 @@ async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], maxCount: nu
 
 /** Lets the user choose a square part of the image. */
 export async function pickSquareImage(): Promise<PickedFile | null> {
-  const { assets } = await imagePicker().launchImageLibraryAsync({
+  const { assets } = await loadImagePicker().launchImageLibraryAsync({
     mediaTypes: ['images'],
     allowsEditing: true,
     aspect: [1, 1],

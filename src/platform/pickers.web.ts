@@ -29,7 +29,7 @@ export async function pickImagesAndVideos(maxCount: number): Promise<PickedFile[
   const files = await pick(['image/*', 'video/*'], maxCount > 1);
   return Promise.all(
     files.map(async (file) =>
-      file.mime?.startsWith('video/') ? { ...file, ...(await videoSize(file.uri)) } : withImageSize(file),
+      file.mime?.startsWith('video/') ? { ...file, ...(await getVideoSize(file.uri)) } : withImageSize(file),
     ),
   );
 }
@@ -45,7 +45,7 @@ async function withImageSize(file: PickedFile): Promise<PickedFile> {
   return { ...file, ...size };
 }
 
-function videoSize(uri: string): Promise<ImageDimensions> {
+function getVideoSize(uri: string): Promise<ImageDimensions> {
   const video = document.createElement('video');
   return new Promise((resolve) => {
     video.onloadedmetadata = () => resolve({ width: video.videoWidth, height: video.videoHeight });

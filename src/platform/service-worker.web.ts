@@ -1,9 +1,9 @@
-const ACTIVATION_MS = 15_000;
+const ACTIVATION_TIMEOUT_MS = 15_000;
 /**
  * The service worker loads every file of the app, so it has to wait until the first screens have what they
  * need. On a slow connection, that takes twice as long as loading the page.
  */
-const firstScreensMs = () => 3000 + 2 * performance.now();
+const getFirstScreensMs = () => 3000 + 2 * performance.now();
 
 /** The built page is cached by its service worker. The page of the development server changes too often. */
 export function registerServiceWorker() {
@@ -12,7 +12,7 @@ export function registerServiceWorker() {
     navigator.serviceWorker.register('/service-worker.js', { updateViaCache: 'none' }).catch(() => {
       // Without the service worker, the app needs a network to open. Nothing else is different.
     });
-  }, firstScreensMs());
+  }, getFirstScreensMs());
 }
 
 export async function reloadLatestVersion(): Promise<boolean> {
@@ -26,7 +26,7 @@ export async function reloadLatestVersion(): Promise<boolean> {
 
 function waitForActivation(worker: ServiceWorker): Promise<void> {
   return new Promise((resolve) => {
-    setTimeout(resolve, ACTIVATION_MS);
+    setTimeout(resolve, ACTIVATION_TIMEOUT_MS);
     worker.addEventListener('statechange', () => worker.state === 'activated' && resolve());
   });
 }

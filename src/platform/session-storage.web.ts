@@ -1,9 +1,9 @@
-const keyOf = (name: string) => `brantlow:${name}`;
+const toKey = (name: string) => `brantlow:${name}`;
 
 /** Entries last as long as the browser tab. Without session storage, nothing is remembered. */
 export function readSessionStorage(name: string): string | null {
   try {
-    return sessionStorage.getItem(keyOf(name));
+    return sessionStorage.getItem(toKey(name));
   } catch {
     return null;
   }
@@ -12,8 +12,8 @@ export function readSessionStorage(name: string): string | null {
 /** Null deletes the entry. Returns false if it could not be written. */
 export function writeSessionStorage(name: string, text: string | null): boolean {
   try {
-    if (text === null) sessionStorage.removeItem(keyOf(name));
-    else sessionStorage.setItem(keyOf(name), text);
+    if (text === null) sessionStorage.removeItem(toKey(name));
+    else sessionStorage.setItem(toKey(name), text);
     return true;
   } catch {
     return false;

@@ -32,7 +32,7 @@ export function createShareIntent(module: ShareIntentModule | null) {
       module?.addListener('onShareMedia', ({ items }) => listener(items.filter(isFromOtherApp))) ??
       NO_SUBSCRIPTION,
     moveAppToBack: () => ignoreErrors(() => module?.moveToBack?.()),
-    takesShareTargets: Boolean(module?.setShareTargets),
+    supportsShareTargets: Boolean(module?.setShareTargets),
     setShareTargets: (targets: ShareTarget[]) => ignoreErrors(() => module?.setShareTargets?.(targets)),
     clearShareTargets: () => ignoreErrors(() => module?.clearShareTargets?.()),
     async consumeShareTarget(): Promise<string | null> {
@@ -58,7 +58,7 @@ export const {
   addShareTextListener,
   addShareMediaListener,
   moveAppToBack,
-  takesShareTargets,
+  supportsShareTargets,
   setShareTargets,
   clearShareTargets,
   consumeShareTarget,

@@ -23,8 +23,8 @@ test('a frozen page releases the databases to other tabs, and requests them agai
   vi.stubGlobal('Worker', FakeWorker);
   vi.stubGlobal('document', page);
   vi.stubGlobal('window', { location: { href: 'https://localhost/' } });
-  const { openShared } = await import('./sql-in-worker');
-  const db = await openShared('chats.db');
+  const { openSharedDatabase } = await import('./sql-in-worker');
+  const db = await openSharedDatabase('chats.db');
   for (let time = 1; time <= 2; time++) {
     page.dispatchEvent(new Event('freeze'));
     expect(workers.map(({ isEnded }) => isEnded)).toEqual(Array(time).fill(true));

@@ -94,13 +94,13 @@ export function hasOpenedFile(): boolean {
 
 const openingIds = new Map<string, string>();
 
-export async function openShared(name: string): Promise<RawDb> {
+export async function openSharedDatabase(name: string): Promise<RawDb> {
   openingIds.set(name, await call('open', name));
   return createSharedDb(name);
 }
 
-export async function openFile(name: string): Promise<RawDb> {
-  const db = await openShared(name);
+export async function openFileDatabase(name: string): Promise<RawDb> {
+  const db = await openSharedDatabase(name);
   try {
     localStorage.setItem(LAST_DATABASE_KEY, name);
   } catch {
@@ -110,6 +110,6 @@ export async function openFile(name: string): Promise<RawDb> {
 }
 
 /** Replaces the whole content. */
-export const restoreShared = (db: RawDb, image: Uint8Array) => call('restore', names.get(db)!, image);
+export const restoreSharedDatabase = (db: RawDb, image: Uint8Array) => call('restore', names.get(db)!, image);
 
-export const deleteShared = (name: string) => call('remove', name, openingIds.get(name));
+export const deleteSharedDatabase = (name: string) => call('remove', name, openingIds.get(name));

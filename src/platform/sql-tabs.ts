@@ -12,8 +12,8 @@ import type { RequestingTab, SqlRequest } from './sql-requests';
 
 const KEEPER_LOCK = 'databases';
 /** Every worker holds its own lock for as long as it lives. */
-const lockOf = (tab: string) => `database-tab-${tab}`;
-const channelOf = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);
+const getLockName = (tab: string) => `database-tab-${tab}`;
+const openTabChannel = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);
 
 /** `asker` is null for a request that ends with this worker, because no one would repeat it. */
 export type RequestHandler = (question: SqlRequest, asker: RequestingTab | null) => Promise<unknown>;
@@ -50,7 +50,7 @@ export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => vo
   let keeperTab: string | null = null;
   let keeperChannel: BroadcastChannel | null = null;
   const announcements = new BroadcastChannel('kestrup-database');
-  const ownChannel = channelOf(tab);
+  const ownChannel = openTabChannel(tab);
 
   function toRequestingTab(number: number): RequestingTab {
     const { wasSent } = pendingRequests.get(number)!;
@@ -71,7 +71,7 @@ export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => vo
     if (!hasTabLock || other === keeperTab || keeperTab === tab) return;
     keeperTab = other;
     keeperChannel?.close();
-    keeperChannel = channelOf(other);
+    keeperChannel = openTabChannel(other);
     for (const [number, pending] of pendingRequests) sendToKeeper(number, pending);
   }
 
@@ -105,8 +105,8 @@ export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => vo
   }
 
   function connectToTab(other: string) {
-    otherTabs.set(other, channelOf(other));
-    void withCrossTabLock(lockOf(other), async () => {
+    otherTabs.set(other, openTabChannel(other));
+    void withCrossTabLock(getLockName(other), async () => {
       otherTabs.get(other)?.close();
       otherTabs.delete(other);
       closedTabChannel.send(null);
@@ -114,7 +114,7 @@ export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => vo
   }
 
   let hasTabLock = false;
-  void withCrossTabLock(lockOf(tab), () => {
+  void withCrossTabLock(getLockName(tab), () => {
     hasTabLock = true;
     announcements.postMessage({ keeper: null } satisfies KeeperMessage);
     return holdForever();

@@ -109,7 +109,7 @@ const handleRequest = createSqlRequestHandler({
     await existing?.db.then((db) => db.close()).catch(() => {});
     const image = getDatabaseImageName(name);
     if (image !== null) {
-      imageSaver.forget(image);
+      imageSaver.cancelSaves(image);
       return deleteDatabaseImage(image);
     }
     const { files } = await loadFileEngine();
@@ -126,7 +126,7 @@ async function handleAndSave(request: SqlRequest, requester: RequestingTab | nul
   const image = getDatabaseImageName(String(request.args[0]));
   if (image !== null && request.call === 'save') return imageSaver.save(image);
   const result = await handleRequest(request, requester);
-  if (image !== null && isWriteRequest(request)) imageSaver.noteWrite(image);
+  if (image !== null && isWriteRequest(request)) imageSaver.scheduleSave(image);
   return result;
 }
 

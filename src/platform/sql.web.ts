@@ -1,10 +1,10 @@
-import { restoreShared } from './sql-in-worker';
+import { restoreSharedDatabase } from './sql-in-worker';
 import type { RawDb } from './sql-types';
 
 export {
-  deleteShared as deleteDatabase,
+  deleteSharedDatabase as deleteDatabase,
   onWriteInOtherTab,
-  openFile as openDatabase,
+  openFileDatabase as openDatabase,
 } from './sql-in-worker';
 export * from './sql-types';
 
@@ -20,5 +20,5 @@ export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
 
 /** Replaces the whole content of the file `to` with that of `from`, which is in memory. */
 export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
-  await restoreShared(to, await from.serialize());
+  await restoreSharedDatabase(to, await from.serialize());
 }

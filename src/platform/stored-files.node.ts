@@ -75,11 +75,11 @@ export function addSourceForTest(uri: string, bytes: Uint8Array) {
   sources.set(uri, bytes);
 }
 
-const sourceBytes = (uri: string) =>
+const getSourceBytes = (uri: string) =>
   sources.get(uri) ?? files.get(uri.replace(/^(?:memory|stored):/, ''))?.bytes;
 
 export async function openSource(uri: string): Promise<SourceFile | null> {
-  const bytes = sourceBytes(uri);
+  const bytes = getSourceBytes(uri);
   if (!bytes) return null;
   return {
     size: () => bytes.length,
@@ -89,12 +89,12 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
 }
 
 export async function importFile(uri: string, name: string): Promise<void> {
-  const bytes = sourceBytes(uri);
+  const bytes = getSourceBytes(uri);
   if (!bytes) throw new Error('Source file not found');
   put(name, bytes);
 }
 
-export async function fetchInto(
+export async function downloadStoredFile(
   url: string,
   name: string,
   offset: number,

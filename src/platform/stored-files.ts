@@ -172,11 +172,11 @@ async function rejectOnAbort<T>(transfer: Promise<T>, signal: AbortSignal | unde
 }
 
 /** The package has a single kind of error. Whatever does not mention the file is a connection error. */
-const asTransferError = (error: unknown): unknown =>
+const toTransferError = (error: unknown): unknown =>
   /ENOSPC|does not exist/.test(String(error)) ? error : new Error(`network failure: ${error}`);
 
 /** Downloads to a file, starting at `offset`. Returns the HTTP status. */
-export async function fetchInto(
+export async function downloadStoredFile(
   url: string,
   name: string,
   offset: number,
@@ -202,7 +202,7 @@ export async function fetchInto(
   } catch (error) {
     const [, status] = /HTTP (\d{3})/.exec(String(error)) ?? [];
     if (status) return Number(status);
-    throw asTransferError(error);
+    throw toTransferError(error);
   }
 }
 
@@ -229,7 +229,7 @@ export async function uploadStoredFile(
     });
     return (await rejectOnAbort(task.uploadAsync(), signal)).status;
   } catch (error) {
-    throw asTransferError(error);
+    throw toTransferError(error);
   } finally {
     if (!isWhole) await deleteStoredFile(sliceName);
   }

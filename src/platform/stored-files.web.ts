@@ -300,7 +300,7 @@ async function transfer(request: TransferRequest, { headers = {}, signal, onProg
 }
 
 /** Downloads to a file, starting at `offset`. Returns the HTTP status. */
-export async function fetchInto(
+export async function downloadStoredFile(
   url: string,
   name: string,
   offset: number,

@@ -2,7 +2,7 @@ import { toPickedFile } from './pickers';
 import type { PickedFile } from './pickers-types';
 
 /** Loaded on demand, so that a build without the module lacks only this feature. */
-const imagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
+const loadImagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
 
 interface SystemCamera {
   requestAccess(): Promise<boolean>;
@@ -11,18 +11,18 @@ interface SystemCamera {
   /**
    * Files taken or picked while the system killed the app behind the camera or gallery. Returned only once.
    */
-  takeLostFiles(): Promise<PickedFile[]>;
+  consumeLostFiles(): Promise<PickedFile[]>;
 }
 
 /** The phone's own camera app. */
 export const systemCamera: SystemCamera | null = {
-  requestAccess: async () => (await imagePicker().requestCameraPermissionsAsync()).granted,
+  requestAccess: async () => (await loadImagePicker().requestCameraPermissionsAsync()).granted,
   async takePhoto() {
-    const { assets } = await imagePicker().launchCameraAsync({ mediaTypes: ['images'], quality: 1 });
+    const { assets } = await loadImagePicker().launchCameraAsync({ mediaTypes: ['images'], quality: 1 });
     return assets?.[0] ? toPickedFile(assets[0]) : null;
   },
-  async takeLostFiles() {
-    const result = await imagePicker().getPendingResultAsync();
+  async consumeLostFiles() {
+    const result = await loadImagePicker().getPendingResultAsync();
     return result && 'assets' in result ? (result.assets ?? []).map(toPickedFile) : [];
   },
 };

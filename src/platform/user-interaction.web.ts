@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 /** Whether the user has clicked or typed anything yet. Many pages are opened, looked at and closed. */
 export function useHasInteracted(): boolean {
-  const [isUsed, setUsed] = useState(false);
+  const [hasInteracted, setUsed] = useState(false);
   useEffect(() => {
     const controller = new AbortController();
     for (const event of ['focusin', 'input']) {
@@ -10,5 +10,5 @@ export function useHasInteracted(): boolean {
     }
     return () => controller.abort();
   }, []);
-  return isUsed;
+  return hasInteracted;
 }

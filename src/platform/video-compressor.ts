@@ -8,7 +8,7 @@ const MAX_SIZE = 1280;
 const MIN_COMPRESS_MB = 8;
 
 const FRAME_OPTIONS = { atSeconds: 0, maxSide: 16, quality: 0.1 };
-const MAX_DURATION_DIFFERENCE = 1;
+const MAX_DURATION_DIFFERENCE_SECONDS = 1;
 
 /** Compares sound and duration. The package drops sound that it cannot copy and still reports success. */
 async function isSameVideo(compressed: string, original: string): Promise<boolean> {
@@ -21,7 +21,8 @@ async function isSameVideo(compressed: string, original: string): Promise<boolea
     originalFrame !== null &&
     compressedFrame.hasSound !== null &&
     compressedFrame.hasSound === originalFrame.hasSound &&
-    Math.abs(compressedFrame.durationSeconds - originalFrame.durationSeconds) <= MAX_DURATION_DIFFERENCE
+    Math.abs(compressedFrame.durationSeconds - originalFrame.durationSeconds) <=
+      MAX_DURATION_DIFFERENCE_SECONDS
   );
 }
 

@@ -6,11 +6,11 @@ export const devices = {
   refused: null as CaptureDevice | null,
   cameras: 2,
   /** Awaited before every capture, so that a test can delay captures or make them fail. */
-  whenAsked: async () => {},
+  beforeCapture: async () => {},
   /** Every track that was ever captured. */
   tracks: [] as FakeTrack[],
   reset() {
-    Object.assign(devices, { refused: null, cameras: 2, whenAsked: async () => {}, tracks: [] });
+    Object.assign(devices, { refused: null, cameras: 2, beforeCapture: async () => {}, tracks: [] });
   },
 };
 
@@ -35,7 +35,7 @@ export class FakeTrack {
   }
 
   /** Simulates that the device was unplugged or may no longer be used. */
-  vanish() {
+  disconnect() {
     this.stop();
     this.onended?.();
   }
@@ -91,7 +91,7 @@ class FakeConnection {
 
   // --- Used by tests
 
-  become(state: RTCIceConnectionState) {
+  changeIceState(state: RTCIceConnectionState) {
     this.iceConnectionState = state;
     this.oniceconnectionstatechange?.();
   }
@@ -177,7 +177,7 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
 }
 
 export async function capture({ audio, video }: CaptureOptions): Promise<CaptureResult> {
-  await devices.whenAsked();
+  await devices.beforeCapture();
   const { refused, cameras } = devices;
   if (refused && (refused === 'microphone' ? audio : video)) return { refused };
   const tracks = [
@@ -210,7 +210,7 @@ export async function switchCameraLens(track: MediaStreamTrack): Promise<Switche
   if (devices.cameras < 2) return null;
   const lens = (track as unknown as FakeTrack).lens === 'front' ? 'back' : 'front';
   track.stop();
-  await devices.whenAsked();
+  await devices.beforeCapture();
   const newTrack = new FakeTrack('video', lens);
   devices.tracks.push(newTrack);
   return { track: newTrack as unknown as MediaStreamTrack, lens };

@@ -3,26 +3,26 @@ import { type Permission, PermissionsAndroid } from 'react-native';
 import type { CaptureOptions, CaptureResult, SwitchedCamera } from './webrtc-types';
 
 /** Loaded with the first call, because importing the package starts its whole engine. */
-const webrtc = (): typeof import('react-native-webrtc') => require('react-native-webrtc');
+const loadWebrtc = (): typeof import('react-native-webrtc') => require('react-native-webrtc');
 
 type NativeStream = import('react-native-webrtc').MediaStream;
 type NativeTrack = import('react-native-webrtc').MediaStreamTrack;
 
 // The package implements the objects of browsers, but not their types.
-const nativeStream = (stream: MediaStream) => stream as unknown as NativeStream;
-const nativeTrack = (track: MediaStreamTrack) => track as unknown as NativeTrack;
+const toNativeStream = (stream: MediaStream) => stream as unknown as NativeStream;
+const toNativeTrack = (track: MediaStreamTrack) => track as unknown as NativeTrack;
 
 export const canCall = () => true;
 
 export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
   // The package modifies the servers it is given.
   const iceServers = (configuration.iceServers ?? []).map((server) => ({ ...server }));
-  const { RTCPeerConnection } = webrtc();
+  const { RTCPeerConnection } = loadWebrtc();
   return new RTCPeerConnection({ ...configuration, iceServers } as object) as unknown as RTCPeerConnection;
 }
 
 export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate {
-  return new (webrtc().RTCIceCandidate)(candidate) as unknown as RTCIceCandidate;
+  return new (loadWebrtc().RTCIceCandidate)(candidate) as unknown as RTCIceCandidate;
 }
 
 /** Asks the user for permission first. In a browser without a camera, the stream contains only sound. */
@@ -32,17 +32,17 @@ export async function capture({ audio, video }: CaptureOptions): Promise<Capture
   const results = await PermissionsAndroid.requestMultiple(permissions);
   if (audio && results[RECORD_AUDIO] !== 'granted') return { refused: 'microphone' };
   if (video && results[CAMERA] !== 'granted') return { refused: 'camera' };
-  const stream = await webrtc().mediaDevices.getUserMedia({ audio, video } as object);
+  const stream = await loadWebrtc().mediaDevices.getUserMedia({ audio, video } as object);
   return { stream: stream as unknown as MediaStream };
 }
 
 /** Releases the stream and its devices. */
 export function releaseStream(stream: MediaStream) {
-  nativeStream(stream).release();
+  toNativeStream(stream).release();
 }
 
 export function releaseTrack(track: MediaStreamTrack) {
-  nativeTrack(track).release();
+  toNativeTrack(track).release();
 }
 
 /** Browsers release the camera and remove its track; on phones, the track only has to be enabled again. */
@@ -51,7 +51,7 @@ export function turnOffCamera(stream: MediaStream) {
 }
 
 export async function hasOtherCamera(): Promise<boolean> {
-  const devices = (await webrtc().mediaDevices.enumerateDevices()) as { kind: string }[];
+  const devices = (await loadWebrtc().mediaDevices.enumerateDevices()) as { kind: string }[];
   return devices.filter(({ kind }) => kind === 'videoinput').length > 1;
 }
 

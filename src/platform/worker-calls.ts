@@ -28,7 +28,7 @@ interface PendingCall<Response> extends CallOptions {
  */
 const FIRST_RESPONSE_TIMEOUT_MS = 10_000;
 const MAX_RESPONSE_TIMEOUT_MS = 40_000;
-const STEPS = 10;
+const TIMEOUT_STEPS = 10;
 
 /**
  * Callers recognise a lost connection by the class `TypeError`, but errors lose their class between threads.
@@ -60,8 +60,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     let steps = 0;
     const timeout = setInterval(() => {
       steps += 1;
-      if (steps === STEPS) restart();
-    }, limitMs / STEPS);
+      if (steps === TIMEOUT_STEPS) restart();
+    }, limitMs / TIMEOUT_STEPS);
     newWorker.onmessage = ({ data }: MessageEvent<Response>) => {
       hasResponded = true;
       clearInterval(timeout);

@@ -30,7 +30,7 @@ async function stashInitialShare() {
   if (text) return stashPendingShare({ text });
   const shared = await consumeInitialSharedMedia();
   if (shared.length > 0) return stashPendingShare({ items: shared });
-  const lostFiles = (await systemCamera?.takeLostFiles()) ?? [];
+  const lostFiles = (await systemCamera?.consumeLostFiles()) ?? [];
   const items = lostFiles.map(({ uri, mime, name }) => ({
     uri,
     mimeType: mime ?? 'image/jpeg',

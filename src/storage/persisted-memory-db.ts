@@ -17,7 +17,7 @@ export async function openPersistedMemoryDb(name: string): Promise<RawDb> {
   databases.set(name, db);
   const trackWrite = async <T>(write: Promise<T>): Promise<T> => {
     const result = await write;
-    saves.noteWrite(name);
+    saves.scheduleSave(name);
     return result;
   };
   return {
@@ -45,6 +45,6 @@ async function loadImage(name: string): Promise<RawDb | null> {
 }
 
 export async function deletePersistedMemoryDb(name: string): Promise<void> {
-  saves.forget(name);
+  saves.cancelSaves(name);
   await deleteDatabaseImage(name);
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { openAccountStores } from '@/core/account-store';
-import { setAppStateForTest, touchWindowForTest } from '@/platform/app-state.node';
+import { emitWindowInputForTest, setAppStateForTest } from '@/platform/app-state.node';
 import { signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -56,7 +56,7 @@ test('the phrase reveals the folder for as long as the app is in use', async () 
   hidden().reveal();
 
   vi.advanceTimersByTime(9 * MINUTE);
-  touchWindowForTest();
+  emitWindowInputForTest();
   vi.advanceTimersByTime(9 * MINUTE);
   expect(hidden().revealed).toBe(true);
   vi.advanceTimersByTime(1.5 * MINUTE);

@@ -6,7 +6,7 @@ import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import {
   deleteStoredFile,
-  fetchInto,
+  downloadStoredFile,
   findStoredFile,
   getStoredFileUriSync,
   importFile,
@@ -98,25 +98,25 @@ const { FileSystemDownloadTask: task } = requireNativeModule<{
 test('the rest of a download is requested once, and its status is returned', async () => {
   const resume = jest.spyOn(task.prototype, 'resume').mockImplementation(async (_, { uri }) => uri);
   const options = { headers: { Range: 'bytes=3-', 'X-Part': '1' } };
-  expect(await fetchInto('https://files.example/1', 'rest', 3, options)).toBe(206);
+  expect(await downloadStoredFile('https://files.example/1', 'rest', 3, options)).toBe(206);
   const [, , from, { headers }] = resume.mock.lastCall as unknown as [string, File, string, typeof options];
   expect([from, headers]).toEqual(['3', { 'X-Part': '1' }]);
   resume.mockRejectedValue(new Error('Unable to download a file: HTTP 503'));
-  expect(await fetchInto('https://files.example/1', 'rest', 3)).toBe(503);
+  expect(await downloadStoredFile('https://files.example/1', 'rest', 3)).toBe(503);
 });
 
 test('a download without a response is postponed, and an aborted one ends', async () => {
   const start = jest.spyOn(task.prototype, 'start');
   start.mockRejectedValue(new Error('Unable to download a file: unexpected end of stream'));
-  const failure = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
+  const failure = await downloadStoredFile('https://files.example/1', 'new', 0).catch((error) => error);
   expect(isDeferrableTransferError(failure)).toBe(true);
   start.mockRejectedValue(new Error('Unable to download a file: write failed: ENOSPC'));
-  const diskFullError = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
+  const diskFullError = await downloadStoredFile('https://files.example/1', 'new', 0).catch((error) => error);
   expect(isDeferrableTransferError(diskFullError)).toBe(false);
 
   start.mockReturnValue(new Promise(() => {})); // the package never settles it
   const stop = new AbortController();
-  const download = fetchInto('https://files.example/1', 'new', 0, { signal: stop.signal });
+  const download = downloadStoredFile('https://files.example/1', 'new', 0, { signal: stop.signal });
   stop.abort();
   await expect(download).rejects.toThrow('stopped');
 });

@@ -69,7 +69,7 @@ test("received files outlive the copies of the package; the app's own data and u
 });
 
 test('photos that were picked while the system killed the app are all recovered', async () => {
-  expect((await systemCamera!.takeLostFiles()).map(({ name }) => name)).toEqual(['1.jpg', '2.jpg']);
+  expect((await systemCamera!.consumeLostFiles()).map(({ name }) => name)).toEqual(['1.jpg', '2.jpg']);
 });
 
 test.each([

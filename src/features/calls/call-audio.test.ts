@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { callSound } from '@/platform/call-sound.node';
-import { changeAudioDevicesForTest, earpiece } from '@/platform/in-call-audio.node';
+import { changeAudioDevicesForTest, phoneState } from '@/platform/in-call-audio.node';
 import {
   setBluetoothDevice,
   setRoute,
@@ -24,16 +24,21 @@ afterEach(() => {
 
 test('without the native module, in-call-audio controls the sound', () => {
   startCallAudioSession('AUDIO');
-  expect(earpiece).toMatchObject({ isInCall: true, speaker: false, isWatched: true, screenStaysOn: false });
+  expect(phoneState).toMatchObject({
+    isInCall: true,
+    speaker: false,
+    isProximitySensorOn: true,
+    screenStaysOn: false,
+  });
   startRingback('SPEAKER');
-  expect([earpiece.speaker, callSound.ringback]).toEqual([true, true]);
+  expect([phoneState.speaker, callSound.ringback]).toEqual([true, true]);
   stopRingback();
   expect(callSound.ringback).toBe(false);
   setRoute('BLUETOOTH');
-  expect(earpiece).toMatchObject({ speaker: false, headset: 'BLUETOOTH' });
+  expect(phoneState).toMatchObject({ speaker: false, headset: 'BLUETOOTH' });
   expect(setBluetoothDevice('car')).toBe(false);
   switchScreenPolicyToVideo();
-  expect(earpiece).toMatchObject({ isWatched: false, screenStaysOn: true });
+  expect(phoneState).toMatchObject({ isProximitySensorOn: false, screenStaysOn: true });
 });
 
 function collectReports() {
@@ -66,7 +71,7 @@ test('the native module controls the sound and reports its devices immediately',
     getCallAudioRoutes: () => ({ available: ['SPEAKER', 'TV'], selected: 'TV', bluetooth: [car] }),
   });
   startRingback('SPEAKER');
-  expect([callSound.ringback, earpiece.speaker]).toEqual([false, null]);
+  expect([callSound.ringback, phoneState.speaker]).toEqual([false, null]);
   expect(collectReports().reports).toEqual([
     {
       available: ['SPEAKER'],

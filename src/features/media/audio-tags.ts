@@ -1,7 +1,7 @@
 import { perAccount } from '@/core/account-store';
 import { base64ToBytes } from '@/crypto/encoding';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import { cachePath, deleteFile, fileUri, writeBytes } from '@/platform/files';
+import { cachePath, deleteFile, getFileUri, writeBytes } from '@/platform/files';
 import { encodeImageAsBase64 } from '@/platform/image-processing';
 import { openSource } from '@/platform/stored-files';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -61,7 +61,7 @@ async function createSmallCover(cover: string): Promise<string | null> {
   const path = cachePath(`song-cover-${Date.now()}-${++coverCount}.img`);
   try {
     await writeBytes(path, base64ToBytes(cover.slice(cover.indexOf(',') + 1)));
-    const uri = await fileUri(path);
+    const uri = await getFileUri(path);
     return uri && (await encodeImageAsBase64(uri, SENT_COVER));
   } catch (error) {
     log('making the cover failed', { error: String(error) });

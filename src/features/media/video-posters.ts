@@ -3,7 +3,7 @@ import { base64ToBytes } from '@/crypto/encoding';
 import { asNumber, asObject } from '@/model/contents/values';
 import {
   cachePath,
-  fileUri,
+  getFileUri,
   getFileUriSync,
   readText,
   readTextSync,
@@ -83,7 +83,7 @@ export function ensureVideoPoster(
 }
 
 async function readPoster(key: string): Promise<VideoPoster | null> {
-  const uri = await fileUri(imagePath(key));
+  const uri = await getFileUri(imagePath(key));
   return uri ? parsePoster(uri, await readText(detailsPath(key))) : null;
 }
 
@@ -109,6 +109,6 @@ async function makePoster(key: string, videoUri: string, atSeconds: number): Pro
   const aspect = width > 0 && height > 0 ? width / height : null;
   await writeBytes(imagePath(key), base64ToBytes(frame.jpegB64));
   await writeText(detailsPath(key), JSON.stringify({ durationSeconds, aspect }));
-  const uri = await fileUri(imagePath(key));
+  const uri = await getFileUri(imagePath(key));
   return uri ? { uri, durationSeconds, aspect } : null;
 }

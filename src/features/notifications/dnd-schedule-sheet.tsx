@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { isScheduleEnabled } from '@/model/quiet-time';
 import type { NotificationSchedule } from '@/model/types/chats';
-import { deviceTimezone } from '@/platform/device-info';
+import { getDeviceTimezone } from '@/platform/device-info';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
 import { Sheet } from '@/ui/sheet';
@@ -86,7 +86,7 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
         label="Сохранить"
         disabled={days === 0 || from === to}
         onPress={() =>
-          onSave({ dndDays: days, dndFromMinutes: from, dndToMinutes: to, dndTimezone: deviceTimezone() })
+          onSave({ dndDays: days, dndFromMinutes: from, dndToMinutes: to, dndTimezone: getDeviceTimezone() })
         }
       />
     </Sheet>

@@ -5,7 +5,7 @@ import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-nati
 import { confirmSignOut } from '@/features/auth/confirm-sign-out';
 import { openInfoPage } from '@/features/auth/info-pages';
 import { getDisplayName } from '@/model/people';
-import { hostKind } from '@/platform/device-info';
+import { platformKind } from '@/platform/device-info';
 import { openAppSettings, openUrl } from '@/platform/links';
 import { getNotificationPermission } from '@/platform/notifications';
 import { isNotificationSettingsAvailable, openFullScreenIntentSettings } from '@/session/native-push';
@@ -190,7 +190,7 @@ function useOpenPage() {
 async function allowNotifications() {
   await openAppSettings().catch(() => {});
   // A browser does not ask again once permission was denied.
-  if (hostKind === 'web' && (await getNotificationPermission()) === 'denied') {
+  if (platformKind === 'web' && (await getNotificationPermission()) === 'denied') {
     appAlert('Уведомления запрещены', 'Разрешите их для этого сайта в настройках браузера.');
   }
 }

@@ -1,4 +1,4 @@
-import { hostKind } from '@/platform/device-info';
+import { platformKind } from '@/platform/device-info';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { settings } from '@/settings';
 import { APP_STORES, type AppStore } from './install-source';
@@ -20,7 +20,7 @@ interface UpdateOffer {
 }
 
 /** Returns where the new version is available, or null for a browser, which gets it by reloading. */
-export function updateSource(offer: UpdateOffer, host: string = hostKind): UpdateSource | null {
+export function updateSource(offer: UpdateOffer, host: string = platformKind): UpdateSource | null {
   const { storeSource, rustoreUrl, desktopUrl } = offer;
   if (getDesktopShell()) return desktopUrl ? { name: 'Сайт Kestrup', glyph: 'monitor' } : null;
   if (host === 'web') return null;

@@ -2,7 +2,7 @@ import { forwardAttachment } from '@/api/attachments-api';
 import { bytesToBase64, joinBytes } from '@/crypto/encoding';
 import { digestPiece } from '@/crypto/record-cipher';
 import { documentPath, readText, writeText } from '@/platform/files';
-import { fetchInto, getStoredFileUri, getStoredFileUriSync } from '@/platform/stored-files';
+import { downloadStoredFile, getStoredFileUri, getStoredFileUriSync } from '@/platform/stored-files';
 import { type CachedAttachment, finalAttachmentPath, openUploadSource } from './cache';
 
 /** Copies of the same content on the server, newest first. */
@@ -124,7 +124,7 @@ export const isRemoteUri = (uri: string): boolean => /^https?:\/\//i.test(uri);
 /** Downloads a file from the web so that it can be encrypted and sent. */
 export async function downloadRemoteForUpload(url: string, name: string): Promise<string> {
   const path = `${Date.now()}-${name.replace(/[^A-Za-z0-9._-]/g, '_')}`;
-  const status = await fetchInto(url, path, 0);
+  const status = await downloadStoredFile(url, path, 0);
   const uri = (await getStoredFileUri(path)) ?? getStoredFileUriSync(path);
   if (status >= 400 || !uri) throw new Error(`download failed: ${status}`);
   return uri;

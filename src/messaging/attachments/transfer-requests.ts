@@ -1,4 +1,9 @@
-import { fetchInto, findStoredFile, openStoredFile, uploadStoredFile } from '@/platform/stored-files';
+import {
+  downloadStoredFile,
+  findStoredFile,
+  openStoredFile,
+  uploadStoredFile,
+} from '@/platform/stored-files';
 import type { TransferOptions } from '@/platform/stored-files-types';
 import {
   type CachedAttachment,
@@ -64,7 +69,7 @@ export async function streamDownload(
   const path = streamDownloadFile(attachmentId);
   const resumedFrom = findStoredFile(path)?.size ?? 0;
   if (resumedFrom < size) {
-    const status = await fetchInto(url, path, resumedFrom, {
+    const status = await downloadStoredFile(url, path, resumedFrom, {
       headers: resumedFrom > 0 ? { Range: `bytes=${resumedFrom}-` } : {},
       onProgress: (bytes) => onProgress?.(resumedFrom + bytes),
       signal,

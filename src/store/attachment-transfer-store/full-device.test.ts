@@ -13,7 +13,7 @@ vi.mock('@/platform/stored-files', async (original) => {
   const createQuotaError = () => Object.assign(new Error('no room left'), { name: 'QuotaExceededError' });
   return {
     ...stored,
-    async fetchInto(_url: string, name: string) {
+    async downloadStoredFile(_url: string, name: string) {
       device.fetched += 1;
       if (device.hasRoomFor === 'nothing') throw createQuotaError();
       const file = await stored.openStoredFile(name);

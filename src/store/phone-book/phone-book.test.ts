@@ -105,7 +105,7 @@ test('the address book is imported once, again after a change, and as before aft
     { name: 'Боря', phones: [PHONES.boris] },
     { name: 'Ева', phones: [PHONES.eva] },
   ]);
-  app.book.changes += 1;
+  app.book.version += 1;
   expect(await app.importChangedContacts()).toBe(1);
 
   const { deleteImported } = await import('@/features/privacy/contact-privacy');
@@ -127,7 +127,7 @@ test('the next import leaves out contacts that the user removed, and restores no
   ]);
   await app.writeBytes('content://1', new Uint8Array([1, 2, 3]));
   const importAgain = () => {
-    app.book.changes += 1;
+    app.book.version += 1;
     return app.importChangedContacts();
   };
   expect(await importAgain()).toBe(3);

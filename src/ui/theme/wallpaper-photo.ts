@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { fileUri, getFileUriSync } from '@/platform/files';
+import { getFileUri, getFileUriSync } from '@/platform/files';
 import { useThemeStore } from '@/store/theme-store';
 
 /**
@@ -13,7 +13,7 @@ export function useWallpaperPhoto(path: string): string | null | undefined {
     if (cachedUri) return;
     let isCurrent = true;
     const report = (uri: string | null) => isCurrent && setLookup({ path, uri });
-    fileUri(path).then(report, () => report(null));
+    getFileUri(path).then(report, () => report(null));
     return () => {
       isCurrent = false;
     };
@@ -25,6 +25,6 @@ export function useWallpaperPhoto(path: string): string | null | undefined {
 /** Looks up the photos in advance: browsers take a moment, and the first chat would open without one. */
 export function preloadWallpaperPhotos() {
   for (const { choice } of Object.values(useThemeStore.getState().wallpapers)) {
-    if (choice.kind === 'photo') fileUri(choice.uri).catch(() => {}); // looked up again when it is rendered
+    if (choice.kind === 'photo') getFileUri(choice.uri).catch(() => {}); // looked up again when it is rendered
   }
 }

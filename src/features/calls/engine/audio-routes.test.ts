@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { earpiece, holdToEarForTest } from '@/platform/in-call-audio.node';
+import { holdToEarForTest, phoneState } from '@/platform/in-call-audio.node';
 import { useCallStore } from '@/store/call-store';
 import { stopCallAudioSession } from '../call-audio';
 import { stopWatchingAudioRoutes, watchAudioRoutes } from './audio-routes';
@@ -17,9 +17,9 @@ test.each([
   useCallStore.getState().set({ ...call, audioRoute: 'SPEAKER' });
   watchAudioRoutes();
   holdToEarForTest(true);
-  expect(earpiece.isDark).toBe(isDark);
+  expect(phoneState.isScreenDark).toBe(isDark);
   expect(useCallStore.getState().audioRoute).toBe(isDark && call.phase === 'active' ? 'EARPIECE' : 'SPEAKER');
   holdToEarForTest(false);
-  expect(earpiece.isDark).toBe(false);
+  expect(phoneState.isScreenDark).toBe(false);
   expect(useCallStore.getState().audioRoute).toBe('SPEAKER');
 });

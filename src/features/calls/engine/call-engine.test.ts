@@ -109,7 +109,7 @@ async function talk(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
   await advance(0);
   emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
   await advance(0);
-  connection().become('connected');
+  connection().changeIceState('connected');
   await advance(0);
 }
 
@@ -127,7 +127,7 @@ test('an outgoing call rings, connects and is hung up', async () => {
 
   emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
   await advance(0);
-  connection().become('connected');
+  connection().changeIceState('connected');
   expect(call().phase).toBe('active');
   expect(sent.find(([event]) => event === 'call.media_update')?.[1]).toMatchObject({
     audioEnabled: false,
@@ -215,7 +215,7 @@ test('an incoming call can be answered, also by calling back from the same chat'
   emitForCall('call.sdp', { type: 'offer', sdp: 'his offer' });
   await advance(0);
   expect(sent.at(-1)).toMatchObject(['call.sdp', { type: 'answer' }]);
-  connection().become('connected');
+  connection().changeIceState('connected');
   expect(call().phase).toBe('active');
   emitForCall('call.ended', { reason: 'HANGUP' });
   expect(finished).toMatchObject([{ callId, isOutgoing: false, outcome: 'COMPLETED' }]);
@@ -300,7 +300,8 @@ test('a call without a microphone fails or is declined, with an alert', async ()
   await engine.acceptCall();
   expect(call().endReason).toBe('DECLINED');
   expect(takeSent()).toEqual(['call.decline']);
-  devices.whenAsked = () => Promise.reject(new DOMException('Requested device not found', 'NotFoundError'));
+  devices.beforeCapture = () =>
+    Promise.reject(new DOMException('Requested device not found', 'NotFoundError'));
   await engine.startCall('chat', BORIS, 'AUDIO');
   const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
   expect(titles).toEqual(['Нет доступа к микрофону', 'Нет доступа к микрофону', 'Микрофон не найден']);
@@ -313,7 +314,7 @@ test('a call that ends during any async step does not affect the next call', asy
     let proceed = () => {};
     const wait = () => new Promise<void>((resolve) => (proceed = resolve));
     const response = responses[step];
-    if (step === 'microphone') devices.whenAsked = wait;
+    if (step === 'microphone') devices.beforeCapture = wait;
     else responses[step] = () => wait().then(() => (typeof response === 'function' ? response() : response));
 
     if (!isOutgoing) ring();
@@ -376,12 +377,12 @@ test('both sides are shown as connected again after each lost connection', async
   const { connectedAt } = call();
   for (let loss = 0; loss < 2; loss += 1) {
     takeSent();
-    connection().become('failed');
+    connection().changeIceState('failed');
     await advance(100);
     expect(call().phase).toBe('reconnecting');
     emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
     await advance(100);
-    connection().become('connected');
+    connection().changeIceState('connected');
     expect(call()).toMatchObject({ phase: 'active', connectedAt });
     expect(sent.filter(([event]) => event === 'call.state').map(([, { state }]) => state)).toEqual([
       'RECONNECTING',
@@ -408,7 +409,7 @@ test('after a reconnect, the call catches up on missed events and announces its 
   expect(call().phase).toBe('connecting');
   emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
   await advance(0);
-  connection().become('connected');
+  connection().changeIceState('connected');
   emitForCall('call.status_changed', { status: 'RECONNECTING' });
   takeSent();
   await reconnectWith('CONNECTED');
@@ -420,11 +421,11 @@ test('after a reconnect, the call catches up on missed events and announces its 
 
 test('muting while disconnected is announced after reconnecting', async () => {
   await talk();
-  connection().become('failed');
+  connection().changeIceState('failed');
   engine.toggleMicrophone();
   await advance(0);
   takeSent();
-  connection().become('connected');
+  connection().changeIceState('connected');
   expect(takeSent()).toContain('call.media_update');
 });
 
@@ -512,13 +513,13 @@ test('a lost microphone is replaced, or shown as off if there is no other', asyn
   await talk();
   const microphone = () => devices.tracks.at(-1)!;
   const isSent = () => connection().getSenders()[0]?.track === microphone();
-  microphone().vanish();
+  microphone().disconnect();
   await advance(0);
   expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
 
   takeSent();
   devices.refused = 'microphone';
-  microphone().vanish();
+  microphone().disconnect();
   await advance(0);
   expect([takeSent(), call().micEnabled]).toEqual([['call.media_update'], false]);
   devices.refused = null;
@@ -540,16 +541,16 @@ test('a lost camera is shown as off, and the next tap opens another one', async 
   };
   await engine.flipCamera(); // the new camera is watched too
   takeSent();
-  camera().vanish();
+  camera().disconnect();
   await expectCameraLost();
-  devices.whenAsked = async () => {
-    devices.whenAsked = async () => {};
+  devices.beforeCapture = async () => {
+    devices.beforeCapture = async () => {};
     throw new Error('neither opens');
   };
   await engine.flipCamera();
   await expectCameraLost();
 
-  devices.whenAsked = () => Promise.reject(new Error('neither opens'));
+  devices.beforeCapture = () => Promise.reject(new Error('neither opens'));
   await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // switching the camera off must not open another one
   expect([openTracks(), call().videoEnabled]).toEqual([1, false]);
 });

@@ -27,7 +27,7 @@ async function connectCaller() {
   const caller = connect();
   await caller.peer.createOffer();
   await caller.peer.acceptAnswer('answer');
-  caller.connection.become('connected');
+  caller.connection.changeIceState('connected');
   return caller;
 }
 
@@ -35,9 +35,9 @@ const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 test('a connection that recovers within five seconds is not reported as lost', async () => {
   const { connection, takeEvents } = await connectCaller();
-  connection.become('disconnected');
+  connection.changeIceState('disconnected');
   await advance(4900);
-  connection.become('connected');
+  connection.changeIceState('connected');
   await advance(30_000);
   expect(takeEvents()).toEqual(['connected']);
 });
@@ -45,28 +45,28 @@ test('a connection that recovers within five seconds is not reported as lost', a
 test('a lost connection restarts ICE every ten seconds, and each recovery is reported', async () => {
   const { peer, connection, takeEvents } = await connectCaller();
   takeEvents();
-  connection.become('disconnected');
+  connection.changeIceState('disconnected');
   await advance(5000);
   expect(takeEvents()).toEqual(['reconnecting', 'offer 2 with a restart']);
   await advance(10_000);
   expect(takeEvents()).toEqual(['offer 3 with a restart']);
   await peer.acceptAnswer('answer');
-  connection.become('connected');
+  connection.changeIceState('connected');
   await advance(30_000);
   expect(takeEvents()).toEqual(['recovered']);
 
-  connection.become('failed');
+  connection.changeIceState('failed');
   await advance(0);
   expect(takeEvents()).toEqual(['reconnecting', 'offer 4 with a restart']);
-  connection.become('completed');
+  connection.changeIceState('completed');
   expect(takeEvents()).toEqual(['recovered']);
 });
 
 test('a connection is given up after a minute, however often it fails meanwhile', async () => {
   const { peer, connection, takeEvents } = await connectCaller();
-  connection.become('failed');
+  connection.changeIceState('failed');
   await advance(30_000);
-  connection.become('failed');
+  connection.changeIceState('failed');
   await advance(29_900);
   expect(takeEvents()).not.toContain('failed');
   await advance(200);
@@ -79,8 +79,8 @@ test('a connection is given up after a minute, however often it fails meanwhile'
 test('the callee sends one offer of its own as soon as it is connected', async () => {
   const { peer, connection, takeEvents } = connect(true);
   await peer.acceptOffer('offer');
-  connection.become('connected');
-  connection.become('completed');
+  connection.changeIceState('connected');
+  connection.changeIceState('completed');
   await advance(1000);
   expect(takeEvents()).toEqual(['connected', 'offer 2']);
 });
@@ -127,9 +127,9 @@ test("when both sides offer at the same time, the caller's offer wins and the ca
 
 test('after a lost connection, a standing offer is sent again, because it may have been lost too', async () => {
   const { peer, connection, takeEvents } = await connectCaller();
-  connection.become('failed');
+  connection.changeIceState('failed');
   await advance(0);
-  connection.become('connected'); // one way only, until the offer is answered
+  connection.changeIceState('connected'); // one way only, until the offer is answered
   takeEvents();
   expect(await peer.acceptOffer('restart of the other')).toBeNull();
   expect(takeEvents()).toEqual(['offer 2 with a restart']);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addressLine } from '@/platform/address-line';
+import { formatAddressLine } from '@/platform/address-line';
 import { parseYandexMapEvent } from './map-messages';
 import { DEFAULT_MAP_CENTER, formatCoordinates, metresBetween } from './map-points';
 import { staticMapUrl } from './map-urls';
@@ -48,5 +48,5 @@ test.each([
   [{ city: 'Казань', name: 'Казань' }, 'Казань'],
   [{ city: '', street: null }, null],
 ])('the address %o is formatted as one line', (found, line) => {
-  expect(addressLine(found)).toBe(line);
+  expect(formatAddressLine(found)).toBe(line);
 });

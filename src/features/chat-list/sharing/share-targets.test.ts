@@ -5,7 +5,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { startShareTargetSync } from './share-targets';
 
 const system = vi.hoisted(() => ({ setShareTargets: vi.fn(), clearShareTargets: vi.fn() }));
-vi.mock('@/platform/share-intent', () => ({ takesShareTargets: true, ...system }));
+vi.mock('@/platform/share-intent', () => ({ supportsShareTargets: true, ...system }));
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -2,7 +2,7 @@ import { isDecoyMode } from '@/core/current-account';
 import { canWriteTo } from '@/features/groups/channel-rights';
 import { chatName } from '@/messaging/chat-texts';
 import { getAvatarColor } from '@/model/people';
-import { clearShareTargets, setShareTargets, takesShareTargets } from '@/platform/share-intent';
+import { clearShareTargets, setShareTargets, supportsShareTargets } from '@/platform/share-intent';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { combineCleanups } from '@/tools/listeners';
@@ -30,7 +30,7 @@ function publish() {
 
 /** Keeps the share targets in sync with the chat list. Stopping does not clear them. */
 export function startShareTargetSync(): () => void {
-  if (!takesShareTargets) return () => {};
+  if (!supportsShareTargets) return () => {};
   let timer: ReturnType<typeof setTimeout>;
   const schedulePublish = () => {
     clearTimeout(timer);

@@ -4,7 +4,7 @@ import {
   deleteFile,
   fileExists,
   filesReady,
-  fileUri,
+  getFileUri,
   moveFile,
   readBytes,
   writeBytes,
@@ -44,7 +44,7 @@ export async function buildOnceUri(
   const durationMs =
     (await readCopyDuration(path, minLoops, minDurationMs)) ??
     (await createCopy(url, path, minLoops, minDurationMs));
-  const uri = await fileUri(path);
+  const uri = await getFileUri(path);
   if (!uri) throw new Error(`${path} no longer exists`);
   return { uri, durationMs };
 }

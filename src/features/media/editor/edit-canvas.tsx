@@ -11,5 +11,5 @@ interface EditCanvasProps {
 }
 
 export function EditCanvas({ state, live, width, height }: EditCanvasProps) {
-  return <EditedImage picture={state} painting={getImageLayers(state, live)} width={width} height={height} />;
+  return <EditedImage image={state} layers={getImageLayers(state, live)} width={width} height={height} />;
 }

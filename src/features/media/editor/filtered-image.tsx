@@ -12,6 +12,6 @@ interface FilteredImageProps {
 
 export function FilteredImage({ image, matrix, box, slice }: FilteredImageProps) {
   return (
-    <EditedImage picture={image} painting={{ matrix }} width={box.width} height={box.height} fills={slice} />
+    <EditedImage image={image} layers={{ matrix }} width={box.width} height={box.height} isCropped={slice} />
   );
 }

@@ -1,9 +1,9 @@
 import { truncateFileName } from '@/messaging/attachments/cache';
 import {
-  askForFolder,
   copyIntoGrantedFolder,
   listGrantedFolder,
   makeGrantedFolder,
+  requestFolderAccess,
   saveToDownloads,
 } from '@/platform/downloads';
 import {
@@ -32,7 +32,7 @@ const getLastSegment = (uri: string) =>
 
 /** Returns our folder inside the one that the user grants, or null if they refuse. */
 async function requestAppFolder(): Promise<string | null> {
-  const granted = await askForFolder();
+  const granted = await requestFolderAccess();
   if (!granted) return null;
   const children = await listGrantedFolder(granted).catch(() => []); // a new folder is created instead
   const folder =

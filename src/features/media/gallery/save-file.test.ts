@@ -28,7 +28,7 @@ vi.mock('@/platform/downloads', () => ({
     if (!device.hasDownloadsModule) throw new Error('no module');
     device.files.push(`${folder}/${name}`);
   },
-  askForFolder: async () => {
+  requestFolderAccess: async () => {
     device.promptCount += 1;
     return device.granted;
   },

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { GalleryItem } from '@/model/types/media';
-import { seesWholeGallery } from '@/platform/gallery';
+import { canSeeWholeGallery } from '@/platform/gallery';
 import { ensureGalleryPermission, loadRecentMedia } from './recent-media';
 
 const PAGE_SIZE = 60;
@@ -20,7 +20,7 @@ export function useGalleryPages() {
     let isCancelled = false;
     const loadFirstPage = async () => {
       const isAllowed = await ensureGalleryPermission();
-      const canSeeAll = !isAllowed || (await seesWholeGallery().catch(() => true));
+      const canSeeAll = !isAllowed || (await canSeeWholeGallery().catch(() => true));
       const page = isAllowed ? await loadRecentMedia(PAGE_SIZE) : [];
       if (isCancelled) return;
       isBusy.current = page.length < PAGE_SIZE;

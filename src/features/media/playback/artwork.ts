@@ -1,5 +1,5 @@
 import { base64ToBytes } from '@/crypto/encoding';
-import { cachePath, fileExists, fileUri, writeBytes } from '@/platform/files';
+import { cachePath, fileExists, getFileUri, writeBytes } from '@/platform/files';
 
 const IMAGE_DATA_URL = /^data:image\/(\w+);base64,(.+)$/s;
 
@@ -13,7 +13,7 @@ export async function artworkFileUri(artwork: string | null): Promise<string | n
   const path = cachePath(`audio-artwork/${name}.${type === 'png' ? 'png' : 'jpg'}`);
   try {
     if (!fileExists(path)) await writeBytes(path, base64ToBytes(base64));
-    return await fileUri(path);
+    return await getFileUri(path);
   } catch {
     return null; // the device is full: the lock screen shows no image
   }

@@ -242,15 +242,18 @@ test('the lock screen shows the song, and buttons for skipping if there are othe
   start('a', false, 'data:image/png;base64,AAECAw==');
   await vi.advanceTimersByTimeAsync(0);
   const artworkUrl = expect.stringMatching(/audio-artwork\/8-AAECAw\.png$/);
-  expect(player().lockScreen).toEqual({ texts: { title: 'a', artist: '', artworkUrl }, hasTracks: false });
+  expect(player().lockScreen).toEqual({
+    metadata: { title: 'a', artist: '', artworkUrl },
+    hasSkipButtons: false,
+  });
   state().setPlaylist(songs('a', 'b'), 'chat');
-  expect(player().lockScreen?.hasTracks).toBe(true);
+  expect(player().lockScreen?.hasSkipButtons).toBe(true);
   player().listener.onSkip?.(1);
   await vi.advanceTimersByTimeAsync(0);
   expect(playing()).toBe('b');
-  expect(player().lockScreen?.texts).toEqual({ title: 'b', artist: '' });
+  expect(player().lockScreen?.metadata).toEqual({ title: 'b', artist: '' });
   state().setPlaylist(songs('b'), 'chat');
-  expect(player().lockScreen?.hasTracks).toBe(false);
+  expect(player().lockScreen?.hasSkipButtons).toBe(false);
 });
 
 test('only one thing plays at a time: a video pauses the song, and the song the video', () => {

@@ -1,6 +1,6 @@
 import { stopStreaming } from '@/messaging/attachments/streaming';
 import { createMainPlayer } from '@/platform/audio-player';
-import type { AudioPlayer, AudioPlayerStatus, LockScreenTexts } from '@/platform/audio-player-types';
+import type { AudioPlayer, AudioPlayerStatus, LockScreenMetadata } from '@/platform/audio-player-types';
 import { retainUrl } from '@/platform/retained-urls';
 import { onAudioFocusLost, useVideoNotePlaybackStore } from '@/store/audio-focus';
 import {
@@ -46,7 +46,7 @@ export function startSessionPlayback(): () => void {
    * while the screen is off.
    */
   let player: AudioPlayer | null = null;
-  let lockScreenTexts: LockScreenTexts;
+  let lockScreenMetadata: LockScreenMetadata;
   let hasSkipButtons: boolean | null = null;
   let hasEnded = false;
   /** Nothing has played since an unplayable song. */
@@ -96,12 +96,12 @@ export function startSessionPlayback(): () => void {
     currentPlayer.setRate(rate);
     currentPlayer.setLoop(!next.isVoice && loopMode === 'one');
 
-    lockScreenTexts = { title: next.title, artist: next.subtitle };
-    if (!updateSkipButtons()) currentPlayer.updateLockScreen(lockScreenTexts);
+    lockScreenMetadata = { title: next.title, artist: next.subtitle };
+    if (!updateSkipButtons()) currentPlayer.updateLockScreen(lockScreenMetadata);
     void artworkFileUri(next.artworkUrl).then((artworkUrl) => {
       if (!artworkUrl || session !== next) return;
-      lockScreenTexts = { ...lockScreenTexts, artworkUrl };
-      currentPlayer.updateLockScreen(lockScreenTexts);
+      lockScreenMetadata = { ...lockScreenMetadata, artworkUrl };
+      currentPlayer.updateLockScreen(lockScreenMetadata);
     });
     currentPlayer.play();
   }
@@ -116,7 +116,7 @@ export function startSessionPlayback(): () => void {
     const needsSkipButtons = isSong(session) && getPlayback().playlist.length > 1;
     if (needsSkipButtons === hasSkipButtons) return false;
     hasSkipButtons = needsSkipButtons;
-    player?.showOnLockScreen(lockScreenTexts, needsSkipButtons);
+    player?.showOnLockScreen(lockScreenMetadata, needsSkipButtons);
     return true;
   }
 

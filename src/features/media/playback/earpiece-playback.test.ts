@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { earpiece, holdToEarForTest, stopInCallAudio } from '@/platform/in-call-audio.node';
+import { holdToEarForTest, phoneState, stopInCallAudio } from '@/platform/in-call-audio.node';
 import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { enableEarpiecePlayback } from './earpiece-playback';
@@ -33,11 +33,11 @@ afterEach(() => {
 
 test('only a voice message uses the proximity sensor', () => {
   start('song', false);
-  expect(earpiece.isWatched).toBe(false);
+  expect(phoneState.isProximitySensorOn).toBe(false);
   start('one');
-  expect(earpiece).toMatchObject({ isWatched: true, screenStaysOn: true });
+  expect(phoneState).toMatchObject({ isProximitySensorOn: true, screenStaysOn: true });
   state().dismiss();
-  expect(earpiece).toMatchObject({ isWatched: false, screenStaysOn: false });
+  expect(phoneState).toMatchObject({ isProximitySensorOn: false, screenStaysOn: false });
 });
 
 test('a voice message plays in the earpiece at the ear, and pauses when the phone is taken away', () => {
@@ -45,10 +45,10 @@ test('a voice message plays in the earpiece at the ear, and pauses when the phon
   publish(false);
   holdToEarForTest(true);
   expect(state().isPlaying).toBe(true);
-  expect(earpiece).toMatchObject({ isInCall: true, speaker: false, isWatched: true });
+  expect(phoneState).toMatchObject({ isInCall: true, speaker: false, isProximitySensorOn: true });
   holdToEarForTest(false);
   expect(state().isPlaying).toBe(false);
-  expect(earpiece).toMatchObject({ isInCall: false, isWatched: true });
+  expect(phoneState).toMatchObject({ isInCall: false, isProximitySensorOn: true });
 });
 
 test('playback paused by a route change resumes, unless it had ended', async () => {
@@ -72,7 +72,7 @@ test('the next voice message continues at the ear', async () => {
   await vi.advanceTimersByTimeAsync(300);
   expect(state().isPlaying).toBe(true);
   state().dismiss();
-  expect(earpiece).toMatchObject({ isInCall: false, isWatched: false });
+  expect(phoneState).toMatchObject({ isInCall: false, isProximitySensorOn: false });
 });
 
 test('a call closes the voice message, and keeps the earpiece and the sensor for itself', () => {
@@ -80,7 +80,7 @@ test('a call closes the voice message, and keeps the earpiece and the sensor for
   holdToEarForTest(true);
   useCallStore.setState({ phase: 'incoming' });
   expect(state().session).toBeNull();
-  expect(earpiece).toMatchObject({ isInCall: true, isWatched: true });
+  expect(phoneState).toMatchObject({ isInCall: true, isProximitySensorOn: true });
   useCallStore.setState({ phase: 'idle' });
 });
 
@@ -91,10 +91,10 @@ test('a voice message started during a call plays beside it, and at the ear once
   useCallStore.setState({ minimized: true });
   holdToEarForTest(true);
   expect(state()).toMatchObject({ isPlaying: true, session: { attachmentId: 'one' } });
-  expect(earpiece).toMatchObject({ isInCall: false, isWatched: false });
+  expect(phoneState).toMatchObject({ isInCall: false, isProximitySensorOn: false });
   holdToEarForTest(false);
   useCallStore.setState({ phase: 'idle' });
   holdToEarForTest(true);
   expect(state().isPlaying).toBe(true);
-  expect(earpiece).toMatchObject({ isInCall: true, speaker: false, isWatched: true });
+  expect(phoneState).toMatchObject({ isInCall: true, speaker: false, isProximitySensorOn: true });
 });

@@ -13,7 +13,7 @@ import { createVoiceRecording } from './voice-recording';
 let startedAt = 0;
 const stop = vi.fn(async (): Promise<string | null> => 'blob:voice');
 const recorder: AudioRecorder = {
-  level: () => ({ durationMs: Date.now() - startedAt, db: -20 }),
+  getStatus: () => ({ durationMs: Date.now() - startedAt, db: -20 }),
   pause: vi.fn(),
   resume() {},
   stop,
@@ -247,14 +247,16 @@ test('playing something else pauses the recording, and resuming it stops the pla
 
 test('a recording that loses its microphone is paused, and can still be sent', async () => {
   await Promise.all([voice.startLocked(), advance(2000)]);
-  const level = vi.spyOn(recorder, 'level').mockReturnValue({ durationMs: 2000, db: null, hasEnded: true });
+  const getStatus = vi
+    .spyOn(recorder, 'getStatus')
+    .mockReturnValue({ durationMs: 2000, db: null, hasEnded: true });
   await advance(200);
   expect(voice.store.getState().isPaused).toBe(true);
   voice.resumeRecording();
   expect(voice.store.getState().isPaused).toBe(true);
   expect(useMediaToastStore.getState().message).toMatch('Микрофон отключился');
   await voice.stopRecording(true);
-  level.mockRestore();
+  getStatus.mockRestore();
   expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds: 2 }));
 });
 

@@ -82,14 +82,14 @@ export function createVoiceRecording(
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
     noteHiddenChatsActivity(); // a user who is speaking does not touch the screen
-    const { durationMs, db } = recorder.level();
+    const { durationMs, db } = recorder.getStatus();
     if (db !== null) samples.push(db);
     store.setState({ durationMs, db });
   }
 
   /** A headset was taken off, or its battery is empty. What was recorded until then can be sent. */
   function hasLostMicrophone() {
-    if (!recorder?.level().hasEnded) return false;
+    if (!recorder?.getStatus().hasEnded) return false;
     toast('Микрофон отключился. Отправьте то, что записано');
     return true;
   }

@@ -1,5 +1,5 @@
 import { saveFileToDeviceGallery } from '@/features/media/gallery/save-file';
-import { hostKind } from '@/platform/device-info';
+import { platformKind } from '@/platform/device-info';
 import { saveBase64Png } from '@/platform/image-processing';
 import { appAlert } from '@/store/alert-store';
 
@@ -15,7 +15,7 @@ export async function saveImage(render: () => Promise<string> | undefined, label
     const isSaved = await saveFileToDeviceGallery(uri, { name: qrFileName(label), mime: 'image/png' });
     if (!isSaved) appAlert(FAILED, 'Проверьте доступ к галерее.');
     // Web pages have no gallery: there it is a download.
-    else appAlert(hostKind === 'web' ? 'QR-код сохранён в загрузки' : 'QR-код сохранён в галерею');
+    else appAlert(platformKind === 'web' ? 'QR-код сохранён в загрузки' : 'QR-код сохранён в галерею');
   } catch {
     appAlert(FAILED, 'Попробуйте ещё раз.');
   }
