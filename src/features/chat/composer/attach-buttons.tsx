@@ -44,7 +44,7 @@ export function AttachButtons({ message }: { message: ComposerDocument }) {
               onPress={() => openCamera(view)}
               onHold={() => {
                 suppressClickAfterPress(); // the recorder opens under the finger
-                openVideoNote(view, true);
+                openVideoNote(view, { autoStart: true });
               }}
             />
           </View>

@@ -80,8 +80,8 @@ test('a search interrupted by a lost connection continues when reconnected, and 
     report(found, true, 1);
     expect(search()).toMatchObject({ matches: matches('9', '7'), active: 1, status: 'loading' });
   }
-  const whole = matches('11', '9', '7');
-  report(whole, false, 1);
-  expect(search()).toMatchObject({ matches: whole, active: 2, jumps: 1, status: 'success' });
+  const allMatches = matches('11', '9', '7');
+  report(allMatches, false, 1);
+  expect(search()).toMatchObject({ matches: allMatches, active: 2, jumps: 1, status: 'success' });
   stop();
 });

@@ -25,12 +25,15 @@ const VideoNoteRecorder = lazyComponent(() =>
 export const fetchAttachmentSheet = AttachmentPickerSheet.fetch;
 
 /** Opens the attachment sheet. If the user was writing, closing it returns the focus to the composer. */
-export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible() || isMouseDevice()) {
+export function openAttachments(
+  view: ChatView,
+  { isWriting = Keyboard.isVisible() || isMouseDevice() } = {},
+) {
   const close = () => {
     view.store.setState({ sheet: null });
     if (isWriting) focusComposer(view);
   };
-  const stageFrom = async (pick: () => Promise<StagedAttachment[]>) => {
+  const stagePicked = async (pick: () => Promise<StagedAttachment[]>) => {
     view.store.setState({ errorLine: null });
     try {
       stageFiles(view, await pick());
@@ -47,10 +50,10 @@ export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible()
           close();
           void handleSendPickedAttachments(view, media, caption);
         }}
-        onPickFile={() => void stageFrom(pickFile)}
-        onPickRecentFile={(file) => void stageFrom(async () => [file])}
-        onPickCamera={() => void (systemCamera ? stageFrom(() => pickFromCamera(view)) : openCamera(view))}
-        onPickImageFallback={() => void stageFrom(pickImageOrVideo)}
+        onPickFile={() => void stagePicked(pickFile)}
+        onPickRecentFile={(file) => void stagePicked(async () => [file])}
+        onPickCamera={() => void (systemCamera ? stagePicked(() => pickFromCamera(view)) : openCamera(view))}
+        onPickImageFallback={() => void stagePicked(pickImageOrVideo)}
         others={getAttachableTabs(view)}
         onClose={close}
       />
@@ -75,14 +78,14 @@ export function openCamera(view: ChatView) {
   openSheet(view, ({ close, closeAnd }) => (
     <CameraCaptureScreen
       onCaptured={closeAnd((_, media) => stageFiles(view, [stagePickedMedia(media)]))}
-      onOpenGallery={() => openAttachments(view, false)}
+      onOpenGallery={() => openAttachments(view, { isWriting: false })}
       onSwitchToVideoNote={() => openVideoNote(view)}
       onClose={close}
     />
   ));
 }
 
-export function openVideoNote(view: ChatView, autoStart = false) {
+export function openVideoNote(view: ChatView, { autoStart = false } = {}) {
   Keyboard.dismiss();
   openSheet(view, ({ close, closeAnd }) => (
     <VideoNoteRecorder

@@ -20,7 +20,7 @@ const ContactPickerSheet = lazyComponent(
 
 /** A kind of message that is created in its own sheet, behind the paperclip. */
 interface Attachable extends Pick<SheetTab, 'icon' | 'label'> {
-  sheet(controls: SheetControls): ReactElement;
+  renderSheet(controls: SheetControls): ReactElement;
   isOffered?(state: ChatViewState): boolean;
 }
 
@@ -29,7 +29,7 @@ const ATTACHABLES: Record<TaggedName, Attachable | null> = {
   location: {
     icon: 'map-pin',
     label: 'Геопозиция',
-    sheet: ({ close, closeAnd }) => (
+    renderSheet: ({ close, closeAnd }) => (
       <LocationPickerSheet
         onSend={closeAnd((view, location) =>
           sendContent(view, 'Не удалось отправить геопозицию', encodeLocationMessage(location)),
@@ -41,13 +41,15 @@ const ATTACHABLES: Record<TaggedName, Attachable | null> = {
   poll: {
     icon: 'bar-chart-2',
     label: 'Опрос',
-    sheet: ({ close, closeAnd }) => <PollCreateSheet onCreate={closeAnd(handleSendPoll)} onClose={close} />,
+    renderSheet: ({ close, closeAnd }) => (
+      <PollCreateSheet onCreate={closeAnd(handleSendPoll)} onClose={close} />
+    ),
     isOffered: ({ detail }) => !detail?.isSaved,
   },
   contact: {
     icon: 'user',
     label: 'Контакт',
-    sheet: ({ close, closeAnd }) => (
+    renderSheet: ({ close, closeAnd }) => (
       <ContactPickerSheet mode="attach" onPick={closeAnd(handleSendContact)} onClose={close} />
     ),
   },
@@ -59,10 +61,10 @@ const ATTACHABLES: Record<TaggedName, Attachable | null> = {
 };
 
 export const getAttachableTabs = (view: ChatView): SheetTab[] =>
-  Object.values(ATTACHABLES).flatMap((kind) => {
-    if (!kind || kind.isOffered?.(view.store.getState()) === false) return [];
-    const { icon, label, sheet } = kind;
-    return [{ icon, label, onPress: () => openSheet(view, sheet) }];
+  Object.values(ATTACHABLES).flatMap((attachable) => {
+    if (!attachable || attachable.isOffered?.(view.store.getState()) === false) return [];
+    const { icon, label, renderSheet } = attachable;
+    return [{ icon, label, onPress: () => openSheet(view, renderSheet) }];
   });
 
 /** Lets the user choose the contact card that a bot has requested. */

@@ -10,24 +10,24 @@ vi.mock('@/features/navigation/open-chat', () => ({ openChatScreen: opened }));
 vi.mock('@/platform/links', () => ({ openUrl: async () => {} }));
 
 test('links in a chat open without confirmation only after the user has ticked the checkbox', () => {
-  const questions = () => useAppAlertStore.getState().queue;
-  const press = (always: boolean) => {
+  const getAlerts = () => useAppAlertStore.getState().queue;
+  const openAndConfirm = ({ always }: { always: boolean }) => {
     confirmOpenExternalLink('https://a.example', 'chat');
-    questions().at(-1)!.buttons[1]!.onPress!(undefined, always);
+    getAlerts().at(-1)!.buttons[1]!.onPress!(undefined, always);
   };
-  press(false);
-  press(true);
+  openAndConfirm({ always: false });
+  openAndConfirm({ always: true });
   confirmOpenExternalLink('https://a.example', 'chat');
-  expect(questions()).toHaveLength(2);
+  expect(getAlerts()).toHaveLength(2);
 });
 
 test.each([
   ['https://bank.example@evil.example/a', 'https://evil.example/a'],
   ['https://evil.example\\.bank.example', 'https://evil.example/.bank.example'],
   ['https://Пример.рф/а?б', 'https://Пример.рф/а?б'],
-])('the confirmation for %s names the actual site', (link, shown) => {
+])('the confirmation for %s names the actual site', (link, displayedUrl) => {
   confirmOpenExternalLink(link);
-  expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(`${shown}\n`);
+  expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(`${displayedUrl}\n`);
 });
 
 test('a channel link opens the channel for its members, and its profile for users who have left', async () => {

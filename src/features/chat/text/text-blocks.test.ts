@@ -3,33 +3,33 @@ import { TEXT_CHUNK_LENGTH } from '@/model/graphemes';
 import { parseMarkup } from '@/model/markup';
 import { splitTextBlocks } from './text-blocks';
 
-const textOf = (markup: string) =>
+const getTexts = (markup: string) =>
   splitTextBlocks(markup)
     .flat()
     .map(({ content }) => ('code' in content ? content.code : content.text));
-const spansOf = (markup: string) =>
+const getSpans = (markup: string) =>
   splitTextBlocks(markup)
     .flat()
     .flatMap(({ content }) => ('code' in content ? [] : content.spans));
-const long = (piece: string) => piece.repeat(Math.ceil((TEXT_CHUNK_LENGTH * 3) / piece.length));
+const createLongText = (piece: string) => piece.repeat(Math.ceil((TEXT_CHUNK_LENGTH * 3) / piece.length));
 
 test.each([
-  ['lines', long('Строка за строкой\n')],
-  ['words', long('слово за словом ')],
-  ['emoji without spaces', `a${long('😀')}`],
-  ['accents only', long('\u0301')],
+  ['lines', createLongText('Строка за строкой\n')],
+  ['words', createLongText('слово за словом ')],
+  ['emoji without spaces', `a${createLongText('😀')}`],
+  ['accents only', createLongText('\u0301')],
   ['bold words', '[b]да[/b] '.repeat(1000)],
-  ['a quote', `[q]${long('слово ')}[/q]`],
+  ['a quote', `[q]${createLongText('слово ')}[/q]`],
   ['links', '[url=https://a.ru]сюда и туда[/url], [url=https://b.ru]и обратно[/url]; '.repeat(500)],
 ])('%s are rendered in blocks, complete and in order', (_, markup) => {
-  const blocks = textOf(markup);
+  const blocks = getTexts(markup);
   const { text, spans } = parseMarkup(markup);
   const letters = (value: string) => value.replace(/\s/g, '');
   expect(blocks.length).toBeGreaterThan(1);
   expect(Math.max(...blocks.map((block) => block.length))).toBeLessThanOrEqual(TEXT_CHUNK_LENGTH);
   expect(letters(blocks.join(''))).toBe(letters(text));
   expect(blocks.every((block) => block.isWellFormed())).toBe(true);
-  expect(spansOf(markup).filter(({ type }) => type !== 'quote')).toHaveLength(
+  expect(getSpans(markup).filter(({ type }) => type !== 'quote')).toHaveLength(
     spans.filter(({ type }) => type !== 'quote').length,
   );
 });
@@ -54,7 +54,7 @@ test('after thousands of small pieces, a text continues without formatting', () 
 });
 
 test('checkboxes are numbered across quotes, code and long texts', () => {
-  const markup = `☐ a\n[q]☐ b[/q]\n[m]☐ c\n☐ d[/m]\n${long('слово\n')}☐ e`;
+  const markup = `☐ a\n[q]☐ b[/q]\n[m]☐ c\n☐ d[/m]\n${createLongText('слово\n')}☐ e`;
   const blocks = splitTextBlocks(markup).flat();
   expect(blocks.slice(0, 4).map(({ firstBox }) => firstBox)).toEqual([0, 1, 2, 4]);
   expect(blocks.at(-1)?.firstBox).toBe(4);

@@ -44,14 +44,14 @@ export function useShownBotThreads(): ShownThreads | null {
 export const getOpenBotThread = (view: ChatView): string | null =>
   findBotThread(view, view.store.getState().openBotThread);
 
-/** Returns null in chats without threads, and for deleted threads. */
+/** Returns the id of a thread that exists; null in chats without threads, and for deleted threads. */
 export const findBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
   getCardWithThreads(store.getState().detail) &&
   topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
 
 type ThreadOptions = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'pendingThread'>;
 
-/** A message outside all threads of a bot starts a new one, unless it is a command or a reply. */
+/** Starts a thread for a message outside all threads of a bot, unless it is a command or a reply. */
 export function createBotThreadForMessage(
   { chatId, store }: ChatView,
   { text, replyToMessageId }: { text: string; replyToMessageId: string | null },

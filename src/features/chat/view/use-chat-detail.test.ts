@@ -14,7 +14,7 @@ vi.mock('expo-router', () => ({ router: {} }));
 
 const FAILED = 'Не удалось загрузить чат';
 const listed = { id: 'chat', type: 'direct' } as ConversationDetail;
-const viewOf = (detail: ConversationDetail | null) =>
+const createView = (detail: ConversationDetail | null) =>
   ({
     chatId: 'chat',
     store: createStore(() => ({ detail, loadError: null })),
@@ -36,7 +36,7 @@ test.each([
   ['a server error without local data', FAILED, 500, null],
 ])('%s leads to the error %j', async (_, error, status, detail) => {
   vi.stubGlobal('fetch', async () => respond(status));
-  const view = viewOf(detail);
+  const view = createView(detail);
   await loadDetail(view);
   expect(view.store.getState()).toMatchObject({ detail, loadError: error });
 });
@@ -45,7 +45,7 @@ test('two views of a chat each handle their own response, whichever arrives firs
   const first = Promise.withResolvers<Response>();
   const responses = [first.promise, Promise.resolve(respond(200, { conversation: listed }))];
   vi.stubGlobal('fetch', () => responses.shift());
-  const views = [viewOf(null), viewOf(null)];
+  const views = [createView(null), createView(null)];
   const loads = [loadDetail(views[0]!)];
   await vi.waitFor(() => expect(responses).toHaveLength(1));
   loads.push(loadDetail(views[1]!));
@@ -59,7 +59,7 @@ test('a real chat does not open behind the decoy PIN', async () => {
   const request = vi.fn(async () => respond(200, { conversation: listed }));
   vi.stubGlobal('fetch', request);
   useAppLockStore.setState({ decoyMode: true });
-  const view = viewOf(null);
+  const view = createView(null);
   await loadDetail(view);
   useAppLockStore.setState({ decoyMode: false });
   expect(view.store.getState()).toMatchObject({ detail: null, loadError: FAILED });
@@ -71,13 +71,13 @@ test('a response older than the chat list does not restore a lost role', async (
   useConversationListStore.setState({ conversations: [listedNow] });
   const conversation = { id: 'chat', type: 'group', myRole: 'ADMIN', groupStateVersion: 2 };
   vi.stubGlobal('fetch', async () => respond(200, { conversation }));
-  const view = viewOf(null);
+  const view = createView(null);
   await loadDetail(view);
   expect(view.store.getState().detail?.myRole).toBe('MEMBER');
 });
 
 test('a late response does not undo changes made since it was requested', async () => {
-  const view = viewOf(listed);
+  const view = createView(listed);
   const pinned = { messageId: 'm1', pinnedAt: '2026-12-22T12:00:00Z', pinnedBy: 'anna', previewText: null };
   const responses = [{}, { pinnedMessages: [pinned] }];
   const request = vi.fn(async () => {
@@ -91,7 +91,7 @@ test('a late response does not undo changes made since it was requested', async 
 });
 
 test('of two concurrent loads, the one that started last wins', async () => {
-  const view = viewOf(listed);
+  const view = createView(listed);
   const older = Promise.withResolvers<Response>();
   const request = vi.fn(async () => respond(200, { conversation: { ...listed, title: 'now' } }));
   vi.stubGlobal('fetch', request.mockReturnValueOnce(older.promise));
@@ -103,7 +103,7 @@ test('of two concurrent loads, the one that started last wins', async () => {
 });
 
 test('a response for one account never reaches the next one', async () => {
-  const view = viewOf(listed);
+  const view = createView(listed);
   vi.stubGlobal('fetch', async () => {
     setActiveAccountScope('somebody else');
     return respond(200, { conversation: { ...listed, title: 'Чужое' } });

@@ -54,7 +54,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
   }
 }
 
-/** The chat list may have received a new role while the request was in flight. */
+/** Replaces the role if the chat list has received a newer one while the request was in flight. */
 function withListedRole(fresh: ConversationDetail): ConversationDetail {
   const { conversations } = useConversationListStore.getState();
   const listed = conversations.find(({ conversationId }) => conversationId === fresh.id);
@@ -62,6 +62,7 @@ function withListedRole(fresh: ConversationDetail): ConversationDetail {
   return isNewer && listed?.myRole ? { ...fresh, myRole: listed.myRole } : fresh;
 }
 
+/** Adds the members stored on the device until those from the server have loaded. */
 function withLocalMembers(
   current: ConversationDetail | null,
   prepared: ConversationDetail,
@@ -71,7 +72,7 @@ function withLocalMembers(
   return { ...current, members: prepared.members };
 }
 
-/** Stores what other parts read from the device later. No failure here may keep the chat from opening. */
+/** Stores what other parts of the app read from the device. A failure must not keep the chat from opening. */
 async function storeLocally(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
   void upgradeGroupMetadataIfNeeded(detail).catch(ignore);

@@ -28,7 +28,7 @@ export function useChatFocus() {
     [detail?.type, detail?.groupStateVersion, detail?.participant?.id].join(),
   );
 
-  const enter = useEffectEvent(() => {
+  const activateChat = useEffectEvent(() => {
     const store = useMessageStore.getState();
     const { atLiveEnd } = view.store.getState();
     void loadDetail(view);
@@ -41,7 +41,7 @@ export function useChatFocus() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store needs each new context
   useEffect(() => {
     if (!focused) return;
-    enter();
+    activateChat();
     return () => {
       const store = useMessageStore.getState();
       // Another chat that has opened on top of this one may already be the active one.

@@ -35,7 +35,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
 
 const post = message(1, { cryptoFormat: 'STUB_V1', discussionConversationId: 'comments' });
-const write = (renderText: string) => writeViews([viewOf(post, { renderText, decodeStatus: 'decoded' })]);
+const storeText = (renderText: string) => writeViews([viewOf(post, { renderText, decodeStatus: 'decoded' })]);
 
 function Comments() {
   useCloseRemovedChats();
@@ -46,12 +46,12 @@ function Comments() {
 
 let root: Root;
 let view: ChatView;
-const shownPost = () => view.store.getState().discussionParent?.row.renderText;
+const getPostText = () => view.store.getState().discussionParent?.row.renderText;
 
 beforeEach(async () => {
   signInNewUser();
   await upsertMessages([post]);
-  await write('Встреча в шесть');
+  await storeText('Встреча в шесть');
   useWidePaneStore.getState().select('comments');
   const detail = { id: 'comments', type: 'group', isDiscussionThread: true };
   const store = createStore(() => ({ detail, discussionParent: null, loadError: null }) as ChatViewState);
@@ -60,19 +60,19 @@ beforeEach(async () => {
   await act(async () =>
     root.render(createElement(ChatViewContext, { value: view }, createElement(Comments))),
   );
-  await vi.waitFor(() => expect(shownPost()).toBe('Встреча в шесть'));
+  await vi.waitFor(() => expect(getPostText()).toBe('Встреча в шесть'));
 });
 afterEach(() => act(async () => root.unmount()));
 
 test('the channel of a post is known even if no list contains it', async () => {
   await upsertLocalConversation(chat({ type: 'group', isChannel: true, archived: true }));
-  await write('Встреча в семь');
+  await storeText('Встреча в семь');
   await vi.waitFor(() => expect(view.store.getState().discussionParent?.chat?.isChannel).toBe(true));
 });
 
 test('comments show the current version of their post', async () => {
-  await write('Встреча в семь');
-  await vi.waitFor(() => expect(shownPost()).toBe('Встреча в семь'));
+  await storeText('Встреча в семь');
+  await vi.waitFor(() => expect(getPostText()).toBe('Встреча в семь'));
 });
 
 /** Deletes the post without an event, while its chat is not open. */

@@ -18,7 +18,7 @@ export function useDiscussionParent(): boolean {
   /** Reads of the post: how many were started, and the latest one that was displayed. */
   const reads = useRef({ started: 0, displayed: 0 });
 
-  const show = async (chatId: string, request: Promise<MessageRow | null | undefined>) => {
+  const showPost = async (chatId: string, request: Promise<MessageRow | null | undefined>) => {
     reads.current.started += 1;
     const readId = reads.current.started;
     const [row, chat] = await Promise.all([
@@ -44,7 +44,7 @@ export function useDiscussionParent(): boolean {
     const messageId = stored?.messageId ?? parentPost?.messageId;
     if (!chatId || !messageId) return;
     const ownId = useAuthStore.getState().user?.id ?? null;
-    void show(chatId, loadStandaloneMessageRow(chatId, messageId, ownId));
+    void showPost(chatId, loadStandaloneMessageRow(chatId, messageId, ownId));
   });
   useEffect(() => {
     if (!hasDetail) return;
@@ -57,9 +57,9 @@ export function useDiscussionParent(): boolean {
     const { chatId, messageId } = getParentPost(view.store.getState()) ?? {};
     if (!chatId || !messageId) return;
     if (!messageIds?.includes(messageId) && !conversationIds?.includes(chatId)) return;
-    const request = loadReplyOriginals({ conversationId: chatId, conversationType: 'group' }, [messageId]);
-    const post = request.then(([row]) => row);
-    void show(chatId, post);
+    const rows = loadReplyOriginals({ conversationId: chatId, conversationType: 'group' }, [messageId]);
+    const post = rows.then(([row]) => row);
+    void showPost(chatId, post);
   });
   useEffect(() => onLocalMessagesChanged(refreshPost), []);
   return isClosed;

@@ -24,7 +24,7 @@ export function useHardwareBack(origin: ChatOrigin) {
     else return false;
     return true;
   });
-  const back = useEffectEvent(() => {
+  const handleBack = useEffectEvent(() => {
     hapticTap();
     if (closeTopmost()) return true;
     if (returnToTopics) returnToTopics();
@@ -34,7 +34,7 @@ export function useHardwareBack(origin: ChatOrigin) {
 
   useEffect(() => {
     if (!focused) return;
-    const subscription = BackHandler.addEventListener('hardwareBackPress', () => back());
+    const subscription = BackHandler.addEventListener('hardwareBackPress', () => handleBack());
     return () => subscription.remove();
   }, [focused]);
   // Otherwise, "back" in a phone's browser would leave the chat immediately instead of ending these first.
@@ -42,12 +42,12 @@ export function useHardwareBack(origin: ChatOrigin) {
     ({ isRecording, selectedIds, emojiPanelOpen }) =>
       isRecording || (!isMouseDevice() && (selectedIds !== null || emojiPanelOpen)),
   );
-  useEscapeKey(hasActiveMode, back);
+  useEscapeKey(hasActiveMode, handleBack);
   useChatEscape(() => {
     const { editTarget, replyTarget } = view.store.getState();
     if (closeTopmost()) return;
     if (editTarget) view.store.setState({ editTarget: null });
     else if (replyTarget) view.store.setState({ replyTarget: null });
-    else if (view.embedded) back();
+    else if (view.embedded) handleBack();
   });
 }

@@ -25,7 +25,7 @@ function Chat() {
   return null;
 }
 let root: Root;
-const open = () => act(async () => root.render(createElement(Chat)));
+const openChat = () => act(async () => root.render(createElement(Chat)));
 
 beforeEach(() => {
   root = createRoot();
@@ -40,13 +40,13 @@ afterEach(async () => {
 });
 
 test('a hidden chat that is opened by its URL closes before the lists have loaded', async () => {
-  await open();
+  await openChat();
   expect(returnToList).toHaveBeenCalledOnce();
 });
 
 test('a hidden chat stays open while its folder is revealed', async () => {
   useHiddenChatsStore.setState({ revealed: true });
-  await open();
+  await openChat();
   expect(returnToList).not.toHaveBeenCalled();
 });
 
@@ -57,7 +57,7 @@ test.each([
   vi.useFakeTimers();
   noteHiddenChatsActivity();
   useHiddenChatsStore.setState({ revealed: true });
-  await open();
+  await openChat();
   for (let currentTime = 0; currentTime < 720; currentTime += 10) {
     useAudioPlaybackStore.setState({ isPlaying: true, playingAttachmentId: 'song', order, currentTime });
     await act(async () => vi.advanceTimersByTimeAsync(10_000));
@@ -67,28 +67,28 @@ test.each([
 
 test('a chat stays open if it was removed from the hidden folder', async () => {
   useConversationListStore.setState({ conversations: [{ conversationId: 'chat' }] as never });
-  await open();
+  await openChat();
   expect(returnToList).not.toHaveBeenCalled();
 });
 
 test('comments are not rendered until it is known whether their channel is hidden, and close along with it', async () => {
   store.setState({ detail: { secret: false, discussionParentConversationId: 'channel' } });
-  const read = (...secretIds: string[]) =>
+  const loadLists = (...secretIds: string[]) =>
     act(async () =>
       useConversationListStore.setState({ isLoadingInitial: false, secretIds: new Set(secretIds) }),
     );
-  await open();
+  await openChat();
   expect(isRendered).toBe(false);
-  await read();
+  await loadLists();
   expect(isRendered).toBe(true);
   expect(returnToList).not.toHaveBeenCalled();
-  await read('channel');
+  await loadLists('channel');
   expect(returnToList).toHaveBeenCalledOnce();
 });
 
 test('behind the decoy PIN, the URL of a real chat leads to the list', async () => {
   setDecoyMode(true);
   store.setState({ detail: { secret: false } });
-  await open();
+  await openChat();
   expect(returnToList).toHaveBeenCalledOnce();
 });

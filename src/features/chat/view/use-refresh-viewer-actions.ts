@@ -17,7 +17,10 @@ export function useRefreshViewerActions() {
   }, [view]);
 }
 
-/** Matches by attachment, because images that have arrived since are not in the viewer. */
+/**
+ * Updates the actions of each file in an open viewer, found by attachment: images that have arrived since are
+ * not in the viewer.
+ */
 export function refreshViewerActions(view: ChatView) {
   const rows = getLoadedRows(view); // the timeline renders them only later
   const loaded = new Map(rows.map((row) => [row.messageId, row]));

@@ -16,12 +16,12 @@ export function useSkipInaccessibleChat() {
     const { store } = view;
     // The chat is loaded again, because the user may have regained access.
     if (wasCovered.current) store.setState({ loadError: null });
-    const stop = store.subscribe((state, before) => {
+    const unsubscribe = store.subscribe((state, before) => {
       const hasLostAccess = state.loadError !== null && before.loadError === null && state.detail !== null;
       if (wasCovered.current && hasLostAccess && !getParentPost(state)) returnToList(view);
     });
     return () => {
-      stop();
+      unsubscribe();
       wasCovered.current = true;
     };
   }, [isFocused, view]);

@@ -18,9 +18,9 @@ function Chat() {
 }
 
 /** The role and the version of the members, as known to the list before and after, and to the open chat. */
-type Known = [role: MemberRole, version: number];
+type KnownRole = [role: MemberRole, version: number];
 
-test.each<[string, Known, Known, Known, MemberRole]>([
+test.each<[string, KnownRole, KnownRole, KnownRole, MemberRole]>([
   ['a new role', ['MEMBER', 1], ['MEMBER', 1], ['ADMIN', 2], 'ADMIN'],
   [
     'a role that was revoked before the list received it',
@@ -32,16 +32,16 @@ test.each<[string, Known, Known, Known, MemberRole]>([
   ['an outdated list', ['MEMBER', 1], ['ADMIN', 3], ['MEMBER', 2], 'ADMIN'],
 ])('the open chat has the current role after receiving %s', async (_, listed, open, received, role) => {
   onNewRole.mockClear();
-  const list = ([myRole, groupStateVersion]: Known) =>
+  const setListed = ([myRole, groupStateVersion]: KnownRole) =>
     useConversationListStore.setState({
       conversations: [chat({ type: 'group', myRole, groupStateVersion })],
     });
-  list(listed);
+  setListed(listed);
   const detail = { id: 'chat', type: 'group', myRole: open[0], groupStateVersion: open[1] };
   const store = createStore(() => ({ detail: detail as ConversationDetail }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   show(createElement(ChatViewContext, { value: view }, createElement(Chat)));
-  await act(async () => list(received));
+  await act(async () => setListed(received));
   expect(store.getState().detail.myRole).toBe(role);
   expect(onNewRole).toHaveBeenCalledTimes(role === open[0] ? 0 : 1);
 });

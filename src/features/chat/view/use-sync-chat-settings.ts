@@ -40,14 +40,16 @@ export function useSyncChatSettings(onNewRole: () => void) {
     const findChat = (chats: LocalConversationRecord[]) =>
       chats.find(({ conversationId }) => conversationId === view.chatId);
 
-    const stopList = useConversationListStore.subscribe(({ conversations }, { conversations: earlier }) => {
-      if (conversations === earlier) return;
-      const chat = findChat(conversations);
-      const before = findChat(earlier);
-      if (chat && before && chat !== before) showChanges(before, chat);
-    });
+    const unsubscribeFromList = useConversationListStore.subscribe(
+      ({ conversations }, { conversations: earlier }) => {
+        if (conversations === earlier) return;
+        const chat = findChat(conversations);
+        const before = findChat(earlier);
+        if (chat && before && chat !== before) showChanges(before, chat);
+      },
+    );
     // Archived and hidden chats are missing from the chat list: their changes are read from the device.
-    const stopInbox = onInboxApplied(async (chatIds) => {
+    const unsubscribeFromInbox = onInboxApplied(async (chatIds) => {
       if (!chatIds.includes(view.chatId) || findChat(useConversationListStore.getState().conversations))
         return;
       const chat = await getLocalConversation(view.chatId).catch(() => null);
@@ -55,8 +57,8 @@ export function useSyncChatSettings(onNewRole: () => void) {
       if (chat && detail) showChanges(detail, chat);
     });
     return () => {
-      stopList();
-      stopInbox();
+      unsubscribeFromList();
+      unsubscribeFromInbox();
     };
   }, [view]);
 }
