@@ -35,8 +35,8 @@ let changesSupported = true;
  * Only a 404 for this request means an old server: requests for message pages also return 404 once their chat
  * is gone.
  */
-const fetchChanges: typeof getMessageChanges = (...question) =>
-  rejectIfAccountChanged(getMessageChanges(...question)).catch((error) => {
+const fetchChanges: typeof getMessageChanges = (...parameters) =>
+  rejectIfAccountChanged(getMessageChanges(...parameters)).catch((error) => {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
     throw error;
   });
@@ -62,24 +62,28 @@ export async function applyMessageChanges(
 }
 
 /**
- * Fetches stored messages again if there is no revision that the server can continue from, as at the first
- * request: any of them may have changed. Skips the newest page when the chat is being opened, because it has
- * just arrived.
+ * Fetches stored messages again when there is no revision that the server can continue from, as at the first
+ * request: any of them may have changed. With `hasNewestPage`, skips the newest page, which has just arrived.
  */
-async function refetchMessages(conversationId: string, hasNewestPage: boolean): Promise<void> {
+async function refetchMessages(
+  conversationId: string,
+  { hasNewestPage }: { hasNewestPage: boolean },
+): Promise<void> {
   const stored = await readChainLinks(conversationId, -1);
   const oldest = stored.at(-1)?.sequence;
-  let edge = hasNewestPage ? stored[HISTORY_PAGE_SIZE - 1]?.sequence : stored[0] && next(stored[0].sequence);
+  let beforeSequence = hasNewestPage
+    ? stored[HISTORY_PAGE_SIZE - 1]?.sequence
+    : stored[0] && sequenceAfter(stored[0].sequence);
   for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
-    if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
-    const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
+    if (!beforeSequence || !oldest || compareSequences(beforeSequence, oldest) <= 0) return;
+    const query = { beforeSequence, limit: HISTORY_PAGE_MAX };
     const { messages } = await rejectIfAccountChanged(getMessages(conversationId, query));
     await applyMessageChanges(conversationId, messages);
-    edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
+    beforeSequence = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
   }
 }
 
-const next = (sequence: string) => String(BigInt(sequence) + 1n);
+const sequenceAfter = (sequence: string) => String(BigInt(sequence) + 1n);
 
 /**
  * Returns whether a notice changes the auto-delete time. The new time also applies to older messages, and no
@@ -118,12 +122,11 @@ async function fetchAndApplyChanges(conversationId: string, hasNewestPage: boole
   const baseline = await getChangeRevision(conversationId);
   if (baseline === null) {
     const { revision } = await fetchChanges(conversationId);
-    await refetchMessages(conversationId, hasNewestPage);
+    await refetchMessages(conversationId, { hasNewestPage });
     await setChangeRevision(conversationId, revision);
     return false;
   }
-  // Up to the newest stored message, however it arrived: what the server leaves out now it never reports
-  // again.
+  // The newest stored message, however it arrived: the server never reports again what it leaves out now.
   const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
   let since = baseline;
   for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
@@ -132,7 +135,7 @@ async function fetchAndApplyChanges(conversationId: string, hasNewestPage: boole
       upToSequence,
       limit: CHANGES_PAGE_SIZE,
     });
-    if (changes.reset) await refetchMessages(conversationId, false);
+    if (changes.reset) await refetchMessages(conversationId, { hasNewestPage: false });
     else await applyMessageChanges(conversationId, changes.messages);
     await setChangeRevision(conversationId, changes.revision);
     if (changes.reset || !changes.hasMore || changes.revision === since) return false;

@@ -13,7 +13,7 @@ import { purgeExpiredLocalMessages, restorePrematurelyExpired } from './expiry-s
 
 const conversationId = 'chat';
 
-async function store(sequence: string, renderText: string, expiresAt: string | null) {
+async function storeMessage(sequence: string, renderText: string, expiresAt: string | null) {
   const messageId = `m${sequence}`;
   const record: Partial<LocalMessageRecord> = {
     messageId,
@@ -41,8 +41,8 @@ beforeAll(async () => {
     lastMessageSequence: '2',
     lastPreviewText: 'ненадолго',
   });
-  await store('1', 'навсегда', null);
-  await store('2', 'ненадолго', new Date(Date.now() - 1000).toISOString());
+  await storeMessage('1', 'навсегда', null);
+  await storeMessage('2', 'ненадолго', new Date(Date.now() - 1000).toISOString());
 });
 
 test('an expired message is removed from the open chat and from the chat list', async () => {
@@ -59,14 +59,14 @@ test('an expired message is removed from the open chat and from the chat list', 
     lastPreviewText: 'навсегда',
   });
 
-  // Someone has extended the time while this device was off.
-  const sealed = await prepareStubEnvelope(conversationId, 0, 'ещё надолго');
+  // Another member has extended the time while this device was off.
+  const encrypted = await prepareStubEnvelope(conversationId, 0, 'ещё надолго');
   const expiresAt = new Date(Date.now() + 60_000).toISOString();
-  const [buried] = (await readStoredMessages(['m2'])).values();
+  const [tombstone] = (await readStoredMessages(['m2'])).values();
   const envelope = {
-    ...buried,
+    ...tombstone,
     id: 'm2',
-    ...sealed,
+    ...encrypted,
     deletedAt: null,
     expiresAt,
   } as unknown as MessageEnvelope;
@@ -78,43 +78,39 @@ test('an expired message is removed from the open chat and from the chat list', 
 });
 
 test.each([
-  ['of the list', '3', null],
-  ['of an open chat, below newer ones', '4', '5'],
-])(
-  'a message that expired too early because of a fast clock comes back as the text %s',
-  async (_, sequence, newer) => {
-    const messageId = `m${sequence}`;
-    const futureTime = new Date(Date.now() + 3_600_000).toISOString();
-    await store(sequence, 'на час', futureTime);
-    if (newer) await store(newer, 'навсегда', null);
-    const { preloadConversation } = useMessageStore.getState();
-    await preloadConversation(conversationId);
-    const [kept] = (await readStoredMessages([messageId])).values();
-    const sealed = await prepareStubEnvelope(conversationId, 0, 'на час');
-    const messages = [{ ...kept, id: messageId, ...sealed }];
-    vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
+  ['in the chat list', '3', null],
+  ['in an open chat, below newer messages', '4', '5'],
+])('a message that expired too early because of a fast clock comes back %s', async (_, sequence, newer) => {
+  const messageId = `m${sequence}`;
+  const futureTime = new Date(Date.now() + 3_600_000).toISOString();
+  await storeMessage(sequence, 'на час', futureTime);
+  if (newer) await storeMessage(newer, 'навсегда', null);
+  const { preloadConversation } = useMessageStore.getState();
+  await preloadConversation(conversationId);
+  const [stored] = (await readStoredMessages([messageId])).values();
+  const encrypted = await prepareStubEnvelope(conversationId, 0, 'на час');
+  const messages = [{ ...stored, id: messageId, ...encrypted }];
+  vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
 
-    learnServerTime(Date.now() + 24 * 3_600_000);
-    await purgeExpiredLocalMessages();
-    expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
+  learnServerTime(Date.now() + 24 * 3_600_000);
+  await purgeExpiredLocalMessages();
+  expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
 
-    learnServerTime(Date.now());
-    await restorePrematurelyExpired();
-    expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
-    if (!newer)
-      expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
-    const rows = () => useMessageStore.getState().byConversation[conversationId]!.rows;
-    await vi.waitFor(() =>
-      expect(rows().find((row) => row.messageId === messageId)).toMatchObject({
-        isDeleted: false,
-        renderText: 'на час',
-      }),
-    );
-  },
-);
+  learnServerTime(Date.now());
+  await restorePrematurelyExpired();
+  expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
+  if (!newer) expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
+  const rows = () => useMessageStore.getState().byConversation[conversationId]!.rows;
+  await vi.waitFor(() =>
+    expect(rows().find((row) => row.messageId === messageId)).toMatchObject({
+      isDeleted: false,
+      renderText: 'на час',
+    }),
+  );
+});
 
 test('a message that expired on time stays expired on a device whose clock is slow', async () => {
-  await store('6', 'на минуту', new Date(Date.now() - 60_000).toISOString());
+  await storeMessage('6', 'на минуту', new Date(Date.now() - 60_000).toISOString());
   await purgeExpiredLocalMessages();
 
   learnServerTime(Date.now() - 24 * 3_600_000);

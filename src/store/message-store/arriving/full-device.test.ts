@@ -65,7 +65,7 @@ beforeEach(async () => {
 
 test.each([
   [
-    'come',
+    'arrive',
     async () => {
       for (const arrived of newestPage.toReversed()) {
         await handleIncomingNew({ conversationId: 'chat', message: arrived });
@@ -73,7 +73,7 @@ test.each([
     },
   ],
   ['were missed', () => store().resyncActiveConversation(context)],
-  ['are there when the chat is opened', () => store().openConversation(context)],
+  ['are loaded with the chat', () => store().openConversation(context)],
 ])(
   'messages that %s are shown although the device is full, and stored once there is room',
   async (_, receive) => {

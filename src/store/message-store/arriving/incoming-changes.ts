@@ -46,8 +46,7 @@ async function hasUnsentEdit(messageId: string): Promise<boolean> {
 
 async function applyEdit({ conversationId, messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const record = await getMessageById(messageId);
-  // An unknown message has no header here, so its edit cannot be decrypted. It arrives complete with its
-  // page.
+  // Without the header of its message, an edit cannot be decrypted. An unknown message arrives with its edit.
   if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
   const conversation = await getLocalConversation(conversationId);
   const result = await rejectIfAccountChanged(

@@ -181,17 +181,17 @@ test('a message after a gap waits for the missing ones only if they must be decr
 });
 
 test("the list shows a chat's newest message before it is stored, unless it must be decrypted in order", async () => {
-  const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
+  const getPreviewText = async () => (await getLocalConversation('chat'))?.lastPreviewText;
   await previewInboxMessages([[await envelope(2, 'два'), await envelope(1, 'раз')]]);
-  expect(await line()).toBe('два');
+  expect(await getPreviewText()).toBe('два');
   expect(await getMessageById('message-2')).toBeNull();
   await previewInboxMessages([[await envelope(3, '', { cryptoFormat: 'DIRECT_RATCHET_V1' })]]);
-  expect(await line()).toBe('два');
+  expect(await getPreviewText()).toBe('два');
   // The server may not know yet that the user has deleted it.
   const deleted = await envelope(4, 'лишнее');
   await upsertMessages([{ ...messageRecordFromEnvelope(deleted), deletedAt: '2026-03-02T10:00:00.000Z' }]);
   await previewInboxMessages([[deleted]]);
-  expect(await line()).toBe('два');
+  expect(await getPreviewText()).toBe('два');
 });
 
 test('the sync also applies an edit and a deletion that no event reported', async () => {
@@ -208,24 +208,24 @@ test('the sync also applies an edit and a deletion that no event reported', asyn
 });
 
 test('a message deleted only on this device does not return to the list', async () => {
-  const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
+  const getPreviewText = async () => (await getLocalConversation('chat'))?.lastPreviewText;
   const messages = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
   await ingestInboxMessages('chat', messages, 0);
   await store().deleteMessagesAction('chat', [{ messageId: 'message-3', isOwn: false }]);
-  expect(await line()).toBe('два');
+  expect(await getPreviewText()).toBe('два');
   // Something else has changed in the chat: the server sends its newest messages again.
   const repeatSync = async () => {
     await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
     await ingestInboxMessages('chat', messages, 0);
   };
   await repeatSync();
-  expect(await line()).toBe('два');
+  expect(await getPreviewText()).toBe('два');
   newestPage = messages;
   await store().refreshConversationPreview(context);
-  expect(await line()).toBe('два');
+  expect(await getPreviewText()).toBe('два');
   await updateMessageDeleted('message-2', '2026-03-02T10:00:00.000Z'); // the server does not know it yet
   await repeatSync();
-  expect(await line()).toBe('раз');
+  expect(await getPreviewText()).toBe('раз');
 });
 
 test('the list shows the last remaining message even if the whole newest page was deleted', async () => {
@@ -418,10 +418,10 @@ test('an open chat that was empty shows all of many messages, even if the newest
 
 test('messages that arrive while another user signs in are not stored for that user', async () => {
   const messageHeader = { v: 2, kv: 1, kid: 'key', k: 'AAAA' };
-  const locked = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
+  const awaitingKey = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
   const [two, three, four] = [await envelope(2, ''), await envelope(3, ''), await envelope(4, '')];
   const receive = (message: MessageEnvelope) => handleIncomingNew({ conversationId: 'chat', message });
-  const receiving = [receive(locked), receive(two)];
+  const receiving = [receive(awaitingKey), receive(two)];
   await vi.waitUntil(() => requests.some((request) => /device|key/.test(request)), {
     interval: 1,
   });
@@ -521,14 +521,14 @@ test('an unread count reported before a sync does not return after it', async ()
   const conversations = [{ conversationId: 'chat', unreadCount: 12 }];
   vi.stubGlobal('fetch', async () => Response.json({ revision: '2', hasMore: false, conversations }));
   const { setUnreadCount } = useConversationListStore.getState();
-  const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
-  useConversationListStore.setState({ setUnreadCount: () => isStored });
+  const { promise: countStored, resolve: finishStoring } = Promise.withResolvers<void>();
+  useConversationListStore.setState({ setUnreadCount: () => countStored });
   const updates = [11, 13].map((unreadCount) =>
     handleUnreadCountChanged({ conversationId: 'chat', unreadCount }),
   );
   await runInboxSync('push');
   useConversationListStore.setState({ setUnreadCount });
-  store();
+  finishStoring();
   await Promise.all(updates);
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 12 });
 });
@@ -539,8 +539,8 @@ test.each([
 ])('an unread count that is reported while a page of the inbox is loading %s', async (_, first, last) => {
   await commitInboxBaseline('1');
   const { setUnreadCount } = useConversationListStore.getState();
-  const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
-  useConversationListStore.setState({ setUnreadCount: () => isStored });
+  const { promise: countStored, resolve: finishStoring } = Promise.withResolvers<void>();
+  useConversationListStore.setState({ setUnreadCount: () => countStored });
   const updates: Promise<void>[] = [];
   vi.stubGlobal('fetch', async (url: string) => {
     const isChanged = url.includes('since=1');
@@ -557,7 +557,7 @@ test.each([
   });
   await runInboxSync('push');
   useConversationListStore.setState({ setUnreadCount });
-  store();
+  finishStoring();
   await Promise.all(updates);
   await runInboxSync('push');
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: last });
@@ -577,8 +577,8 @@ test('the first message of a new chat triggers a notification', async () => {
       ? Response.json({ conversation })
       : new Response('{}', { status: 404 });
   });
-  const sealed = await prepareStubEnvelope('new', 0, 'Привет');
-  const message = await envelope(1, '', { conversationId: 'new', senderId: 'eva', ...sealed });
+  const encrypted = await prepareStubEnvelope('new', 0, 'Привет');
+  const message = await envelope(1, '', { conversationId: 'new', senderId: 'eva', ...encrypted });
   await handleIncomingNew({ conversationId: 'new', message });
   const listNotifications = () => [...drawer.values()].map(({ title, body }) => `${title}: ${body}`);
   await vi.waitFor(() => expect(listNotifications()).toEqual(['Ева: Привет']));

@@ -185,22 +185,22 @@ async function getStoredResult(record: LocalMessageRecord, conversationType: str
  * formats, which can only be decrypted after those before them.
  */
 export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
-  const last = messagesByChat
+  const newestEnvelopes = messagesByChat
     .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
     .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
   const [stored, chats] = await Promise.all([
-    readStoredMessages(last.map(({ id }) => id)),
-    getLocalConversations(last.map(({ conversationId }) => conversationId)),
+    readStoredMessages(newestEnvelopes.map(({ id }) => id)),
+    getLocalConversations(newestEnvelopes.map(({ conversationId }) => conversationId)),
   ]);
-  const records = last.filter(({ id }) => !stored.has(id)).map(messageRecordFromEnvelope);
+  const records = newestEnvelopes.filter(({ id }) => !stored.has(id)).map(messageRecordFromEnvelope);
   const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
-  const open = async (record: LocalMessageRecord) => {
+  const decryptPreview = async (record: LocalMessageRecord) => {
     const type = types.get(record.conversationId) ?? null;
     const results = await decryptNewMessages([record], new Map(), type, ownUserId(), PREVIEW_TIMEOUT_MS);
     const result = results.get(record.messageId);
     return result ? [previewFromMessage(record, result)] : [];
   };
-  const previews = (await rejectIfAccountChanged(Promise.all(records.map(open)))).flat();
+  const previews = (await rejectIfAccountChanged(Promise.all(records.map(decryptPreview)))).flat();
   await savePreviews(previews);
   return previews.length > 0;
 }
@@ -218,10 +218,12 @@ async function checkReadOnOtherDevice(conversationId: string, newest: MessageEnv
   if (newestStored?.sequence !== newest.sequence) return; // others have arrived since the server counted
   const surplus = (await loadUnreadState(conversationId, ownUserId())).count - unreadCount;
   const surpluses = accountUnreadSurplus();
-  const before = surpluses.get(conversationId);
+  const previousSurplus = surpluses.get(conversationId);
   surpluses.set(conversationId, surplus);
-  if (surplus <= 0 || surplus === before) return;
-  void loadReadCursors(conversationId).then((isLoaded) => isLoaded || surpluses.delete(conversationId));
+  if (surplus <= 0 || surplus === previousSurplus) return;
+  void loadReadCursors(conversationId).then((isLoaded) => {
+    if (!isLoaded) surpluses.delete(conversationId);
+  });
 }
 
 /** Stores what a sync reports about a chat's newest messages. */
@@ -232,8 +234,8 @@ export async function ingestInboxMessages(
 ): Promise<IngestOutcome> {
   if (envelopes.length === 0) {
     // The chat was emptied while the device was offline, or its last message was too long to be included.
-    const [held] = await readChainDesc(conversationId, null, 1);
-    return held ? 'needs-tail' : 'skipped';
+    const [newestStored] = await readChainDesc(conversationId, null, 1);
+    return newestStored ? 'needs-tail' : 'skipped';
   }
   const { chat: conversation, messages: stored } = await readExistingRecords(conversationId, envelopes);
   if (!conversation) return 'missing';
@@ -268,12 +270,14 @@ export async function ingestInboxMessages(
     return Boolean(deletedAt || local?.deletedAt || local?.hiddenLocally);
   };
   const newest = ordered.findLast((envelope) => !isDeletedOrHidden(envelope));
-  const last = conversation.lastMessageSequence;
+  const listedSequence = conversation.lastMessageSequence;
   const isLastMessageGone =
-    isCleared || ordered.some((envelope) => envelope.sequence === last && isDeletedOrHidden(envelope));
-  const known = newest && stored.get(newest.id);
+    isCleared ||
+    ordered.some((envelope) => envelope.sequence === listedSequence && isDeletedOrHidden(envelope));
+  const storedNewest = newest && stored.get(newest.id);
   if (!newest || isLastMessageGone) await resetPreviewToLatestLocal(conversationId);
-  else if (known) await advancePreview(known, await getStoredResult(known, conversation.type));
+  else if (storedNewest)
+    await advancePreview(storedNewest, await getStoredResult(storedNewest, conversation.type));
   if (newEnvelopes.length === 0) return 'ok';
 
   const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);

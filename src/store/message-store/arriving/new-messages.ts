@@ -30,7 +30,7 @@ const log = createDevLogger('message-store');
 const textOf = ({ results }: StoredArrivals, record: LocalMessageRecord) =>
   results.get(record.messageId)?.renderText ?? null;
 
-const fromOthers = ({ fresh }: StoredArrivals) => {
+const writtenByOthers = ({ fresh }: StoredArrivals) => {
   const userId = ownUserId();
   return fresh.filter((record) => record.senderId !== null && record.senderId !== userId);
 };
@@ -47,14 +47,14 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   }
   // Posts of the feed are in no chat list and trigger no notifications.
   if (envelopes[0]?.feedSpaceIds) return;
-  await notifyOfKnown(conversationId, envelopes, arrivals);
-  // Earlier ones may be missing here, or another tab has stored them.
+  await announceKnownMessages(conversationId, envelopes, arrivals);
+  // Earlier messages may be missing here, or another tab may have stored them.
   await showLocalNewMessages(conversationId, {
     upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
   });
   if (arrivals.fresh.length === 0) return refreshList(conversationId);
-  await count(conversationId, arrivals);
-  notify(conversationId, arrivals);
+  await countArrivals(conversationId, arrivals);
+  announceArrivals(conversationId, arrivals);
 }
 
 function refreshList(conversationId: string): void {
@@ -63,13 +63,13 @@ function refreshList(conversationId: string): void {
 }
 
 /** Updates the chat's entry in the list, and the post that the messages comment on. */
-async function count(conversationId: string, arrivals: StoredArrivals): Promise<void> {
+async function countArrivals(conversationId: string, arrivals: StoredArrivals): Promise<void> {
   const userMessages = arrivals.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await bumpParentDiscussionCommentCount(conversationId, userMessages.length);
   const list = useConversationListStore.getState();
   if (
     messageState.getState().activeConversationId !== conversationId &&
-    fromOthers(arrivals).some((record) =>
+    writtenByOthers(arrivals).some((record) =>
       mentionsOwnUser(arrivals.conversation?.type, textOf(arrivals, record)),
     )
   ) {
@@ -79,42 +79,48 @@ async function count(conversationId: string, arrivals: StoredArrivals): Promise<
 }
 
 /** Vibrates for messages that the user sees arriving, and notifies them of the others. */
-function notify(conversationId: string, arrivals: StoredArrivals): void {
+function announceArrivals(conversationId: string, arrivals: StoredArrivals): void {
   const { sequence } = arrivals.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
-  if (inView && fromOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
+  if (inView && writtenByOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
   // The chat screen itself reports to the server what was read.
   if (inView && isAtLiveEnd(conversationId)) return;
   reportDelivery(conversationId, sequence);
   if (inView) return;
   const userId = ownUserId();
-  const fromOtherUsers = arrivals.fresh.filter(
+  const messagesToAnnounce = arrivals.fresh.filter(
     (record) => record.senderId === null || record.senderId !== userId,
   );
-  notifyOfMessages(conversationId, fromOtherUsers, (record) => textOf(arrivals, record));
+  notifyOfMessages(conversationId, messagesToAnnounce, (record) => textOf(arrivals, record));
 }
 
 /**
  * Announces messages that a sync stored before their events arrived: the user has not been notified of them
  * yet.
  */
-async function notifyOfKnown(conversationId: string, envelopes: MessageEnvelope[], arrivals: StoredArrivals) {
+async function announceKnownMessages(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  arrivals: StoredArrivals,
+) {
   const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (arrivals.known.get(id) ?? [])));
   if (fresh.length === 0) return;
   const results = await ensureDecodedViews(fresh, arrivals.conversation?.type ?? 'direct', ownUserId());
-  notify(conversationId, { ...arrivals, fresh, results });
+  announceArrivals(conversationId, { ...arrivals, fresh, results });
 }
 
-interface Inbox {
-  queue: MessageEnvelope[];
-  work: Promise<void>;
+/** New messages of one chat that are yet to be processed. */
+interface ArrivalQueue {
+  envelopes: MessageEnvelope[];
+  /** Resolves when the queue is empty. */
+  done: Promise<void>;
 }
 
-const getInboxes = perAccountAndMode(() => new Map<string, Inbox>());
+const getArrivalQueues = perAccountAndMode(() => new Map<string, ArrivalQueue>());
 
 /** Resolves when all new messages that a chat has received so far are stored and shown. */
 export function waitForNewMessages(conversationId: string): Promise<void> | undefined {
-  return getInboxes().get(conversationId)?.work;
+  return getArrivalQueues().get(conversationId)?.done;
 }
 
 export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
@@ -124,29 +130,29 @@ export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
 
 /** Messages that arrive while earlier ones are being processed wait, and are then processed together. */
 function processNewMessage({ conversationId, message }: NewMessageEvent): Promise<void> {
-  const inboxes = getInboxes();
-  const busy = inboxes.get(conversationId);
-  if (busy) {
-    busy.queue.push(message);
-    return busy.work;
+  const queues = getArrivalQueues();
+  const running = queues.get(conversationId);
+  if (running) {
+    running.envelopes.push(message);
+    return running.done;
   }
-  const inbox: Inbox = { queue: [message], work: Promise.resolve() };
-  inboxes.set(conversationId, inbox);
+  const queue: ArrivalQueue = { envelopes: [message], done: Promise.resolve() };
+  queues.set(conversationId, queue);
   const isSameAccount = createAccountCheck();
-  const work = async () => {
+  const processQueue = async () => {
     // Events from one network packet arrive one after another without a pause.
     await Promise.resolve();
-    while (isSameAccount() && inbox.queue.length > 0) {
-      const batch = inbox.queue;
-      inbox.queue = [];
+    while (isSameAccount() && queue.envelopes.length > 0) {
+      const batch = queue.envelopes;
+      queue.envelopes = [];
       try {
         await applyArrivals(conversationId, batch);
       } catch (error) {
         log('applying new messages failed, the next sync brings them', { conversationId, error });
       }
     }
-    inboxes.delete(conversationId);
+    queues.delete(conversationId);
   };
-  inbox.work = work();
-  return inbox.work;
+  queue.done = processQueue();
+  return queue.done;
 }

@@ -50,9 +50,9 @@ export async function resolveNotificationContent(
   const isGroup = conversation.type === 'group';
   const isChannel = isGroup && conversation.isChannel;
   const contact = useContactsStore.getState().contactsById[senderId];
-  const ownTitle = conversation.decryptedTitle || conversation.title;
+  const chatTitle = conversation.decryptedTitle || conversation.title;
 
-  let name = isChannel ? ownTitle || 'Канал' : (contact?.displayAlias ?? null);
+  let name = isChannel ? chatTitle || 'Канал' : (contact?.displayAlias ?? null);
   let avatarUrl = isChannel ? null : (contact?.avatarUrl ?? null);
   if (!name && conversation.type === 'direct' && conversation.participantId === senderId) {
     name = conversation.participantDisplayName?.trim() || conversation.participantUsername || null;
@@ -65,7 +65,7 @@ export async function resolveNotificationContent(
   }
   if (!name) return null;
 
-  const groupTitle = isGroup ? ownTitle || 'группе' : null;
+  const groupTitle = isGroup ? chatTitle || 'группе' : null;
   const { title, body } = notificationTexts(text);
   return {
     title: title ?? (isGroup && !isChannel ? `${name} пишет в «${groupTitle}»` : name),
@@ -122,12 +122,12 @@ export const waitForNotifications = (conversationId: string) =>
   inNotificationOrder(conversationId, async () => {});
 
 /**
- * Removes the notifications of deleted messages, whose text is, or is about to be, visible on a locked
- * screen.
+ * Removes the notifications of deleted messages, including those still to be shown: a locked screen displays
+ * their text.
  */
 export function dismissDeletedNotifications(conversationId: string, messageIds: string[]): void {
   inNotificationOrder(conversationId, () => dismissNotificationsForMessages(messageIds)).catch((error) =>
-    log('withdrawing notifications failed', { error }),
+    log('dismissing notifications failed', { error }),
   );
 }
 

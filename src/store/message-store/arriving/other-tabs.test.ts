@@ -58,7 +58,7 @@ test('the last writes of a tab that closed without notice appear in the others',
   await vi.waitFor(() => expect(getRows()).toEqual(['Оркестр', 'два']));
 });
 
-test('the list stops showing a message as being sent after another tab has taken it back', async () => {
+test('the list stops showing a message as being sent after another tab has recalled it', async () => {
   signInNewUser();
   await upsertLocalConversation(chat());
   await upsertPendingOutgoing(unsent('1'));

@@ -20,7 +20,7 @@ import { timelineOf } from '../timeline/timelines';
 
 const log = createDevLogger('message-store');
 
-const SHOWN_TABLES = new Set([
+const TIMELINE_TABLES = new Set([
   'local_messages',
   'local_message_views',
   'local_message_reactions',
@@ -64,7 +64,7 @@ const refreshSoon = debouncePerAccount(refreshOutdatedChats);
 
 export function subscribeToOtherTabs(): void {
   onOtherTabWrites((tables) => {
-    if (!tables.some((table) => SHOWN_TABLES.has(table))) return;
+    if (!tables.some((table) => TIMELINE_TABLES.has(table))) return;
     markAllOutdated();
     refreshSoon();
   });

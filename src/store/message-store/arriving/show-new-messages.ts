@@ -38,8 +38,10 @@ export function showNewMessages(
       } else if (record.senderId === userId) {
         // The user's own message stays among the unsent ones, marked as delivered, until the missing ones are
         // here.
-        rows = rows.map((row) =>
-          row.clientMessageId === clientMessageId ? { ...row, sendStatus: 'delivered' } : row,
+        rows = rows.map((displayed) =>
+          displayed.clientMessageId === clientMessageId
+            ? { ...displayed, sendStatus: 'delivered' }
+            : displayed,
         );
       }
     }

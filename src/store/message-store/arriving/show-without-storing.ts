@@ -9,10 +9,10 @@ import { unstoredRowsOf } from '../timeline/unstored-rows';
 import type { DecodeResult } from '../types';
 import { importEnvelopes } from './stored-messages';
 
-/** How long a text may wait for its key. After the first timeout, the others get only the usual time. */
+/** How long a message waits for its key. After a timeout, the next ones wait only for the default time. */
 const KEY_TIMEOUT_MS = 5000;
 
-async function open(records: LocalMessageRecord[], conversationType: string | null) {
+async function decryptOneByOne(records: LocalMessageRecord[], conversationType: string | null) {
   const results = new Map<string, DecodeResult>();
   let timeoutMs: number | undefined = KEY_TIMEOUT_MS;
   for (const record of records) {
@@ -34,7 +34,7 @@ export async function showWithoutStoring(
   const records = importEnvelopes(
     envelopes.filter((envelope) => !stored.has(envelope.id) && !isChained(envelope)),
   );
-  const results = await open(records, conversationType);
+  const results = await decryptOneByOne(records, conversationType);
   const reactions = new Map(envelopes.map((envelope) => [envelope.id, envelope.reactions ?? []]));
   const unstoredRows = unstoredRowsOf(conversationId);
   updateTimeline(conversationId, ({ rows }) => {

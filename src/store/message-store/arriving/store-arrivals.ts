@@ -45,31 +45,31 @@ export async function storeArrivals(
   const checkAccount = createAccountGuard();
   const arrivals = await inArrivalOrder(conversationId, async () => {
     checkAccount(); // this may have waited for the keys of other messages
-    const before = await readExistingRecords(conversationId, envelopes);
+    const existing = await readExistingRecords(conversationId, envelopes);
     const newEnvelopes = new Map(
-      envelopes.filter(({ id }) => !before.messages.has(id)).map((envelope) => [envelope.id, envelope]),
+      envelopes.filter(({ id }) => !existing.messages.has(id)).map((envelope) => [envelope.id, envelope]),
     );
     const fresh = importEnvelopes([...newEnvelopes.values()]).sort(bySequenceAscending);
-    const results = await open(fresh, before, userId);
-    const now = { conversation: before.chat, fresh, known: before.messages, results };
-    if (fresh.length === 0) return now;
+    const results = await decryptArrivals(fresh, existing, userId);
+    const stored = { conversation: existing.chat, fresh, known: existing.messages, results };
+    if (fresh.length === 0) return stored;
     const newest = newestOf(fresh);
-    const arrival = {
+    const batch = {
       messages: fresh,
       views: fresh.flatMap((record) => {
         const result = results.get(record.messageId);
         return result && !record.deletedAt ? [viewOf(record, result)] : [];
       }),
-      delivered: fresh.flatMap((record) => findOwnPending(record, before, userId)?.localPendingId ?? []),
+      delivered: fresh.flatMap((record) => findOwnPending(record, existing, userId)?.localPendingId ?? []),
       preview: newest ? previewFromMessage(newest, results.get(newest.messageId)) : null,
     };
     await inTimelineOrder(conversationId, () => {
       checkAccount();
       if (live && results.size === fresh.length) showNewMessages(conversationId, fresh, results, envelopes);
-      return storeArrivedMessages(arrival);
+      return storeArrivedMessages(batch);
     });
     await persistReactions([...newEnvelopes.values()].filter((envelope) => envelope.reactions?.length));
-    return now;
+    return stored;
   });
   const undecrypted = arrivals.fresh.filter((record) => !arrivals.results.has(record.messageId));
   if (undecrypted.length > 0) {
@@ -99,21 +99,20 @@ const findOwnPending = (
   senderId !== null && senderId === userId ? unsent.get(clientMessageId) : undefined;
 
 /** Decrypts new messages, except those sent from this device, which knows their texts. */
-async function open(
+async function decryptArrivals(
   fresh: LocalMessageRecord[],
-  before: ExistingRecords,
+  existing: ExistingRecords,
   userId: string | null,
 ): Promise<Map<string, DecodeResult>> {
   const ownResults = new Map<string, DecodeResult>();
   for (const record of fresh) {
-    const pending = findOwnPending(record, before, userId);
-    const renderText =
-      pending && (pending.contentText ?? (pending.attachments.length === 0 ? pending.draftText : null));
-    if (typeof renderText === 'string' && !record.deletedAt) {
-      ownResults.set(record.messageId, { renderText, decodeStatus: 'decoded' });
-    }
+    const pending = findOwnPending(record, existing, userId);
+    if (!pending || record.deletedAt) continue;
+    // The draft text does not include the files.
+    const renderText = pending.contentText ?? (pending.attachments.length === 0 ? pending.draftText : null);
+    if (renderText !== null) ownResults.set(record.messageId, { renderText, decodeStatus: 'decoded' });
   }
   const others = fresh.filter((record) => !ownResults.has(record.messageId));
-  const decrypted = await decryptNewMessages(others, before.views, before.chat?.type ?? 'direct', userId);
+  const decrypted = await decryptNewMessages(others, existing.views, existing.chat?.type ?? 'direct', userId);
   return new Map([...ownResults, ...decrypted]);
 }

@@ -129,7 +129,7 @@ export async function persistReactions(envelopes: MessageEnvelope[]): Promise<vo
     listPendingOperations(),
   ]);
   await Promise.all(
-    envelopes.map(async ({ id, reactions = [] }) => {
+    envelopes.map(async ({ id, reactions }) => {
       const next = withUnsentReactions(id, reactions ?? [], userId, pending);
       const before = reactionKeys(stored.get(id) ?? []);
       const after = reactionKeys(next);
