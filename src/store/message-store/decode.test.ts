@@ -5,34 +5,36 @@ import { message, signInNewUser } from '@/storage/test-fixtures';
 import type { LocalMessageRecord } from '@/storage/types';
 import { ensureDecodedViews } from './decode';
 
-const sealed = async (text: string) => {
+const encrypt = async (text: string) => {
   const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, text);
   return { ciphertext, cryptoFormat };
 };
 
 vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
 
-const locked = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }) });
+const messageWithoutKey = message(1, {
+  messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }),
+});
 
 test('a message whose key is still missing is retried, but reported only once', async () => {
   signInNewUser();
-  await upsertMessages([locked]);
+  await upsertMessages([messageWithoutKey]);
   const onChange = vi.fn();
   onLocalMessagesChanged(onChange);
-  for (let reading = 0; reading < 3; reading += 1) {
-    const texts = await ensureDecodedViews([locked], 'group', null);
-    expect(texts.get(locked.messageId)).toMatchObject({ decodeStatus: 'missing_session' });
+  for (let attempt = 0; attempt < 3; attempt += 1) {
+    const texts = await ensureDecodedViews([messageWithoutKey], 'group', null);
+    expect(texts.get(messageWithoutKey.messageId)).toMatchObject({ decodeStatus: 'missing_session' });
   }
-  expect(onChange.mock.calls).toEqual([[{ messageIds: [locked.messageId] }]]);
+  expect(onChange.mock.calls).toEqual([[{ messageIds: [messageWithoutKey.messageId] }]]);
 });
 
 test('a message that is edited or deleted while it is being decrypted shows its current state', async () => {
   signInNewUser();
-  const messages = [message(1, await sealed('раз')), message(2, await sealed('два'))];
+  const messages = [message(1, await encrypt('раз')), message(2, await encrypt('два'))];
   const [edited, deleted] = messages as [LocalMessageRecord, LocalMessageRecord];
   const now = new Date().toISOString();
   await upsertMessages([
-    { ...edited, ...(await sealed('раз и навсегда')), editedAt: now },
+    { ...edited, ...(await encrypt('раз и навсегда')), editedAt: now },
     { ...deleted, ciphertext: null, deletedAt: now },
   ]);
   const texts = await ensureDecodedViews(messages, 'group', null);
@@ -43,26 +45,26 @@ test('a message that is edited or deleted while it is being decrypted shows its 
 
 test('a user who signs in while messages of another account wait to be decrypted receives none of them', async () => {
   signInNewUser();
-  const secondMessage = message(2, await sealed('два'));
+  const secondMessage = message(2, await encrypt('два'));
   vi.stubGlobal('fetch', async () => {
     signInNewUser(); // the key of the first one is still being requested
     return Response.json({}, { status: 404 });
   });
   await Promise.allSettled(
-    [locked, secondMessage].map((record) => ensureDecodedViews([record], 'group', null)),
+    [messageWithoutKey, secondMessage].map((record) => ensureDecodedViews([record], 'group', null)),
   );
   expect(await getMessageViews([secondMessage.messageId])).toEqual(new Map());
 });
 
 test('nothing is written for a user who signs in while a long decryption pauses for rendering', async () => {
   signInNewUser();
-  const opened = message(1, await sealed('раз'));
+  const record = message(1, await encrypt('раз'));
   const now = vi.spyOn(performance, 'now').mockReturnValueOnce(0).mockReturnValueOnce(1000);
   now.mockImplementationOnce(() => {
     signInNewUser();
     return 1000;
   });
-  await Promise.allSettled([ensureDecodedViews([opened], 'group', null)]);
+  await Promise.allSettled([ensureDecodedViews([record], 'group', null)]);
   expect(now).toHaveBeenCalledTimes(3);
-  expect(await getMessageViews([opened.messageId])).toEqual(new Map());
+  expect(await getMessageViews([record.messageId])).toEqual(new Map());
 });

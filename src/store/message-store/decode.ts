@@ -127,6 +127,7 @@ async function decodeChunk(inputs: DecodeInput[], decoding: DecodeContext): Prom
   const { conversationType, results, retried, changed, checkSignIn, pause } = decoding;
   checkSignIn(); // this may have waited for the keys of earlier messages
   const stored = await getMessageViews(inputs.map((input) => input.messageId));
+  /** Messages that were edited or deleted while they were being decrypted. */
   const outdated: string[] = [];
   let unsavedViews: DecryptedView[] = [];
   const write = async () => {
@@ -255,12 +256,12 @@ export async function decryptNewMessages(
   timeoutMs = DECRYPT_TIMEOUT_MS,
 ): Promise<Map<string, DecodeResult>> {
   const results = new Map<string, DecodeResult>();
-  const open = async () => {
+  const decryptAll = async () => {
     const pause = createPeriodicYield();
     for (const record of records) {
       const view = views.get(record.messageId);
-      const isOver = view && shouldRetryDecoding(record, view, userId);
-      const known = getResultWithoutDecrypting(record, isOver ? undefined : view, userId);
+      const shouldRetry = view && shouldRetryDecoding(record, view, userId);
+      const known = getResultWithoutDecrypting(record, shouldRetry ? undefined : view, userId);
       if (!known && isChained(record)) continue;
       results.set(record.messageId, known ?? (await decryptEnvelope(record, conversationType)));
       await pause();
@@ -270,7 +271,7 @@ export async function decryptNewMessages(
   const timeout = new Promise<void>((resolve) => {
     timer = setTimeout(resolve, timeoutMs);
   });
-  await Promise.race([open(), timeout]).finally(() => clearTimeout(timer));
+  await Promise.race([decryptAll(), timeout]).finally(() => clearTimeout(timer));
   return new Map(results);
 }
 
@@ -292,18 +293,18 @@ export async function ensureDecodedViews(
     views.delete(record.messageId);
   }
 
-  const unread: DecodeInput[] = [];
+  const undecrypted: DecodeInput[] = [];
   const known: MessageView[] = [];
   for (const record of ordered) {
     const view = views.get(record.messageId);
     const result = getResultWithoutDecrypting(record, view, userId);
-    if (!result) unread.push(record);
+    if (!result) undecrypted.push(record);
     else {
       results.set(record.messageId, result);
       if (!record.deletedAt && !hasDecodeResult(view)) known.push(viewOf(record, result));
     }
   }
   await writeViews(known);
-  await decodeAll(unread, conversationType, results, retried);
+  await decodeAll(undecrypted, conversationType, results, retried);
   return results;
 }

@@ -30,16 +30,15 @@ export { discardAllPending } from './sending/send';
 export type * from './types';
 
 /** Behind the decoy PIN, messages go to the decoy chats, without the server. */
-const sending = Object.fromEntries(
-  Object.keys(sendingActions).map((name) => {
-    const getAction = (actions: SendingActions) =>
-      actions[name as keyof SendingActions] as (...args: unknown[]) => unknown;
-    return [
-      name,
-      (...args: unknown[]) => getAction(isDecoyMode() ? decoySendingActions : sendingActions)(...args),
-    ];
-  }),
-) as SendingActions;
+const currentActions = () => (isDecoyMode() ? decoySendingActions : sendingActions);
+
+const sending: SendingActions = {
+  prepareToSend: (...args) => currentActions().prepareToSend(...args),
+  sendMessage: (...args) => currentActions().sendMessage(...args),
+  retrySend: (...args) => currentActions().retrySend(...args),
+  discardPendingMessage: (...args) => currentActions().discardPendingMessage(...args),
+  editWithFiles: (...args) => currentActions().editWithFiles(...args),
+};
 
 export type MessageStore = MessageStoreState & MessageActions;
 

@@ -45,7 +45,8 @@ test('a pending deletion is sent as soon as the network is back', async () => {
 });
 
 test('unsent messages and notifications of a group are removed when the user is no longer in it', async () => {
-  const unsentIds = async () => (await listAllUnsentPendingOutgoing()).map((one) => one.clientMessageId);
+  const unsentIds = async () =>
+    (await listAllUnsentPendingOutgoing()).map((record) => record.clientMessageId);
   await upsertPendingOutgoing(unsent('1', { conversationId: 'left' }));
   await upsertPendingOutgoing(unsent('2', { conversationId: 'chat' }));
   for (const conversationId of ['left', 'chat']) {

@@ -83,7 +83,7 @@ async function canNotify({ conversationId, createdAt }: LocalMessageRecord): Pro
   // If a chat's settings cannot be read, one notification too many is better than none.
   const conversation = await getLocalConversation(conversationId).catch(() => null);
   if (!conversation) return true;
-  // Messages sent during quiet hours stay silent, even if they arrive after them.
+  // Messages sent during quiet hours stay silent, even if they arrive later.
   const isQuiet = (rules: NotificationRules) => isSilenced(rules) || isSilenced(rules, Date.parse(createdAt));
   if (conversation.secret || conversation.archived || isQuiet(conversation)) return false;
   const space = await spaceOf(conversation).catch(() => undefined);

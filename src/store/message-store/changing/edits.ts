@@ -46,8 +46,8 @@ export async function editMessage(
     const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
     const payload = { ciphertext, ...(await getKnownContent(messageId, before)) };
     const change = { conversationId, targetId: messageId, payload };
-    const { queued } = await queueAndShow([{ kind: 'message_edit', ...change }], () => show(edit));
-    return await finish(edit, before, queued[0]!);
+    const { queued } = await queueAndShow([{ kind: 'message_edit', ...change }], () => showEdit(edit));
+    return await finishEdit(edit, before, queued[0]!);
   } catch (error) {
     log('editMessage failed', { conversationId, messageId, error });
     return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
@@ -96,14 +96,18 @@ export async function encryptContent(
   });
 }
 
-async function show({ conversationId, messageId, plaintext, ciphertext, editedAt }: Edit): Promise<void> {
+async function showEdit({ conversationId, messageId, plaintext, ciphertext, editedAt }: Edit): Promise<void> {
   const decodeStatus = 'decoded';
   const view = viewOf({ messageId, conversationId }, { renderText: plaintext, decodeStatus });
   await rewriteMessages([{ changes: { ciphertext, editedAt }, view }]);
   await refreshPreviewAfterEdit(conversationId, messageId, plaintext, decodeStatus);
 }
 
-async function finish(edit: Edit, before: MessageBefore, queuedChange: QueuedChange): Promise<ChangeResult> {
+async function finishEdit(
+  edit: Edit,
+  before: MessageBefore,
+  queuedChange: QueuedChange,
+): Promise<ChangeResult> {
   const { conversationId, messageId, ciphertext, editedAt } = edit;
   try {
     const envelope = await sendInOrder(messageId, {

@@ -48,15 +48,15 @@ export async function editWithFiles(
   files: OutgoingAttachment[],
 ): Promise<ChangeResult> {
   const { conversationId } = context;
-  const planId = `edit-${randomUuid()}`;
-  accountEdits().add(planId);
-  // The text need not wait for the files, which are added to the message as it is by then.
+  const editId = `edit-${randomUuid()}`;
+  accountEdits().add(editId);
+  // The text does not wait for the files, which are added to whatever the message is by then.
   if (text || attachments.length > 0) void editMessage(context, messageId, text, attachments);
   try {
     const editedAt = await getEditedAt(messageId);
     const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
-    await saveMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
-    return await applyFileEdit(planId, edit);
+    await saveMessagePlan({ planId: editId, kind: 'message_files', conversationId, payload: { ...edit } });
+    return await applyFileEdit(editId, edit);
   } catch (error) {
     log('editWithFiles failed', { conversationId, messageId, error });
     return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
@@ -89,14 +89,15 @@ async function applyFileEdit(
   try {
     return await withCrossTabLock(editId, async () => {
       const isPending = (await listMessagePlans('message_files')).some(({ planId }) => planId === editId);
-      return isPending ? finish(editId, edit, { acceptsPartial, isSameAccount }) : { ok: true }; // another tab has done it
+      if (!isPending) return { ok: true }; // another tab has done it
+      return uploadAndAddFiles(editId, edit, { acceptsPartial, isSameAccount });
     });
   } finally {
     edits.delete(editId);
   }
 }
 
-async function finish(
+async function uploadAndAddFiles(
   editId: string,
   edit: FileEdit,
   { acceptsPartial, isSameAccount }: { acceptsPartial: boolean; isSameAccount(): boolean },

@@ -15,7 +15,7 @@ import { viewOf } from '../decode';
 test('an edit that did not reach the server is never sent after a later one that did', async () => {
   signInNewUser();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
-  const responders: ((answer: Response) => void)[] = [];
+  const responders: ((response: Response) => void)[] = [];
   vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) =>
     method === 'PATCH'
       ? new Promise<Response>((resolve) => responders.push(resolve))
@@ -80,10 +80,10 @@ test('a change that does not fit on the device is not blamed on the connection, 
 test('a message that the server refuses to delete comes back, and deleting a selection reports the failure', async () => {
   signInNewUser();
   await upsertMessages([1, 2, 3].map((sequence) => message(sequence, { cryptoFormat: 'STUB_V1' })));
-  const fileOf = (sequence: number) => `00000000-0000-4000-8000-00000000000${sequence}`;
-  const withFile = (sequence: number) => {
+  const fileIdOf = (sequence: number) => `00000000-0000-4000-8000-00000000000${sequence}`;
+  const viewWithFile = (sequence: number) => {
     const file = {
-      attachmentId: fileOf(sequence),
+      attachmentId: fileIdOf(sequence),
       keyB64: 'AAAA',
       name: 'a',
       mime: 'a/b',
@@ -93,7 +93,7 @@ test('a message that the server refuses to delete comes back, and deleting a sel
     const renderText = encodeAttachmentMessage('', [{ ...file, kind: 'file' }]);
     return viewOf(message(sequence), { renderText, decodeStatus: 'decoded' });
   };
-  await writeViews([withFile(1), withFile(2)]);
+  await writeViews([viewWithFile(1), viewWithFile(2)]);
   await useMessageStore.getState().openConversation(contextOfDetail({ id: 'chat', type: 'direct' }), {
     localOnly: true,
   });
@@ -109,9 +109,9 @@ test('a message that the server refuses to delete comes back, and deleting a sel
   expect(await deleteMessagesAction('chat', [own('message-1'), own('message-2')])).toMatchObject({
     ok: false,
   });
-  const deleted = async (id: string) => Boolean((await getMessageById(id))?.deletedAt);
-  expect([await deleted('message-1'), await deleted('message-2')]).toEqual([true, false]);
-  expect(deletedFiles).toEqual([fileOf(1)]);
+  const isDeleted = async (id: string) => Boolean((await getMessageById(id))?.deletedAt);
+  expect([await isDeleted('message-1'), await isDeleted('message-2')]).toEqual([true, false]);
+  expect(deletedFiles).toEqual([fileIdOf(1)]);
 
   // The newest message is in the chat list again, too.
   await upsertLocalConversation(chat({ lastMessageSequence: '3', lastPreviewText: 'три' }));
@@ -129,23 +129,24 @@ test.each([
     signInNewUser();
     setOwnUserId('me');
     await upsertMessages([message(1)]);
-    const mark = (userId: string) => ({ userId, emoji, ...(key && { attachmentId: key }) });
-    let answer = () => {};
-    const answered = new Promise<void>((resolve) => (answer = resolve));
-    const sendRequest = vi.fn(() => answered.then(() => Response.json({ reactions: [mark('me')] })));
+    const reactionBy = (userId: string) => ({ userId, emoji, ...(key && { attachmentId: key }) });
+    const { promise: responseReleased, resolve: releaseResponse } = Promise.withResolvers<void>();
+    const sendRequest = vi.fn(() =>
+      responseReleased.then(() => Response.json({ reactions: [reactionBy('me')] })),
+    );
     vi.stubGlobal('fetch', sendRequest);
 
     const change = useMessageStore.getState().setReaction('chat', 'message-1', emoji, key);
     await vi.waitFor(() => expect(sendRequest).toHaveBeenCalled());
     for (const userId of ['me', 'boris'])
       emitServerEvent('message.reaction_changed', {
-        ...mark(userId),
+        ...reactionBy(userId),
         conversationId: 'chat',
         messageId: 'message-1',
       });
-    answer();
+    releaseResponse();
     await change;
     const stored = async () => (await getReactionsForMessages(['message-1'])).get('message-1');
-    await expect.poll(stored).toEqual(expect.arrayContaining([mark('me'), mark('boris')]));
+    await expect.poll(stored).toEqual(expect.arrayContaining([reactionBy('me'), reactionBy('boris')]));
   },
 );

@@ -27,9 +27,9 @@ export async function readBeforeChange(messageIds: string[]): Promise<Map<string
 export async function restore({ record, view }: MessageBefore): Promise<void> {
   if (!record) return;
   const { ciphertext, editedAt, deletedAt } = record;
-  const closed = { renderText: null, decodeStatus: 'pending' } as const;
+  const undecrypted = { renderText: null, decodeStatus: 'pending' } as const;
   await rewriteMessages([
-    { changes: { ciphertext, editedAt, deletedAt }, view: view ?? viewOf(record, closed) },
+    { changes: { ciphertext, editedAt, deletedAt }, view: view ?? viewOf(record, undecrypted) },
   ]);
 }
 

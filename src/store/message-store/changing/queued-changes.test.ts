@@ -31,7 +31,7 @@ const CHANGES: [string, string, (store: Store, id: string) => Promise<unknown>][
   ['an edit', 'PATCH', (store, id) => store.editMessage(context, id, 'Встреча в шесть', [])],
   ['a deletion', 'DELETE', (store, id) => store.deleteMessageAction('chat', id)],
   [
-    'a selection',
+    'the deletion of a selection',
     'DELETE',
     (store, id) => store.deleteMessagesAction('chat', [{ messageId: id, isOwn: true }]),
   ],
@@ -80,10 +80,10 @@ test.each(CHANGES)('%s stays queued while its request is interrupted', async (wh
 test('a pending vote is not sent after a newer one for the same option', async () => {
   signInNewUser();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
-  const left = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1' } as const;
+  const pendingVote = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1' } as const;
   for (const option of ['poll:0', 'poll:1']) {
     const payload = { emoji: '✅', attachmentId: option };
-    await enqueuePendingOperation({ ...left, operationId: option, dedupeKey: option, payload });
+    await enqueuePendingOperation({ ...pendingVote, operationId: option, dedupeKey: option, payload });
   }
   vi.stubGlobal('fetch', async () => Response.json({ reactions: [] }));
   await useMessageStore.getState().clearReaction('chat', 'message-1', 'poll:0');
@@ -92,19 +92,19 @@ test('a pending vote is not sent after a newer one for the same option', async (
 
 test.each([
   ['', false],
-  [', even if that has replaced it', true],
-])('a sent change leaves alone what another tab has queued since%s', async (_, isReplaced) => {
+  [', even if that has replaced the change', true],
+])('a sent change does not remove what another tab has queued since%s', async (_, isReplaced) => {
   signInNewUser();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
-  const { promise: answered, resolve: answer } = Promise.withResolvers<Response>();
-  const requests = vi.fn(() => answered);
+  const { promise: response, resolve: respond } = Promise.withResolvers<Response>();
+  const requests = vi.fn(() => response);
   vi.stubGlobal('fetch', requests);
   const editing = useMessageStore.getState().editMessage(context, 'message-1', 'раз', []);
   await vi.waitFor(() => expect(requests).toHaveBeenCalled());
-  const [own] = await listPendingOperations();
-  await enqueuePendingOperation({ ...own!, operationId: 'newer', dedupeKey: 'newer' });
-  if (isReplaced) await deletePendingOperation(own!.operationId);
-  answer(Response.json({}));
+  const [queuedEdit] = await listPendingOperations();
+  await enqueuePendingOperation({ ...queuedEdit!, operationId: 'newer', dedupeKey: 'newer' });
+  if (isReplaced) await deletePendingOperation(queuedEdit!.operationId);
+  respond(Response.json({}));
   await editing;
   expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['newer']);
 });
@@ -147,9 +147,9 @@ test('a recalled message that is delivered anyway stays queued for deletion thro
   signInNewUser();
   setOwnUserId('me');
   const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
-  await saveMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
+  await saveMessagePlan({ ...plan, payload: { clientMessageId: 'recalled' } });
   const requests = stubHangingServer();
-  await upsertMessages([message(1, { senderId: 'me', clientMessageId: 'taken back' })]);
+  await upsertMessages([message(1, { senderId: 'me', clientMessageId: 'recalled' })]);
   const db = await getLocalDb();
   const listQueued = () =>
     db.getAll('SELECT planId FROM message_plans UNION SELECT kind FROM pending_operations');
@@ -161,12 +161,12 @@ test('a recalled message is deleted even if the device learns only months later 
   signInNewUser();
   setOwnUserId('me');
   const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
-  await saveMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
+  await saveMessagePlan({ ...plan, payload: { clientMessageId: 'recalled' } });
   const requests = stubHangingServer();
   vi.setSystemTime(Date.now() + 180 * 86_400_000);
   await upsertMessages([message(100)]); // the newest messages arrive first
   await vi.waitFor(async () => expect(await listMessagePlans('message_recall')).toHaveLength(1));
-  await upsertMessages([message(2, { senderId: 'me', clientMessageId: 'taken back' })]);
+  await upsertMessages([message(2, { senderId: 'me', clientMessageId: 'recalled' })]);
   await vi.waitFor(() => expect(requests).toContain('DELETE'));
   vi.useRealTimers();
 });

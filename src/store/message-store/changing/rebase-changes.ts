@@ -28,18 +28,18 @@ export async function rebaseChange(change: PendingOperation): Promise<Payload> {
   const isVote = kind === 'reaction_set' && isVoteKey(String(payload?.attachmentId));
   if (!targetId || !(isVote || kind === 'message_edit')) return payload;
   const message = await getMessage(conversationId, targetId);
-  const left = await (isVote ? rebaseVote : rebaseEdit)(change, message);
-  if (!left) throw new ApiError(409);
-  return left;
+  const remaining = await (isVote ? rebaseVote : rebaseEdit)(change, message);
+  if (!remaining) throw new ApiError(409);
+  return remaining;
 }
 
 /** Drops a vote if its poll allows only one answer and the user has already given another. */
 async function rebaseVote({ payload }: PendingOperation, message: MessageEnvelope): Promise<Payload> {
-  const hasOther = message.reactions?.some(
+  const hasOtherVote = message.reactions?.some(
     ({ userId, attachmentId }) =>
       userId === ownUserId() && isVoteKey(attachmentId) && attachmentId !== payload?.attachmentId,
   );
-  const poll = hasOther && (await open(message))?.poll;
+  const poll = hasOtherVote && (await decryptContent(message))?.poll;
   return poll && !poll.multiple ? null : payload;
 }
 
@@ -52,19 +52,19 @@ async function rebaseEdit(edit: PendingOperation, message: MessageEnvelope): Pro
   const { files = [], texts = [] }: KnownContent = payload ?? {};
   if (message.ciphertext && texts.includes(message.ciphertext)) return payload;
   const [before, own, current] = await Promise.all([
-    texts[0] ? open(message, texts[0]) : null,
-    open(message, String(payload?.ciphertext)),
-    open(message),
+    texts[0] ? decryptContent(message, texts[0]) : null,
+    decryptContent(message, String(payload?.ciphertext)),
+    decryptContent(message),
   ]);
-  const writtenAt = Date.parse(createdAt) - Date.now() + serverNow();
-  const isOlder = Date.parse(message.editedAt ?? '') > writtenAt;
+  const writtenAt = Date.parse(createdAt) - Date.now() + serverNow(); // by the server's clock
+  const isOutdated = Date.parse(message.editedAt ?? '') > writtenAt;
   const conversation = await getLocalConversation(conversationId, getAccountDb());
-  if (!conversation || !own || !current) return isOlder ? null : payload;
-  const [ownText, words] = [own.caption ?? '', current.caption ?? ''];
-  const merged = before && mergeChecklistEdits(before.caption ?? '', ownText, words);
+  if (!conversation || !own || !current) return isOutdated ? null : payload;
+  const [ownText, currentText] = [own.caption ?? '', current.caption ?? ''];
+  const merged = before && mergeChecklistEdits(before.caption ?? '', ownText, currentText);
   const content = editedContent(
     own.renderText,
-    merged ?? (isOlder ? words : ownText),
+    merged ?? (isOutdated ? currentText : ownText),
     mergeFiles(files, own.attachments, current.attachments),
   );
   if (content === current.renderText) return null;
@@ -72,7 +72,7 @@ async function rebaseEdit(edit: PendingOperation, message: MessageEnvelope): Pro
   return { ciphertext: await encryptContent(contextOfRecord(conversation), content, { record }) };
 }
 
-async function open(message: MessageEnvelope, ciphertext = message.ciphertext) {
+async function decryptContent(message: MessageEnvelope, ciphertext = message.ciphertext) {
   const record = { ...messageRecordFromEnvelope(message), ciphertext };
   const { renderText } = await decryptEnvelope(record, null);
   return renderText === null ? null : { renderText, ...parseAttachmentMessage(renderText) };

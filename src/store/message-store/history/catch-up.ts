@@ -54,25 +54,32 @@ export async function reloadNewestPage(context: ConversationContext): Promise<vo
 }
 
 /** Pages are limited in size: there may be more after the newest message of this one. */
-async function fetchRest(context: ConversationContext, page: MessagePage, newest: string): Promise<void> {
+async function fetchRest(
+  context: ConversationContext,
+  page: MessagePage,
+  newestDisplayed: string,
+): Promise<void> {
   const sequences = page.messages.map((message) => message.sequence);
-  if (!sequences.some((sequence) => compareSequences(sequence, newest) > 0)) return;
-  const top = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, ALLOW_UNSTORED);
-  const lowest = lowestSequence(top.messages.map((message) => message.sequence));
+  if (!sequences.some((sequence) => compareSequences(sequence, newestDisplayed) > 0)) return;
+  const newestPage = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, ALLOW_UNSTORED);
+  const lowest = lowestSequence(newestPage.messages.map((message) => message.sequence));
   if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
 }
 
 /** Returns whether messages between a displayed one and the newest are missing on the device. */
 async function endsAtGap(conversationId: string, sequence: string): Promise<boolean> {
-  const [shown] = await readChainAsc(conversationId, sequence, 1);
-  return shown !== undefined && (await readNewerRun(conversationId, shown, HISTORY_PAGE_SIZE)).end === 'hole';
+  const [displayed] = await readChainAsc(conversationId, sequence, 1);
+  return (
+    displayed !== undefined &&
+    (await readNewerRun(conversationId, displayed, HISTORY_PAGE_SIZE)).end === 'gap'
+  );
 }
 
 interface NewMessages {
   /** The newest of them, if known. */
   upTo?: string | null;
   /** No one was looking at the chat. */
-  away?: true;
+  arrivedWhileAway?: true;
 }
 
 /**
@@ -81,19 +88,20 @@ interface NewMessages {
  */
 export async function showLocalNewMessages(
   conversationId: string,
-  { upTo, away }: NewMessages = {},
+  { upTo, arrivedWhileAway }: NewMessages = {},
 ): Promise<void> {
   try {
     const timeline = timelineOf(conversationId);
     if (!timeline || timeline.hasMoreNewer) return;
     if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
-    const top = newestDelivered(timeline.rows)?.sequence ?? null;
+    const newestDisplayed = newestDelivered(timeline.rows)?.sequence ?? null;
     const newest = upTo ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
-    if (!newest || (top !== null && compareSequences(newest, top) <= 0)) return;
+    if (!newest || (newestDisplayed !== null && compareSequences(newest, newestDisplayed) <= 0)) return;
     const { activeConversationMeta: context } = messageState.getState();
-    const isInFront = context?.conversationId === conversationId;
-    if (isInFront && top !== null && (await endsAtGap(conversationId, top))) await catchUp(context);
-    await showStoredTail(conversationId, away);
+    const isActive = context?.conversationId === conversationId;
+    if (isActive && newestDisplayed !== null && (await endsAtGap(conversationId, newestDisplayed)))
+      await catchUp(context);
+    await showStoredTail(conversationId, arrivedWhileAway);
   } catch (error) {
     log('refreshing the open chat failed', { conversationId, error });
   }

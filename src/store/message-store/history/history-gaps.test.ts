@@ -52,7 +52,7 @@ vi.stubGlobal('fetch', async (address: string) => {
   return Response.json({ messages, hasMore: page.length < older.length, nextCursor: page.at(-1)?.sequence });
 });
 
-const stored = async () => (await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence));
+const listStored = async () => (await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence));
 const allSequences = createMessages(145).map((_, index) => 145 - index);
 
 beforeEach(async () => {
@@ -71,7 +71,7 @@ test.each([
   await store().openConversation(context, { atEnd: true });
   history = createMessages(145);
   await reopen();
-  await expect.poll(stored).toEqual(allSequences);
+  await expect.poll(listStored).toEqual(allSequences);
 });
 
 test('a search also covers messages missing in between', async () => {
@@ -80,10 +80,10 @@ test('a search also covers messages missing in between', async () => {
   history = createMessages(145);
   await upsertMessages(createMessages(145, 106));
   await store().searchConversationHistory(context, 'дача', () => {}, { cancelled: false });
-  expect(await stored()).toEqual(allSequences);
+  expect(await listStored()).toEqual(allSequences);
 });
 
-test('a search leaves out nothing that the timeline fetches in the meantime', async () => {
+test('a search also covers messages that the timeline fetches in the meantime', async () => {
   await store().openConversation(context, { atEnd: true });
   const read = new Set<string>();
   const onPart: OnHistoryPart = async (texts) => {
@@ -94,7 +94,7 @@ test('a search leaves out nothing that the timeline fetches in the meantime', as
   expect(read.size).toBe(145);
 });
 
-test('a search leaves out nothing that closes a gap in the meantime', async () => {
+test('a search also covers messages that close a gap in the meantime', async () => {
   history = createMessages(9);
   await store().openConversation(context, { atEnd: true });
   await upsertMessages(createMessages(145, 106));

@@ -15,7 +15,7 @@ const store = () => useMessageStore.getState();
 const listSequences = () => store().byConversation.chat!.rows.map((row) => Number(row.sequence));
 const descending = (from: number, to: number) =>
   Array.from({ length: from - to + 1 }, (_, index) => from - index);
-const link = (sequence: number) => message(sequence, { prevSequence: String(sequence - 1) });
+const linkedMessage = (sequence: number) => message(sequence, { prevSequence: String(sequence - 1) });
 
 /** Lets the server respond with its page of older messages. */
 let respond: () => void;
@@ -25,13 +25,13 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', async () => {
     await new Promise<void>((resolve) => (respond = resolve));
     const messages = descending(60, 51).map((sequence) => {
-      const { messageId: id, ...record } = link(sequence);
+      const { messageId: id, ...record } = linkedMessage(sequence);
       return { ...record, id, reactions: [] } as unknown as MessageEnvelope;
     });
     return Response.json({ messages, hasMore: true, nextCursor: '51' });
   });
   await upsertLocalConversation(chat({ lastMessageSequence: '120' }));
-  await upsertMessages(descending(120, 61).map(link));
+  await upsertMessages(descending(120, 61).map(linkedMessage));
   await store().openConversation(context, { localOnly: true, atEnd: true });
   await store().loadOlderHistory(context);
 });
@@ -50,7 +50,7 @@ test('an older page requested before a jump is not added to the messages jumped 
   expect(listSequences()).toEqual(descending(115, 51));
 });
 
-test('changes to messages whose page is still loading persist after it', async () => {
+test('a page that is still loading does not undo changes that arrive in the meantime', async () => {
   const previousRespond = respond;
   const loading = store().loadOlderHistory(context);
   await vi.waitFor(() => expect(respond).not.toBe(previousRespond));
@@ -62,18 +62,18 @@ test('changes to messages whose page is still loading persist after it', async (
   });
   const deletedAt = '2026-03-02T10:00:00.000Z';
   emitServerEvent('message.deleted', { conversationId: 'chat', messageId: 'message-56', deletedAt });
-  const stored = async () => (await getReactionsForMessages(['message-55'])).get('message-55');
-  await expect.poll(stored).toEqual([reaction]);
+  const getStoredReactions = async () => (await getReactionsForMessages(['message-55'])).get('message-55');
+  await expect.poll(getStoredReactions).toEqual([reaction]);
   respond();
   await loading;
-  await expect.poll(stored).toEqual([reaction]);
+  await expect.poll(getStoredReactions).toEqual([reaction]);
   await expect.poll(() => getMessageById('message-56')).toMatchObject({ deletedAt });
 });
 
 test('newer messages requested before a return to the end do not appear below it', async () => {
   await store().jumpToMessage(context, 'message-70');
   expect(listSequences()).toEqual(descending(85, 61));
-  await upsertMessages(descending(220, 121).map(link));
+  await upsertMessages(descending(220, 121).map(linkedMessage));
   await Promise.all([store().returnToLiveTail(context), store().loadNewerHistory(context)]);
   expect(listSequences()).toEqual(descending(220, 181));
   expect(store().byConversation.chat).toMatchObject({ hasMoreNewer: false, isLoadingNewer: false });
@@ -82,13 +82,13 @@ test('newer messages requested before a return to the end do not appear below it
 test.each([
   ['is removed if the server reports that nothing is older', { hasMore: false }, descending(120, 111)],
   ['is kept if the server does not say so', {}, descending(120, 61)],
-])("history older than the server's oldest message %s", async (_, end, left) => {
+])("history older than the server's oldest message %s", async (_, end, remaining) => {
   const messages = descending(120, 111)
-    .map(link)
+    .map(linkedMessage)
     .map(({ messageId: id, ...record }) => ({ ...record, id }));
   vi.stubGlobal('fetch', async () => Response.json({ messages, ...end }));
   await store().openConversation(context, { atEnd: true });
-  expect((await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence))).toEqual(left);
+  expect((await readChainLinks('chat', -1)).map(({ sequence }) => Number(sequence))).toEqual(remaining);
 });
 
 test.each([

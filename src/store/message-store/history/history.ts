@@ -84,7 +84,7 @@ async function showOlder(
   limit: number,
 ): Promise<void> {
   const { conversationId } = context;
-  const add = (messages: TimelineMessage[], hasMoreOlder: boolean) =>
+  const addRows = (messages: TimelineMessage[], hasMoreOlder: boolean) =>
     updateTimeline(conversationId, ({ rows }) => {
       // A jump or a return to the end may have replaced the rows in the meantime.
       const isUnchanged = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
@@ -96,16 +96,16 @@ async function showOlder(
     return !oldest || stored ? readOlderRun(conversationId, stored, limit) : null;
   };
   const run = await readAndPaint(conversationId, readStored, (found) => {
-    if (found?.messages.length) add(found.messages, true);
+    if (found?.messages.length) addRows(found.messages, true);
   });
   if (run?.messages.length) return;
-  if (run?.end !== 'hole' && !(await readHistoryEnd(conversationId)).hasMore) return add([], false);
+  if (run?.end !== 'gap' && !(await readHistoryEnd(conversationId)).hasMore) return addRows([], false);
   const beforeSequence = run?.last?.sequence ?? oldest?.sequence;
   const page = await fetchPage(context, { beforeSequence, limit, screenSized: true });
   if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
   const readFetched = () => readTimelineMessages(page.messages.map((message) => message.id));
   await readAndPaint(conversationId, readFetched, (fetched) =>
-    add(
+    addRows(
       fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending),
       page.hasMore === true,
     ),
@@ -131,7 +131,7 @@ export async function prefetchOlderHistory(
     const missing = rowCount - run.messages.length;
     if (missing <= 0) return;
     const limit = clampPageSize(Math.max(missing, HISTORY_PAGE_SIZE));
-    if (run.end === 'hole') await fetchPage(context, { beforeSequence: run.last!.sequence, limit });
+    if (run.end === 'gap') await fetchPage(context, { beforeSequence: run.last!.sequence, limit });
     else await fetchOlderHistoryPage(context, limit);
   };
   const job = prefetch()
@@ -154,15 +154,15 @@ const isStillNewest = (newest: Pick<MessageRow, 'messageId'>, rows: MessageRow[]
 async function showStoredNewer(
   conversationId: string,
   row: MessageRow,
-  acrossGap: boolean,
+  { acrossGap = false } = {},
 ): Promise<boolean> {
   const read = async () => {
     const newest = await storedMessageOf(row);
     if (!newest) return null;
     let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
-    if (run.messages.length === 0 && run.end === 'hole' && acrossGap) {
+    if (run.messages.length === 0 && run.end === 'gap' && acrossGap) {
       // The server has just sent this part: nothing is missing, whatever the links say.
-      run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overGap: true });
+      run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { acrossGap });
     }
     const last = run.messages.at(-1);
     if (!last) return null;
@@ -194,9 +194,9 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
   if (isPaused('newer', conversationId, newest.sequence)) return;
   updateTimeline(conversationId, () => ({ isLoadingNewer: true }));
   try {
-    if (await showStoredNewer(conversationId, newest, false)) return;
+    if (await showStoredNewer(conversationId, newest)) return;
     if (!(await fetchPageAround(context, newest.messageId))) return await reloadNewestPage(context);
-    if (await showStoredNewer(conversationId, newest, true)) return;
+    if (await showStoredNewer(conversationId, newest, { acrossGap: true })) return;
     updateTimeline(conversationId, ({ rows }) =>
       isStillNewest(newest, rows) ? { hasMoreNewer: false, pendingNewerCount: 0 } : null,
     );
@@ -219,7 +219,7 @@ export async function jumpToMessage(
   beforeRender?: (() => void) | null,
 ): Promise<number | null> {
   const { conversationId } = context;
-  const cached = await showWindowAround(conversationId, messageId, false, beforeRender);
+  const cached = await showWindowAround(conversationId, messageId, { beforeRender });
   if (cached !== null) {
     log('jumpToMessage: served from cache', { conversationId });
     return cached;
@@ -227,7 +227,7 @@ export async function jumpToMessage(
   try {
     const page = await fetchPage(context, { aroundMessageId: messageId, limit: HISTORY_PAGE_SIZE });
     if (page.messages.length === 0) return null;
-    return await showWindowAround(conversationId, messageId, true, beforeRender);
+    return await showWindowAround(conversationId, messageId, { acceptsGaps: true, beforeRender });
   } catch (error) {
     log('jumpToMessage failed', { conversationId, error });
     return null;
@@ -237,14 +237,13 @@ export async function jumpToMessage(
 async function showWindowAround(
   conversationId: string,
   messageId: string,
-  acceptGaps: boolean,
-  beforeRender: (() => void) | null | undefined,
+  { acceptsGaps = false, beforeRender }: { acceptsGaps?: boolean; beforeRender?: (() => void) | null },
 ): Promise<number | null> {
   const target = await getMessageById(messageId);
   if (!target || target.conversationId !== conversationId || target.deletedAt) return null;
   const read = async () => {
     const window = await buildWindowFromLocal(conversationId, target.sequence, ownUserId());
-    if (!window || (window.gapped && !acceptGaps)) return null;
+    if (!window || (window.gapped && !acceptsGaps)) return null;
     const index = window.rows.findIndex((row) => row.messageId === messageId);
     return index === -1 ? null : { ...window, index };
   };

@@ -55,8 +55,8 @@ export async function deleteClearedHistory(
 ): Promise<boolean> {
   if (hasMore !== false) return false;
   const oldest = lowestSequence(messages.map((message) => message.sequence));
-  const edge = oldest ?? (newest && String(BigInt(newest) + 1n));
-  return edge ? deleteMessagesBefore(conversationId, edge) : false;
+  const historyStart = oldest ?? (newest && String(BigInt(newest) + 1n));
+  return historyStart ? deleteMessagesBefore(conversationId, historyStart) : false;
 }
 
 /** Fetches the page around a message; returns null if its history was cleared on another device. */

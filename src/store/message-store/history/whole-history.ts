@@ -41,7 +41,7 @@ export async function readWholeHistory(
 ): Promise<boolean> {
   const { conversationId } = context;
   const known = new Set<string>();
-  const closed: string[] = [];
+  const undecryptedIds: string[] = [];
   let before: string | null = null;
   let size = FIRST_SLICE;
   let isEnd = false;
@@ -50,7 +50,7 @@ export async function readWholeHistory(
     if (isCancelled()) return true;
     for (const { messageId, decodeStatus } of slice) {
       known.add(messageId);
-      if ((decodeStatus ?? 'pending') === 'pending') closed.push(messageId);
+      if ((decodeStatus ?? 'pending') === 'pending') undecryptedIds.push(messageId);
     }
     await onPart(slice, true);
     before = slice.at(-1)?.sequence ?? null;
@@ -59,10 +59,10 @@ export async function readWholeHistory(
   }
 
   // Old formats can only be decrypted in the order they were written.
-  closed.reverse();
-  for (let start = 0; start < closed.length; start += DECRYPTED_SLICE) {
+  undecryptedIds.reverse();
+  for (let start = 0; start < undecryptedIds.length; start += DECRYPTED_SLICE) {
     if (isCancelled()) return true;
-    const ids = closed.slice(start, start + DECRYPTED_SLICE);
+    const ids = undecryptedIds.slice(start, start + DECRYPTED_SLICE);
     const records = await readStoredMessages(ids);
     await ensureDecodedViews([...records.values()], context.conversationType, ownUserId());
     await onPart(await readMessageTexts(ids), true);
@@ -100,23 +100,23 @@ async function readMissingPages(
   for (const [index, newer] of links.entries()) {
     const older = links[index + 1];
     if (!older || areNeighbours(newer, older)) continue;
-    let edge: string | null = newer.sequence;
-    while (edge && compareSequences(edge, older.sequence) > 0) {
+    let cursor: string | null = newer.sequence;
+    while (cursor && compareSequences(cursor, older.sequence) > 0) {
       if (isCancelled()) return;
-      const page = await fetchPage(context, { beforeSequence: edge, limit: HISTORY_PAGE_SIZE });
+      const page = await fetchPage(context, { beforeSequence: cursor, limit: HISTORY_PAGE_SIZE });
       if (isCancelled()) return;
       await onMessages(idsOf(page));
-      edge = lowestSequence(page.messages.map((message) => message.sequence));
+      cursor = lowestSequence(page.messages.map((message) => message.sequence));
     }
   }
-  let edge = beforeSequence;
+  let cursor = beforeSequence;
   while (hasMore && !isCancelled()) {
-    const page = await fetchPage(context, { beforeSequence: edge, limit: HISTORY_PAGE_SIZE });
+    const page = await fetchPage(context, { beforeSequence: cursor, limit: HISTORY_PAGE_SIZE });
     if (isCancelled()) return;
-    await advanceSyncState(conversationId, page, edge);
+    await advanceSyncState(conversationId, page, cursor);
     if (isCancelled() || page.messages.length === 0) return;
     await onMessages(idsOf(page), !page.hasMore);
     if (!page.hasMore) return;
-    edge = lowestSequence(page.messages.map((message) => message.sequence)) ?? undefined;
+    cursor = lowestSequence(page.messages.map((message) => message.sequence)) ?? undefined;
   }
 }

@@ -129,7 +129,8 @@ test('the end of a chat shows unsent messages, and delivered ones only once', as
     'second',
   ]);
 });
-test('a message that is delivered while the chat is being read appears only once', async () => {
+
+test('a message that is delivered while the chat is read from the database appears only once', async () => {
   for (let microtasks = 0; microtasks < 60; microtasks++) {
     ownId = signInNewUser();
     await store([10, 20]);

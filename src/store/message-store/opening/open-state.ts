@@ -13,20 +13,20 @@ const UNREAD_SCAN_LIMIT = 800;
 /**
  * Finds the unread messages from the user's read mark. If the mark is unknown, it is guessed from the unread
  * count in the chat list, which lags behind incoming messages. So a guess is stored as the user's mark only
- * after the server was asked (`serverAsked`), and never at the end of the chat: there a mark is set when the
- * user has looked.
+ * after the mark was requested from the server (`isMarkRequested`), and never at the end of the chat: there it
+ * is set once the user has seen the messages.
  */
 export async function findUnread(
   conversationId: string,
   userId: string | null,
-  { serverAsked = false } = {},
+  { isMarkRequested = false } = {},
 ): Promise<UnreadState> {
   const unread = await loadUnreadState(conversationId, userId);
   if (unread.readUpTo !== null || unread.lacksNewest) return unread;
   const newest = await readNewestLinks(conversationId);
   const sequence = findReadMark(newest, unread.listedCount, userId, unread.isNoticesChat);
   if (sequence === null) return unread;
-  if (!serverAsked || unread.listedCount === 0)
+  if (!isMarkRequested || unread.listedCount === 0)
     return { ...(await readUnreadState(conversationId, userId, sequence)), readUpTo: null };
   applyServerReadMark(conversationId, sequence);
   return loadUnreadState(conversationId, userId);

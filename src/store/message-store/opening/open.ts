@@ -161,8 +161,8 @@ async function showFromDevice(opening: Opening): Promise<void> {
       const token = beginChatOpenSnapshot(conversationId);
       return { token, paint: await readLocalOpenState(conversationId, ownUserId(), atEnd) };
     };
-    const { token, paint } = await readAndPaint(conversationId, read, (now) => {
-      if (canPaint()) paintLocal(opening, now.paint);
+    const { token, paint } = await readAndPaint(conversationId, read, (stored) => {
+      if (canPaint()) paintLocal(opening, stored.paint);
     });
     if (snapshotKey) void putChatOpenSnapshot(conversationId, snapshotKey, paint, token);
   } catch (error) {
@@ -266,7 +266,7 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
  * even for a chat opened at its end.
  */
 async function finishUnreadSearch(opening: Opening): Promise<void> {
-  await findUnread(opening.conversationId, ownUserId(), { serverAsked: true });
+  await findUnread(opening.conversationId, ownUserId(), { isMarkRequested: true });
   await showFallback(opening);
 }
 
@@ -321,7 +321,7 @@ async function fetchUnread(
   let page = newestPage;
   let mark: string | null = null;
   for (let pages = 0; isActive(conversationId); pages++) {
-    const unread = await findUnread(conversationId, ownUserId(), { serverAsked: true });
+    const unread = await findUnread(conversationId, ownUserId(), { isMarkRequested: true });
     if (unread.readUpTo !== mark) pages = 0; // another device has only now reported how far the user has read
     mark = unread.readUpTo;
     const query = await queryForUnread(conversationId, unread, page);
@@ -351,13 +351,13 @@ async function queryForUnread(
   }
   const gap = gapBeforeUnread(unread);
   if (!gap) return null;
-  const [before] = await readChainDesc(conversationId, gap, 1);
+  const [previous] = await readChainDesc(conversationId, gap, 1);
   // A message from further up, such as a pinned one, would lead through everything that was read long ago.
-  const isNext =
-    before &&
-    (compareSequences(before.sequence, readUpTo) >= 0 ||
-      lastPage.messages.some(({ id }) => id === before.messageId));
-  if (isNext) return { aroundMessageId: before.messageId, limit: HISTORY_PAGE_SIZE };
+  const canContinue =
+    previous &&
+    (compareSequences(previous.sequence, readUpTo) >= 0 ||
+      lastPage.messages.some(({ id }) => id === previous.messageId));
+  if (canContinue) return { aroundMessageId: previous.messageId, limit: HISTORY_PAGE_SIZE };
   if (readUpTo === '0') return { beforeSequence: gap, limit: HISTORY_PAGE_MAX };
   return { beforeSequence: String(BigInt(readUpTo) + 1n), limit: HISTORY_PAGE_SIZE };
 }

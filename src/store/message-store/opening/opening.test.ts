@@ -82,16 +82,16 @@ test('a chat opened while offline is shown as empty as soon as the server confir
   vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: false }));
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context, { localOnly: true });
-  const mayHaveMore = () => useMessageStore.getState().byConversation.chat?.hasMoreOlder;
-  expect(mayHaveMore()).toBe(true);
+  const hasMoreOlder = () => useMessageStore.getState().byConversation.chat?.hasMoreOlder;
+  expect(hasMoreOlder()).toBe(true);
   await catchUp(context);
-  expect(mayHaveMore()).toBe(false);
+  expect(hasMoreOlder()).toBe(false);
 });
 
 test('the start of the unread messages is also requested when the notification of the active chat is tapped', async () => {
   setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ unreadCount: 20 }));
-  await upsertMessages(stored(11, 20));
+  await upsertMessages(createMessages(11, 20));
   vi.stubGlobal('fetch', async (address: string) => respondUnread(address, 20));
   const { setActiveConversation, preloadConversation } = useMessageStore.getState();
   setActiveConversation('chat', context);
@@ -153,7 +153,7 @@ test.each([0, 10])(
   },
 );
 
-const stored = (from: number, to: number) =>
+const createMessages = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) =>
     message(from + index, { prevSequence: String(from + index - 1) }),
   );
@@ -165,7 +165,7 @@ function respondUnread(address: string, count: number) {
     return Response.json({ cursors: [{ userId: ownUserId(), lastReadSeq: null, readAt: null }] });
   if (!pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
   const before = Number(searchParams.get('beforeSequence') ?? count + 1);
-  const page = stored(Math.max(1, before - 40), before - 1).reverse();
+  const page = createMessages(Math.max(1, before - 40), before - 1).reverse();
   const messages = page.map(({ messageId: id, ...record }) => ({ ...record, id, reactions: [] }));
   return Response.json({ messages, hasMore: before > 41, nextCursor: messages.at(-1)?.sequence });
 }
@@ -186,7 +186,7 @@ test('a chat that was read elsewhere since it was left opens without a first unr
   setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '9' }));
   await changeLocalConversation('chat', { unreadCount: 4 });
-  await upsertMessages(stored(1, 9));
+  await upsertMessages(createMessages(1, 9));
   applyServerReadMark('chat', '5');
   const { preloadConversation, setActiveConversation } = useMessageStore.getState();
   const firstUnread = () => useMessageStore.getState().byConversation.chat?.unreadAnchorSequence;
@@ -243,9 +243,9 @@ test('nothing counts as read if the first unread message comes after many delete
     const { searchParams } = new URL(address);
     const read = Number(searchParams.get('aroundMessageId')?.replace('message-', ''));
     if (!read) return respondUnread(address, 300);
-    const deleted = stored(read + 1, read + 20).map(({ messageId: id, ...record }) => ({
-      ...{ ...record, id, reactions: [], deletedAt: record.createdAt },
-    }));
+    const deleted = createMessages(read + 1, read + 20).map(({ messageId: id, ...record }) => {
+      return { ...record, id, reactions: [], deletedAt: record.createdAt };
+    });
     return Response.json({ messages: deleted, hasMore: true });
   });
   useMessageStore.getState().setActiveConversation('chat', context);
@@ -263,7 +263,7 @@ test.each([
     setOwnUserId(signInNewUser());
     await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
     await changeLocalConversation('chat', { unreadCount: counted });
-    await upsertMessages(stored(oldest, 81));
+    await upsertMessages(createMessages(oldest, 81));
     const { promise: responsesReleased, resolve: releaseResponses } = Promise.withResolvers<void>();
     vi.stubGlobal('fetch', async (address: string) => {
       await responsesReleased;
@@ -297,15 +297,12 @@ test('a chat that shows nothing yet opens at its first unread message even if th
   setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
-  await upsertMessages(stored(290, 300));
+  await upsertMessages(createMessages(290, 300));
   applyServerReadMark('chat', '200');
   const { promise: responsesReleased, resolve: releaseResponses } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string) => {
     await responsesReleased;
-    const url = new URL(address);
-    const around = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
-    if (around) url.searchParams.set('beforeSequence', String(around + 21));
-    return respondUnread(url.href, 300);
+    return respondAround(address, 300);
   });
   const timeline = () => useMessageStore.getState().byConversation.chat;
   useMessageStore.getState().setActiveConversation('chat', context);

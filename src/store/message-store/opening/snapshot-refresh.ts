@@ -44,12 +44,12 @@ export const currentSnapshotKey = (conversationId: string): string | null =>
       .conversations.find((conversation) => conversation.conversationId === conversationId),
   );
 
-function recentChats() {
+function listRecentChats() {
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   return useConversationListStore
     .getState()
     .conversations.filter((chat) => chat.lastMessageSequence && !isDecoyConversationId(chat.conversationId))
-    .sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0))
+    .sort((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b)))
     .slice(0, SNAPSHOT_RECENT_CHATS);
 }
 
@@ -58,7 +58,7 @@ async function refreshQueued(refresh: ReturnType<typeof getRefreshQueue>): Promi
   await hydrateChatOpenSnapshots();
   for (const conversationId of refresh.queue) {
     refresh.queue.delete(conversationId);
-    const chat = recentChats().find((recent) => recent.conversationId === conversationId);
+    const chat = listRecentChats().find((recent) => recent.conversationId === conversationId);
     const key = snapshotKeyOf(chat);
     if (!key || getChatOpenSnapshotKey(conversationId) === key) continue;
     try {
@@ -87,7 +87,7 @@ export function startSnapshotUpdates(): void {
     if (state.conversations.length === 0) return; // the list itself comes first
     void hydrateChatOpenSnapshots();
     enqueue(
-      recentChats()
+      listRecentChats()
         .filter((chat) => getChatOpenSnapshotKey(chat.conversationId) !== snapshotKeyOf(chat))
         .map((chat) => chat.conversationId),
     );

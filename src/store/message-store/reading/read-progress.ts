@@ -176,9 +176,9 @@ export class ReadProgress {
   }
 
   private setMark(mark: bigint) {
-    const left = this.unread.filter(({ position }) => position > mark);
-    this.listedCount = Math.max(0, this.listedCount - (this.unread.length - left.length));
-    this.unread = left;
+    const remaining = this.unread.filter(({ position }) => position > mark);
+    this.listedCount = Math.max(0, this.listedCount - (this.unread.length - remaining.length));
+    this.unread = remaining;
     this.readTo = mark;
   }
 }

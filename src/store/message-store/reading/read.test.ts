@@ -7,13 +7,13 @@ import { useMessageStore } from '..';
 import { applyPeerReadCursors, loadReadCursors } from './read';
 
 const readAt = '2026-03-01T10:00:00.000Z';
-const readUpTo = (userId: string, sequence: string, conversationId = 'chat') => ({
-  ...{ conversationId, userId, sequence, readAt },
-});
+const readUpTo = (userId: string, sequence: string, conversationId = 'chat') => {
+  return { conversationId, userId, sequence, readAt };
+};
 const cursors = () => useMessageStore.getState().readCursorsByConversation;
 
 test('messages read while the cursors are being requested stay read', async () => {
-  applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('left', '5')]);
+  applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('former-member', '5')]);
   vi.stubGlobal('fetch', async () => {
     applyPeerReadCursors([readUpTo('boris', '9'), readUpTo('eva', '9')]);
     return Response.json({ cursors: [{ userId: 'boris', lastReadSeq: '7', readAt }] });

@@ -93,9 +93,9 @@ export async function loadReadCursors(conversationId: string, isDirect = false):
       if (readUpTo && userId === ownUserId()) applyServerReadMark(conversationId, readUpTo);
     }
     const toPeerCursors = (cursors: Record<string, ReadCursor> = {}) =>
-      Object.entries(cursors).map(([userId, { lastReadSeq: sequence, readAt }]) => ({
-        ...{ conversationId, userId, sequence, readAt },
-      }));
+      Object.entries(cursors).map(([userId, { lastReadSeq: sequence, readAt }]) => {
+        return { conversationId, userId, sequence, readAt };
+      });
     savePeerReadMarks(toPeerCursors(received));
     // The response may lack what was read while it was in flight.
     const readSince = toPeerCursors(getCursors()[conversationId]).filter(

@@ -90,8 +90,8 @@ const subscribeToUnseen = (listener: () => void) =>
  * message that the user has seen is deleted or expires.
  */
 export function useUnseenCounts<Result>(select: (unseen: (chat: ListedChat) => number) => Result): Result {
-  const look = useShallow(() => select(countUnseenMessages));
-  return useSyncExternalStore(subscribeToUnseen, () => look(null));
+  const getSnapshot = useShallow(() => select(countUnseenMessages));
+  return useSyncExternalStore(subscribeToUnseen, () => getSnapshot(null));
 }
 
 /** Updates the count in the chat list or, for comments, on the message they belong to. */

@@ -4,10 +4,10 @@ import { encodePollMessage } from '@/model/contents/poll';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { buildAttachmentContent } from './attachments';
 
-const picture = (attachmentId: string): MessageAttachment => ({
+const image = (attachmentId: string): MessageAttachment => ({
   attachmentId,
   keyB64: 'a2V5',
-  name: 'picture.png',
+  name: 'image.png',
   mime: 'image/png',
   size: 20,
   plainSize: 10,
@@ -21,7 +21,7 @@ test('the uploaded images of a poll go to the options that wait for one', () => 
     multiple: false,
     showVoters: true,
   });
-  const sent = buildAttachmentContent(draft, [picture('sea'), picture('hills')]);
+  const sent = buildAttachmentContent(draft, [image('sea'), image('hills')]);
   const options = parseAttachmentMessage(sent).poll?.options ?? [];
   expect(options.map(({ image, hasImage }) => [image?.attachmentId, hasImage])).toEqual([
     ['sea', undefined],

@@ -140,14 +140,14 @@ export function moveUploadsToComposer(
   clientMessageId: string,
   files: OutgoingAttachment[],
 ): Promise<OutgoingAttachment[]> {
-  const finishedUploads = async () => {
+  const listUploadedFiles = async () => {
     const record = await getPendingOutgoingByClientMessageId(clientMessageId);
     return parseAttachmentMessage(record?.contentText).attachments;
   };
   return Promise.all(
     files.map(async (file, index) => {
-      const findSent = async () => (await finishedUploads())[index];
-      const retainedUri = await moveUploadToComposer(uploadIdOf(clientMessageId, index), findSent);
+      const findUploadedFile = async () => (await listUploadedFiles())[index];
+      const retainedUri = await moveUploadToComposer(uploadIdOf(clientMessageId, index), findUploadedFile);
       return { ...file, localUri: retainedUri ?? file.localUri };
     }),
   );

@@ -33,7 +33,7 @@ interface Sender {
   done: Promise<void>;
 }
 
-const accountWork = perAccount(() => ({
+const accountOutbox = perAccount(() => ({
   senders: new Map<string, Sender>(),
   /** Refused messages to be retried once. */
   refusedToRetry: new Set<string>(),
@@ -49,7 +49,7 @@ const accountWork = perAccount(() => ({
   /** By chat, when the user was last known to be typing. */
   preparedAt: new Map<string, number>(),
   isFlushing: false,
-  flushAgain: false,
+  shouldFlushAgain: false,
 }));
 
 /** Sending is prepared again after this time, before the chat's keys count as outdated. */
@@ -65,17 +65,21 @@ async function sendQueue(
   first: OutboxItem | null,
   lockAcquired: Promise<void>,
 ): Promise<void> {
-  const { refusedToRetry, untried, pendingThreads, emptyChats } = accountWork();
+  const { refusedToRetry, untried, pendingThreads, emptyChats } = accountOutbox();
   emptyChats.delete(conversationId);
   const attemptedIds: string[] = [];
-  for (let givenItem = first; ; givenItem = null) {
+  let knownItem = first;
+  for (;;) {
     // Requested before the outbox is read; otherwise the message would wait for both in turn.
     const device = ensureDeviceRegistered();
     device.catch(() => {}); // `deliverMessage` handles the error
-    if (!givenItem) await lockAcquired;
-    const outboxItem =
-      givenItem ??
-      (await readNextOutboxItem(conversationId, { attemptedIds, retriedIds: [...refusedToRetry] }));
+    let outboxItem = knownItem;
+    knownItem = null;
+    if (!outboxItem) {
+      await lockAcquired;
+      const retriedIds = [...refusedToRetry];
+      outboxItem = await readNextOutboxItem(conversationId, { attemptedIds, retriedIds });
+    }
     if (!outboxItem) {
       emptyChats.add(conversationId);
       return;
@@ -99,7 +103,7 @@ async function sendQueue(
 
 /** Runs one sender per chat, also across tabs. Messages written meanwhile are sent afterwards. */
 export function sendPending(conversationId: string, first: OutboxItem | null = null): Promise<void> {
-  const { senders } = accountWork();
+  const { senders } = accountOutbox();
   const running = senders.get(conversationId);
   if (running) {
     running.shouldRunAgain = true;
@@ -107,7 +111,7 @@ export function sendPending(conversationId: string, first: OutboxItem | null = n
   }
   const sender: Sender = { shouldRunAgain: false, done: Promise.resolve() };
   senders.set(conversationId, sender);
-  const work = async () => {
+  const run = async () => {
     const lock = acquireCrossTabLock(`outbox-${conversationId}`);
     try {
       await sendQueue(conversationId, first, lock.acquired);
@@ -122,7 +126,7 @@ export function sendPending(conversationId: string, first: OutboxItem | null = n
       senders.delete(conversationId);
     }
   };
-  sender.done = work();
+  sender.done = run();
   return sender.done;
 }
 
@@ -135,7 +139,7 @@ export function holdForThread(
   localPendingId: string,
   threadCreation: Promise<string | null>,
 ) {
-  const { pendingThreads } = accountWork();
+  const { pendingThreads } = accountOutbox();
   const assignThread = async () => {
     try {
       const threadId = await threadCreation;
@@ -156,7 +160,7 @@ export function holdForThread(
 
 /** Call while the user is typing: requests in advance what a message needs to be sent immediately. */
 export function prepareToSend(conversationId: string): void {
-  const { preparedAt, emptyChats } = accountWork();
+  const { preparedAt, emptyChats } = accountOutbox();
   if (!isOver(preparedAt.get(conversationId) ?? 0, PREPARATION_MS)) return;
   preparedAt.set(conversationId, Date.now());
   if (!emptyChats.has(conversationId)) void sendPending(conversationId);
@@ -172,7 +176,7 @@ export function sendNewMessage(
   { conversationId, localPendingId }: PendingOutgoingMessage,
   outboxItem: OutboxItem | null,
 ): Promise<boolean> {
-  const { untried, emptyChats, senders, pendingThreads } = accountWork();
+  const { untried, emptyChats, senders, pendingThreads } = accountOutbox();
   const firstAttempt = new Promise<boolean>((resolve) => {
     untried.set(localPendingId, resolve);
   });
@@ -183,30 +187,30 @@ export function sendNewMessage(
 }
 
 export async function retryRejectedMessage(conversationId: string, localPendingId: string): Promise<void> {
-  accountWork().refusedToRetry.add(localPendingId);
+  accountOutbox().refusedToRetry.add(localPendingId);
   await sendPending(conversationId);
 }
 
 /** Sends every unsent message that needs no upload. */
 export async function flushPendingOutgoing(): Promise<void> {
-  const work = accountWork();
+  const outbox = accountOutbox();
   if (useAuthStore.getState().status !== 'authenticated') return;
-  work.flushAgain = work.isFlushing;
-  if (work.isFlushing) return;
-  work.isFlushing = true;
+  outbox.shouldFlushAgain = outbox.isFlushing;
+  if (outbox.isFlushing) return;
+  outbox.isFlushing = true;
   try {
     const unsent = (await listAllUnsentPendingOutgoing(getAccountDb())).filter(
       (record) => record.attachmentTransferIds.length === 0,
     );
     for (const record of unsent) {
-      if (record.sendStatus === 'failed') work.refusedToRetry.add(record.localPendingId);
+      if (record.sendStatus === 'failed') outbox.refusedToRetry.add(record.localPendingId);
     }
     const chats = new Set(unsent.map((record) => record.conversationId));
     await Promise.all([...chats].map((conversationId) => sendPending(conversationId)));
   } catch (error) {
     log('reading unsent messages failed', { error });
   } finally {
-    work.isFlushing = false;
-    if (work.flushAgain) void flushPendingOutgoing();
+    outbox.isFlushing = false;
+    if (outbox.shouldFlushAgain) void flushPendingOutgoing();
   }
 }

@@ -60,7 +60,7 @@ const MICROTASKS_BEFORE_RENDER = 50;
  * Lets the request go out before React renders the list with the new message, which takes longer. The browser
  * paints only after all these microtasks, so the bubble appears no later.
  */
-async function letLeave() {
+async function yieldToRequest() {
   for (let turn = 0; turn < MICROTASKS_BEFORE_RENDER; turn += 1) await null;
 }
 
@@ -123,7 +123,7 @@ export async function sendMessage(
   pendingWrites.set(localPendingId, write);
   if (pendingThread) holdForThread(conversationId, localPendingId, pendingThread);
   const firstAttempt = attachments.length > 0 ? null : sendNewMessage(record, outboxItemOf(record));
-  if (firstAttempt) await letLeave();
+  if (firstAttempt) await yieldToRequest();
   showOutgoingMessage(record, 'writing');
   // Until their uploads start, files exist only in the page.
   const withUnloadWarning = <T>(work: Promise<T>) =>
@@ -157,8 +157,8 @@ export async function sendMessage(
 function outboxItemOf(message: PendingOutgoingMessage): OutboxItem | null {
   const { conversationId, replyToMessageId } = message;
   if (!replyToMessageId) return { message, chat: null, repliedTo: null };
-  const answered = rowsOf(conversationId).find((row) => row.messageId === replyToMessageId);
-  return answered ? { message, chat: null, repliedTo: answered.senderId } : null;
+  const original = rowsOf(conversationId).find((row) => row.messageId === replyToMessageId);
+  return original ? { message, chat: null, repliedTo: original.senderId } : null;
 }
 
 /** Messages whose uploads this process starts itself. */
@@ -233,7 +233,7 @@ export async function discardAllPending(conversationId: string): Promise<void> {
 const RECALL_TTL_MS = 365 * 24 * 3_600_000;
 
 /** Cached, because it is checked with every message that arrives. */
-const accountRecalls = perAccount(() => ({ waiting: null as ReturnType<typeof readRecalls> | null }));
+const accountRecalls = perAccount(() => ({ recalls: null as ReturnType<typeof readRecalls> | null }));
 
 const readRecalls = async () => new Set(await listMessagePlans('message_recall'));
 
@@ -244,7 +244,7 @@ const readRecalls = async () => new Set(await listMessagePlans('message_recall')
 async function planDeletionOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
   const planId = `recall-${clientMessageId}`;
   await saveMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
-  accountRecalls().waiting = null;
+  accountRecalls().recalls = null;
 }
 
 /**
@@ -253,9 +253,9 @@ async function planDeletionOnArrival(conversationId: string, clientMessageId: st
  */
 export async function deleteRecalledMessages(conversationIds: string[]): Promise<void> {
   const userId = ownUserId();
-  const known = accountRecalls();
-  known.waiting ??= readRecalls();
-  const recalls = await known.waiting;
+  const cache = accountRecalls();
+  cache.recalls ??= readRecalls();
+  const recalls = await cache.recalls;
   for (const recall of [...recalls]) {
     const { planId, conversationId, payload, createdAt } = recall;
     if (!userId || !conversationIds.includes(conversationId)) continue;

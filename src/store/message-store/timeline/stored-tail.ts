@@ -26,18 +26,19 @@ const MAX_MERGED_ARRIVALS = 400;
 function recordAwayArrivals(
   conversationId: string,
   rows: MessageRow[],
-  away = getAppState() !== 'active',
+  isAway = getAppState() !== 'active',
 ): void {
-  if (!away || messageState.getState().activeConversationId !== conversationId) return;
-  const top = newestDelivered(rowsOf(conversationId));
+  if (!isAway || messageState.getState().activeConversationId !== conversationId) return;
+  const newestDisplayed = newestDelivered(rowsOf(conversationId));
   for (const { key, sequence, isOwn, isDeleted } of rows) {
     if (sequence === null || isOwn || isDeleted) continue;
-    if (!top || compareSequences(sequence, top.sequence) > 0) awayArrivalKeys.add(key);
+    if (!newestDisplayed || compareSequences(sequence, newestDisplayed.sequence) > 0)
+      awayArrivalKeys.add(key);
   }
 }
 
 /** Updates a chat that shows its newest messages from what is stored, even across a gap. */
-export async function showStoredTail(conversationId: string, away?: boolean): Promise<void> {
+export async function showStoredTail(conversationId: string, arrivedWhileAway?: boolean): Promise<void> {
   const read = async () => {
     const displayedRows = storedRowsOf(conversationId);
     const newerCount = await countStoredNewer(
@@ -55,7 +56,7 @@ export async function showStoredTail(conversationId: string, away?: boolean): Pr
     updateTimeline(conversationId, (timeline) => {
       if (timeline.hasMoreNewer) return null;
       const rows = mergeTail(timeline.rows, tail);
-      recordAwayArrivals(conversationId, rows ?? tail, away);
+      recordAwayArrivals(conversationId, rows ?? tail, arrivedWhileAway);
       // A chat that showed nothing accepts any tail, even if there is more above it.
       if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || newerCount >= MAX_MERGED_ARRIVALS };
       const { activeConversationId, activeConversationAtBottom } = messageState.getState();

@@ -24,7 +24,10 @@ export function unstoredRowsOf(conversationId: string): Map<string, UnstoredRow>
   return unstoredRows;
 }
 
-/** Returns the end of a chat with the rows ahead of it. Drops those that the device has stored by now. */
+/**
+ * Returns the stored rows at the end of a chat together with its unstored ones. Forgets those of the latter
+ * that the device has stored by now.
+ */
 export function withUnstoredRows(conversationId: string, stored: MessageRow[]): MessageRow[] {
   const unstoredRows = getRowsByChat().get(conversationId);
   if (!unstoredRows?.size) return stored;

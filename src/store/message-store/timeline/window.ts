@@ -20,7 +20,7 @@ export interface HistoryRun {
   /** The messages to show, starting with the one nearest to the start of the run. */
   messages: TimelineMessage[];
   /** Why the run ends: at a gap, at the end of what is stored, or at the limit. */
-  end: 'hole' | 'stored-end' | 'limit';
+  end: 'gap' | 'stored-end' | 'limit';
   /** The last link, even if it is hidden; if there is none, the message that the run starts from. */
   last: StoredMessage | null;
 }
@@ -42,7 +42,7 @@ async function readRun(
   let page = start.page ?? (await readPage(last));
   for (;;) {
     for (const message of page) {
-      if (last && !isContiguous(last, message)) return { messages, end: 'hole', last };
+      if (last && !isContiguous(last, message)) return { messages, end: 'gap', last };
       last = message;
       if (!message.hiddenLocally) messages.push(message);
       if (messages.length >= limit) return { messages, end: 'limit', last };
@@ -68,21 +68,21 @@ export function readOlderRun(
 }
 
 /**
- * Reads oldest first, from above `older` up to the first gap; `overGap` also crosses a gap right after
+ * Reads oldest first, from above `older` up to the first gap; `acrossGap` also crosses a gap right after
  * `older`.
  */
 export function readNewerRun(
   conversationId: string,
   older: StoredMessage,
   limit: number,
-  { overGap = false, page }: { overGap?: boolean; page?: TimelineMessage[] } = {},
+  { acrossGap = false, page }: { acrossGap?: boolean; page?: TimelineMessage[] } = {},
 ): Promise<HistoryRun> {
   return readRun(
     { message: older, page },
     limit,
     // The result starts with the message itself.
     async (from) => (await readMessageRange(conversationId, { from: from!.sequence }, limit + 1)).slice(1),
-    (previous, next) => areNeighbours(next, previous) || (overGap && previous === older),
+    (previous, next) => areNeighbours(next, previous) || (acrossGap && previous === older),
   );
 }
 
@@ -159,7 +159,7 @@ export async function buildWindowFromLocal(
   return {
     rows: sortRows([...unsent.filter(isInWindow), ...messages.map((message) => toRow(message, ownUserId))]),
     hasMoreNewer,
-    gapped: newer.end === 'hole' || older.end === 'hole',
+    gapped: newer.end === 'gap' || older.end === 'gap',
   };
 }
 
