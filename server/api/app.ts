@@ -39,7 +39,7 @@ export const appRoutes = defineRoutes((api) => {
         params.key,
       );
       const [, type, data] = row?.avatar.match(/^data:(image\/(?:jpeg|png|webp|gif));base64,(.+)$/s) ?? [];
-      if (!type || !data) throw fail(404, 'no such picture');
+      if (!type || !data) throw fail(404, 'no such image');
       return new FileResponse(type, Buffer.from(data, 'base64'));
     },
     { noToken: true },

@@ -98,7 +98,7 @@ function verifyStorageKey(
   const content = [purpose, id, from, to, expiresAt].join('.');
   const isSigned = signature !== undefined && isSameSecret(signature, sign(core, content));
   if (!isSigned || purpose !== expectedPurpose || Number(expiresAt) <= core.clock.now()) {
-    throw fail(403, 'this address is not valid');
+    throw fail(403, 'invalid or expired URL');
   }
   const attachment = findAttachment(core, id ?? '');
   if (!attachment) throw fail(404, 'no such file');

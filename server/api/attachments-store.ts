@@ -108,7 +108,7 @@ export function removeReceivedRange(core: Core, id: string, range: Range) {
 
 function updateReceivedRanges(core: Core, id: string, update: (ranges: Range[]) => Range[]) {
   const attachment = findAttachment(core, id);
-  if (attachment?.status !== 'OPEN') throw fail(409, 'this file takes no more bytes');
+  if (attachment?.status !== 'OPEN') throw fail(409, 'this upload is closed');
   const held = JSON.stringify(update(getReceivedRanges(attachment)));
   core.db.run('UPDATE attachments SET held = ? WHERE id = ?', held, id);
 }

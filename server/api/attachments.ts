@@ -14,14 +14,14 @@ import {
   removeAttachment,
 } from './attachments-store.ts';
 import { findChatAccess, findMessageAccess, isOwnerOrAdmin, requireChatAccess } from './chat-access.ts';
-import { checkMayWrite } from './messages-rights.ts';
+import { assertCanWrite } from './messages-rights.ts';
 import { findMessage } from './messages-store.ts';
 
 const MAX_SIZE = 4 * 1024 ** 3;
 
 export const attachmentRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/attachments', async ({ core, account, params, body }) => {
-    checkMayWrite(core, requireChatAccess(core, params.id, account.id));
+    assertCanWrite(core, requireChatAccess(core, params.id, account.id));
     const size = integer(body, 'size');
     if (size > MAX_SIZE) throw fail(413, 'files may have up to 4 GiB');
     const id = randomUUID();
@@ -66,7 +66,7 @@ export const attachmentRoutes = defineRoutes((api) => {
   });
 
   api.get('/attachments/:id/stream-upload', ({ core, account, params }) => {
-    checkStreaming(core);
+    assertStreamingEnabled(core);
     const attachment = requireOwnUpload(core, params.id, account.id, 403);
     const { uploadKind, partSize } = describeUploadKind(attachment);
     return { url: createUploadUrl(core, attachment), uploadKind, partSize };
@@ -76,7 +76,7 @@ export const attachmentRoutes = defineRoutes((api) => {
     const attachment = requireOwnUpload(core, params.id, account.id);
     if (attachment.status === 'COMPLETED') return;
     if (attachment.status === 'ABORTED' || !isRangeReceived(attachment, [0, attachment.size])) {
-      throw fail(400, 'bytes of this file are missing');
+      throw fail(400, 'the upload is incomplete');
     }
     core.db.run("UPDATE attachments SET status = 'COMPLETED' WHERE id = ?", attachment.id);
   });
@@ -84,7 +84,7 @@ export const attachmentRoutes = defineRoutes((api) => {
   api.post('/attachments/:id/abort', async ({ core, account, params }) => {
     const attachment = requireOwnUpload(core, params.id, account.id);
     // A message may already contain it.
-    if (attachment.status === 'COMPLETED') throw fail(409, 'this file is complete');
+    if (attachment.status === 'COMPLETED') throw fail(409, 'this upload is already complete');
     core.db.run("UPDATE attachments SET status = 'ABORTED' WHERE id = ?", attachment.id);
     await core.files.remove(attachment.fileId);
   });
@@ -94,14 +94,14 @@ export const attachmentRoutes = defineRoutes((api) => {
   }));
 
   api.get('/attachments/:id/stream-download', ({ core, account, params }) => {
-    checkStreaming(core);
+    assertStreamingEnabled(core);
     return { url: createDownloadUrl(core, requireReadableAttachment(core, params.id, account.id, 403)) };
   });
 
   api.post('/attachments/:id/forward', ({ core, account, params, body }) => {
     const source = requireReadableAttachment(core, params.id, account.id);
     const target = requireChatAccess(core, text(body, 'targetConversationId', { max: 100 }), account.id);
-    checkMayWrite(core, target);
+    assertCanWrite(core, target);
     const copy = {
       ...source,
       id: randomUUID(),
@@ -152,7 +152,7 @@ function requireOwnUpload(core: Core, id: string, userId: string, errorStatus = 
 }
 
 /** Clients take a 404 here to mean that streaming is not supported, so other errors are a 403. */
-function checkStreaming(core: Core) {
+function assertStreamingEnabled(core: Core) {
   if (!core.switches.stream) throw fail(404, 'no streaming');
 }
 

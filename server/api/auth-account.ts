@@ -7,7 +7,7 @@ import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { endSessions } from '../core/tokens.ts';
 import {
-  checkPhoneFree,
+  assertPhoneFree,
   consumeVerificationCall,
   expectVerificationCall,
   isEmailTaken,
@@ -24,9 +24,9 @@ export const accountRoutes = defineRoutes((api) => {
   api.post('/users/me/phone/request-call', ({ core, account, body }) => {
     const phone = readPhone(text(body, 'phone', { max: 50 }));
     if (account.phoneVerified && account.phone === phone) {
-      throw fail(409, 'this number is confirmed', { errorCode: 'PHONE_ALREADY_VERIFIED' });
+      throw fail(409, 'this number is already confirmed', { errorCode: 'PHONE_ALREADY_VERIFIED' });
     }
-    checkPhoneFree(core, phone);
+    assertPhoneFree(core, phone);
     const call = expectVerificationCall(core, account.id, phone);
     pendingPhones(core).set(account.id, phone);
     return call;
@@ -37,7 +37,7 @@ export const accountRoutes = defineRoutes((api) => {
     if (!phone) throw fail(400, 'no verification call');
     if (!consumeVerificationCall(core, account.id, phone)) return { confirmed: false };
     pendingPhones(core).delete(account.id);
-    checkPhoneFree(core, phone);
+    assertPhoneFree(core, phone);
     core.db.run('UPDATE accounts SET phone = ?, phoneVerified = 1 WHERE id = ?', phone, account.id);
     return { confirmed: true, user: publishUserChange(core, account.id, deviceId) };
   });
@@ -45,7 +45,7 @@ export const accountRoutes = defineRoutes((api) => {
   api.post('/users/me/email/request-change', ({ core, account, body }) => {
     const email = readEmail(text(body, 'newEmail', { max: 320 }));
     if (email === account.email) throw fail(400, 'email_unchanged');
-    if (isEmailTaken(core, email)) throw fail(409, 'this address has an account');
+    if (isEmailTaken(core, email)) throw fail(409, 'this e-mail address is already in use');
     sendCode(core, 'email_change', account.id, {
       to: email,
       kind: 'email_change',
@@ -68,7 +68,7 @@ export const accountRoutes = defineRoutes((api) => {
     const email = pendingEmails(core).get(account.id);
     if (!email) throw fail(400, 'no email change');
     pendingEmails(core).delete(account.id);
-    if (isEmailTaken(core, email)) throw fail(409, 'this address has an account');
+    if (isEmailTaken(core, email)) throw fail(409, 'this e-mail address is already in use');
     core.db.run('UPDATE accounts SET email = ? WHERE id = ?', email, account.id);
     return { user: publishUserChange(core, account.id, deviceId) };
   });

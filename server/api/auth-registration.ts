@@ -65,7 +65,7 @@ export const registrationRoutes = defineRoutes((api) => {
     '/auth/phone/request-call',
     ({ core, body, ip }) => {
       const phone = readPhone(text(body, 'phone', { max: 50 }));
-      checkPhoneFree(core, phone);
+      assertPhoneFree(core, phone);
       return expectVerificationCall(core, ip, phone);
     },
     { noToken: true },
@@ -129,7 +129,7 @@ export function readNewPerson(core: Core, body: Fields, ip: string) {
 export function registerPerson(core: Core, person: NewAccount & { phone: string }, ip: string) {
   const { email, phone, username } = person;
   if (!isUsernameFree(core, username)) throw fail(409, 'nickname_taken');
-  checkPhoneFree(core, phone, 'phone_taken');
+  assertPhoneFree(core, phone, 'phone_taken');
   if (isEmailTaken(core, email)) throw fail(409, 'email_taken');
   const account = createAccount(core, { ...person, phoneVerified: 1 });
   consumeVerification(core, 'phone', phone, ip);
@@ -154,7 +154,7 @@ export function readPhone(typed: string) {
 }
 
 /** A number belongs to the account that verified it. */
-export function checkPhoneFree(core: Core, phone: string, message = 'phone number in use') {
+export function assertPhoneFree(core: Core, phone: string, message = 'phone number in use') {
   const owner = core.db.one(
     'SELECT 1 FROM accounts WHERE phone = ? AND phoneVerified = 1 AND deletedAt IS NULL',
     phone,

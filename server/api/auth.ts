@@ -44,7 +44,7 @@ export const authRoutes = defineRoutes((api) => {
       const login = text(body, 'email', { max: 320 });
       const account = findAccountByLogin(core, login);
       const failureKey = `${account?.id ?? normalizeLogin(login)}|${ip}`;
-      checkFailures(core, failureKey);
+      assertNotLockedOut(core, failureKey);
       // Counted before the slow check, so that parallel guesses cannot bypass the limit.
       const count = (failures(core).get(failureKey)?.count ?? 0) + 1;
       failures(core).set(failureKey, { count, lastAt: core.clock.now() });
@@ -173,7 +173,7 @@ async function isPasswordCorrect(
   return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
 }
 
-function checkFailures(core: Core, failureKey: string) {
+function assertNotLockedOut(core: Core, failureKey: string) {
   const failed = failures(core).get(failureKey);
   if (!failed) return;
   const waitMs = failed.lastAt + FAILURE_WAIT_MS - core.clock.now();

@@ -31,7 +31,7 @@ export function countUsers(core: Core, botId: string) {
 }
 
 /** Throws unless the user may use the bot in this space, or in any shared space if none is given. */
-export function checkMayUseBot(core: Core, userId: string, botId: string, spaceId?: string) {
+export function assertCanUseBot(core: Core, userId: string, botId: string, spaceId?: string) {
   if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
   const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);
   if (shared.length === 0) throw fail(403, 'BOT_ACCESS_CLOSED');

@@ -6,7 +6,7 @@ import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { isPermitted } from '../core/errors.ts';
 import { readMessageStub } from '../demo/stub-text.ts';
-import { type Bot, checkMayUseBot, findBotProgram } from './bots-access.ts';
+import { assertCanUseBot, type Bot, findBotProgram } from './bots-access.ts';
 import { createBotReplies, sendBotMessage } from './bots-replies.ts';
 import { type Chat, findChat, listMemberIds } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
@@ -64,7 +64,7 @@ function handleMessageLater(
 }
 
 function letBotReply({ core, chat, message, text }: ReceivedMessage, bot: Bot, { isGuest = false } = {}) {
-  if (!isPermitted(() => checkMayUseBot(core, message.senderId, bot.id, chat.spaceId))) return;
+  if (!isPermitted(() => assertCanUseBot(core, message.senderId, bot.id, chat.spaceId))) return;
   if (!isGuest) moveReadMark(core, { chat, userId: bot.id }, message.sequence);
   const replyToMessageId = chat.kind === 'direct' && !isGuest ? null : message.id;
   const replies = createBotReplies(core, bot.id, {
@@ -99,7 +99,7 @@ function letAssistantsReply(received: ReceivedMessage) {
     const [person, bot] = [findAccount(core, userId), findAccount(core, botId)];
     if (!person || !bot || (chat.kind === 'group' && !isAddressed(received, person))) continue;
     const reply = findBotProgram(bot)?.replyForUser?.(text);
-    if (!reply || !isPermitted(() => checkMayUseBot(core, userId, botId))) continue;
+    if (!reply || !isPermitted(() => assertCanUseBot(core, userId, botId))) continue;
     const sender = { senderId: userId, viaBotUserId: botId, viaBotKind: 'secretary' as const };
     sendBotMessage(core, { chat, threadId: message.threadId, ...sender }, reply);
   }

@@ -35,7 +35,8 @@ export const botThreadRoutes = defineRoutes((api) => {
     const { core, params, body } = context;
     const chat = requireBotChat(context, body, params.botUserId);
     const info = findBotProgram(requireBot(core, params.botUserId))?.info;
-    if (!info?.threadsEnabled || info.usersCanCreateThreads === false) throw fail(403, 'no threads here');
+    if (!info?.threadsEnabled || info.usersCanCreateThreads === false)
+      throw fail(403, 'users cannot create threads with this bot');
     const thread: BotThread = { id: randomUUID(), title: readTitle(body), createdAt: core.clock.iso() };
     core.db.run(
       'INSERT INTO bot_threads (id, conversationId, title, createdAt) VALUES (?, ?, ?, ?)',

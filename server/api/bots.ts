@@ -10,8 +10,8 @@ import { defineRoutes } from '../core/routes.ts';
 import { readButtons } from '../demo/bots/program.ts';
 import { readMessageStub } from '../demo/stub-text.ts';
 import {
+  assertCanUseBot,
   type Bot,
-  checkMayUseBot,
   countUsers,
   findBotProgram,
   requireBot,
@@ -44,7 +44,7 @@ export const botRoutes = defineRoutes((api) => {
       excludeDeleted: true,
     });
     const bot = requireBot(core, message.senderId ?? '');
-    checkMayUseBot(core, account.id, bot.id, chatAccess.chat.spaceId);
+    assertCanUseBot(core, account.id, bot.id, chatAccess.chat.spaceId);
     const data = text(body, 'data');
     const buttons = readMessageButtons(message).inline;
     if (!buttons.some((button) => 'd' in button && button.d === data)) throw fail(400, 'no such button');
@@ -55,9 +55,9 @@ export const botRoutes = defineRoutes((api) => {
     const bot = requireBot(core, text(body, 'botUserId'));
     text(body, 'chatType', { pattern: /^(private|group)$/ });
     const query = text(body, 'query', { min: 0, max: 1000 });
-    checkMayUseBot(core, account.id, bot.id);
+    assertCanUseBot(core, account.id, bot.id);
     const program = findBotProgram(bot);
-    if (!program?.getInlineResults) throw fail(404, 'this bot suggests nothing');
+    if (!program?.getInlineResults) throw fail(404, 'this bot does not support inline queries');
     return {
       queryId: randomUUID(),
       results: program.getInlineResults(query),
@@ -73,11 +73,12 @@ export const botRoutes = defineRoutes((api) => {
     const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), {
       excludeDeleted: true,
     });
-    if (message.senderId !== account.id) throw fail(403, 'only for own messages');
+    if (message.senderId !== account.id) throw fail(403, 'only for your own messages');
     const bot = requireBot(core, text(body, 'botUserId'));
     const { spaceId } = chatAccess.chat;
     const isInSpace = spaceId !== LEGACY_SPACE_ID && getSpaceRole(core, spaceId, bot.id);
-    if (!isInSpace && !findBotProgram(bot)?.info?.guestEnabled) throw fail(403, 'this bot is no guest');
+    if (!isInSpace && !findBotProgram(bot)?.info?.guestEnabled)
+      throw fail(403, 'this bot cannot be used as a guest');
     notifyGuestBot(core, message, bot);
   });
 });

@@ -113,7 +113,7 @@ export const callEvents: ClientEvents = {
 
   'call.decline': (core, connection, payload) => {
     const call = requireOwnCall(core, connection, payload);
-    if (connection.userId !== call.record.calleeId) throw fail(403, 'only the callee declines');
+    if (connection.userId !== call.record.calleeId) throw fail(403, 'only the callee can decline');
     endCall(core, call, 'DECLINED', connection);
     return undefined;
   },
@@ -137,7 +137,7 @@ export const callEvents: ClientEvents = {
       endCall(core, call, status, connection);
       return undefined;
     }
-    if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
+    if (!call.calleeDeviceId) throw fail(409, 'the call has not been answered');
     if (status === 'CONNECTED' && !call.connectedAt) {
       call.connectedAt = Date.now();
       Object.assign(call.record, { status, connectedAt: core.clock.iso() });
@@ -238,7 +238,7 @@ function canControl({ userId, deviceId }: Connection, { record, callerDeviceId, 
 function relay(event: string, readPayload: (payload: Fields) => object): ClientEvents[string] {
   return (core, connection, payload) => {
     const call = requireOwnCall(core, connection, payload);
-    if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
+    if (!call.calleeDeviceId) throw fail(409, 'the call has not been answered');
     const isCaller = connection.userId === call.record.callerId;
     const deviceId = isCaller ? call.calleeDeviceId : call.callerDeviceId;
     sendOrQueue(core, deviceId, event, { callId: call.record.id, ...readPayload(payload) });

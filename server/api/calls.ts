@@ -10,7 +10,7 @@ import { defineRoutes } from '../core/routes.ts';
 import { findLiveRecord } from './calls-signalling.ts';
 import { deleteFromCallLog, describeCall, findCall, listCalls } from './calls-store.ts';
 import { getOrCreateChat } from './chats.ts';
-import { checkMayStartChat } from './parental-rules.ts';
+import { assertCanStartChat } from './parental-rules.ts';
 import { matchPhones } from './people.ts';
 import { hasBlocked, summarizePeople } from './people-summaries.ts';
 
@@ -59,7 +59,7 @@ function dialByPhone(core: Core, account: Account, phone: string): DialByPhoneRe
     peer &&
     peer.id !== account.id &&
     !hasBlocked(core, account.id, peer.id) &&
-    isPermitted(() => checkMayStartChat(core, account.id, peer.id, LEGACY_SPACE_ID, { isDryRun: true }));
+    isPermitted(() => assertCanStartChat(core, account.id, peer.id, LEGACY_SPACE_ID, { isDryRun: true }));
   if (!canCall) return { ok: false, reason: 'BUSY' };
   const { id } = getOrCreateChat(core, 'direct', LEGACY_SPACE_ID, account.id, peer.id);
   return { ok: true, conversationId: id, peer };

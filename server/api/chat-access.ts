@@ -2,7 +2,7 @@
  * What a user may do in a chat, or with a single message.
  *
  *   const chatAccess = requireChatAccess(core, conversationId, account.id); // throws 404 for users who may not read there
- *   checkAdmin(chatAccess, 'pin_messages'); // throws 403 except for OWNER and ADMIN
+ *   assertOwnerOrAdmin(chatAccess, 'pin_messages'); // throws 403 except for OWNER and ADMIN
  */
 import type { MemberRole } from '../../src/model/types/chats';
 import type { Core } from '../core/core.ts';
@@ -60,6 +60,6 @@ export function isOwnerOrAdmin({ role, member }: Pick<ChatAccess, 'role' | 'memb
   return (JSON.parse(member.botAdminRights) as string[]).includes(right);
 }
 
-export function checkAdmin(chatAccess: ChatAccess, right?: string) {
+export function assertOwnerOrAdmin(chatAccess: ChatAccess, right?: string) {
   if (!isOwnerOrAdmin(chatAccess, right)) throw fail(403, 'only for the owner and administrators');
 }

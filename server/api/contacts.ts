@@ -177,7 +177,7 @@ function listContacts(core: Core, ownerId: string): Contact[] {
 }
 
 function requireOtherUser(core: Core, ownId: string, userId: string) {
-  if (userId === ownId) throw fail(400, 'this is yourself');
+  if (userId === ownId) throw fail(400, 'this is your own account');
   const person = findAccount(core, userId);
   if (!person) throw fail(404, 'no such person');
   return person;

@@ -6,12 +6,12 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { checkAdmin, requireChatAccess } from './chat-access.ts';
+import { assertOwnerOrAdmin, requireChatAccess } from './chat-access.ts';
 import { bumpInboxRevision, type Chat, findMember, getOrCreateChat, getPartnerId } from './chats.ts';
 import { describeChat, hasUnseenReaction, type ListKind, listChats } from './chats-details.ts';
-import { checkSpaceMember, getSpaceRole, requireViewAccess } from './membership.ts';
+import { assertSpaceMember, getSpaceRole, requireViewAccess } from './membership.ts';
 import { setHistoryExpiry } from './messages-expiry.ts';
-import { checkBotAccess, checkMayAct, checkMayWrite } from './messages-rights.ts';
+import { assertBotAvailable, assertCanInteract, assertCanWrite } from './messages-rights.ts';
 import {
   listPins,
   notifyPinsChanged,
@@ -19,7 +19,7 @@ import {
   purgeHistory,
   requireVisibleMessage,
 } from './messages-store.ts';
-import { checkMayStartChat } from './parental-rules.ts';
+import { assertCanStartChat } from './parental-rules.ts';
 import { type Preferences, readMute, readQuietHours } from './preferences.ts';
 
 const YEAR_SECONDS = 366 * 86_400;
@@ -52,14 +52,14 @@ export const conversationRoutes = defineRoutes((api) => {
   api.post('/conversations/direct', ({ core, account, body }) => {
     const userId = text(body, 'userId');
     const requestedSpaceId = readSpaceId(core, account, body);
-    if (userId === account.id) throw fail(400, 'this is yourself');
+    if (userId === account.id) throw fail(400, 'this is your own account');
     const partner = findAccount(core, userId);
     if (!partner) throw fail(404, 'no such person');
-    if (partner.isBot) checkBotAccess(core, partner.id, requestedSpaceId);
+    if (partner.isBot) assertBotAvailable(core, partner.id, requestedSpaceId);
     // The other user would never find a chat in a space they are not in.
     const isPartnerInSpace = partner.isBot || getSpaceRole(core, requestedSpaceId, partner.id);
     const spaceId = isPartnerInSpace ? requestedSpaceId : LEGACY_SPACE_ID;
-    checkMayStartChat(core, account.id, partner.id, spaceId);
+    assertCanStartChat(core, account.id, partner.id, spaceId);
     const chat = getOrCreateChat(core, 'direct', spaceId, account.id, partner.id);
     if (findMember(core, chat.id, account.id)?.hidden) setPreferences(core, chat, account.id, { hidden: 0 });
     return createChatResponse(core, account, chat);
@@ -77,10 +77,10 @@ export const conversationRoutes = defineRoutes((api) => {
   api.patch('/conversations/:id/auto-delete', ({ core, account, params, body }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     const { chat } = chatAccess;
-    checkMayAct(core, chatAccess);
-    if (chat.kind === 'direct') checkMayWrite(core, chatAccess);
-    else if (chat.kind === 'group' || chat.kind === 'saved') checkAdmin(chatAccess);
-    else throw fail(403, 'messages of this chat stay');
+    assertCanInteract(core, chatAccess);
+    if (chat.kind === 'direct') assertCanWrite(core, chatAccess);
+    else if (chat.kind === 'group' || chat.kind === 'saved') assertOwnerOrAdmin(chatAccess);
+    else throw fail(403, 'messages in this chat cannot expire');
     const seconds = body.seconds === null ? null : integer(body, 'seconds', { min: 1, max: YEAR_SECONDS });
     core.db.transaction(() => {
       core.db.run('UPDATE conversations SET autoDeleteSeconds = ? WHERE id = ?', seconds, chat.id);
@@ -109,8 +109,8 @@ export const conversationRoutes = defineRoutes((api) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     const { chat } = chatAccess;
     const partner = findAccount(core, getPartnerId(chat, account.id) ?? '');
-    if (chat.kind !== 'direct' || partner?.isBot) throw fail(403, 'only in chats of two people');
-    checkMayAct(core, chatAccess); // the other user would lose their own messages too
+    if (chat.kind !== 'direct' || partner?.isBot) throw fail(403, 'only for direct chats between people');
+    assertCanInteract(core, chatAccess); // the other user would lose their own messages too
     const userIds = [chat.createdBy!, chat.partnerId!];
     core.db.transaction(() => {
       for (const userId of userIds) {
@@ -206,15 +206,15 @@ function createChatResponse(core: Core, account: Account, chat: Chat) {
 
 function requirePinAccess(core: Core, conversationId: string, userId: string) {
   const chatAccess = requireChatAccess(core, conversationId, userId);
-  if (chatAccess.chat.kind === 'notices') throw fail(403, 'nothing is pinned here');
-  checkMayAct(core, chatAccess);
-  if (chatAccess.chat.kind !== 'direct') checkAdmin(chatAccess, 'pin_messages');
+  if (chatAccess.chat.kind === 'notices') throw fail(403, 'messages cannot be pinned in this chat');
+  assertCanInteract(core, chatAccess);
+  if (chatAccess.chat.kind !== 'direct') assertOwnerOrAdmin(chatAccess, 'pin_messages');
   return chatAccess;
 }
 
 function readSpaceId(core: Core, account: Account, fields: Fields) {
   const spaceId = optionalText(fields, 'spaceId') || LEGACY_SPACE_ID;
-  checkSpaceMember(core, spaceId, account.id);
+  assertSpaceMember(core, spaceId, account.id);
   return spaceId;
 }
 

@@ -158,7 +158,7 @@ export const deviceRoutes = defineRoutes((api) => {
       account.id,
       deviceId,
     );
-    if (others.length > 0) checkMayRevokeOthers(core, requireOwnDevice(core, account.id, deviceId));
+    if (others.length > 0) assertCanRevokeOthers(core, requireOwnDevice(core, account.id, deviceId));
     core.db.transaction(() => {
       for (const device of others) removeDevice(core, device);
       const sessionsWithoutDevice = core.db.all<{ id: string }>(
@@ -173,7 +173,7 @@ export const deviceRoutes = defineRoutes((api) => {
   api.delete('/devices/:id', ({ core, account, params, deviceId }) => {
     const device = requireOwnDevice(core, account.id, params.id);
     if (device.id !== deviceId) {
-      checkMayRevokeOthers(core, deviceId ? requireOwnDevice(core, account.id, deviceId) : undefined);
+      assertCanRevokeOthers(core, deviceId ? requireOwnDevice(core, account.id, deviceId) : undefined);
     }
     core.db.transaction(() => removeDevice(core, device));
   });
@@ -238,11 +238,11 @@ function findSurplusDevices(core: Core, userId: string, newDeviceId: string) {
 }
 
 /** A thief who has just signed in must not be able to remove the owner's devices. */
-function checkMayRevokeOthers(core: Core, device: Device | undefined) {
+function assertCanRevokeOthers(core: Core, device: Device | undefined) {
   const lockSeconds = core.switches.revokeLockDays * DAY_SECONDS;
   const ageSeconds = device ? (core.clock.now() - Date.parse(device.createdAt)) / 1000 : 0;
   if (ageSeconds >= lockSeconds) return;
-  throw fail(403, 'this device is too new to end others', {
+  throw fail(403, 'this device is too new to sign out others', {
     errorCode: 'NEW_DEVICE_REVOKE_LOCKED',
     retryAfterSeconds: Math.ceil(lockSeconds - ageSeconds),
   });

@@ -6,11 +6,11 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { integer, optionalText, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { checkAdmin } from './chat-access.ts';
+import { assertOwnerOrAdmin } from './chat-access.ts';
 import { getOrCreateChat } from './chats.ts';
 import { describeSources, findSources, readFeed } from './feed-entries.ts';
-import { checkSpaceMember } from './membership.ts';
-import { checkMayAct } from './messages-rights.ts';
+import { assertSpaceMember } from './membership.ts';
+import { assertCanInteract } from './messages-rights.ts';
 import { markChanged, notifyViewers, requireMessageAccess } from './messages-store.ts';
 
 const MAX_MUTED = 1000;
@@ -18,7 +18,7 @@ const MAX_MUTED = 1000;
 export const feedRoutes = defineRoutes((api) => {
   api.get('/feed', ({ core, account, deviceId, query }) => {
     const spaceId = optionalText(query, 'spaceId', { max: 100 }) || undefined;
-    if (spaceId) checkSpaceMember(core, spaceId, account.id);
+    if (spaceId) assertSpaceMember(core, spaceId, account.id);
     if (spaceId && deviceId && core.directory.isHiddenOn(deviceId, spaceId)) {
       throw fail(403, 'not a member of this space');
     }
@@ -100,10 +100,10 @@ function setFeedTime(
   feedAt: string | null,
 ) {
   const { chatAccess, message } = requireMessageAccess(core, params, userId, { excludeDeleted: true });
-  checkMayAct(core, chatAccess);
+  assertCanInteract(core, chatAccess);
   if (chatAccess.chat.kind !== 'group' || message.contentKind !== 'STANDARD')
-    throw fail(403, 'not for the feed');
-  if (message.senderId !== userId) checkAdmin(chatAccess);
+    throw fail(403, 'only regular group messages can be shown in the feed');
+  if (message.senderId !== userId) assertOwnerOrAdmin(chatAccess);
   if ((message.feedAt === null) === (feedAt === null)) return;
   core.db.transaction(() => {
     core.db.run('UPDATE messages SET feedAt = ? WHERE id = ?', feedAt, message.id);

@@ -86,7 +86,7 @@ function createPage(found: Gif[], position = '0') {
 }
 
 function createImageResponse(file: string | undefined) {
-  if (!file) throw fail(404, 'no such picture');
+  if (!file) throw fail(404, 'no such image');
   const headers = { 'Cache-Control': 'public, max-age=86400' };
   return new FileResponse('image/webp', createReadStream(path.join(FOLDER, file)), { headers });
 }

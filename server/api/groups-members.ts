@@ -18,7 +18,7 @@ import {
   requireViewAccess,
   setRole,
 } from './membership.ts';
-import { checkBotAccess, checkMayAct } from './messages-rights.ts';
+import { assertBotAvailable, assertCanInteract } from './messages-rights.ts';
 import { isAllowed } from './people-summaries.ts';
 
 const MAX_TAG = 16;
@@ -50,7 +50,7 @@ export const memberRoutes = defineRoutes((api) => {
     if (!allows('groupInvites') || (joinsSpace && !allows('spaceInvites'))) {
       throw fail(403, 'PRIVACY_GROUP_INVITES_RESTRICTED');
     }
-    if (person.isBot) checkBotAccess(core, person.id, chat.spaceId);
+    if (person.isBot) assertBotAvailable(core, person.id, chat.spaceId);
     addToChat(core, chat, person, { spaceRefusal: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
     return { member: describeMember(core, account.id, chat.id, person.id) };
   });
@@ -63,15 +63,16 @@ export const memberRoutes = defineRoutes((api) => {
       return;
     }
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'restrict_members');
-    if (requireMember(core, chat.id, params.userId).role === 'OWNER') throw fail(403, 'the owner stays');
+    if (requireMember(core, chat.id, params.userId).role === 'OWNER')
+      throw fail(403, 'the owner cannot be removed');
     leaveChat(core, chat, params.userId);
   });
 
   api.patch('/conversations/:id/members/:userId/role', ({ core, account, params, body }) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'promote_members');
-    if (params.userId === account.id) throw fail(400, 'not the own role');
+    if (params.userId === account.id) throw fail(400, 'you cannot change your own role');
     const member = requireMember(core, chat.id, params.userId);
-    if (member.role === 'OWNER') throw fail(403, 'the owner stays owner');
+    if (member.role === 'OWNER') throw fail(403, 'the role of the owner cannot be changed');
     const role = text(body, 'role', { pattern: /^(ADMIN|MEMBER)$/ }) as 'ADMIN' | 'MEMBER';
     const rights = body.botRights === undefined ? null : JSON.stringify(texts(body, 'botRights', 20));
     const person = findAccount(core, member.userId);
@@ -119,7 +120,7 @@ export const memberRoutes = defineRoutes((api) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     if (chatAccess.chat.kind !== 'group' || !chatAccess.chat.topicsEnabled)
       throw fail(400, 'this chat has no topics');
-    checkMayAct(core, chatAccess);
+    assertCanInteract(core, chatAccess);
     const existing = core.db.one<{ count: number }>(
       'SELECT count(*) AS count FROM topics WHERE conversationId = ?',
       chatAccess.chat.id,
@@ -183,9 +184,9 @@ function findTopic(core: Core, conversationId: string, topicId: string) {
 function requireEditableTopic(core: Core, chatAccess: ChatAccess, topicId: string) {
   const topic = findTopic(core, chatAccess.chat.id, topicId);
   if (!topic) throw fail(404, 'no such topic');
-  checkMayAct(core, chatAccess);
+  assertCanInteract(core, chatAccess);
   if (topic.createdBy !== chatAccess.userId && !isOwnerOrAdmin(chatAccess, 'manage_topics'))
-    throw fail(403, 'not your topic');
+    throw fail(403, 'only its creator and administrators may change a topic');
   return topic;
 }
 

@@ -8,7 +8,7 @@ import type { Core } from '../core/core.ts';
 import { fail, HttpError } from '../core/errors.ts';
 import { type Fields, flag, optionalImage, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { type ChatAccess, checkAdmin, requireChatAccess } from './chat-access.ts';
+import { assertOwnerOrAdmin, type ChatAccess, requireChatAccess } from './chat-access.ts';
 import {
   bumpInboxRevision,
   type Chat,
@@ -22,17 +22,17 @@ import { countJoinRequests, describeChat, isHistoryVisible } from './chats-detai
 import { getInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
 import {
   addToChat,
+  assertSpaceMember,
   canJoinMoreSpaces,
-  checkSpaceMember,
   deleteChat,
   getSpaceRole,
   isMember,
   joinSpace,
   requireViewAccess,
 } from './membership.ts';
-import { checkBotAccess, checkMayAct } from './messages-rights.ts';
+import { assertBotAvailable, assertCanInteract } from './messages-rights.ts';
 import { postNotice } from './messages-store.ts';
-import { canJoin, checkCanJoin } from './parental-rules.ts';
+import { assertCanJoin, canJoin } from './parental-rules.ts';
 import { isAllowed, summarizePeople } from './people-summaries.ts';
 
 const CHANNEL_NAME_PATTERN = /^[A-Za-z0-9_-]{4,32}$/;
@@ -49,7 +49,7 @@ const SETTINGS = [
 export const groupRoutes = defineRoutes((api) => {
   api.large.post('/conversations/group', ({ core, account, body }) => {
     const spaceId = optionalText(body, 'spaceId') || LEGACY_SPACE_ID;
-    checkSpaceMember(core, spaceId, account.id);
+    assertSpaceMember(core, spaceId, account.id);
     const isChannel = flag(body, 'isChannel', false);
     const people = [...new Set(texts(body, 'memberIds', 1000))].map((id) => {
       const person = findAccount(core, id);
@@ -57,7 +57,7 @@ export const groupRoutes = defineRoutes((api) => {
       return person;
     });
     const channelUsername = isChannel ? optionalText(body, 'channelUsername') || null : null;
-    if (channelUsername) checkChannelName(core, channelUsername);
+    if (channelUsername) assertChannelNameAvailable(core, channelUsername);
     const chat = core.db.transaction(() => {
       const created = createChat(core, {
         kind: isChannel ? 'channel' : 'group',
@@ -98,7 +98,7 @@ export const groupRoutes = defineRoutes((api) => {
 
   api.get('/conversations/open-groups', ({ core, account, query }) => {
     const spaceId = query.spaceId || LEGACY_SPACE_ID;
-    checkSpaceMember(core, spaceId, account.id);
+    assertSpaceMember(core, spaceId, account.id);
     const chats = core.db.all<Chat>(
       `SELECT * FROM conversations WHERE spaceId = ? AND kind IN ('group', 'channel') AND isOpen = 1
           AND deletedAt IS NULL AND id NOT IN
@@ -114,7 +114,8 @@ export const groupRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/join', ({ core, account, params }) => {
     const chat = findChat(core, params.id);
     if (!chat || !isGroup(chat)) throw fail(404, 'no such chat');
-    if (!chat.isOpen || !getSpaceRole(core, chat.spaceId, account.id)) throw fail(403, 'not open to you');
+    if (!chat.isOpen || !getSpaceRole(core, chat.spaceId, account.id))
+      throw fail(403, 'this chat is not open to you');
     return join(core, chat, account);
   });
 
@@ -133,7 +134,8 @@ export const groupRoutes = defineRoutes((api) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'change_info');
     if (chat.kind !== 'channel') throw fail(400, 'only channels have a public name');
     const username = text(body, 'username', { pattern: CHANNEL_NAME_PATTERN });
-    if (username.toLowerCase() !== chat.channelUsername?.toLowerCase()) checkChannelName(core, username);
+    if (username.toLowerCase() !== chat.channelUsername?.toLowerCase())
+      assertChannelNameAvailable(core, username);
     core.db.run('UPDATE conversations SET channelUsername = ? WHERE id = ?', username, chat.id);
     return createChatResponse(core, account, chat.id);
   });
@@ -234,8 +236,8 @@ export function requireGroupAdmin(
 ): ChatAccess {
   const chatAccess = requireChatAccess(core, conversationId, userId);
   if (!isGroup(chatAccess.chat)) throw fail(400, 'not a group');
-  checkMayAct(core, chatAccess);
-  checkAdmin(chatAccess, right);
+  assertCanInteract(core, chatAccess);
+  assertOwnerOrAdmin(chatAccess, right);
   return chatAccess;
 }
 
@@ -260,7 +262,7 @@ function describeForNonMembers(chat: Chat) {
 function canBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
   if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
   if (person.isBot) {
-    checkBotAccess(core, person.id, chat.spaceId);
+    assertBotAvailable(core, person.id, chat.spaceId);
     return true;
   }
   if (getSpaceRole(core, chat.spaceId, person.id)) return true;
@@ -344,7 +346,7 @@ function findChannel(core: Core, username: string) {
   );
 }
 
-function checkChannelName(core: Core, username: string) {
+function assertChannelNameAvailable(core: Core, username: string) {
   if (!CHANNEL_NAME_PATTERN.test(username)) throw fail(400, 'bad public name');
   if (!isUsernameFree(core, username)) throw fail(409, 'this name is taken');
 }
@@ -352,7 +354,7 @@ function checkChannelName(core: Core, username: string) {
 /** Adds the user to the chat, or creates a join request if the chat requires one. */
 function join(core: Core, chat: Chat, account: Account) {
   if (isMember(core, chat.id, account.id)) return { status: 'joined' };
-  checkCanJoin(core, account.id, chat.spaceId, chat.id);
+  assertCanJoin(core, account.id, chat.spaceId, chat.id);
   if (!chat.joinRequestsEnabled) {
     addToChat(core, chat, account);
     return { status: 'joined' };

@@ -61,7 +61,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
       const current = findCurrentKey(core, account.id);
       const isNext = keyVersion === (current?.keyVersion ?? 0) + 1;
       if (!isNext && (keyVersion !== current?.keyVersion || keyId !== current.keyId)) {
-        throw fail(409, 'another device made this key version');
+        throw fail(409, 'another device created this key version');
       }
       if (isNext && envelopes.length === 0) throw fail(400, 'a new key needs an envelope');
       if (isNext) {

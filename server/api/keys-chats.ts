@@ -17,7 +17,7 @@ import { fail } from '../core/errors.ts';
 import { type Fields, integer, KEY_ID_PATTERN, optionalText, text } from '../core/input.ts';
 import { limitPerHour } from '../core/rate-limit.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { checkAdmin, requireChatAccess } from './chat-access.ts';
+import { assertOwnerOrAdmin, requireChatAccess } from './chat-access.ts';
 import { isGroup } from './chats.ts';
 import { type Device, requireOwnDevice } from './devices.ts';
 import { canEncryptTo, readEnvelopes } from './keys-envelopes.ts';
@@ -32,7 +32,7 @@ const KEY_IDS_PATTERN = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
 export const chatKeyRoutes = defineRoutes((api) => {
   api.get('/conversations/:id/e2e', ({ core, account, params: { id } }) => {
     const chat = core.directory.chat(id);
-    if (!chat || !core.directory.canWrite(id, account.id)) checkMember(core, id, account);
+    if (!chat || !core.directory.canWrite(id, account.id)) assertMember(core, id, account);
     const active = findActiveKey(core, id);
     return {
       keyVersion: active?.keyVersion ?? null,
@@ -44,7 +44,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
   });
 
   api.get('/conversations/:id/key-envelopes/mine', ({ core, account, params: { id }, query }) => {
-    checkMember(core, id, account);
+    assertMember(core, id, account);
     const device = requireOwnDevice(core, account.id, text(query, 'deviceId'));
     const envelopes = core.db.all<object>(
       `SELECT keyVersion, keyId, slot, encryptedKey FROM chat_key_envelopes
@@ -65,7 +65,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
   });
 
   api.post('/conversations/:id/e2e/request-key', ({ core, account, params: { id }, body, query }) => {
-    checkMember(core, id, account);
+    assertMember(core, id, account);
     const device = requireOwnDevice(core, account.id, text(body, 'deviceId'));
     const undecryptableKeyIds = optionalText(query, 'unopened', { pattern: KEY_IDS_PATTERN });
     if (undecryptableKeyIds) rejectEnvelopes(core, id, device, undecryptableKeyIds.split(','));
@@ -73,7 +73,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
   });
 
   api.get('/conversations/:id/e2e/slot/meta', ({ core, account, params: { id } }) => {
-    checkMember(core, id, account);
+    assertMember(core, id, account);
     const active = findActiveKey(core, id, META_SLOT);
     return {
       keyVersion: active?.keyVersion ?? null,
@@ -94,17 +94,17 @@ export const chatKeyRoutes = defineRoutes((api) => {
 
   // The bots here have no devices, so they cannot receive a key.
   api.get('/conversations/:id/e2e/guest-bots', ({ core, account, params: { id } }) => {
-    checkMember(core, id, account);
+    assertMember(core, id, account);
     return { bots: [] };
   });
   api.post('/conversations/:id/e2e/bot-wraps', ({ core, account, params: { id } }) => {
-    checkMember(core, id, account);
+    assertMember(core, id, account);
     throw fail(403, 'not an assistant of this account');
   });
 });
 
 /** The message must not be "Cannot GET …": clients take that for a server without encryption. */
-function checkMember(core: Core, conversationId: string, account: Account) {
+function assertMember(core: Core, conversationId: string, account: Account) {
   if (!core.directory.memberIds(conversationId).includes(account.id)) throw fail(404, 'no such chat');
 }
 
@@ -148,7 +148,7 @@ function getFirstVersions(core: Core, conversationId: string) {
 }
 
 function postEnvelopes(core: Core, conversationId: string, slot: string, account: Account, body: Fields) {
-  checkMember(core, conversationId, account);
+  assertMember(core, conversationId, account);
   const keyVersion = integer(body, 'keyVersion', { min: 1 });
   const keyId = text(body, 'keyId', { pattern: KEY_ID_PATTERN });
   const envelopes = readEnvelopes(core, body, account.id);
@@ -158,11 +158,11 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
     throw fail(403, 'not a device of a member');
 
   const activeVersion = findActiveKey(core, conversationId, slot)?.keyVersion ?? 0;
-  if (keyVersion > activeVersion + 1) throw fail(400, 'this key version is not due');
+  if (keyVersion > activeVersion + 1) throw fail(400, 'this key version leaves a gap');
   const isExistingKey = keyVersion <= activeVersion;
-  if (!isExistingKey) checkMayCreateKey(core, conversationId, slot, account);
+  if (!isExistingKey) assertCanCreateKey(core, conversationId, slot, account);
   if (isExistingKey && findKeyId(core, conversationId, slot, keyVersion) !== keyId) {
-    throw fail(409, 'this key version has another key');
+    throw fail(409, 'this key version already has a different key');
   }
   const others = devices.filter(({ userId }) => userId !== account.id);
   const otherDeviceIds = JSON.stringify(others.map(({ id }) => id));
@@ -218,12 +218,12 @@ function rejectEnvelopes(core: Core, conversationId: string, device: Device, key
 }
 
 /** The key for titles is created by users who may set a title: in a group with topics, by anyone. */
-function checkMayCreateKey(core: Core, conversationId: string, slot: string, account: Account) {
+function assertCanCreateKey(core: Core, conversationId: string, slot: string, account: Account) {
   if (slot !== META_SLOT) return;
   const chatAccess = requireChatAccess(core, conversationId, account.id);
   const { chat } = chatAccess;
   const hasTopics = chat.kind === 'group' && chat.topicsEnabled;
-  if (isGroup(chat) && !hasTopics) checkAdmin(chatAccess, 'change_info');
+  if (isGroup(chat) && !hasTopics) assertOwnerOrAdmin(chatAccess, 'change_info');
 }
 
 function activateKey(
@@ -234,7 +234,7 @@ function activateKey(
   body: Fields,
   actingDeviceId: string | null,
 ) {
-  checkMember(core, conversationId, account);
+  assertMember(core, conversationId, account);
   const keyVersion = integer(body, 'keyVersion', { min: 1 });
   const keyId = text(body, 'keyId', { pattern: KEY_ID_PATTERN });
   const active = findActiveKey(core, conversationId, slot);
@@ -243,7 +243,7 @@ function activateKey(
   if (slot === MESSAGE_SLOT && !active && !isEligible(core, conversationId)) {
     throw fail(403, 'this chat has no end-to-end key');
   }
-  checkMayCreateKey(core, conversationId, slot, account);
+  assertCanCreateKey(core, conversationId, slot, account);
   core.db.transaction(() => {
     const envelopes = core.db.all<{ deviceId: string }>(
       'SELECT deviceId FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',

@@ -50,7 +50,7 @@ export const linkPreviewRoutes = defineRoutes((api) => {
     '/link-previews/:picture',
     ({ params }) => {
       if (!Object.values(PREVIEWS).some((preview) => preview?.image === params.picture)) {
-        throw fail(404, 'no such picture');
+        throw fail(404, 'no such image');
       }
       const headers = { 'Cache-Control': 'public, max-age=86400' };
       return new FileResponse('image/jpeg', createReadStream(path.join(IMAGE_FOLDER, params.picture)), {

@@ -6,7 +6,7 @@
 import type { MemberRole } from '../../src/model/types/chats';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { type Account, findAccount } from '../core/accounts.ts';
-import { checkNewMember, grantChatKeys, rotateChatKey } from '../core/chat-keys.ts';
+import { assertCanReceiveChatKey, grantChatKeys, rotateChatKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail, HttpError } from '../core/errors.ts';
 import { type ChatAccess, findChatAccess } from './chat-access.ts';
@@ -36,7 +36,7 @@ export function getSpaceRole(core: Core, spaceId: string, userId: string) {
   )?.role;
 }
 
-export function checkSpaceMember(core: Core, spaceId: string, userId: string) {
+export function assertSpaceMember(core: Core, spaceId: string, userId: string) {
   if (!getSpaceRole(core, spaceId, userId)) throw fail(403, 'not a member of this space');
 }
 
@@ -187,7 +187,7 @@ export function addToChat(
   { spaceRefusal }: { spaceRefusal?: string } = {},
 ) {
   core.db.transaction(() => {
-    checkNewMember(core, chat.id, account);
+    assertCanReceiveChatKey(core, chat.id, account);
     joinSpace(core, chat.spaceId, account, { refusal: spaceRefusal });
     if (isMember(core, chat.id, account.id)) return;
     const seesHistory = isHistoryVisible(chat);
@@ -211,7 +211,8 @@ export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = 
   core.db.transaction(() => {
     if (findMember(core, chat.id, userId)?.role === 'OWNER') {
       const successorId = findSuccessor(core, chat.id, userId, mustLeave);
-      if (!successorId && !mustLeave) throw fail(400, 'an owner needs an administrator to hand over to');
+      if (!successorId && !mustLeave)
+        throw fail(400, 'the owner must appoint an administrator before leaving');
       if (!successorId) return deleteChat(core, chat);
       setRole(core, chat.id, successorId, 'OWNER');
     }

@@ -4,22 +4,22 @@ import type { Core } from '../core/core.ts';
 import { fail, isPermitted } from '../core/errors.ts';
 import { type ChatAccess, findChatAccess, isOwnerOrAdmin } from './chat-access.ts';
 import { type Chat, findMember, getPartnerId } from './chats.ts';
-import { checkMayReach, checkMayUseSpace } from './parental-rules.ts';
+import { assertCanReach, assertCanUseSpace } from './parental-rules.ts';
 import { getReadiness, hasBlocked, isAllowedByPrivacy, readPeople } from './people-summaries.ts';
 
 /**
  * Checks permission for anything other users will see. Users who may not write may still react or pin, but
  * not after a ban or block, or against parental control.
  */
-export function checkMayAct(core: Core, chatAccess: ChatAccess) {
-  checkNotBlocked(core, chatAccess);
+export function assertCanInteract(core: Core, chatAccess: ChatAccess) {
+  assertNotBlocked(core, chatAccess);
   const { chat, userId } = chatAccess;
   const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
-  if (partnerId) checkMayReach(core, userId, partnerId, chat.spaceId);
-  else checkMayUseSpace(core, userId, chat);
+  if (partnerId) assertCanReach(core, userId, partnerId, chat.spaceId);
+  else assertCanUseSpace(core, userId, chat);
 }
 
-function checkNotBlocked(core: Core, { chat, userId, isBanned }: ChatAccess) {
+function assertNotBlocked(core: Core, { chat, userId, isBanned }: ChatAccess) {
   if (isBanned) throw fail(403, 'CONVERSATION_BANNED');
   const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
   if (!partnerId) return;
@@ -28,32 +28,32 @@ function checkNotBlocked(core: Core, { chat, userId, isBanned }: ChatAccess) {
 }
 
 /** With `isDryRun` a child's guardians are not asked. */
-export function checkMayWrite(
+export function assertCanWrite(
   core: Core,
   chatAccess: ChatAccess,
   threadId?: string | null,
   { isDryRun = false }: { isDryRun?: boolean } = {},
 ) {
-  checkNotBlocked(core, chatAccess);
+  assertNotBlocked(core, chatAccess);
   const { chat, userId } = chatAccess;
-  if (chat.kind === 'notices') throw fail(403, 'nobody writes here');
-  if (chat.kind === 'thread') checkThreadOpen(core, chat);
+  if (chat.kind === 'notices') throw fail(403, 'this chat is read-only');
+  if (chat.kind === 'thread') assertThreadOpen(core, chat);
   if (chat.kind === 'channel' && !isOwnerOrAdmin(chatAccess, 'post_messages')) {
-    throw fail(403, 'only the owner and administrators write here');
+    throw fail(403, 'only the owner and administrators can post here');
   }
-  if (threadId) checkTopicOpen(core, chatAccess, threadId);
+  if (threadId) assertTopicOpen(core, chatAccess, threadId);
   const partnerId = chat.kind === 'direct' && getPartnerId(chat, userId);
-  if (partnerId) checkMayWriteTo(core, chatAccess, partnerId, isDryRun);
-  else checkMayUseSpace(core, userId, chat);
+  if (partnerId) assertCanWriteTo(core, chatAccess, partnerId, isDryRun);
+  else assertCanUseSpace(core, userId, chat);
 }
 
 export function canWrite(core: Core, conversationId: string, userId: string) {
   const chatAccess = findChatAccess(core, conversationId, userId);
-  return !!chatAccess && isPermitted(() => checkMayWrite(core, chatAccess, null, { isDryRun: true }));
+  return !!chatAccess && isPermitted(() => assertCanWrite(core, chatAccess, null, { isDryRun: true }));
 }
 
 /** Comments of a deleted message count as closed: no one would find what is written there. */
-function checkThreadOpen(core: Core, { parentMessageId }: Chat) {
+function assertThreadOpen(core: Core, { parentMessageId }: Chat) {
   const isPostAvailable = core.db.one(
     'SELECT 1 FROM messages WHERE id = ? AND deletedAt IS NULL',
     parentMessageId,
@@ -61,7 +61,7 @@ function checkThreadOpen(core: Core, { parentMessageId }: Chat) {
   if (!isPostAvailable) throw fail(404, 'no such chat');
 }
 
-function checkTopicOpen(core: Core, chatAccess: ChatAccess, topicId: string) {
+function assertTopicOpen(core: Core, chatAccess: ChatAccess, topicId: string) {
   const topic = core.db.one<{ createdBy: string; closedAt: string | null }>(
     'SELECT createdBy, closedAt FROM topics WHERE id = ? AND conversationId = ?',
     topicId,
@@ -72,15 +72,15 @@ function checkTopicOpen(core: Core, chatAccess: ChatAccess, topicId: string) {
   }
 }
 
-function checkMayWriteTo(core: Core, { chat, userId }: ChatAccess, partnerId: string, isDryRun: boolean) {
+function assertCanWriteTo(core: Core, { chat, userId }: ChatAccess, partnerId: string, isDryRun: boolean) {
   const [partner] = readPeople(core, userId, [partnerId]);
   if (!partner) throw fail(404, 'no such person');
   // A user who received a message may reply, so the privacy rule applies only to the first message.
   if (!isAllowedByPrivacy(partner, userId, 'messages') && !hasMessages(core, chat.id)) {
     throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
   }
-  checkMayReach(core, userId, partnerId, chat.spaceId, { isDryRun });
-  if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
+  assertCanReach(core, userId, partnerId, chat.spaceId, { isDryRun });
+  if (partner.isBot) assertBotAvailable(core, partnerId, chat.spaceId);
   const { messagingReady, readinessReason } = getReadiness(partner);
   // No one would read it. The two can continue in the global space.
   const hasLeft = !!findMember(core, chat.id, partnerId)?.leftAt;
@@ -100,7 +100,7 @@ function hasMessages(core: Core, conversationId: string) {
 }
 
 /** A bot in the global space is available to everyone, others only in their own spaces. */
-export function checkBotAccess(core: Core, botId: string, spaceId: string) {
+export function assertBotAvailable(core: Core, botId: string, spaceId: string) {
   const isBotAvailable = core.db.one(
     'SELECT 1 FROM space_members WHERE userId = ? AND spaceId IN (?, ?)',
     botId,

@@ -3,21 +3,21 @@
 import { isReaction } from '../../src/model/graphemes.ts';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { findAccount } from '../core/accounts.ts';
-import { checkMessageKey } from '../core/chat-keys.ts';
+import { assertValidMessageKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalText, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { notifyBots } from './bots-dispatch.ts';
 import {
+  assertOwnerOrAdmin,
   type ChatAccess,
-  checkAdmin,
   findChatAccess,
   isOwnerOrAdmin,
   requireChatAccess,
 } from './chat-access.ts';
 import { bumpInboxRevision, findChat, findMember } from './chats.ts';
-import { checkSpaceMember, deleteChat } from './membership.ts';
+import { assertSpaceMember, deleteChat } from './membership.ts';
 import {
   describeMessage,
   describeMessages,
@@ -28,7 +28,7 @@ import {
 } from './messages-envelopes.ts';
 import { MAX_CIPHERTEXT, readEncryptedText, readSender } from './messages-input.ts';
 import { moveReadMark } from './messages-read.ts';
-import { checkMayAct, checkMayWrite } from './messages-rights.ts';
+import { assertCanInteract, assertCanWrite } from './messages-rights.ts';
 import {
   deleteMessages,
   editMessage,
@@ -96,8 +96,8 @@ export const messageRoutes = defineRoutes((api) => {
       draft.clientMessageId,
     );
     if (existing) return { message: describeMessage(core, chatAccess, existing) };
-    checkMayWrite(core, chatAccess, draft.threadId);
-    checkMessageKey(core, chatAccess.chat.id, draft);
+    assertCanWrite(core, chatAccess, draft.threadId);
+    assertValidMessageKey(core, chatAccess.chat.id, draft);
     const message = storeMessage(core, chatAccess.chat, {
       ...draft,
       ...readFeedFields(core, chatAccess, body),
@@ -109,7 +109,7 @@ export const messageRoutes = defineRoutes((api) => {
   api.large.patch('/conversations/:id/messages/:messageId', ({ core, account, params, body }) => {
     const { chatAccess, message } = requireMessageAccess(core, params, account.id, { excludeDeleted: true });
     if (message.senderId !== account.id) throw fail(403, 'only the author may change a message');
-    checkMayWrite(core, chatAccess);
+    assertCanWrite(core, chatAccess);
     editMessage(core, chatAccess.chat, message, text(body, 'ciphertext', { max: MAX_CIPHERTEXT }));
     return { message: describeMessage(core, chatAccess, findMessage(core, chatAccess.chat.id, message.id)!) };
   });
@@ -125,7 +125,7 @@ export const messageRoutes = defineRoutes((api) => {
 
   api.put('/conversations/:id/messages/:messageId/reactions', ({ core, account, params, body }) => {
     const { chatAccess, message } = requireMessageAccess(core, params, account.id);
-    checkMayAct(core, chatAccess);
+    assertCanInteract(core, chatAccess);
     const attachmentId = optionalText(body, 'attachmentId', { max: 100 }) ?? '';
     const emoji = text(body, 'emoji', { max: 100 });
     if (!isReaction(emoji)) throw fail(400, 'bad or missing field: emoji');
@@ -152,18 +152,18 @@ export const messageRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
     const { chatAccess, message } = requireMessageAccess(core, params, account.id, { excludeDeleted: true });
     if (message.discussionConversationId) return { conversationId: message.discussionConversationId };
-    checkMayAct(core, chatAccess);
+    assertCanInteract(core, chatAccess);
     const { chat } = chatAccess;
-    if (!chat.discussionsEnabled) throw fail(403, 'there are no comments here');
-    if (chat.kind === 'group' && message.senderId !== account.id) checkAdmin(chatAccess);
+    if (!chat.discussionsEnabled) throw fail(403, 'comments are disabled in this chat');
+    if (chat.kind === 'group' && message.senderId !== account.id) assertOwnerOrAdmin(chatAccess);
     const thread = openDiscussion(core, chat, message, account.id);
     return { conversationId: thread.id };
   });
 
   api.delete('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
     const { chatAccess, message } = requireMessageAccess(core, params, account.id);
-    checkMayAct(core, chatAccess);
-    if (message.senderId !== account.id) checkAdmin(chatAccess);
+    assertCanInteract(core, chatAccess);
+    if (message.senderId !== account.id) assertOwnerOrAdmin(chatAccess);
     const thread = message.discussionConversationId && findChat(core, message.discussionConversationId);
     if (!thread) return undefined;
     core.db.transaction(() => {
@@ -243,7 +243,7 @@ function readChanges(core: Core, chatAccess: ChatAccess, query: Record<string, s
 
 function readDraft(core: Core, userId: string, deviceId: string | null, body: Fields) {
   const viaBotUserId = optionalText(body, 'viaBotUserId', { max: 100 }) || null;
-  if (viaBotUserId && !findAccount(core, viaBotUserId)?.isBot) throw fail(400, 'viaBotUserId is no bot');
+  if (viaBotUserId && !findAccount(core, viaBotUserId)?.isBot) throw fail(400, 'viaBotUserId is not a bot');
   return {
     ...readSender(core, userId, deviceId, body),
     ...readEncryptedText(body),
@@ -262,7 +262,7 @@ function readFeedFields(core: Core, { chat, userId }: ChatAccess, body: Fields):
   for (const spaceId of spaceIds) {
     // Everyone is in the global space: a post reaches contacts there, not strangers.
     if (spaceId === LEGACY_SPACE_ID) throw fail(400, 'bad or missing field: feedSpaceIds');
-    checkSpaceMember(core, spaceId, userId);
+    assertSpaceMember(core, spaceId, userId);
   }
   return {
     feedToContacts: flag(body, 'feedToContacts', true) ? 1 : 0,
@@ -280,11 +280,12 @@ function addReaction(
   emoji: string,
 ) {
   const { chat, userId } = chatAccess;
-  if (message.deletedAt || message.contentKind === 'SYSTEM_NOTICE') throw fail(403, 'no reactions here');
+  if (message.deletedAt || message.contentKind === 'SYSTEM_NOTICE')
+    throw fail(403, 'this message does not accept reactions');
   if (attachmentId === POLL_CLOSED) {
-    if (message.senderId !== userId) checkAdmin(chatAccess);
+    if (message.senderId !== userId) assertOwnerOrAdmin(chatAccess);
   } else if (isPollKey(attachmentId)) {
-    checkPollOpen(core, message);
+    assertPollOpen(core, message);
   }
   const existing = core.db.one<{ emoji: string }>(
     'SELECT emoji FROM message_reactions WHERE messageId = ? AND userId = ? AND attachmentId = ?',
@@ -293,7 +294,7 @@ function addReaction(
     attachmentId,
   );
   if (existing?.emoji === emoji) return;
-  if (!existing) checkReactionLimit(core, message, userId);
+  if (!existing) assertBelowReactionLimit(core, message, userId);
   const isUnseen = message.senderId !== userId && !isPollKey(attachmentId);
   core.db.transaction(() => {
     core.db.run(
@@ -315,7 +316,7 @@ function addReaction(
 }
 
 /** Everyone who reads the message receives all of its reactions. */
-function checkReactionLimit(core: Core, message: StoredMessage, userId: string) {
+function assertBelowReactionLimit(core: Core, message: StoredMessage, userId: string) {
   const { count } = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM message_reactions WHERE messageId = ? AND userId = ?',
     message.id,
@@ -326,8 +327,8 @@ function checkReactionLimit(core: Core, message: StoredMessage, userId: string) 
 
 function removeReaction(core: Core, chatAccess: ChatAccess, message: StoredMessage, attachmentId: string) {
   const { chat, userId } = chatAccess;
-  if (attachmentId === POLL_CLOSED) throw fail(403, 'a closed poll stays closed');
-  if (isPollKey(attachmentId)) checkPollOpen(core, message);
+  if (attachmentId === POLL_CLOSED) throw fail(403, 'a closed poll cannot be reopened');
+  if (isPollKey(attachmentId)) assertPollOpen(core, message);
   core.db.transaction(() => {
     const removed = core.db.one<{ unseenBy: string | null }>(
       `DELETE FROM message_reactions WHERE messageId = ? AND userId = ? AND attachmentId = ? RETURNING unseenBy`,
@@ -342,7 +343,7 @@ function removeReaction(core: Core, chatAccess: ChatAccess, message: StoredMessa
   });
 }
 
-function checkPollOpen(core: Core, message: StoredMessage) {
+function assertPollOpen(core: Core, message: StoredMessage) {
   const closed = core.db.one(
     'SELECT 1 FROM message_reactions WHERE messageId = ? AND attachmentId = ?',
     message.id,

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { defineRoutes, FileResponse } from '../core/routes.ts';
-import { checkMayUseBot } from './bots-access.ts';
+import { assertCanUseBot } from './bots-access.ts';
 import { createBotReplies } from './bots-replies.ts';
 import { findChat } from './chats.ts';
 import { endSession, verifyInitData } from './mini-apps-sessions.ts';
@@ -51,10 +51,10 @@ export const miniAppPageRoutes = defineRoutes((api) => {
     `${PAGE_PATH}/answer`,
     ({ core, body }) => {
       const session = verifyInitData(core, text(body, 'initData'));
-      if (!session || session.answeredAt) throw fail(403, 'not launched, or long ago');
+      if (!session || session.answeredAt) throw fail(403, 'unknown or expired launch data');
       const chat = session.conversationId && findChat(core, session.conversationId);
       if (chat) {
-        checkMayUseBot(core, session.userId, session.botId, chat.spaceId);
+        assertCanUseBot(core, session.userId, session.botId, chat.spaceId);
         createBotReplies(core, session.botId, { chat, threadId: null }).send(
           'Ответ из мини-приложения получен ✅',
         );

@@ -6,7 +6,7 @@ import { fail } from '../core/errors.ts';
 import { type Fields, integer, optionalText, record, text, texts } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readMessageButtons } from './bots.ts';
-import { type Bot, checkMayUseBot, findBotProgram, requireBot, requireNamedChat } from './bots-access.ts';
+import { assertCanUseBot, type Bot, findBotProgram, requireBot, requireNamedChat } from './bots-access.ts';
 import { createBotReplies } from './bots-replies.ts';
 import type { ChatAccess } from './chat-access.ts';
 import { findChat } from './chats.ts';
@@ -24,7 +24,7 @@ export const miniAppRoutes = defineRoutes((api) => {
     const bot = requireBot(core, text(body, 'botUserId'));
     const source = text(body, 'source', { pattern: /^(main|menu|inline|keyboard|link)$/ });
     const chatAccess = body.chatId ? requireNamedChat(context, body) : undefined;
-    checkMayUseBot(core, account.id, bot.id);
+    assertCanUseBot(core, account.id, bot.id);
     const name = source === 'link' ? 'main' : readAppName(core, source, bot, chatAccess, body);
     return openApp(core, account, bot, {
       name,
@@ -37,10 +37,10 @@ export const miniAppRoutes = defineRoutes((api) => {
   api.post('/bot-platform/web-app/data', ({ core, account, body }) => {
     const session = requireOwnSession(core, account, text(body, 'sessionId'));
     const data = text(body, 'data', { min: 0, max: MAX_VALUE_LENGTH });
-    if (session.source !== 'keyboard') throw fail(403, 'only an app opened from the keyboard sends data');
+    if (session.source !== 'keyboard') throw fail(403, 'only apps opened from the keyboard can send data');
     const chat = session.conversationId && findChat(core, session.conversationId);
     if (!chat) throw fail(404, 'no such chat');
-    checkMayUseBot(core, account.id, session.botId, chat.spaceId);
+    assertCanUseBot(core, account.id, session.botId, chat.spaceId);
     const replies = createBotReplies(core, session.botId, { chat, threadId: null });
     findBotProgram(requireBot(core, session.botId))?.onAppData?.(data, replies);
   });
@@ -53,7 +53,7 @@ export const miniAppRoutes = defineRoutes((api) => {
     const bot = requireBot(core, text(body, 'botUserId'));
     const method = text(body, 'method');
     if (!Object.hasOwn(STORAGE, method)) throw fail(400, 'no such method');
-    checkMayUseBot(core, account.id, bot.id);
+    assertCanUseBot(core, account.id, bot.id);
     return { result: STORAGE[method]!(core, [account.id, bot.id], record(body, 'params')) };
   });
 });
@@ -72,7 +72,7 @@ function readAppName(core: Core, source: string, bot: Bot, chatAccess: ChatAcces
   if (message.senderId !== bot.id) throw fail(403, 'not a button of this bot');
   const { inline, reply } = readMessageButtons(message);
   const button = (source === 'inline' ? inline : reply)[integer(body, 'buttonIndex')];
-  if (typeof button !== 'object' || !('w' in button)) throw fail(400, 'this button opens nothing');
+  if (typeof button !== 'object' || !('w' in button)) throw fail(400, 'this button does not open an app');
   return button.w;
 }
 

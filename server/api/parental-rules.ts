@@ -2,7 +2,7 @@
  * The central rule of parental control: whether two users may reach each other. It is checked for every
  * message, call and invitation, because guardians may change their minds.
  *
- *   checkMayReach(core, senderId, receiverId, spaceId);             // throws 403, and asks the guardians
+ *   assertCanReach(core, senderId, receiverId, spaceId);            // throws 403, and asks the guardians
  *   if (!canReach(core, 'calls', callerId, calleeId, spaceId)) …    // asks no one
  */
 
@@ -19,7 +19,7 @@ export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' 
 /** Returns what parental control says about `userId`, if that is a child. "ask" requires approval. */
 function getVerdict(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
   const child = findChild(core, userId);
-  if (!child || getGuardianRole(core, userId, otherId) || shareFamilySpace(core, userId, otherId, spaceId)) {
+  if (!child || getGuardianRole(core, userId, otherId) || areInFamilySpace(core, userId, otherId, spaceId)) {
     return 'yes';
   }
   if (findAccount(core, otherId)?.isBot || !isSpaceOpen(child, spaceId)) return 'no';
@@ -43,14 +43,14 @@ export function canReach(core: Core, reach: Reach, fromId: string, toId: string,
 }
 
 /** For messages. With `isDryRun` no one is asked. */
-export function checkMayReach(
+export function assertCanReach(
   core: Core,
   fromId: string,
   toId: string,
   spaceId: string,
   { isDryRun = false } = {},
 ) {
-  checkMayStartChat(core, fromId, toId, spaceId, { isDryRun });
+  assertCanStartChat(core, fromId, toId, spaceId, { isDryRun });
   const verdict = getVerdict(core, toId, fromId, spaceId, 'messages');
   if (verdict === 'yes') return;
   // Other users are not told that this is a child.
@@ -60,7 +60,7 @@ export function checkMayReach(
 }
 
 /** For a chat without messages: only a child that opens one is refused. */
-export function checkMayStartChat(
+export function assertCanStartChat(
   core: Core,
   userId: string,
   otherId: string,
@@ -76,7 +76,7 @@ export function checkMayStartChat(
 }
 
 /** For chats with many members, which a child can join only through its guardians. */
-export function checkMayUseSpace(core: Core, userId: string, { kind, spaceId }: Chat) {
+export function assertCanUseSpace(core: Core, userId: string, { kind, spaceId }: Chat) {
   // The audience of a post is checked for each reader.
   if (kind === 'saved' || kind === 'notices' || kind === 'feed') return;
   const child = findChild(core, userId);
@@ -84,7 +84,7 @@ export function checkMayUseSpace(core: Core, userId: string, { kind, spaceId }: 
 }
 
 /** Children join by link, invitation or open group only where a guardian is owner or administrator. */
-export function checkCanJoin(core: Core, userId: string, spaceId: string, conversationId?: string) {
+export function assertCanJoin(core: Core, userId: string, spaceId: string, conversationId?: string) {
   if (!canJoin(core, userId, spaceId, conversationId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
@@ -109,7 +109,7 @@ const isSpaceOpen = (child: Child, spaceId: string) =>
   spaceId !== LEGACY_SPACE_ID || child.globalSpaceAllowed === 1;
 
 /** Whether both are in a space managed by a guardian, where nothing is restricted. */
-function shareFamilySpace(core: Core, childId: string, otherId: string, spaceId: string) {
+function areInFamilySpace(core: Core, childId: string, otherId: string, spaceId: string) {
   const row = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM space_members WHERE spaceId = ? AND userId IN (?, ?)',
     spaceId,

@@ -54,7 +54,7 @@ export const parentalRoutes = defineRoutes((api) => {
   });
 
   api.post('/parental/children/register', async ({ core, account, body, ip }) => {
-    checkMayGuard(core, account);
+    assertCanBeGuardian(core, account);
     const person = readNewPerson(core, body, ip);
     if (getAge(core.clock.iso(), person.birthday) >= ADULT_AGE) throw fail(400, 'child_too_old');
     const password = randomBytes(9).toString('base64url');
@@ -98,7 +98,7 @@ export const parentalRoutes = defineRoutes((api) => {
   }));
 
   api.patch('/parental/children/:childId/settings', ({ core, account, params, body }) => {
-    checkGuardian(core, account, params.childId);
+    requireGuardianRole(core, account, params.childId);
     const { messagesMode, globalSpaceAllowed } = getChildSettings(core, params.childId);
     core.db.run(
       'UPDATE children SET messagesMode = ?, globalSpaceAllowed = ? WHERE userId = ?',
@@ -112,12 +112,12 @@ export const parentalRoutes = defineRoutes((api) => {
   });
 
   api.delete('/parental/children/:childId', ({ core, account, params }) => {
-    checkOwner(core, account, params.childId);
+    assertOwner(core, account, params.childId);
     endParentalControl(core, params.childId);
   });
 
   api.get('/parental/children/:childId/approvals', ({ core, account, params }) => {
-    checkGuardian(core, account, params.childId);
+    requireGuardianRole(core, account, params.childId);
     const requests = core.db.all<Approval>(
       'SELECT * FROM approvals WHERE childId = ? ORDER BY rowid DESC',
       params.childId,
@@ -150,7 +150,7 @@ export const parentalRoutes = defineRoutes((api) => {
   }
 
   api.delete('/parental/children/:childId/approvals/:userId', ({ core, account, params }) => {
-    checkGuardian(core, account, params.childId);
+    requireGuardianRole(core, account, params.childId);
     const { childId, userId } = params;
     core.db.transaction(() => {
       const revoked = core.db.all<Approval>(
@@ -163,12 +163,12 @@ export const parentalRoutes = defineRoutes((api) => {
   });
 
   api.post('/parental/children/:childId/guardians', ({ core, account, params, body }) => {
-    checkGuardian(core, account, params.childId);
+    requireGuardianRole(core, account, params.childId);
     const child = findAccount(core, params.childId)!;
     const people = texts(body, 'userIds', MAX_NEW_GUARDIANS).map((id) => {
       const person = findAccount(core, id);
       if (!person || person.isBot) throw fail(404, 'user_not_found');
-      checkMayGuard(core, person);
+      assertCanBeGuardian(core, person);
       return person;
     });
     core.db.transaction(() => {
@@ -187,29 +187,29 @@ export const parentalRoutes = defineRoutes((api) => {
 
   api.delete('/parental/children/:childId/guardians/:userId', ({ core, account, params }) => {
     const { childId, userId } = params;
-    if (userId !== account.id) checkOwner(core, account, childId);
-    else if (checkGuardian(core, account, childId) === 'OWNER') throw fail(403, 'the owner stays');
+    if (userId !== account.id) assertOwner(core, account, childId);
+    else if (requireGuardianRole(core, account, childId) === 'OWNER') throw fail(403, 'the owner stays');
     core.db.run('DELETE FROM guardians WHERE childId = ? AND userId = ?', childId, userId);
   });
 });
 
 /** Throws 404 for everyone else, so that no one learns who is a child. */
-function checkGuardian(core: Core, account: Account, childId: string) {
+function requireGuardianRole(core: Core, account: Account, childId: string) {
   const role = getGuardianRole(core, childId, account.id);
   if (!role) throw fail(404, 'no such child');
   return role;
 }
 
-function checkOwner(core: Core, account: Account, childId: string) {
-  if (checkGuardian(core, account, childId) !== 'OWNER') throw fail(403, 'only for the owner');
+function assertOwner(core: Core, account: Account, childId: string) {
+  if (requireGuardianRole(core, account, childId) !== 'OWNER') throw fail(403, 'only for the owner');
 }
 
-function checkMayGuard(core: Core, account: Account) {
+function assertCanBeGuardian(core: Core, account: Account) {
   if (findChild(core, account.id)) throw fail(409, 'already_under_control');
 }
 
 function requireLinkableChild(core: Core, account: Account, body: Fields) {
-  checkMayGuard(core, account);
+  assertCanBeGuardian(core, account);
   const child = findAccountByLogin(core, readEmail(text(body, 'email', { max: 320 })));
   if (!child || child.isBot) throw fail(404, 'user_not_found');
   if (child.id === account.id) throw fail(400, 'cannot_link_self');
@@ -268,7 +268,7 @@ function getChildSettings(core: Core, childId: string): ChildSettings {
 }
 
 function describeChild(core: Core, viewer: Account, childId: string): ParentalChild {
-  const myRole = checkGuardian(core, viewer, childId);
+  const myRole = requireGuardianRole(core, viewer, childId);
   const guardians = listGuardians(core, childId);
   const ids = [childId, ...guardians.map(({ userId }) => userId)];
   const [user, ...people] = describePeople(core, viewer.id, ids, { withEmail: true });

@@ -32,7 +32,7 @@ import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
 import { canUseBot, countUsers } from './bots-access.ts';
 import { listChatPartnerIds } from './chats.ts';
-import { canJoinMoreSpaces, checkSpaceMember, getSpaceRole } from './membership.ts';
+import { assertSpaceMember, canJoinMoreSpaces, getSpaceRole } from './membership.ts';
 import { getLockedPrivacy } from './parental-rules.ts';
 import {
   getPrivacySettings,
@@ -148,7 +148,7 @@ function search(core: Core, account: Account, query: Record<string, string | und
   const phone = query.phone ? normalizePhone(query.phone) : '';
   if (!email && !username && !name && !phone) return [];
   const { spaceId } = query;
-  if (spaceId) checkSpaceMember(core, spaceId, account.id);
+  if (spaceId) assertSpaceMember(core, spaceId, account.id);
 
   const people = core.db.all<Pick<Account, 'id' | 'email' | 'username' | 'displayName' | 'phone' | 'isBot'>>(
     `SELECT id, email, username, displayName, CASE phoneVerified WHEN 1 THEN phone END AS phone, isBot

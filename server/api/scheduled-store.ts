@@ -12,7 +12,7 @@ import { notifyBots } from './bots-dispatch.ts';
 import { type ChatAccess, findChatAccess } from './chat-access.ts';
 import { type Chat, getPartnerId, isGroup } from './chats.ts';
 import type { StoredMessage } from './messages-envelopes.ts';
-import { checkMayWrite } from './messages-rights.ts';
+import { assertCanWrite } from './messages-rights.ts';
 import { openDiscussion, storeMessage } from './messages-store.ts';
 import { getNextTime, type Repeat } from './scheduled-times.ts';
 
@@ -79,7 +79,7 @@ export function findScheduled(core: Core, conversationId: string, senderId: stri
     conversationId,
     senderId,
   );
-  if (!scheduled) throw fail(404, 'posted or deleted already');
+  if (!scheduled) throw fail(404, 'already posted or deleted');
   return scheduled;
 }
 
@@ -129,8 +129,8 @@ export function postScheduled(
 ): { chatAccess: ChatAccess; message: StoredMessage } {
   const { conversationId, senderId, sentCount } = scheduled;
   const chatAccess = findChatAccess(core, conversationId, senderId);
-  if (!chatAccess || !findAccount(core, senderId)) throw fail(403, 'not a member any more');
-  checkMayWrite(core, chatAccess, scheduled.threadId);
+  if (!chatAccess || !findAccount(core, senderId)) throw fail(403, 'no longer a member');
+  assertCanWrite(core, chatAccess, scheduled.threadId);
   return core.db.transaction(() => {
     const message = storeMessage(core, chatAccess.chat, {
       senderId,

@@ -1,7 +1,7 @@
 /** Scheduling messages, changing and deleting them, and sending one early. */
 import { randomUUID } from 'node:crypto';
 import { findAccount } from '../core/accounts.ts';
-import { checkMessageKey } from '../core/chat-keys.ts';
+import { assertValidMessageKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, integer, optionalTime, text } from '../core/input.ts';
@@ -10,7 +10,7 @@ import { requireChatAccess } from './chat-access.ts';
 import { type Chat, getHidingDeviceId, getPartnerId } from './chats.ts';
 import { describeMessage } from './messages-envelopes.ts';
 import { readEncryptedText, readSender } from './messages-input.ts';
-import { checkMayWrite } from './messages-rights.ts';
+import { assertCanWrite } from './messages-rights.ts';
 import {
   canHaveDiscussion,
   describeScheduled,
@@ -64,10 +64,10 @@ export const scheduledRoutes = defineRoutes((api) => {
       draft.clientMessageId,
     );
     if (existing) return { scheduled: describeScheduled(existing) };
-    checkMayWrite(core, chatAccess, draft.threadId);
-    checkMessageKey(core, chat.id, draft);
+    assertCanWrite(core, chatAccess, draft.threadId);
+    assertValidMessageKey(core, chat.id, draft);
     const time = readTime(core, chat, account.id, body);
-    checkLimits(core, { conversationId: chat.id, ...draft });
+    assertWithinLimits(core, { conversationId: chat.id, ...draft });
     const values = {
       id: randomUUID(),
       conversationId: chat.id,
@@ -98,8 +98,8 @@ export const scheduledRoutes = defineRoutes((api) => {
       ...(body.enableDiscussion === undefined ? {} : { enableDiscussion: readDiscussion(chat, body) }),
     };
     if (changes.ciphertext) {
-      checkMessageKey(core, chat.id, { ...scheduled, ...changes });
-      checkLimits(core, { ...scheduled, ...changes });
+      assertValidMessageKey(core, chat.id, { ...scheduled, ...changes });
+      assertWithinLimits(core, { ...scheduled, ...changes });
     }
     if (Object.keys(changes).length === 0) return { scheduled: describeScheduled(scheduled) };
     const changed = updateScheduled(core, scheduled, changes);
@@ -132,7 +132,7 @@ function listScheduled(core: Core, conversationId: string, senderId: string) {
 type Draft = Pick<Scheduled, 'conversationId' | 'senderId' | 'ciphertext'> & Partial<Scheduled>;
 
 /** For a new message, or one whose text changes. */
-function checkLimits(core: Core, draft: Draft) {
+function assertWithinLimits(core: Core, draft: Draft) {
   const others = core.db.one<{ inChat: number; bytes: number }>(
     `SELECT count(*) FILTER (WHERE conversationId = ?) AS inChat,
             coalesce(sum(octet_length(ciphertext) + coalesce(octet_length(messageHeader), 0)), 0) AS bytes

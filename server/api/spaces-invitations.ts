@@ -10,9 +10,9 @@ import { defineRoutes } from '../core/routes.ts';
 import { getInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
 import { canJoinMoreSpaces, canManageSpace, getSpaceRole, joinSpace } from './membership.ts';
 import { notify } from './messages-store.ts';
-import { checkCanJoin } from './parental-rules.ts';
+import { assertCanJoin } from './parental-rules.ts';
 import { isAllowed } from './people-summaries.ts';
-import { checkCanManageSpace, requireSpace } from './spaces.ts';
+import { assertCanManageSpace, requireSpace } from './spaces.ts';
 
 const VALID_MS = 7 * 86_400_000;
 
@@ -27,7 +27,7 @@ interface JoinRequestRow {
 
 export const spaceInvitationRoutes = defineRoutes((api) => {
   api.post('/spaces/:id/members', ({ core, account, params, body }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     const person = findAccount(core, text(body, 'userId'));
     if (!person) throw fail(404, 'no such person');
     if (getSpaceRole(core, params.id, person.id)) throw fail(409, 'already a member');
@@ -61,7 +61,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
 
   api.post('/space-join-requests/:id/accept', ({ core, account, params }) => {
     const request = requirePendingRequest(core, params.id, account.id);
-    checkCanJoin(core, account.id, request.spaceId);
+    assertCanJoin(core, account.id, request.spaceId);
     core.db.transaction(() => {
       joinSpace(core, request.spaceId, account);
       setStatus(core, request.id, 'ACCEPTED');
@@ -81,12 +81,12 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 
   api.get('/spaces/:id/invite-link', ({ core, account, params }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     return getInviteToken(core, params.id);
   });
 
   api.post('/spaces/:id/invite-link/reset', ({ core, account, params }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     return resetInviteToken(core, params.id);
   });
 
@@ -107,7 +107,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
     const { targetId, revokedAt } = requireInviteLink(core, params.token);
     if (revokedAt) throw fail(404, 'no such link');
     const space = requireSpace(core, targetId);
-    checkCanJoin(core, account.id, space.id);
+    assertCanJoin(core, account.id, space.id);
     core.db.transaction(() => joinSpace(core, space.id, account));
   });
 });
@@ -147,7 +147,7 @@ function findRequest(core: Core, id: string) {
 function requirePendingRequest(core: Core, id: string, inviteeId: string) {
   const request = findRequest(core, id);
   if (request.inviteeId !== inviteeId) throw fail(404, 'no such invitation');
-  if (getStatus(core, request) !== 'PENDING') throw fail(409, 'this invitation is no longer open');
+  if (getStatus(core, request) !== 'PENDING') throw fail(409, 'this invitation is no longer pending');
   return request;
 }
 

@@ -69,7 +69,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
 
   api.post('/spaces/visibility/request-code', ({ core, account, body, deviceId }) => {
     const hidden = readHiddenSets(core, account.id, deviceId, body);
-    checkVisibleSpaceLeft(core, account.id, hidden);
+    assertVisibleSpaceLeft(core, account.id, hidden);
     const hasChanges = [...hidden].some(
       ([id, spaces]) => getHiddenSpaceIds(core, id).symmetricDifference(spaces).size > 0,
     );
@@ -88,7 +88,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
     const request = findRequest(core, account.id, body, ['visibility', 'code_word']);
     const isFirstWord = !findSecrets(core, account.id)?.codeWordHash;
     if (request.purpose === 'code_word' && !hash) throw fail(400, 'bad or missing field: codeWord');
-    if (request.hidden) checkVisibleSpaceLeft(core, account.id, request.hidden);
+    if (request.hidden) assertVisibleSpaceLeft(core, account.id, request.hidden);
     consumeCode(core, account.id, request.purpose, body);
     // A visibility change may include the first code word, but never replace one.
     if (hash && (request.purpose === 'code_word' || isFirstWord)) {
@@ -102,7 +102,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
   api.post('/spaces/visibility/unlock', async ({ core, account, body, deviceId }) => {
     // Every text typed into the search for spaces is tried here.
     const recent = (unlockTimes(core).get(account.id) ?? []).filter((at) => at > core.clock.now() - HOUR_MS);
-    if (recent.length >= MAX_UNLOCKS_PER_HOUR) throw fail(429, 'too many tries');
+    if (recent.length >= MAX_UNLOCKS_PER_HOUR) throw fail(429, 'too many attempts');
     unlockTimes(core).set(account.id, [...recent, core.clock.now()]);
     const stored = findSecrets(core, account.id)?.codeWordHash;
     const codeWord = text(body, 'codeWord', { max: 200 }).trim();
@@ -229,7 +229,7 @@ function readHiddenSets(
   );
 }
 
-function checkVisibleSpaceLeft(core: Core, userId: string, hidden: HiddenSets) {
+function assertVisibleSpaceLeft(core: Core, userId: string, hidden: HiddenSets) {
   const all = listSpaceIds(core, userId);
   for (const spaces of hidden.values()) {
     if (all.every((id) => spaces.has(id))) throw visibilityError('SPACE_VISIBILITY_NONE_LEFT');

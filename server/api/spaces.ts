@@ -100,13 +100,13 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.large.patch('/spaces/:id', ({ core, account, params, body }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     core.db.transaction(() => changeSpace(core, params.id, body));
     return describeSpace(core, params.id, account.id);
   });
 
   api.delete('/spaces/:id', ({ core, account, params }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     if (getSpaceRole(core, params.id, account.id) !== 'OWNER') throw fail(403, 'only for the owner');
     core.db.transaction(() => deleteSpace(core, params.id));
   });
@@ -131,7 +131,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.post('/spaces/:id/announce', ({ core, account, params, body }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     const payload = {
       type: 'SPACE_ANNOUNCEMENT',
       message: text(body, 'text', { max: MAX_ANNOUNCEMENT }),
@@ -145,17 +145,17 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.get('/spaces/:id/groups', ({ core, account, params }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     return listDefaultGroups(core, params.id, account.id);
   });
 
   api.patch('/spaces/:id/auto-join-groups', ({ core, account, params, body }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     const groups = listDefaultGroups(core, params.id, account.id);
     const chosen = new Set(texts(body, 'groupIds', 1000));
     const allowed = groups.filter((group) => group.eligibleForAutoJoin || group.autoJoinOnSpaceMembership);
     if (![...chosen].every((id) => allowed.some((group) => group.id === id))) {
-      throw fail(403, 'not a group that can be a default one');
+      throw fail(403, 'this group cannot be a default group');
     }
     core.db.transaction(() => {
       for (const { id } of groups) {
@@ -176,27 +176,27 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.delete('/spaces/:id/members/:userId', ({ core, account, params }) => {
     requireSpaceAccess(core, params.id, account.id);
-    if (params.id === LEGACY_SPACE_ID) throw fail(400, 'nobody leaves the global space');
+    if (params.id === LEGACY_SPACE_ID) throw fail(400, 'the global space cannot be left');
     if (params.userId === account.id) {
       core.db.transaction(() => {
         if (!transferSpaceOwnership(core, params.id, account.id)) {
-          throw fail(400, 'an owner needs an administrator to hand over to');
+          throw fail(400, 'the owner must appoint an administrator before leaving');
         }
         leaveSpace(core, params.id, account.id);
       });
       return;
     }
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     if (requireSpaceMember(core, params.id, params.userId).role === 'OWNER')
-      throw fail(403, 'the owner stays');
+      throw fail(403, 'the owner cannot be removed');
     core.db.transaction(() => leaveSpace(core, params.id, params.userId));
   });
 
   api.patch('/spaces/:id/members/:userId/role', ({ core, account, params, body }) => {
-    checkCanManageSpace(core, params.id, account.id);
-    if (params.userId === account.id) throw fail(400, 'not the own role');
+    assertCanManageSpace(core, params.id, account.id);
+    if (params.userId === account.id) throw fail(400, 'you cannot change your own role');
     const member = requireSpaceMember(core, params.id, params.userId);
-    if (member.role === 'OWNER') throw fail(403, 'the owner stays owner');
+    if (member.role === 'OWNER') throw fail(403, 'the role of the owner cannot be changed');
     const rights = body.botRights === undefined ? undefined : texts(body, 'botRights', 10);
     if (rights && !rights.every((right) => BOT_RIGHTS.includes(right))) throw fail(400, 'unknown right');
     core.db.run(
@@ -211,7 +211,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.patch('/spaces/:id/members/:userId/tag', ({ core, account, params, body }) => {
-    checkCanManageSpace(core, params.id, account.id);
+    assertCanManageSpace(core, params.id, account.id);
     const member = requireSpaceMember(core, params.id, params.userId);
     core.db.run(
       'UPDATE space_members SET tag = ? WHERE spaceId = ? AND userId = ?',
@@ -254,7 +254,7 @@ function requireSpaceAccess(core: Core, spaceId: string, userId: string) {
   if (!getSpaceRole(core, spaceId, userId)) throw fail(404, 'no such space');
 }
 
-export function checkCanManageSpace(core: Core, spaceId: string, userId: string) {
+export function assertCanManageSpace(core: Core, spaceId: string, userId: string) {
   requireSpaceAccess(core, spaceId, userId);
   if (!canManageSpace(core, spaceId, userId)) throw fail(403, 'only for the owner and administrators');
 }

@@ -100,7 +100,7 @@ export const stickerRoutes = defineRoutes((api) => {
     const emojis = text(body, 'emojis', { max: 100 });
     const bytes = Buffer.from(text(body, 'image', { max: MAX_IMAGE_BYTES * 1.4 }), 'base64');
     const image = bytes.length <= MAX_IMAGE_BYTES && validateStickerImage(bytes);
-    if (!image) throw fail(400, 'not a PNG or WebP picture');
+    if (!image) throw fail(400, 'not a PNG or WebP image');
     if (listStickers(core, pack.id).length >= MAX_STICKERS) throw fail(400, 'this pack is full');
     return addSticker(core, { packId: pack.id, emojis, ...image }, bytes);
   });

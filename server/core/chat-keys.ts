@@ -2,8 +2,8 @@
  * What messaging modules must do to keep the end-to-end keys of chats correct. The server stores encrypted
  * keys and knows their versions, never a key.
  *
- *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })            // before storing a message; throws 409
- *   checkNewMember(core, chatId, account)                                  // before adding a member; throws 403
+ *   assertValidMessageKey(core, chatId, { cryptoFormat, keyVersion })      // before storing a message; throws 409
+ *   assertCanReceiveChatKey(core, chatId, account)                         // before adding a member; throws 403
  *   grantChatKeys(core, chatId, userId, { seesHistory, firstKeyVersion })  // after adding a member
  *   rotateChatKey(core, chatId)                                            // after a member left or was removed
  *   rotateAllChatKeys(core, userId)                                        // after a device was removed
@@ -28,7 +28,7 @@ export function isRotationNeeded(core: Core, conversationId: string) {
   return !!core.db.one('SELECT 1 FROM chat_key_rotations WHERE conversationId = ?', conversationId);
 }
 
-export function checkMessageKey(
+export function assertValidMessageKey(
   core: Core,
   conversationId: string,
   message: { cryptoFormat: string; keyVersion?: number | null },
@@ -61,7 +61,11 @@ export function listKeyDevices(core: Core, userIds: string[]) {
   );
 }
 
-export function checkNewMember(core: Core, conversationId: string, account: Pick<Account, 'id' | 'isBot'>) {
+export function assertCanReceiveChatKey(
+  core: Core,
+  conversationId: string,
+  account: Pick<Account, 'id' | 'isBot'>,
+) {
   if (!findActiveKey(core, conversationId)) return;
   if (account.isBot) throw fail(403, 'E2E_BOT_NOT_SUPPORTED');
   if (listKeyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');

@@ -3,6 +3,9 @@
  * {"message": "no such chat"}; additional fields go into the third argument:
  * `throw fail(403, 'wait', { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds: 60 })`. Real-time
  * events of a failed request are discarded.
+ *
+ * Functions called `assert…` throw such an error unless the condition holds. Those called `require…` return
+ * what was requested, or throw if it does not exist for the user.
  */
 export class HttpError extends Error {
   readonly status: number;

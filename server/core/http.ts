@@ -147,7 +147,7 @@ async function handleRequest(core: Core, route: Route, request: FastifyRequest, 
     Object.assign(context, { account, sessionId: session.id, deviceId: session.deviceId });
     const { id } = request.params as { id?: string };
     if (id && session.deviceId && core.directory.isHiddenOn(session.deviceId, id)) {
-      throw fail(404, 'nothing of that name');
+      throw fail(404, 'not found');
     }
     request.requester = { username: account.username, deviceId: session.deviceId };
   }
