@@ -82,7 +82,7 @@ export function useChatPeople() {
 /** Commenters, authors of forwarded messages and people who have left need not be members. */
 function useLoadNonMemberNames() {
   const view = useChatView();
-  // Until the members have loaded, everyone in a group would seem to be missing from them.
+  // Before the members have loaded, every sender in a group would look like a non-member.
   const hasMembers = useChatState(
     ({ detail }) =>
       detail?.type === 'group' && (detail.isDiscussionThread || Boolean(detail.members?.length)),

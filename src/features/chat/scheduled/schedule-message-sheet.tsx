@@ -67,7 +67,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const { time, isRepeating } = choice;
   const moment = resolveScheduleTime(time, now);
   const isValid = validateSchedule(choice, now) !== undefined;
-  /** Fixes a relative time: otherwise the next minute would turn the wheels under the user's finger. */
+  /** Makes a relative time absolute: otherwise the next minute would turn the wheels under the finger. */
   const freezeTime = () => {
     if (typeof time === 'number') updateChoice({ time: moment });
   };

@@ -27,8 +27,8 @@ export function getTopicDividers(
   { topics, isBotChat }: Pick<ShownThreads, 'topics' | 'isBotChat'>,
 ): ReadonlyMap<MessageRow, TopicDividers> {
   const dividers = new Map<MessageRow, TopicDividers>();
-  const addDivider = (row: MessageRow, add: Partial<TopicDividers>) =>
-    dividers.set(row, { ...NO_TOPIC_DIVIDERS, ...dividers.get(row), ...add });
+  const addDivider = (row: MessageRow, divider: Partial<TopicDividers>) =>
+    dividers.set(row, { ...NO_TOPIC_DIVIDERS, ...dividers.get(row), ...divider });
 
   rows.forEach((row, index) => {
     if (row.systemNoticeType) return;

@@ -61,8 +61,8 @@ export function useLoadTopics() {
       if (detail?.topicsEnabled === false) useDraftStore.getState().moveDraftsOfRemovedTopics(chatId, []);
     };
     moveDrafts(store.getState());
-    return store.subscribe((now, before) => {
-      if (now.detail !== before.detail) moveDrafts(now);
+    return store.subscribe((state, previous) => {
+      if (state.detail !== previous.detail) moveDrafts(state);
     });
   }, [chatId, store]);
 }

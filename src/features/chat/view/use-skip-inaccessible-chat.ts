@@ -16,8 +16,8 @@ export function useSkipInaccessibleChat() {
     const { store } = view;
     // The chat is loaded again, because the user may have regained access.
     if (wasCovered.current) store.setState({ loadError: null });
-    const unsubscribe = store.subscribe((state, before) => {
-      const hasLostAccess = state.loadError !== null && before.loadError === null && state.detail !== null;
+    const unsubscribe = store.subscribe((state, previous) => {
+      const hasLostAccess = state.loadError !== null && previous.loadError === null && state.detail !== null;
       if (wasCovered.current && hasLostAccess && !getParentPost(state)) returnToList(view);
     });
     return () => {
