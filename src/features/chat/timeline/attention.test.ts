@@ -13,7 +13,7 @@ const row = (sequence: number, change: Partial<MessageRow> = {}) =>
 const own = (sequence: number, ...emojis: string[]) =>
   row(sequence, { isOwn: true, reactions: emojis.map((emoji) => ({ userId: 'igor', emoji })) });
 const inputs = (change: Partial<AttentionInputs> = {}): AttentionInputs => ({
-  mentionsReader: (message) => message.renderText === '@me',
+  isMention: (message) => message.renderText === '@me',
   ownId: 'me',
   readTo: 99n,
   unseenReactions: new Set(),

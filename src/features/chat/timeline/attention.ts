@@ -12,7 +12,7 @@ export interface AttentionRows {
 }
 
 export interface AttentionInputs {
-  mentionsReader(row: MessageRow): boolean;
+  isMention(row: MessageRow): boolean;
   ownId: string | null;
   /** The user has read everything up to here. */
   readTo: bigint;
@@ -21,12 +21,12 @@ export interface AttentionInputs {
 }
 
 /** Votes in a poll do not count as reactions. */
-export function reactionsOfOthers(row: MessageRow, ownId: string | null) {
+export function getReactionsOfOthers(row: MessageRow, ownId: string | null) {
   return row.reactions.filter(({ userId, attachmentId }) => userId !== ownId && !isPollKey(attachmentId));
 }
 
 function reactionSignature(row: MessageRow, ownId: string | null): string {
-  return reactionsOfOthers(row, ownId)
+  return getReactionsOfOthers(row, ownId)
     .map(({ userId, emoji }) => userId + emoji)
     .sort()
     .join(',');
@@ -40,43 +40,37 @@ export function mentionsUser(
   return Boolean(userId && text && findMentionedUserIds(text, mentions).has(userId));
 }
 
-const commentKey = (row: MessageRow) => `${row.messageId}:${row.discussionUnreadCount}`;
+const getCommentKey = (row: MessageRow) => `${row.messageId}:${row.discussionUnreadCount}`;
 
 /** Finds what needs the user's attention in a chat, and remembers what was seen while the app runs. */
 export class ChatAttention {
   private readonly seenReactions = new Map<string, string>();
-  private readonly openMentions = new Set<string>();
+  private readonly unseenMentions = new Set<string>();
   private readonly seenMentions = new Set<string>();
   private readonly seenComments = new Set<string>();
   /** The newest message checked so far; null before the first check. */
   private newest: bigint | null = null;
 
   /** `rows` and the results are newest first. */
-  find(
-    rows: MessageRow[],
-    { mentionsReader, ownId, readTo, unseenReactions }: AttentionInputs,
-  ): AttentionRows {
+  find(rows: MessageRow[], { isMention, ownId, readTo, unseenReactions }: AttentionInputs): AttentionRows {
     const found: AttentionRows = { mentions: [], reactions: [], comments: [] };
-    const before = this.newest;
-    this.newest ??= readTo; // the first check may start far up, and everything after that up to `readTo` has been read
+    const previousNewest = this.newest;
+    // The first check may happen far up in the history. The messages from there to `readTo` have been read.
+    this.newest ??= readTo;
     for (const row of rows) {
       const { messageId } = row;
       if (!messageId) continue;
       const position = BigInt(row.sequence ?? 0);
       if (position > this.newest) this.newest = position;
       if (row.isOwn) {
-        const now = reactionSignature(row, ownId);
-        const seen = this.seenReactions.get(messageId);
-        if (now && seen === undefined && unseenReactions.has(messageId))
-          this.seenReactions.set(messageId, '');
-        else if (!now || seen === undefined) this.seenReactions.set(messageId, now);
-        if (this.seenReactions.get(messageId) !== now) found.reactions.push(row);
-        if (row.discussionUnreadCount && !this.seenComments.has(commentKey(row))) found.comments.push(row);
-      } else if (!this.seenMentions.has(messageId) && mentionsReader(row)) {
-        const isNew = before !== null && position > before;
+        const reactions = reactionSignature(row, ownId);
+        if (this.hasNewReactions(messageId, reactions, unseenReactions)) found.reactions.push(row);
+        if (row.discussionUnreadCount && !this.seenComments.has(getCommentKey(row))) found.comments.push(row);
+      } else if (!this.seenMentions.has(messageId) && isMention(row)) {
+        const isNew = previousNewest !== null && position > previousNewest;
         const isUnread = position > readTo;
-        if (isNew || isUnread || this.openMentions.has(messageId)) {
-          this.openMentions.add(messageId);
+        if (isNew || isUnread || this.unseenMentions.has(messageId)) {
+          this.unseenMentions.add(messageId);
           found.mentions.push(row);
         } else {
           this.seenMentions.add(messageId);
@@ -86,23 +80,36 @@ export class ChatAttention {
     return found;
   }
 
+  /** Reactions that a message already had at its first check count only if the server reports them as unseen. */
+  private hasNewReactions(
+    messageId: string,
+    reactions: string,
+    unseenReactions: ReadonlySet<string>,
+  ): boolean {
+    let seen = this.seenReactions.get(messageId);
+    if (seen === undefined) seen = unseenReactions.has(messageId) ? '' : reactions;
+    if (reactions === '') seen = ''; // all of them were removed
+    this.seenReactions.set(messageId, seen);
+    return seen !== reactions;
+  }
+
   /** Called when rows come into view. `reacted` lists the user's own messages whose reactions were new. */
-  markSeen(rows: MessageRow[], { mentionsReader, ownId, unseenReactions }: AttentionInputs) {
+  markSeen(rows: MessageRow[], { isMention, ownId, unseenReactions }: AttentionInputs) {
     let changed = false;
     const reacted: string[] = [];
     for (const row of rows) {
       const { messageId } = row;
       if (!messageId) continue;
       if (!row.isOwn) {
-        if (this.seenMentions.has(messageId) || !mentionsReader(row)) continue;
+        if (this.seenMentions.has(messageId) || !isMention(row)) continue;
         this.seenMentions.add(messageId);
         changed = true;
         continue;
       }
-      const now = reactionSignature(row, ownId);
-      if (this.seenReactions.get(messageId) === now && !unseenReactions.has(messageId)) continue;
-      this.seenReactions.set(messageId, now);
-      if (now || unseenReactions.has(messageId)) reacted.push(messageId);
+      const reactions = reactionSignature(row, ownId);
+      if (this.seenReactions.get(messageId) === reactions && !unseenReactions.has(messageId)) continue;
+      this.seenReactions.set(messageId, reactions);
+      if (reactions || unseenReactions.has(messageId)) reacted.push(messageId);
       changed = true;
     }
     return { changed, reacted };
@@ -110,7 +117,7 @@ export class ChatAttention {
 
   /** Further comments on the same post count again. */
   markCommentsSeen(row: MessageRow) {
-    this.seenComments.add(commentKey(row));
+    this.seenComments.add(getCommentKey(row));
   }
 
   /** Called when the server reports unseen reactions, whatever was seen before. */

@@ -1,4 +1,4 @@
-/** For an entry that is taller than the view. */
+/** Distance of an entry from the top of the view if it is too tall to be centred. */
 const TALL_ENTRY_TOP = 8;
 
 /**

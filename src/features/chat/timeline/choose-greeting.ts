@@ -11,7 +11,7 @@ export async function chooseGreeting(): Promise<StickerLink | null> {
   const catalog = await fetchCatalog();
   const packs = catalog.filter(({ stickers, stickerCount }) => stickers.length > 0 || stickerCount > 0);
   const chosen = Array.from({ length: PACK_COUNT }, () => takeRandom(packs)).flat();
-  const stickers = (await Promise.all(chosen.map(stickersOf))).flat();
+  const stickers = (await Promise.all(chosen.map(fetchStickers))).flat();
   const greeting = stickers.filter(({ emojis }) => GREETINGS.some((hand) => emojis.includes(hand)));
   const [sticker] = takeRandom(greeting.length > 0 ? greeting : stickers);
   return sticker ? stickerToLink(sticker) : null;
@@ -20,7 +20,7 @@ export async function chooseGreeting(): Promise<StickerLink | null> {
 /** Removes and returns a random item, if there is one. */
 const takeRandom = <Item>(items: Item[]): Item[] => items.splice(Math.floor(Math.random() * items.length), 1);
 
-async function stickersOf({ id, stickers }: StickerPack) {
+async function fetchStickers({ id, stickers }: StickerPack) {
   if (stickers.length > 0) return stickers;
   const pack = await fetchPack(id).catch(() => null); // the other packs will do
   return pack?.stickers ?? [];

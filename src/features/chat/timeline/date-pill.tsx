@@ -18,33 +18,34 @@ export function useDatePill() {
   const opacity = useRef(new Animated.Value(0)).current;
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [openedAt] = useState(Date.now);
-  const topmost = useRef<{ key: string; top: number } | null>(null);
-  const coveredHeight = useCoveredTop();
+  const lastTopmost = useRef<{ key: string; top: number } | null>(null);
+  const coveredTop = useCoveredTop();
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const fade = (toValue: number, duration: number) =>
+  const fadeTo = (toValue: number, duration: number) =>
     Animated.timing(opacity, { toValue, duration, useNativeDriver: true }).start();
 
   const onViewportReport = ({ visible, toStart }: ViewportReport) => {
     const [first] = visible;
     if (!first) return;
     // When older messages load, the topmost one stays in place: the user has not scrolled.
-    const before = visible.find(({ entry }) => entry.key === topmost.current?.key);
-    const moved = topmost.current !== null && Math.abs((before?.top ?? 1e6) - topmost.current.top) > 1;
-    topmost.current = { key: first.entry.key, top: first.top };
-    if (!moved || !isOver(openedAt, OPENING_MS)) return;
+    const last = lastTopmost.current;
+    const lastEntry = visible.find(({ entry }) => entry.key === last?.key);
+    const hasMoved = last !== null && (!lastEntry || Math.abs(lastEntry.top - last.top) > 1);
+    lastTopmost.current = { key: first.entry.key, top: first.top };
+    if (!hasMoved || !isOver(openedAt, OPENING_MS)) return;
     setLabel(formatDateSeparator(first.entry.row.createdAt));
-    const covered =
+    const overlapsDate =
       toStart <= 0 ||
       visible.some(
         ({ entry, top }) =>
-          entry.date !== null && (entry.opensChat || Math.abs(top - coveredHeight) < PILL_HEIGHT),
+          entry.date !== null && (entry.isFirstInChat || Math.abs(top - coveredTop) < PILL_HEIGHT),
       );
-    fade(covered ? 0 : 1, 120);
+    fadeTo(overlapsDate ? 0 : 1, 120);
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => fade(0, 250), VISIBLE_MS);
+    timer.current = setTimeout(() => fadeTo(0, 250), VISIBLE_MS);
   };
-  return { label, opacity, top: coveredHeight + 8, onViewportReport };
+  return { label, opacity, top: coveredTop + 8, onViewportReport };
 }
 
 export function DatePill({ pill }: { pill: ReturnType<typeof useDatePill> }) {

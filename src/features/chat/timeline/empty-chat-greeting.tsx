@@ -31,11 +31,13 @@ function GreetingSticker() {
   const view = useChatView();
   const [sticker, setSticker] = useState<StickerLink | null>();
   useEffect(() => {
-    let dropped = false;
-    const show = (chosen: StickerLink | null) => dropped || setSticker(chosen);
+    let isUnmounted = false;
+    const show = (chosen: StickerLink | null) => {
+      if (!isUnmounted) setSticker(chosen);
+    };
     chooseGreeting().then(show, () => show(null)); // the text alone is a greeting, too
     return () => {
-      dropped = true;
+      isUnmounted = true;
     };
   }, []);
   if (sticker === undefined) {

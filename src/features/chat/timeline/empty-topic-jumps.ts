@@ -17,9 +17,9 @@ interface EmptyTopicJumpsProps {
 export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps) {
   const view = useChatView();
   const noList = useRef<TimelineListHandle>(null);
-  const { jump: find } = useJumps(noList, topic);
+  const { jump: startJump } = useJumps(noList, topic);
   const jump = async (messageId: string) => {
-    const isFound = await find(messageId);
+    const isFound = await startJump(messageId);
     // The list that contains the message finishes the jump.
     if (isFound) view.store.setState({ pendingJumpTarget: messageId });
     return isFound;

@@ -14,30 +14,30 @@ export interface TimelineEntry {
   /** Displayed above the first message of a day. */
   date: string | null;
   isFirstUnread: boolean;
-  /** The first message of the chat, below the post it comments on or the card of the bot. */
-  opensChat: boolean;
+  /** Displayed below the post it comments on, or below the introduction of the bot. */
+  isFirstInChat: boolean;
   motion: 'collapse' | 'expand' | null;
   topic: TopicDividers;
 }
 
-const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
+const entryCache = new WeakMap<MessageRow, TimelineEntry>();
 
 /** Returns the same object for the same row, so that a change to a neighbour does not re-render it. */
-function entryOfRow(row: MessageRow, details: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
+function getEntry(row: MessageRow, details: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
   const key = stableKey(row);
-  const cached = entriesOfRows.get(row);
+  const cached = entryCache.get(row);
   if (
     cached?.key === key &&
     cached.date === details.date &&
     cached.isFirstUnread === details.isFirstUnread &&
-    cached.opensChat === details.opensChat &&
+    cached.isFirstInChat === details.isFirstInChat &&
     cached.motion === details.motion &&
     isSameTopicDividers(cached.topic, details.topic)
   ) {
     return cached;
   }
   const entry = { key, row, ...details };
-  entriesOfRows.set(row, entry);
+  entryCache.set(row, entry);
   return entry;
 }
 
@@ -50,7 +50,7 @@ function getMotion(key: string, { collapsing, expanding }: RowAnimations): Timel
 export function buildTimelineEntries(
   rows: MessageRow[],
   unreadAnchorKey: string | null,
-  isWhole: boolean,
+  hasFullHistory: boolean,
   animations: RowAnimations,
   topicDividers?: ReadonlyMap<MessageRow, TopicDividers>,
 ): TimelineEntry[] {
@@ -61,10 +61,10 @@ export function buildTimelineEntries(
     const startsDay = !older || !isSameCalendarDay(older.createdAt, row.createdAt);
     const date = startsDay ? formatDateSeparator(row.createdAt) : null;
     entries.push(
-      entryOfRow(row, {
+      getEntry(row, {
         date,
         isFirstUnread: row.key === unreadAnchorKey,
-        opensChat: isWhole && !older,
+        isFirstInChat: hasFullHistory && !older,
         motion: getMotion(stableKey(row), animations),
         topic: topicDividers?.get(row) ?? NO_TOPIC_DIVIDERS,
       }),

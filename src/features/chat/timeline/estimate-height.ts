@@ -8,7 +8,7 @@ import type { TimelineEntry } from './entries';
 /** Height of the line that replaces a message that cannot be rendered. */
 const FAILURE_HEIGHT = 44;
 
-function bodyHeight(row: MessageRow, width: number): number {
+function estimateBodyHeight(row: MessageRow, width: number): number {
   try {
     return getMessageRenderer(row).height(row, width);
   } catch {
@@ -21,24 +21,29 @@ const FRAME_HEIGHT = 38;
 const BARE_FRAME_HEIGHT = 27;
 /** Added by the ticks of the user's own messages. */
 const TICKS_HEIGHT = 4;
+const SENDER_HEIGHT = 19;
 const QUOTE_HEIGHT = 44;
-/** Height of a chip that separates topics. */
-const CHIP_HEIGHT = 33;
+const REACTIONS_HEIGHT = 32;
+const DATE_HEIGHT = 40;
+const UNREAD_DIVIDER_HEIGHT = 34;
+const TOPIC_CHIP_HEIGHT = 33;
 
 /** An estimate good enough for the scroll bar; the real height replaces it once the row is rendered. */
 export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: boolean): number {
   const { row } = entry;
   const { isWholeRow, isBare } = getMessageRenderer(row);
   const { startedTopicId, created, createdSince } = entry.topic;
-  const chips = (startedTopicId === undefined ? 0 : 1) + created.length + createdSince.length;
-  const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0) + chips * CHIP_HEIGHT;
-  const body = bodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
-  if (isWholeRow) return above + body;
+  const chipCount = (startedTopicId === undefined ? 0 : 1) + created.length + createdSince.length;
+  const date = entry.date ? DATE_HEIGHT : 0;
+  const unreadDivider = entry.isFirstUnread ? UNREAD_DIVIDER_HEIGHT : 0;
+  const outsideRow = date + unreadDivider + chipCount * TOPIC_CHIP_HEIGHT;
+  const body = estimateBodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
+  if (isWholeRow) return outsideRow + body;
   const ticks = row.isOwn ? TICKS_HEIGHT : 0;
-  const sender = hasSenders && !row.isOwn ? 19 : 0;
-  const reactions = wholeMessageReactions(row).length > 0 ? 32 : 0;
+  const sender = hasSenders && !row.isOwn ? SENDER_HEIGHT : 0;
+  const reactions = wholeMessageReactions(row).length > 0 ? REACTIONS_HEIGHT : 0;
   const quote = row.replyToMessageId ? QUOTE_HEIGHT : 0;
   // A message without a bubble has the quoted message beside it.
   const content = isBare?.(row) ? BARE_FRAME_HEIGHT + Math.max(body, quote) : FRAME_HEIGHT + quote + body;
-  return above + sender + content + ticks + reactions + belowBubbleHeight(row);
+  return outsideRow + sender + content + ticks + reactions + belowBubbleHeight(row);
 }

@@ -1,7 +1,7 @@
 import type { TimelineEntry } from './entries';
 
-/** Whether entries were added at the end. Older messages are added above. */
-export function hasNewEntriesAtEnd(before: TimelineEntry[], now: TimelineEntry[]): boolean {
-  const older = now.findIndex(({ key }) => key === before[0]?.key);
-  return now.length - Math.max(0, older) > before.length;
+/** Whether entries were added at the end, not only older ones at the start. */
+export function hasNewEntriesAtEnd(previous: TimelineEntry[], current: TimelineEntry[]): boolean {
+  const addedAtStart = current.findIndex(({ key }) => key === previous[0]?.key);
+  return current.length - Math.max(0, addedAtStart) > previous.length;
 }

@@ -23,7 +23,7 @@ export function useRecentMessageKeys() {
   return [keys, setKeys] as const;
 }
 
-const textOf = (row: MessageRow) =>
+const getText = (row: MessageRow) =>
   attachmentPreviewText(row.renderText, row.attachments) || quotedTextOf(row);
 
 /** Announces new messages to screen readers. The list itself also renders old ones while scrolling. */
@@ -31,7 +31,7 @@ export function NewMessageAnnouncer({ rows }: { rows: MessageRow[] }) {
   const styles = useStyles();
   const text = useChatState(({ detail, people }) =>
     rows
-      .map((row) => `${getAuthorLabel(row, detail, people)}: ${textOf(row)}`)
+      .map((row) => `${getAuthorLabel(row, detail, people)}: ${getText(row)}`)
       .reverse()
       .join('\n'),
   );

@@ -3,7 +3,7 @@ import { elementScroll, observeElementRect, Virtualizer } from '@tanstack/react-
 import { expect, test, vi } from 'vitest';
 import { observeScrollOffset } from './observe-scroll-offset.web';
 
-test('a list keeps its position if it is hidden while an iPhone, which cannot be corrected then, is still scrolling it', () => {
+test('a row that grows while an iPhone is scrolling still shifts the offset if the list is hidden meanwhile', () => {
   vi.useFakeTimers();
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('iPhone');
   const element = document.createElement('div');

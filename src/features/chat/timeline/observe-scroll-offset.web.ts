@@ -3,7 +3,8 @@ import { hasSize } from './use-bottom-edge-shift.web';
 
 /**
  * Reports the scroll offset to a list. With keyboard scrolling, browsers move the list again right after
- * reporting an offset: using that one, the list would jump back whenever something above the view resizes.
+ * reporting an offset. With that outdated one, the list would jump back whenever something above the view
+ * resizes.
  */
 export function observeScrollOffset<Row extends Element>(
   list: Virtualizer<HTMLDivElement, Row, string>,

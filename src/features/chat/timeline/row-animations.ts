@@ -33,8 +33,7 @@ export function findRowAnimations(
     first < 0
       ? []
       : after.slice(first, after.findLastIndex(wasDisplayed)).filter((row) => !wasDisplayed(row));
-  const remainingCount = after.length - after.filter((row) => !wasDisplayed(row)).length;
-  const isSameWindow = remainingCount >= before.length / 2;
+  const isSameWindow = after.filter(wasDisplayed).length >= before.length / 2;
   const expanding = new Set(isSameWindow && inserted.length <= MAX_EXPANDING ? inserted.map(stableKey) : []);
   return collapsing.size + expanding.size > 0 ? { collapsing, expanding } : NO_ROW_ANIMATIONS;
 }

@@ -19,7 +19,7 @@ const HIGHLIGHT_FADE_MS = 3000;
 export function renderTimelineEntry(entry: TimelineEntry) {
   return (
     <>
-      {entry.opensChat ? <ChatOpening /> : null}
+      {entry.isFirstInChat ? <ChatIntro /> : null}
       {entry.date ? <DateSeparator label={entry.date} /> : null}
       {entry.isFirstUnread ? <UnreadDivider /> : null}
       {entry.topic.created.map(renderTopicCreated)}
@@ -39,7 +39,7 @@ export function renderTimelineEntry(entry: TimelineEntry) {
 const renderTopicCreated = (topicId: string) => <TopicCreatedNotice key={topicId} topicId={topicId} />;
 
 /** The post that the messages comment on, or the bot that replies to them. */
-function ChatOpening() {
+function ChatIntro() {
   return (
     <>
       <View style={{ height: useCoveredTop() }} />

@@ -40,7 +40,7 @@ export interface TimelineListHandle {
   scrollToEnd(options?: { animated?: boolean; yieldsToUser?: boolean }): void;
   scrollToEntry(position: EntryPosition): void;
   /** When the list was last put at a position, or else when it was first rendered. */
-  positionedAt(): number;
+  getPositionedAt(): number;
   /** Nothing covers the entry, apart from what covers the top of the list. */
   isInSight(entry: VisibleEntry): boolean;
 }
@@ -66,6 +66,6 @@ export interface TimelineListProps {
   /** Displayed below the newest message. New ones are added above it. */
   footer: ReactNode;
   onReport(report: ViewportReport): void;
-  onScrollPhase(move: ScrollPhase): void;
+  onScrollPhase(phase: ScrollPhase): void;
   ref?: Ref<TimelineListHandle>;
 }

@@ -12,7 +12,7 @@ import type { EntryPosition, TimelineListProps, VisibleEntry } from './timeline-
 const PADDING = 12;
 
 /** Relative to the top of the view. The list itself measures from below its top padding. */
-const topOf = ({ positionAtIndex, scroll }: LegendListState, index: number) =>
+const getEntryTop = ({ positionAtIndex, scroll }: LegendListState, index: number) =>
   PADDING + (positionAtIndex(index) ?? 0) - scroll;
 
 export function TimelineList({
@@ -38,7 +38,7 @@ export function TimelineList({
     const state = list.current?.getState();
     if (!state) return coveredTop;
     const height = state.scrollLength - coveredTop - coveredBottom;
-    return getCentredTop(topOf(state, index), state.sizeAtIndex(index) ?? 0, coveredTop, height);
+    return getCentredTop(getEntryTop(state, index), state.sizeAtIndex(index) ?? 0, coveredTop, height);
   };
   const scrollToEntry = async (position: EntryPosition) => {
     const index = entries.findIndex((entry) => entry.key === position.key);
@@ -59,7 +59,7 @@ export function TimelineList({
       placement.at = Date.now();
       void scrollToEntry(position);
     },
-    positionedAt: () => placement.at,
+    getPositionedAt: () => placement.at,
     isInSight: () => !isCovered,
   }));
 
@@ -71,7 +71,7 @@ export function TimelineList({
     const visible: VisibleEntry[] = [];
     for (let index = Math.max(0, state.start); index <= state.end && index < entries.length; index++) {
       const entry = entries[index]!;
-      const top = topOf(state, index);
+      const top = getEntryTop(state, index);
       const bottom = top + (state.sizeAtIndex(index) ?? 0);
       if (bottom > 0 && top < height) visible.push({ entry, top, bottom });
     }

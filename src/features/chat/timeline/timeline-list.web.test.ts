@@ -14,11 +14,11 @@ vi.mock('@/ui/focus-recovery.web', () => ({ useFocusFallback() {} }));
 vi.mock('./slide-in.web', () => ({ slideIn() {}, getRemainingSlide: () => 0, stopSliding: vi.fn(() => 0) }));
 vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 
-/** Has not reported any height yet. */
-class SlowObserver {
-  static all: SlowObserver[] = [];
+/** A ResizeObserver that reports only when the test calls `notify`. */
+class ManualResizeObserver {
+  static all: ManualResizeObserver[] = [];
   constructor(readonly notify: (entries: []) => void) {
-    SlowObserver.all.push(this);
+    ManualResizeObserver.all.push(this);
   }
   observe() {}
   unobserve() {}
@@ -30,41 +30,41 @@ const { show } = openPage();
 const List = ({ isDetached, ...props }: Omit<TimelineListProps, 'followsEnd'> & { isDetached: boolean }) =>
   createElement(TimelineList, { ...props, followsEnd: useFollowsEnd(isDetached) });
 
-/** From now on, a frame runs only when the test triggers it. */
+/** From now on, frames run only when the test calls the returned function. */
 function pauseFrames() {
-  const frames = new Map<number, () => void>();
-  let last = 0;
-  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => {
-    frames.set(++last, draw);
-    return last;
+  const callbacks = new Map<number, () => void>();
+  let lastId = 0;
+  vi.stubGlobal('requestAnimationFrame', (callback: () => void) => {
+    callbacks.set(++lastId, callback);
+    return lastId;
   });
-  vi.stubGlobal('cancelAnimationFrame', (id: number) => frames.delete(id));
+  vi.stubGlobal('cancelAnimationFrame', (id: number) => callbacks.delete(id));
   return () => {
-    for (const draw of frames.values()) draw();
+    for (const callback of callbacks.values()) callback();
   };
 }
 
 /** Opens a list with ten messages in view. */
 function openList() {
   vi.useFakeTimers();
-  vi.stubGlobal('ResizeObserver', SlowObserver);
-  SlowObserver.all = [];
+  vi.stubGlobal('ResizeObserver', ManualResizeObserver);
+  ManualResizeObserver.all = [];
   let rowHeight = 50;
   let isHidden = false;
   const isList = (element: Element) => element.getAttribute('role') === 'log';
-  const heightOfAll = (element: Element) =>
+  const getContentHeight = (element: Element) =>
     Number.parseFloat((element.firstElementChild as HTMLElement).style.height);
   vi.spyOn(Element.prototype, 'clientWidth', 'get').mockImplementation(() => (isHidden ? 0 : 400));
   vi.spyOn(Element.prototype, 'clientHeight', 'get').mockImplementation(() => (isHidden ? 0 : 500));
   vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockImplementation(function (this: Element) {
-    return isHidden ? 0 : heightOfAll(this);
+    return isHidden ? 0 : getContentHeight(this);
   });
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: Element) {
     return isList(this) ? 500 : rowHeight;
   });
   Element.prototype.scrollTo = function (this: Element, { top = 0, behavior }: ScrollToOptions = {}) {
     if (isHidden || behavior === 'smooth') return; // smooth scrolling has not started yet
-    this.scrollTop = Math.min(top, heightOfAll(this) - 500);
+    this.scrollTop = Math.min(top, getContentHeight(this) - 500);
     requestAnimationFrame(() => this.dispatchEvent(new Event('scroll')));
   } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
@@ -76,16 +76,17 @@ function openList() {
     );
     show(
       createElement(List, {
-        ...{
-          ref: list,
-          entries,
-          start: null,
-          isDetached,
-          hasSenders: false,
-          coveredTop: 0,
-          coveredBottom: 0,
-        },
-        ...{ footer: null, renderEntry: () => null, onReport, onScrollPhase() {} },
+        ref: list,
+        entries,
+        start: null,
+        isDetached,
+        hasSenders: false,
+        coveredTop: 0,
+        coveredBottom: 0,
+        footer: null,
+        renderEntry: () => null,
+        onReport,
+        onScrollPhase() {},
       }),
     );
   };
@@ -93,7 +94,7 @@ function openList() {
   render(100);
   wait(100);
   const scroller = document.querySelector('[role=log]')!;
-  const grow = (height = 90) => {
+  const setRowHeight = (height: number) => {
     rowHeight = height;
   };
   const scrollUp = (distance: number) =>
@@ -104,27 +105,27 @@ function openList() {
     });
   /** Hides the list, as while another screen is open in its place. */
   const hideFor = (time: number, meanwhile = () => {}) => {
-    const resize = (hidden: boolean) => {
+    const setHidden = (hidden: boolean) => {
       isHidden = hidden;
       act(() => {
-        for (const { notify } of SlowObserver.all) notify([]);
+        for (const { notify } of ManualResizeObserver.all) notify([]);
       });
     };
     const scrollTop = vi.spyOn(scroller, 'scrollTop', 'get').mockReturnValue(0);
-    resize(true);
+    setHidden(true);
     meanwhile();
     wait(time);
     scrollTop.mockRestore();
-    resize(false);
+    setHidden(false);
     wait(100);
   };
   const report = () => onReport.mock.lastCall![0];
-  return { list, scroller, grow, render, wait, scrollUp, hideFor, report };
+  return { list, scroller, setRowHeight, render, wait, scrollUp, hideFor, report };
 }
 
 test('jumping to a message while the list is still scrolling does not count as scrolling there', () => {
-  const { list, grow, scrollUp, wait, report } = openList();
-  grow();
+  const { list, setRowHeight, scrollUp, wait, report } = openList();
+  setRowHeight(90);
   scrollUp(100);
   wait(20);
   expect(report()).toMatchObject({ isUserScroll: true, isSettling: true });
@@ -166,12 +167,12 @@ test('a list at rest no longer counts as scrolled by the user', () => {
   expect(report().isUserScroll).toBe(false);
 });
 
-test('a list in which something was still growing as it came to rest no longer counts as scrolled by the user', () => {
-  const { grow, scrollUp, wait, report } = openList();
-  grow();
+test('a list that stops scrolling while its rows still grow no longer counts as scrolled by the user', () => {
+  const { setRowHeight, scrollUp, wait, report } = openList();
+  setRowHeight(90);
   scrollUp(100);
   wait(1000);
-  grow(50);
+  setRowHeight(50);
   wait(100);
   expect(report()).toMatchObject({ isUserScroll: false, isSettling: false });
 });
@@ -219,7 +220,7 @@ test('leaving and returning keeps the position even if older messages have loade
   expect(report().visible).toEqual(visible);
 });
 
-test('a jump whose message loads while the list is hidden is in view on return', () => {
+test('the target of a jump that loads while the list is hidden is in view on return', () => {
   const { list, scrollUp, hideFor, wait, report } = openList();
   scrollUp(2000);
   wait(5000);

@@ -67,9 +67,9 @@ export function TimelineList({
 
   /** A chat opens with what is in view; the entries around it render right after. */
   const overscan = useHasRendered() ? OVERSCAN : 0;
-  const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
+  const estimateEntryHeight = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
 
-  const measured = useRef(new WeakSet<Element>());
+  const measuredRows = useRef(new WeakSet<Element>());
   /** The row being measured has only just rendered: its height was an estimate, or is outdated. */
   const isFirstMeasurement = useRef(false);
 
@@ -77,8 +77,8 @@ export function TimelineList({
     count: entries.length,
     getScrollElement: () => scroller.current,
     getItemKey: (index) => entries[index]!.key,
-    estimateSize: (index) => heightOf(entries[index]!),
-    initialOffset: () => estimateOffset(entries, start, heightOf),
+    estimateSize: (index) => estimateEntryHeight(entries[index]!),
+    initialOffset: () => estimateOffset(entries, start, estimateEntryHeight),
     initialRect: { width: width.current, height: window.innerHeight },
     paddingStart: PADDING,
     paddingEnd: PADDING + coveredBottom + footerHeight,
@@ -86,13 +86,13 @@ export function TimelineList({
     anchorTo: 'end', // older messages do not move the view
     scrollEndThreshold: -1, // `staysAtEnd` decides that
     observeElementOffset: observeScrollOffset,
-    measureElement: (row, entry, virtualizer) => {
-      isFirstMeasurement.current = !measured.current.has(row);
-      if (entry) measured.current.add(row);
+    measureElement: (row, resizeEntry, virtualizer) => {
+      isFirstMeasurement.current = !measuredRows.current.has(row);
+      if (resizeEntry) measuredRows.current.add(row);
       // The rows of a hidden list keep their height.
       if (row.clientWidth === 0)
         return virtualizer.measurementsCache[virtualizer.indexFromElement(row)]!.size;
-      return measureElement(row, entry, virtualizer);
+      return measureElement(row, resizeEntry, virtualizer);
     },
     onChange: () => scheduleReport(),
   });
@@ -220,7 +220,7 @@ export function TimelineList({
     // The entry may be out of view, where nothing measures it, and the other entries must render first.
     queueMicrotask(() => {
       entryLosingDate.current = formerFirst.key;
-      list.resizeItem(index, height + heightOf(formerFirst) - heightOf(first));
+      list.resizeItem(index, height + estimateEntryHeight(formerFirst) - estimateEntryHeight(first));
       entryLosingDate.current = null;
     });
   };
@@ -290,11 +290,12 @@ export function TimelineList({
       stopSliding(layer.current!); // messages that are sliding in are not in their final position
       holdPosition(position);
     },
-    positionedAt: () => placement.at,
+    getPositionedAt: () => placement.at,
     isInSight: ({ top, bottom }) => {
-      const from = Math.max(top, coveredTop);
-      const to = Math.min(bottom, lastReport.current?.height ?? 0);
-      return to <= from || isUncovered(scroller.current!, (from + to) / 2);
+      const visibleTop = Math.max(top, coveredTop);
+      const visibleBottom = Math.min(bottom, lastReport.current?.height ?? 0);
+      if (visibleBottom <= visibleTop) return true;
+      return isUncovered(scroller.current!, (visibleTop + visibleBottom) / 2);
     },
   }));
 
@@ -347,13 +348,13 @@ const hasHeight = (row: HTMLElement | undefined, height: number) =>
 function estimateOffset(
   entries: TimelineEntry[],
   start: EntryPosition | null,
-  heightOf: (entry: TimelineEntry) => number,
+  estimateEntryHeight: (entry: TimelineEntry) => number,
 ): number {
-  const heightOfAll = (above: TimelineEntry[]) =>
-    above.reduce((sum, entry) => sum + heightOf(entry), PADDING);
+  const estimateEnd = (above: TimelineEntry[]) =>
+    above.reduce((sum, entry) => sum + estimateEntryHeight(entry), PADDING);
   const index = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
-  if (index === -1) return Math.max(0, heightOfAll(entries) - window.innerHeight);
-  return Math.max(0, heightOfAll(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
+  if (index === -1) return Math.max(0, estimateEnd(entries) - window.innerHeight);
+  return Math.max(0, estimateEnd(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
 }
 
 const SCROLLER = {

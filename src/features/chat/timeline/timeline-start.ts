@@ -28,13 +28,13 @@ function getReadPosition(
   chatId: string,
   { unreadAnchorSequence, isAnchorEstimated }: ConversationTimeline,
 ): bigint | null {
-  const mark = ownReadMark(chatId);
-  if (!unreadAnchorSequence || isAnchorEstimated) return mark;
-  const before = BigInt(unreadAnchorSequence) - 1n;
-  return mark !== null && mark > before ? mark : before;
+  const readMark = ownReadMark(chatId);
+  if (!unreadAnchorSequence || isAnchorEstimated) return readMark;
+  const beforeUnread = BigInt(unreadAnchorSequence) - 1n;
+  return readMark !== null && readMark > beforeUnread ? readMark : beforeUnread;
 }
 
-/** Whether the open topic has unread messages. Only the newest messages of its chat can tell. */
+/** Returns whether the open topic has unread messages, after loading the newest messages of its chat. */
 export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
   const { chatId } = view;
   if (!threads.isByTopic) return false;

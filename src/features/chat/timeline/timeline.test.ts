@@ -39,7 +39,12 @@ const { show } = openPage();
 
 const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z' } as GroupTopic;
 const general: ShownThreads = {
-  ...{ isEnabled: true, topics: [FOOD], view: null, isByTopic: true, isBotChat: false, canCreate: false },
+  isEnabled: true,
+  topics: [FOOD],
+  view: null,
+  isByTopic: true,
+  isBotChat: false,
+  canCreate: false,
 };
 
 test('offline, a jump finds a message that is on the device, even from a topic with nothing loaded', async () => {

@@ -73,17 +73,17 @@ function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
   const { colors } = useTheme();
   const view = useChatView();
   const { chatId, store } = view;
-  const [previousView] = useState(() => {
+  const [previouslyShown] = useState(() => {
     const { atLiveEnd, lastShown, unreadInChat } = store.getState();
     return atLiveEnd === null ? null : { ...lastShown, unreadCount: unreadInChat };
   });
   const jumpKey = getJumpKey(jumpRequest);
-  const props = jumpKey === previousView?.jumpKey ? { ...jumpRequest, target: undefined } : jumpRequest;
+  const props = jumpKey === previouslyShown?.jumpKey ? { ...jumpRequest, target: undefined } : jumpRequest;
   // After search results or another topic, return to the user's position, not to where the chat opens.
-  const isReturning = previousView && loaded?.opening === previousView.opening;
+  const isReturning = previouslyShown && loaded?.opening === previouslyShown.opening;
   const timeline =
     isReturning && loaded
-      ? { ...loaded, unreadAnchorSequence: null, unreadCount: previousView.unreadCount }
+      ? { ...loaded, unreadAnchorSequence: null, unreadCount: previouslyShown.unreadCount }
       : loaded;
   const detail = useChatState((state) => state.detail);
   const { topics } = props;
@@ -97,36 +97,36 @@ function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
     hasTarget || hasPendingJump,
     () => hasUnreadInTopic(view, topics),
   );
-  const isOutdated = useHasStaleRows(hasTarget);
+  const hasStaleRows = useHasStaleRows(hasTarget);
 
   const isOnline = useConnectionStore((state) => state.isOnline);
   const isLocatingMessage = useChatState((state) => state.isLocatingMessage);
   const isSearching = useLoadFirstRows(timeline, rows.length === 0, topics, isLocatingMessage);
 
-  const hasJumps = topics.isByTopic && rows.length === 0 && timeline?.isLoadingInitial === false;
-  const jumps = hasJumps ? (
+  const isEmptyTopic = topics.isByTopic && rows.length === 0 && timeline?.isLoadingInitial === false;
+  const emptyTopicJumps = isEmptyTopic ? (
     <EmptyTopicJumps topic={topics.view} target={props.target} jumpAt={props.jumpAt} />
   ) : null;
 
   const isLoadingRows = !timeline || ((timeline.isLoadingInitial || isSearching) && rows.length === 0);
-  if (isLoadingRows || isOutdated || savedPosition.isLoading || timeline.unreadAnchorPending) {
+  if (isLoadingRows || hasStaleRows || savedPosition.isLoading || timeline.unreadAnchorPending) {
     return (
       <View style={styles.centre}>
-        {jumps}
+        {emptyTopicJumps}
         <ActivityIndicator color={colors.accent} />
       </View>
     );
   }
   if (rows.length === 0) {
-    const isUnknown = !isOnline && mayHaveOlder(timeline, topics);
+    const mayHaveMessages = !isOnline && mayHaveOlder(timeline, topics);
     return (
       <>
-        {jumps}
-        {isUnknown ? <OfflinePlaceholder /> : <EmptyChat onShown={props.onPositioned} />}
+        {emptyTopicJumps}
+        {mayHaveMessages ? <OfflinePlaceholder /> : <EmptyChat onShown={props.onPositioned} />}
       </>
     );
   }
-  // The first unread message may be an estimate. Once it is known, the list restarts at the right place.
+  // The first unread message may be an estimate. Once it is known, the list restarts there.
   const listKey = timeline.isAnchorEstimated ? 'guessed' : 'known';
   return (
     <MessageTimeline
@@ -252,7 +252,7 @@ function MessageTimeline(props: MessageTimelineProps) {
 
   const [newKeys, setNewKeys] = useRecentMessageKeys();
   useArrivals(rows, isDetached, {
-    onWritten: () => {
+    onSent: () => {
       setNewKeys([stableKey(rows[0]!)]);
       list.current?.scrollToEnd({ animated: true });
       reading.markReadToEnd();
@@ -281,8 +281,8 @@ function MessageTimeline(props: MessageTimelineProps) {
       store.setActiveConversationAtBottom(atLiveEnd);
       playVisibleEmojis();
     }
-    setEdge(viewport.toStart <= EDGE_PX ? 'start' : viewport.toEnd <= EDGE_PX ? 'end' : null);
-    savePosition(getPositionKey(chatId, topics), viewport, atLiveEnd);
+    setEdge(findVisibleEdge(viewport));
+    saveViewportPosition(getPositionKey(chatId, topics), viewport, atLiveEnd);
     reading.onViewportReport(viewport);
     noteReactionScrollActivity();
     datePill.onViewportReport(viewport);
@@ -339,6 +339,12 @@ function MessageTimeline(props: MessageTimelineProps) {
   );
 }
 
+/** Returns the edge of the loaded history that the user can see, if any. */
+function findVisibleEdge({ toStart, toEnd }: ViewportReport): 'start' | 'end' | null {
+  if (toStart <= EDGE_PX) return 'start';
+  return toEnd <= EDGE_PX ? 'end' : null;
+}
+
 /** The date of the first messages is centred, and can be as long as "28 сентября 2024 г." */
 const BESIDE_DATE = [{ translateX: 108 }];
 
@@ -353,6 +359,7 @@ function PageSpinner({ style }: { style: ViewStyle }) {
   );
 }
 
+/** Sets the unread divider. If the start has none, the one from earlier in the same opening stays. */
 function useApplyStart(
   { unreadAnchorKey }: TimelineStart,
   opening: number,
@@ -360,13 +367,13 @@ function useApplyStart(
   onPositioned?: () => void,
 ) {
   const { store } = useChatView();
-  const settle = useEffectEvent(() => {
+  const applyStart = useEffectEvent(() => {
     const isNewOpening = store.getState().lastShown?.opening !== opening;
     if (unreadAnchorKey || isNewOpening) store.setState({ unreadAnchorKey });
     onPositioned?.();
   });
   useEffect(() => {
-    settle();
+    applyStart();
     return () => {
       // The next opening must not treat these messages as new.
       justSentClientIds.clear();
@@ -376,7 +383,7 @@ function useApplyStart(
   useEffect(() => store.setState({ lastShown: { opening, jumpKey } }), [store, opening, jumpKey]);
 }
 
-function savePosition(positionKey: string, { visible }: ViewportReport, atLiveEnd: boolean) {
+function saveViewportPosition(positionKey: string, { visible }: ViewportReport, atLiveEnd: boolean) {
   const [first] = visible;
   if (atLiveEnd || !first) return saveScrollPosition(positionKey, null);
   saveScrollPosition(positionKey, {

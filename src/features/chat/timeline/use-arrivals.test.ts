@@ -5,7 +5,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { justSentClientIds } from '@/store/message-store';
 import { useArrivals } from './use-arrivals';
 
-const handlers = { onWritten: vi.fn(), onArrival: vi.fn() };
+const handlers = { onSent: vi.fn(), onArrival: vi.fn() };
 const Arrivals = ({ rows }: { rows: MessageRow[] }) => void useArrivals(rows, false, handlers);
 
 const message = (sequence: string | null, clientMessageId: string) =>
@@ -18,9 +18,9 @@ test('only a message written just now scrolls to the end, not a file that has lo
   const [first, file, text] = [message('1', 'first'), message(null, 'file'), message(null, 'text')];
   await show(first);
   await show(file, first);
-  expect(handlers.onWritten).not.toHaveBeenCalled();
+  expect(handlers.onSent).not.toHaveBeenCalled();
   justSentClientIds.add('text');
   await show(text, file, first);
-  expect(handlers.onWritten).toHaveBeenCalledOnce();
+  expect(handlers.onSent).toHaveBeenCalledOnce();
   expect(handlers.onArrival).not.toHaveBeenCalled();
 });

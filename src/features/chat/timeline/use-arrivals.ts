@@ -4,33 +4,33 @@ import { justSentClientIds } from '@/store/message-store';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
 
-export interface Arrivals {
+export interface ArrivalHandlers {
   /** The user has just written this on this device. */
-  onWritten(): void;
+  onSent(): void;
   /** New to the chat, newest first. The user's own come from another of their devices. */
   onArrival(arrived: MessageRow[]): void;
 }
 
 /** Reports new messages at the end of the chat, but not those that load with more history. */
-export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten, onArrival }: Arrivals) {
+export function useArrivals(rows: MessageRow[], isDetached: boolean, { onSent, onArrival }: ArrivalHandlers) {
   const previous = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
-  const notifyWritten = useEffectEvent(onWritten);
+  const notifySent = useEffectEvent(onSent);
   const notifyArrival = useEffectEvent(onArrival);
   useEffect(() => {
     const before = previous.current;
     previous.current = { rows, isDetached };
     const [newest] = rows;
-    const last = before?.rows[0];
+    const previousNewest = before?.rows[0];
     if (!newest) return;
     const key = stableKey(newest);
-    const isJustWritten = justSentClientIds.delete(key);
-    if (!last || stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
-    if (isJustWritten) return notifyWritten();
+    const isJustSent = justSentClientIds.delete(key);
+    if (!previousNewest || before.rows.some((row) => stableKey(row) === key)) return;
+    if (isJustSent) return notifySent();
     // More history, or the user's own message that had long been waiting: neither is new.
     if (before.isDetached || newest.sequence === null) return;
     const lastSequence = newestSequence(before.rows);
     if (lastSequence && BigInt(newest.sequence) <= BigInt(lastSequence)) return;
-    const index = rows.findIndex((row) => stableKey(row) === stableKey(last));
-    notifyArrival(index > 0 ? rows.slice(0, index) : [newest]);
+    const arrivedCount = rows.findIndex((row) => stableKey(row) === stableKey(previousNewest));
+    notifyArrival(arrivedCount > 0 ? rows.slice(0, arrivedCount) : [newest]);
   }, [rows, isDetached]);
 }

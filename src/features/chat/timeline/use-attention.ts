@@ -13,8 +13,8 @@ import {
   type AttentionInputs,
   type AttentionRows,
   ChatAttention,
+  getReactionsOfOthers,
   mentionsUser,
-  reactionsOfOthers,
 } from './attention';
 
 const log = createDevLogger('attention');
@@ -28,9 +28,9 @@ function getAttention(chatId: string): ChatAttention {
   return attention;
 }
 
-const oldest = (rows: MessageRow[]) => rows.at(-1);
+const getOldest = (rows: MessageRow[]) => rows.at(-1);
 
-/** Finds what needs the user's attention elsewhere: mentions, reactions, and comments on their posts. */
+/** Finds what needs the user's attention in this chat: mentions, reactions, and comments on their posts. */
 export function useAttention(
   rows: MessageRow[],
   initialReadTo: bigint,
@@ -42,13 +42,13 @@ export function useAttention(
   const mentions = useChatState(({ people }) => people.mentions);
   const [found, setFound] = useState(NO_ATTENTION);
 
-  const inputs = (): AttentionInputs => ({
-    mentionsReader: (row) => mentionsUser(row.renderText, mentions, ownId),
+  const getInputs = (): AttentionInputs => ({
+    isMention: (row) => mentionsUser(row.renderText, mentions, ownId),
     ownId,
     readTo: ownReadMark(chatId) ?? initialReadTo,
     unseenReactions: unreadReactionMessageIds().get(chatId) ?? new Set(),
   });
-  const update = useEffectEvent(() => setFound(getAttention(chatId).find(rows, inputs())));
+  const update = useEffectEvent(() => setFound(getAttention(chatId).find(rows, getInputs())));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them can change what is found
   useEffect(() => update(), [rows, mentions]);
 
@@ -87,13 +87,13 @@ export function useAttention(
   }, [chatId, isFullyLoaded, rows, found]);
 
   const markSeen = (seen: MessageRow[]) => {
-    const { changed, reacted } = getAttention(chatId).markSeen(seen, inputs());
+    const { changed, reacted } = getAttention(chatId).markSeen(seen, getInputs());
     if (reacted.length > 0) reportSeen(chatId, reacted);
-    if (changed) setFound(getAttention(chatId).find(rows, inputs()));
+    if (changed) setFound(getAttention(chatId).find(rows, getInputs()));
     for (const row of seen) {
       const { messageId } = row;
       if (!messageId || !reacted.includes(messageId)) continue;
-      const emojis = new Set(reactionsOfOthers(row, ownId).map(({ emoji }) => emoji));
+      const emojis = new Set(getReactionsOfOthers(row, ownId).map(({ emoji }) => emoji));
       queueReactionEffectsUntilSettled(messageId, [...emojis], () => isInView(messageId));
     }
   };
@@ -107,13 +107,13 @@ export function useAttention(
     /** Called when the user looks at what is in view. */
     markVisibleSeen: () =>
       markSeen(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
-    goToMention: () => goTo(oldest(found.mentions)),
-    goToReaction: () => goTo(oldest(found.reactions)),
+    goToMention: () => goTo(getOldest(found.mentions)),
+    goToReaction: () => goTo(getOldest(found.reactions)),
     goToComments: () => {
-      const post = oldest(found.comments);
+      const post = getOldest(found.comments);
       if (!post) return;
       getAttention(chatId).markCommentsSeen(post);
-      setFound(getAttention(chatId).find(rows, inputs()));
+      setFound(getAttention(chatId).find(rows, getInputs()));
       goTo(post);
     },
   };

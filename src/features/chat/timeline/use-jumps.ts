@@ -40,7 +40,9 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
     try {
       if (!findRow(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
       const row = findRow(messageId);
-      return row && (await openTopicOf(view, row, topic)) ? 'in other topic' : (row ?? null);
+      if (!row) return null;
+      const isInOtherTopic = await openTopicOf(view, row, topic);
+      return isInOtherTopic ? 'in other topic' : row;
     } finally {
       view.store.setState({ isLocatingMessage: false });
     }
@@ -49,7 +51,8 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
   const jump = async (messageId: string): Promise<boolean> => {
     if (isJumpPending.current) return false;
     isJumpPending.current = true;
-    preserveScrollPosition(view.chatId); // otherwise a chat that is still opening would show another position, in another list
+    // Otherwise a chat that is still opening would show another position, in another list.
+    preserveScrollPosition(view.chatId);
     const found = await find(messageId).catch(() => null);
     if (found === 'in other topic') return true; // the jump is still in progress
     isJumpPending.current = false;

@@ -28,7 +28,8 @@ export function useLoadFirstRows(
   const mustLoad = needsRows && hasNewest && !isBusy;
   const load = () => {
     const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
-    void (isAwayFromEnd ? returnToLiveTail : loadOlderHistory)(view.context());
+    if (isAwayFromEnd) void returnToLiveTail(view.context());
+    else void loadOlderHistory(view.context());
   };
   // Offline, load what the device has, and continue from there once back online.
   useLoadPageByPage(timeline ?? NOTHING_LOADED, mustLoad && !isOnline, load);

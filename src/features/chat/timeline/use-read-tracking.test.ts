@@ -23,26 +23,35 @@ const { show } = openPage();
 
 const FOOD = { id: 'food', title: 'Еда', createdAt: '2031-05-01T00:00:00.000Z' };
 const topics: ShownThreads = {
-  ...{ isEnabled: true, topics: [FOOD], view: FOOD.id, isByTopic: true, isBotChat: false, canCreate: false },
+  isEnabled: true,
+  topics: [FOOD],
+  view: FOOD.id,
+  isByTopic: true,
+  isBotChat: false,
+  canCreate: false,
 };
 const start = { position: null, unreadAnchorKey: null, readTo: 0n };
 
 /** The newest messages of a chat unread for days. Every other one is in the topic, up to a position. */
-const newest = (count: number, inTopic = count) =>
+const createNewestRows = (count: number, inTopic = count) =>
   Array.from({ length: count }, (_, index) => {
     const sequence = String(5000 - index);
     const threadId = index % 2 || index >= inTopic ? null : FOOD.id;
     return { key: sequence, sequence, threadId, createdAt: FOOD.createdAt } as MessageRow;
   });
 
+let userCount = 0;
+/** Starts without the read marks of earlier tests. */
+const signInAsNewUser = () => setActiveAccountScope(`user-${++userCount}`);
+
 const goToUnread = vi.fn();
 const isInSight = vi.fn((_: VisibleEntry) => true);
 const isJumpPending = vi.fn(() => false);
-const list = { current: { isInSight, positionedAt: () => 0 } as unknown as TimelineListHandle };
+const list = { current: { isInSight, getPositionedAt: () => 0 } as unknown as TimelineListHandle };
 let reading: ReturnType<typeof useReadTracking>;
 let renderCount = 0;
 type MessagesProps = { rows: MessageRow[]; view: string | null; changes: Partial<ConversationTimeline> };
-/** A single message stands for the whole chat. */
+/** A single row counts as the whole history of the chat. */
 function Messages({ rows, view, changes }: MessagesProps) {
   renderCount++;
   const hasMoreNewer = Number(rows[0]!.sequence) < 5000;
@@ -55,7 +64,9 @@ function Messages({ rows, view, changes }: MessagesProps) {
     ...changes,
   } as ConversationTimeline;
   reading = useReadTracking(rows, { ...topics, view, isByTopic: view !== ALL_TOPICS }, timeline, start, {
-    ...{ list, isJumpPending, goToUnread },
+    list,
+    isJumpPending,
+    goToUnread,
     onSeen() {},
   });
   return null;
@@ -64,20 +75,25 @@ function Messages({ rows, view, changes }: MessagesProps) {
 function openTopic() {
   goToUnread.mockClear();
   const store = createStore(() => ({
-    ...{ detail: null, atLiveEnd: false, unreadInChat: 0, unreadBelow: 0, unreadAnchorKey: null },
+    detail: null,
+    atLiveEnd: false,
+    unreadInChat: 0,
+    unreadBelow: 0,
+    unreadAnchorKey: null,
   }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   const render = (rows: MessageRow[], topic: string | null = FOOD.id, changes = {}) => {
     const messages = createElement(Messages, { key: topic, rows, view: topic, changes });
     show(createElement(ChatViewContext, { value: view }, messages));
   };
-  const showAtEnd = (shown: MessageRow[], isUserScroll = false, isSettling = false, isSliding = false) => {
+  /** Reports that the list is at its end, with these messages in view. */
+  const showAtEnd = (shown: MessageRow[], changes: Partial<ViewportReport> = {}) => {
     const visible = shown.map((row) => ({ entry: { row }, top: 0, bottom: 50 }));
-    const report = { visible, height: 500, toEnd: 0, isUserScroll, isSettling, isSliding };
+    const report = { visible, height: 500, toEnd: 0, isUserScroll: false, ...changes };
     reading.onViewportReport(report as unknown as ViewportReport);
   };
   const load = (count: number) => {
-    const rows = newest(count);
+    const rows = createNewestRows(count);
     render(rows);
     showAtEnd([rows[0]!]);
   };
@@ -98,16 +114,16 @@ test('a topic whose first unread message is too far up starts where the search f
 test('a topic starts where the search for its first unread message ended, even if the last page has none of its messages', () => {
   const { render, load } = openTopic();
   load(780);
-  render(newest(820, 780));
+  render(createNewestRows(820, 780));
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4222');
 });
 
 test('a topic starts where the search for its first unread message ended, even if the last page loads before the heights in view are known', () => {
   const { render, showAtEnd } = openTopic();
-  render(newest(780));
-  const [last] = newest(1);
-  showAtEnd([last!], false, true);
-  render(newest(820));
+  render(createNewestRows(780));
+  const [last] = createNewestRows(1);
+  showAtEnd([last!], { isSettling: true });
+  render(createNewestRows(820));
   showAtEnd([last!]);
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4182');
 });
@@ -118,7 +134,7 @@ test.each([
   ['a topic does not scroll back while the user is jumping to another message', 'elsewhere'],
 ])('%s', (_, destination) => {
   const { store, render, showAtEnd } = openTopic();
-  const rows = newest(10);
+  const rows = createNewestRows(10);
   const seen = rows.slice(6).map((row) => ({ ...row, isOwn: true }));
   render(seen, FOOD.id, { hasMoreOlder: false });
   showAtEnd([seen[0]!]);
@@ -147,24 +163,24 @@ function openInView() {
   useMessageStore.setState({ activeConversationId: 'chat' });
   const { store, load } = openTopic();
   load(1);
-  return () => store.getState().unreadBelow;
+  return { getUnread: () => store.getState().unreadBelow };
 }
 
 test('messages that are displayed only until the chat of a tapped notification opens stay unread', async () => {
   const chatRequest = Promise.withResolvers<string>();
   const opening = openChatScreen(() => chatRequest.promise, { fromPush: true });
-  const getUnread = openInView();
+  const closedTopic = openInView();
   vi.advanceTimersByTime(2000);
   show();
-  expect(getUnread()).toBe(1);
+  expect(closedTopic.getUnread()).toBe(1);
 
-  const unread = openInView();
+  const { getUnread } = openInView();
   vi.advanceTimersByTime(2000);
-  expect(unread()).toBe(1);
+  expect(getUnread()).toBe(1);
   chatRequest.reject(new Error('no such chat'));
   await expect(opening).rejects.toThrow();
   vi.advanceTimersByTime(2000);
-  expect(unread()).toBe(0);
+  expect(getUnread()).toBe(0);
 });
 
 test.each([
@@ -174,16 +190,16 @@ test.each([
     () => isJumpPending.mockReturnValue(true),
     () => isJumpPending.mockReturnValue(false),
   ],
-])('messages stay unread while %s, and for a moment longer', (_, begin, end) => {
-  begin();
-  const unread = openInView();
+])('messages stay unread while %s, and for a moment longer', (_, start, stop) => {
+  start();
+  const { getUnread } = openInView();
   vi.advanceTimersByTime(5000);
-  expect(unread()).toBe(1);
-  end();
+  expect(getUnread()).toBe(1);
+  stop();
   vi.advanceTimersByTime(390);
-  expect(unread()).toBe(1);
+  expect(getUnread()).toBe(1);
   vi.advanceTimersByTime(500);
-  expect(unread()).toBe(0);
+  expect(getUnread()).toBe(0);
 });
 
 test('scrolling on while another chat is still being requested counts as reading', async () => {
@@ -192,10 +208,10 @@ test('scrolling on while another chat is still being requested counts as reading
   const chatRequest = Promise.withResolvers<string>();
   const opening = openChatScreen(() => chatRequest.promise);
   const { store, render, showAtEnd } = openTopic();
-  const rows = newest(5);
+  const rows = createNewestRows(5);
   render(rows);
   for (const index of [4, 2, 0]) {
-    showAtEnd([rows[index]!], true);
+    showAtEnd([rows[index]!], { isUserScroll: true });
     vi.advanceTimersByTime(1000);
   }
   chatRequest.reject(new Error('no such chat'));
@@ -208,7 +224,7 @@ test('messages that leave the view right after the chat opens, without the user 
   openInView();
   show();
   const { store, render, showAtEnd } = openTopic();
-  const rows = newest(3);
+  const rows = createNewestRows(3);
   render(rows);
   showAtEnd([rows[2]!, rows[0]!]);
   vi.advanceTimersByTime(50);
@@ -224,15 +240,15 @@ test.each([
   openInView();
   show();
   const { store, render, showAtEnd } = openTopic();
-  const rows = newest(5);
+  const rows = createNewestRows(5);
   render(rows);
   showAtEnd([rows[4]!]);
   for (const index of [2, 0]) {
     vi.advanceTimersByTime(50);
-    showAtEnd([rows[index]!], true);
+    showAtEnd([rows[index]!], { isUserScroll: true });
   }
   vi.advanceTimersByTime(150);
-  if (grows) showAtEnd([rows[0]!], false, true);
+  if (grows) showAtEnd([rows[0]!], { isSettling: true });
   showAtEnd([rows[0]!]); // the list has come to rest
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(0);
@@ -241,37 +257,37 @@ test.each([
 test.each([
   ['arrives while the list is scrolling away stays unread', true, 1],
   ['arrived a moment earlier is read', false, 0],
-])('a message that %s', (when, isSettling, unread) => {
-  setActiveAccountScope(`somebody to whom one ${when}`);
+])('a message that %s', (_, isSettling, unread) => {
+  signInAsNewUser();
   openInView();
   show();
   listUnread(0);
   const { store, render, showAtEnd } = openTopic();
-  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
+  const own = createNewestRows(40).map((row) => ({ ...row, isOwn: true }));
   const newMessage = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
   render(own, ALL_TOPICS);
   showAtEnd([own[0]!]);
   vi.advanceTimersByTime(1000);
   render([newMessage, ...own], ALL_TOPICS);
-  showAtEnd([newMessage], false, isSettling);
+  showAtEnd([newMessage], { isSettling });
   showAtEnd([own[30]!]);
   vi.advanceTimersByTime(1000);
   expect(store.getState().unreadBelow).toBe(unread);
 });
 
 test('the list returns to a new message that the next ones push out of view, even before they have slid in', () => {
-  setActiveAccountScope('somebody to whom many write at once');
+  signInAsNewUser();
   openInView();
   show();
   listUnread(0);
   const { render, showAtEnd } = openTopic();
-  const rows = newest(3).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 2) }));
+  const rows = createNewestRows(3).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 2) }));
   render(rows.slice(2), ALL_TOPICS);
   showAtEnd([rows[2]!]);
   vi.advanceTimersByTime(1000);
   for (const index of [1, 0]) {
     render(rows.slice(index), ALL_TOPICS);
-    showAtEnd([rows[index]!], false, false, true);
+    showAtEnd([rows[index]!], { isSliding: true });
   }
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith(rows[1]!.key);
 });
@@ -280,7 +296,7 @@ test('in a window without focus, the list stays at the first of several new mess
   openInView();
   show();
   const { render, showAtEnd } = openTopic();
-  const rows = newest(6).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 5) }));
+  const rows = createNewestRows(6).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 5) }));
   const showNewest = (count: number) => {
     render(rows.slice(-count), ALL_TOPICS);
     showAtEnd(rows.slice(-count).slice(0, 2).reverse());
@@ -299,7 +315,7 @@ test('a message covered by suggestions is read once they are gone, and everythin
   openInView();
   show();
   const { store, render, showAtEnd } = openTopic();
-  const rows = newest(3);
+  const rows = createNewestRows(3);
   const [last, , first] = rows;
   isInSight.mockImplementation(({ entry }) => entry.row !== last);
   render(rows);
@@ -313,10 +329,10 @@ test('a message covered by suggestions is read once they are gone, and everythin
 
 test('a topic that is displayed only during a jump to another one stays unread', () => {
   isJumpPending.mockReturnValue(true);
-  const unread = openInView();
+  const { getUnread } = openInView();
   isJumpPending.mockReturnValue(false);
   show();
-  expect(unread()).toBe(1);
+  expect(getUnread()).toBe(1);
 });
 
 test('switching from one topic to the next marks both as seen, however quickly', () => {
@@ -324,7 +340,7 @@ test('switching from one topic to the next marks both as seen, however quickly',
   seed('chat', 0n);
   openInView();
   const { render, showAtEnd } = openTopic();
-  const rows = newest(2);
+  const rows = createNewestRows(2);
   render(rows, null);
   showAtEnd([rows[1]!]);
   vi.advanceTimersByTime(500);
@@ -332,36 +348,40 @@ test('switching from one topic to the next marks both as seen, however quickly',
 });
 
 test('a topic that was read to its end stays read when older messages load in another one', () => {
-  setActiveAccountScope('somebody who reads two topics');
+  signInAsNewUser();
   useBotThreadReadStore.getState().seed('chat', 0n);
   const { store, render } = openTopic();
-  const chat = { rows: newest(40), hasMoreOlder: true, hasMoreNewer: false } as ConversationTimeline;
+  const chat = {
+    rows: createNewestRows(40),
+    hasMoreOlder: true,
+    hasMoreNewer: false,
+  } as ConversationTimeline;
   useMessageStore.setState({ byConversation: { chat } });
   render(chat.rows);
   act(() => reading.markReadToEnd());
-  render(newest(40), null);
-  render(newest(80), null);
-  render(newest(80));
+  render(createNewestRows(40), null);
+  render(createNewestRows(80), null);
+  render(createNewestRows(80));
   expect(store.getState().unreadBelow).toBe(0);
 });
 
 test('a new unread count in the chat list does not re-render the messages', () => {
   listUnread(5000);
   const { store, render } = openTopic();
-  render(newest(2));
+  render(createNewestRows(2));
   renderCount = 0;
   listUnread(4000);
   expect([store.getState().unreadInChat, renderCount]).toEqual([4000, 0]);
 });
 
 test("a new message below many of the user's own is read when seen, without loading older history", () => {
-  setActiveAccountScope('somebody who writes much');
+  signInAsNewUser();
   openInView();
   show();
   listUnread(0);
   const { store, render, showAtEnd } = openTopic();
   store.setState({ atLiveEnd: true });
-  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
+  const own = createNewestRows(40).map((row) => ({ ...row, isOwn: true }));
   const newMessage = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
   for (const rows of [own, [newMessage, ...own]]) {
     render(rows, ALL_TOPICS);
@@ -372,13 +392,13 @@ test("a new message below many of the user's own is read when seen, without load
 });
 
 test("an unread message above many of the user's own stays unread when newer ones are seen", () => {
-  setActiveAccountScope('somebody who has come by a link');
+  signInAsNewUser();
   openInView();
   show();
   listUnread(1);
   const { store, render, showAtEnd } = openTopic();
   store.setState({ atLiveEnd: true });
-  const own = newest(40).map((row) => ({ ...row, isOwn: true }));
+  const own = createNewestRows(40).map((row) => ({ ...row, isOwn: true }));
   const newMessage = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
   const unread = { ...own[0]!, key: '4960', sequence: '4960', isOwn: false };
   // The chat list does not count messages that arrive in view.
@@ -391,10 +411,10 @@ test("an unread message above many of the user's own stays unread when newer one
 });
 
 test('the search for the read position continues above the start of a topic', () => {
-  setActiveAccountScope('somebody who has come to a young topic by a link');
+  signInAsNewUser();
   listUnread(1);
   const { render } = openTopic();
-  const [newMessage, ...older] = newest(40);
+  const [newMessage, ...older] = createNewestRows(40);
   const rows = [
     newMessage!,
     ...older.map((row) => ({ ...row, isOwn: true, createdAt: '2031-04-01T00:00:00.000Z' })),
@@ -416,17 +436,17 @@ test('the search for the read position continues above the start of a topic', ()
 test('older history is not loaded until it is known how far the chat was read', () => {
   listUnread(5);
   const { render } = openTopic();
-  render(newest(40), ALL_TOPICS);
+  render(createNewestRows(40), ALL_TOPICS);
   expect(reading.needsOlderHistory()).toBe(true);
-  render(newest(40), ALL_TOPICS, { isAnchorEstimated: true });
+  render(createNewestRows(40), ALL_TOPICS, { isAnchorEstimated: true });
   expect(reading.needsOlderHistory()).toBe(false);
 });
 
 test('messages read on another device are subtracted once, even if the chat list is updated first', () => {
-  setActiveAccountScope('somebody with two devices');
+  signInAsNewUser();
   listUnread(5000);
   const { store, render } = openTopic();
-  const rows = newest(100).slice(60);
+  const rows = createNewestRows(100).slice(60);
   render(rows, ALL_TOPICS);
   listUnread(4990);
   render(rows, ALL_TOPICS, { readElsewhere: '4910' });
@@ -434,9 +454,9 @@ test('messages read on another device are subtracted once, even if the chat list
 });
 
 test('comments read to their end on another device are no longer unread, even if they are not loaded here', () => {
-  setActiveAccountScope('somebody who reads comments');
+  signInAsNewUser();
   const { store, render } = openTopic();
-  const rows = newest(100).slice(60);
+  const rows = createNewestRows(100).slice(60);
   render(rows, ALL_TOPICS);
   expect(store.getState().unreadBelow).toBe(5000);
   render(rows, ALL_TOPICS, { readElsewhere: '5000' });

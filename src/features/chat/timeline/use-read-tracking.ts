@@ -35,10 +35,10 @@ interface MessageRange {
 }
 
 /** Returns the unread count in the chat list. Null for comments, which are in no list. */
-const listedUnread = (chatId: string, { conversations } = useConversationListStore.getState()) =>
+const getListedUnread = (chatId: string, { conversations } = useConversationListStore.getState()) =>
   conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? null;
 export const useListedUnread = (chatId: string) =>
-  useConversationListStore((state) => listedUnread(chatId, state));
+  useConversationListStore((state) => getListedUnread(chatId, state));
 
 /** Returns how many messages have arrived after the loaded ones, if no list counts them. */
 export const countArrivedBelow = (timeline: ConversationTimeline | undefined, listed: number | null) =>
@@ -52,14 +52,15 @@ const findSeenEntries = ({ visible, height }: ViewportReport): VisibleEntry[] =>
   });
 
 const getRange = (entries: VisibleEntry[]): MessageRange | null => {
-  const [from, to] = [entries[0], entries.at(-1)].map((one) => one && BigInt(one.entry.row.sequence!));
-  return from && to ? { from, to } : null;
+  const oldest = entries[0]?.entry.row;
+  const newest = entries.at(-1)?.entry.row;
+  return oldest && newest ? { from: BigInt(oldest.sequence!), to: BigInt(newest.sequence!) } : null;
 };
 
 const isWithin = ({ from, to }: MessageRange, inner: MessageRange) => from <= inner.from && inner.to <= to;
-const ascending = (one: bigint, other: bigint) => Number(one - other);
-const mergeRanges = (one: MessageRange, other: MessageRange): MessageRange => {
-  const ends = [one.from, one.to, other.from, other.to].sort(ascending);
+const ascending = (a: bigint, b: bigint) => Number(a - b);
+const mergeRanges = (a: MessageRange, b: MessageRange): MessageRange => {
+  const ends = [a.from, a.to, b.from, b.to].sort(ascending);
   return { from: ends[0]!, to: ends[3]! };
 };
 
@@ -109,7 +110,7 @@ export function useReadTracking(
       ),
   );
   const hasSeenEnd = useRef(false);
-  const report = useRef<ViewportReport>(null);
+  const lastReport = useRef<ViewportReport>(null);
   /** What is in view, and what the user has scrolled past since they last looked. */
   const passedRange = useRef<MessageRange>(null);
   /** The user has scrolled the list to its position, and may have let go since. */
@@ -141,7 +142,7 @@ export function useReadTracking(
         isInTopic: (row) => displayedRows.has(row),
         isSkipped: isRead,
         isNoticesChat,
-        isListed: listedUnread(chatId) !== null,
+        isListed: getListedUnread(chatId) !== null,
       },
     );
   };
@@ -167,11 +168,11 @@ export function useReadTracking(
       hasNewMessages.current = true;
     }
     if (!isChatInView(chatId)) lookingSince.current = null;
-    if (!wasSearching || progress.lacksUnread || !report.current) return scheduleCheck();
+    if (!wasSearching || progress.lacksUnread || !lastReport.current) return scheduleCheck();
     // The topic starts where the search ended. The list reports nothing for a page without its messages.
     firstNew.current = progress.first;
     hasNewMessages.current = true;
-    onViewportReport(report.current);
+    onViewportReport(lastReport.current);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: everything that changes what is loaded, or how it counts
   useLayoutEffect(
@@ -190,7 +191,7 @@ export function useReadTracking(
     const mark = progress.readTo;
     const isKnown = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
     if (isKnown && !hasReadAll) return;
-    const arrived = countArrivedBelow(timeline, listedUnread(chatId));
+    const arrived = countArrivedBelow(timeline, getListedUnread(chatId));
     markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };
 
@@ -209,7 +210,7 @@ export function useReadTracking(
 
   /** A user who keeps scrolling while another position is still loading is reading here. */
   const isLooking = () =>
-    isChatInView(chatId) && (report.current?.isUserScroll || !(isChatOpening() || isJumpPending()));
+    isChatInView(chatId) && (lastReport.current?.isUserScroll || !(isChatOpening() || isJumpPending()));
 
   /** Leaves out entries covered at an edge of the view, such as the newest messages below suggestions. */
   const filterUncovered = (entries: VisibleEntry[]) => {
@@ -219,24 +220,24 @@ export function useReadTracking(
   };
 
   /** Repeats until the user can see everything: nothing reports what covers the chat, or for how long. */
-  const checkView = useEffectEvent((isLeaving = false) => {
+  const checkView = useEffectEvent(({ isLeaving = false } = {}) => {
     clearTimeout(timer.current);
-    const { current: viewport } = report;
+    const { current: viewport } = lastReport;
     const entries = viewport && !viewport.isSettling && !viewport.isSliding ? findSeenEntries(viewport) : [];
     if (entries.length === 0) return;
-    const seen = isLooking() ? filterUncovered(entries) : [];
-    const inView = getRange(seen);
+    const uncovered = isLooking() ? filterUncovered(entries) : [];
+    const inView = getRange(uncovered);
     if (!inView) {
       passedRange.current = getRange(entries);
       lookingSince.current = null;
       return scheduleCheck();
     }
-    const before = passedRange.current ?? inView;
+    const previousRange = passedRange.current ?? inView;
     isUserPosition.current =
-      report.current!.isUserScroll || (isUserPosition.current && isWithin(before, inView));
-    passedRange.current = isUserPosition.current ? mergeRanges(before, inView) : inView;
+      lastReport.current!.isUserScroll || (isUserPosition.current && isWithin(previousRange, inView));
+    passedRange.current = isUserPosition.current ? mergeRanges(previousRange, inView) : inView;
     lookingSince.current ??= Date.now();
-    const remaining = timeLeft(Math.max(lookingSince.current, list.current!.positionedAt()), MIN_VIEW_MS);
+    const remaining = timeLeft(Math.max(lookingSince.current, list.current!.getPositionedAt()), MIN_VIEW_MS);
     if (remaining > 0 && !isLeaving) return scheduleCheck(remaining);
     progress.see(passedRange.current.from, passedRange.current.to);
     passedRange.current = inView;
@@ -245,11 +246,11 @@ export function useReadTracking(
     reportRead(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
     onSeen();
-    if (seen.length < entries.length) scheduleCheck();
+    if (uncovered.length < entries.length) scheduleCheck();
   });
   /** When a topic is left, everything in view counts as seen, however briefly. The list is still mounted. */
   const finishTopic = useEffectEvent(() => {
-    if (topics.isByTopic && lookingSince.current !== null) checkView(true);
+    if (topics.isByTopic && lookingSince.current !== null) checkView({ isLeaving: true });
     clearTimeout(timer.current);
   });
   useLayoutEffect(() => () => finishTopic(), []);
@@ -265,7 +266,7 @@ export function useReadTracking(
   };
 
   const onViewportReport = (viewport: ViewportReport) => {
-    report.current = viewport;
+    lastReport.current = viewport;
     if (viewport.isSettling) return;
     const inView = getRange(findSeenEntries(viewport));
     if (hasNewMessages.current && firstNew.current && inView)
@@ -293,7 +294,7 @@ export function useReadTracking(
     progress.finish(position);
     const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
     // The chat list may have subtracted them already. Comments are in no list: most likely none are left.
-    const remainingUnread = listedUnread(chatId) ?? (isBeyond ? 0 : null);
+    const remainingUnread = getListedUnread(chatId) ?? (isBeyond ? 0 : null);
     if (remainingUnread !== null) progress.correct(remainingUnread);
     checkView(); // what is in view may directly follow what was read there
   });
@@ -302,11 +303,11 @@ export function useReadTracking(
   }, [readElsewhere]);
   // Not a hook: the count changes with each message that is read, and does not affect what is rendered here.
   useEffect(() => {
-    let last: number | null = null;
+    let lastListed: number | null = null;
     const syncCount = () => {
-      const now = listedUnread(chatId);
-      if (now !== null && now !== last) progress.correct(now);
-      last = now;
+      const listed = getListedUnread(chatId);
+      if (listed !== null && listed !== lastListed) progress.correct(listed);
+      lastListed = listed;
     };
     syncCount();
     return useConversationListStore.subscribe(syncCount);

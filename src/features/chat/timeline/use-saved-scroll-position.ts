@@ -5,12 +5,12 @@ import { useChatState, useChatView } from '../chat-view';
 import { stableKey } from '../rows/stable-key';
 import { type ChatScrollPosition, getScrollPosition } from './scroll-positions';
 
-/** The rows in memory are from an earlier visit, so it is not known yet where the unread messages start. */
+/** Whether the rows in memory are from an earlier visit. Where the unread messages start is not known yet. */
 export function useHasStaleRows(hasTarget: boolean): boolean {
   const { chatId } = useChatView();
   const isOpened = useChatState((state) => state.isOpened);
-  const [isPrepared] = useState(() => hasTarget || hasFreshPreload(chatId));
-  return !isOpened && !isPrepared;
+  const [isFresh] = useState(() => hasTarget || hasFreshPreload(chatId));
+  return !isOpened && !isFresh;
 }
 
 /** Returns where the user left the chat, after loading the history around it if necessary. */
@@ -28,18 +28,14 @@ export function useSavedScrollPosition(
     hasTarget ? null : getScrollPosition(positionKey),
   );
   const [isFound, setFound] = useState(position === null);
-  const isAnchored = Boolean(timeline?.unreadAnchorSequence);
-  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === position?.key))) setFound(true);
+  const hasUnreadAnchor = Boolean(timeline?.unreadAnchorSequence);
+  if (!isFound && (hasUnreadAnchor || rows.some((row) => stableKey(row) === position?.key))) setFound(true);
 
   const load = useEffectEvent(async () => {
     const messageId = (await hasNewMessages()) ? null : position?.messageId;
-    const index =
-      messageId &&
-      (await useMessageStore
-        .getState()
-        .jumpToMessage(view.context(), messageId)
-        .catch(() => null));
-    if (typeof index !== 'number') setPosition(null);
+    const { jumpToMessage } = useMessageStore.getState();
+    const index = messageId ? await jumpToMessage(view.context(), messageId).catch(() => null) : null;
+    if (index === null) setPosition(null);
     setFound(true);
   });
   const mustLoad =

@@ -32,7 +32,7 @@ export function useUserScroll({ onTouch, onScroll, onEnd }: UserScrollEvents) {
     reset();
     onEnd();
   });
-  const extend = () => {
+  const markScrolling = () => {
     cancelRest.current();
     isScrolling.current = true;
     if (isTouching.current) return;
@@ -43,31 +43,31 @@ export function useUserScroll({ onTouch, onScroll, onEnd }: UserScrollEvents) {
   };
   // A page in the background has no frames to wait for.
   useEffect(() => onAppStateChange(() => isScrolling.current && finish()), [finish]);
-  const touch = () => {
+  const handleTouch = () => {
     onTouch();
-    extend();
+    markScrolling();
   };
   const updateTouches = useStableCallback(({ touches }: { touches: { length: number } }) => {
     isTouching.current = touches.length > 0;
-    extend();
+    markScrolling();
   });
   return {
     isScrolling: () => isScrolling.current,
     /** Something else is moving the list now. */
     reset,
     events: {
-      onPointerDown: touch,
+      onPointerDown: handleTouch,
       onTouchStart: (event: TouchEvent) => {
         updateTouches(event);
         // Touch events keep going to the touched element, even after it has left the list: listen there.
         const touched = event.target as HTMLElement;
         for (const end of ['touchend', 'touchcancel'] as const) touched.addEventListener(end, updateTouches);
       },
-      onWheel: touch,
-      onKeyDown: touch,
+      onWheel: handleTouch,
+      onKeyDown: handleTouch,
       onScroll: () => {
         if (!isScrolling.current) return;
-        extend();
+        markScrolling();
         onScroll();
       },
     },
