@@ -19,8 +19,13 @@ vi.mock('react-native', () => ({ Keyboard: {} }));
 const files = ['a', 'b', 'c'].map(
   (attachmentId) =>
     ({
-      ...{ attachmentId, mime: 'image/png', keyB64: 'k', name: attachmentId, size: 1, plainSize: 1 },
+      attachmentId,
       kind: 'image',
+      mime: 'image/png',
+      name: attachmentId,
+      keyB64: 'k',
+      size: 1,
+      plainSize: 1,
     }) as MessageAttachment,
 );
 
@@ -35,13 +40,21 @@ test('a viewer deletes and forwards the displayed image, not the whole album', a
     { conversationId: 'chat', messageId, renderText, decodeStatus: 'decoded', decodedAt: null },
   ]);
   const row = {
-    ...{ messageId, senderId: 'me', isOwn: true, isDeleted: false, systemNoticeType: null },
-    ...{ createdAt: '', attachments: files, renderText: 'Дача', reactions: [] },
+    messageId,
+    senderId: 'me',
+    isOwn: true,
+    isDeleted: false,
+    systemNoticeType: null,
+    createdAt: '',
+    attachments: files,
+    renderText: 'Дача',
+    reactions: [],
   } as unknown as MessageRow;
   const editMessage = vi.fn(async (..._edit: unknown[]) => ({ ok: true as const }));
   const deleteMessageAction = vi.fn(async () => ({ ok: true as const }));
   useMessageStore.setState({
-    ...{ editMessage, deleteMessageAction },
+    editMessage,
+    deleteMessageAction,
     byConversation: { chat: { rows: [row] } as never },
   });
   const state = { detail: { type: 'direct' }, people: EMPTY_PEOPLE };

@@ -11,7 +11,7 @@ const getInlineButtons = ({ messageId, botMarkup }: MessageRow) => (messageId &&
 
 const CAPTION_HEIGHT = 17;
 
-export const belowBubbleHeight = (row: MessageRow) =>
+export const getBelowBubbleHeight = (row: MessageRow) =>
   (getInlineButtons(row)?.length ?? 0) * (INLINE_BUTTON_HEIGHT + INLINE_BUTTON_GAP) +
   (hasAssistantCaption(row) ? CAPTION_HEIGHT : 0);
 

@@ -21,7 +21,7 @@ const MIN_WIDTH_BESIDE_ACTIONS = 200;
 /** Width taken by content beside the messages. */
 export const SideWidthContext = createContext(0);
 
-export function bubbleMaxWidth(timelineWidth: number, hasAvatar: boolean, isMouse: boolean): number {
+export function getBubbleMaxWidth(timelineWidth: number, hasAvatar: boolean, isMouse: boolean): number {
   const reservedWidth = isMouse ? ACTIONS_WIDTH + (hasAvatar ? AVATAR_COLUMN : 0) : 70;
   const minWidth = isMouse ? MIN_WIDTH_BESIDE_ACTIONS : 120;
   return Math.max(minWidth, Math.min(0.78 * timelineWidth, 560, timelineWidth - reservedWidth));
@@ -34,7 +34,7 @@ function useTranscriptWidth(): number {
 }
 
 export function useBubbleMaxWidth(hasAvatar: boolean): number {
-  return bubbleMaxWidth(useTranscriptWidth(), hasAvatar, isMouseDevice());
+  return getBubbleMaxWidth(useTranscriptWidth(), hasAvatar, isMouseDevice());
 }
 
 /** Whether the buttons fit beside a bubble; otherwise they would push it out of the timeline. */
@@ -42,7 +42,7 @@ export const useSideActionsFit = (): boolean =>
   useTranscriptWidth() >= MIN_WIDTH_BESIDE_ACTIONS + ACTIONS_WIDTH + AVATAR_COLUMN;
 
 /** Returns the width of a bubble filled by images. */
-export const mediaWidth = (bubbleWidth: number) => Math.min(bubbleWidth, MAX_MEDIA_WIDTH);
+export const getMediaWidth = (bubbleWidth: number) => Math.min(bubbleWidth, MAX_MEDIA_WIDTH);
 
 /** Returns the maximum width of a video note while it plays. */
 export function useVideoNoteMaxWidth(hasAvatar: boolean): number {
@@ -51,7 +51,7 @@ export function useVideoNoteMaxWidth(hasAvatar: boolean): number {
 }
 
 /** Returns the scale at which an avatar fits beside the selection mark, once the row has moved by `shift`. */
-export const avatarScaleBesideMark = (shift: number) =>
+export const getAvatarScaleBesideMark = (shift: number) =>
   Math.min(1, (ROW_PADDING + AVATAR_SIZE + shift - MARK_WIDTH) / AVATAR_SIZE);
 
 /** Returns how far a row can move to make room for its selection mark, even with the widest bubble. */
@@ -59,6 +59,6 @@ export function useSelectionShift(hasAvatar: boolean): number {
   const timelineWidth = useTranscriptWidth();
   const usedWidth = 2 * ROW_PADDING + (hasAvatar ? AVATAR_COLUMN : 0);
   const availableWidth =
-    timelineWidth - usedWidth - bubbleMaxWidth(timelineWidth, hasAvatar, isMouseDevice());
+    timelineWidth - usedWidth - getBubbleMaxWidth(timelineWidth, hasAvatar, isMouseDevice());
   return Math.max(0, Math.min(SELECTION_SHIFT, availableWidth));
 }

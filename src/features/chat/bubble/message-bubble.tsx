@@ -10,7 +10,7 @@ import { LinkCard } from '../link-cards/link-card';
 import { wholeMessageReactions } from '../rows/reactions';
 import { getReplyQuote } from '../rows/reply-quote';
 import { BubbleButton } from './bubble-button';
-import { mediaWidth, useBubbleMaxWidth } from './bubble-width';
+import { getMediaWidth, useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
 import type { MessageRenderer } from './message-renderer';
 import { MetaRow } from './meta-row';
@@ -42,7 +42,7 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
       style={[
         styles.bubble,
         shape.isUnlimited ? null : { maxWidth },
-        shape.isMediaWide && { width: mediaWidth(maxWidth) },
+        shape.isMediaWide && { width: getMediaWidth(maxWidth) },
         shape.isWide && { width: maxWidth },
         ownSide ? ownStyle : otherStyle,
       ]}

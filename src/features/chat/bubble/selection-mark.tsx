@@ -5,7 +5,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { isInvitation } from '../actions/open-menu';
 import { useChatState } from '../chat-view';
-import { avatarScaleBesideMark, useSelectionShift } from './bubble-width';
+import { getAvatarScaleBesideMark, useSelectionShift } from './bubble-width';
 
 const SHIFT_MS = 220;
 
@@ -70,7 +70,7 @@ export function SelectionShift({ active, hasAvatar, children }: SelectionShiftPr
 
 /** Shrinks the avatar to make room for the mark where a wide bubble cannot move far enough. */
 export function AvatarBesideMark({ active, children }: { active: boolean; children: ReactNode }) {
-  const minScale = avatarScaleBesideMark(useSelectionShift(true));
+  const minScale = getAvatarScaleBesideMark(useSelectionShift(true));
   const scale = useSlide(active).interpolate({ inputRange: [0, 1], outputRange: [1, minScale] });
   return (
     <Animated.View style={{ transformOrigin: 'right', transform: [{ scale }] }}>{children}</Animated.View>

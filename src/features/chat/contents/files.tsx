@@ -22,7 +22,12 @@ import { openMessageMenu } from '../actions/open-menu';
 import { removeUnsentFiles, retryMessage } from '../actions/pending';
 import { canSelectImages, isImageSelected, toggleImageSelected, toggleSelected } from '../actions/select';
 import { getGalleryForRow, viewerActions } from '../actions/viewer-actions';
-import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteMaxWidth } from '../bubble/bubble-width';
+import {
+  BUBBLE_PADDING,
+  getMediaWidth,
+  useBubbleMaxWidth,
+  useVideoNoteMaxWidth,
+} from '../bubble/bubble-width';
 import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { MetaRow } from '../bubble/meta-row';
 import { useLongPressToSelect } from '../bubble/use-row-press-handlers';
@@ -31,14 +36,14 @@ import { getFileReactions, groupReactions } from '../rows/reactions';
 import { getAuthorLabel } from '../rows/reply-quote';
 import {
   type AnyFile,
-  filesHeight,
+  getFilesHeight,
+  getImageWidth,
   getMediaLayout,
+  getMosaicWidth,
   hasVideoNote,
-  imageWidth,
   isLoneVideoNote,
-  mosaicWidth,
 } from './media-layout';
-import { TextLines, textLinesHeight } from './text-lines';
+import { getTextLinesHeight, TextLines } from './text-lines';
 
 const DOCUMENT_WIDTH = 280;
 
@@ -46,8 +51,8 @@ export const filesRenderer: MessageRenderer = {
   Body: FilesBody,
   height(row, width) {
     const layout = getMediaLayout(row);
-    const text = layout.hasText ? textLinesHeight(row, width) : 0;
-    return filesHeight(layout, mediaWidth(width + BUBBLE_PADDING)) + text;
+    const text = layout.hasText ? getTextLinesHeight(row, width) : 0;
+    return getFilesHeight(layout, getMediaWidth(width + BUBBLE_PADDING)) + text;
   },
   isBare: isLoneVideoNote,
   shape(row) {
@@ -65,7 +70,7 @@ function FilesBody(props: ContentProps) {
   const styles = useStyles();
   const { row, ownSide, hasAvatar = false } = props;
   const bubbleWidth = useBubbleMaxWidth(hasAvatar);
-  const width = mediaWidth(bubbleWidth);
+  const width = getMediaWidth(bubbleWidth);
   const minWidth = Math.min(DOCUMENT_WIDTH, bubbleWidth - BUBBLE_PADDING);
   const { images, others, isAtTop, isAtSides, hasTimeOverlay, hasText } = getMediaLayout(row);
   return (
@@ -81,9 +86,9 @@ function FilesBody(props: ContentProps) {
         {images.length > 0 ? (
           <View style={hasText && styles.aboveText}>
             {images.length > 1 ? (
-              <Mosaic {...props} images={images} width={mosaicWidth(width)} />
+              <Mosaic {...props} images={images} width={getMosaicWidth(width)} />
             ) : (
-              <File {...props} file={images[0]!} maxWidth={imageWidth(width)} />
+              <File {...props} file={images[0]!} maxWidth={getImageWidth(width)} />
             )}
             {hasTimeOverlay ? (
               <View style={styles.time}>
@@ -93,11 +98,11 @@ function FilesBody(props: ContentProps) {
           </View>
         ) : null}
         {others.map((file, index) => (
-          <View key={keyOf(file)} style={isAtSides && !isVideoAttachment(file) && styles.awayFromSides}>
+          <View key={getFileKey(file)} style={isAtSides && !isVideoAttachment(file) && styles.awayFromSides}>
             <File
               {...props}
               file={file}
-              maxWidth={imageWidth(width)}
+              maxWidth={getImageWidth(width)}
               last={!hasText && !hasTimeOverlay && !row.errorMessage && index === others.length - 1}
             />
           </View>
@@ -108,7 +113,7 @@ function FilesBody(props: ContentProps) {
   );
 }
 
-const keyOf = (file: AnyFile) => ('attachmentId' in file ? file.attachmentId : file.localUri);
+const getFileKey = (file: AnyFile) => ('attachmentId' in file ? file.attachmentId : file.localUri);
 
 /** Several images in rows. While uploading they share one progress ring. */
 function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[]; width: number }) {
@@ -121,7 +126,7 @@ function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[];
         <View key={start} style={styles.mosaicRow}>
           {images.slice(start, start + count).map((file, index) => (
             <File
-              key={keyOf(file)}
+              key={getFileKey(file)}
               {...props}
               file={file}
               number={start + index + 1}
@@ -133,7 +138,7 @@ function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[];
       ))}
       {row.pendingAttachments.length > 0 ? (
         <GroupUploadOverlay
-          transferIds={images.map((file) => transferIdOf(row, file))}
+          transferIds={images.map((file) => getTransferId(row, file))}
           onCancel={() => void removeUnsentFiles(view, row, row.pendingAttachments.filter(isImageAttachment))}
         />
       ) : null}
@@ -161,7 +166,7 @@ function File({ file, ...props }: FileProps) {
   );
 }
 
-function transferIdOf({ pendingAttachments, attachmentTransferIds }: MessageRow, file: AnyFile) {
+function getTransferId({ pendingAttachments, attachmentTransferIds }: MessageRow, file: AnyFile) {
   const files: AnyFile[] = pendingAttachments;
   return attachmentTransferIds[files.indexOf(file)] ?? null;
 }
@@ -176,7 +181,7 @@ function UnsentFile({
     <PendingAttachmentPreview
       {...size}
       attachment={attachment}
-      transferId={transferIdOf(row, attachment)}
+      transferId={getTransferId(row, attachment)}
       hideProgress={size.tileWidth !== undefined}
       onRetry={() => void retryMessage(view, row)}
       onCancel={() => void removeUnsentFiles(view, row, [attachment])}

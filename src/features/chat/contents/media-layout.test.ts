@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AttachmentKind, MessageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
-import { filesHeight, getMediaLayout } from './media-layout';
+import { getFilesHeight, getMediaLayout } from './media-layout';
 
 const message = (kinds: AttachmentKind[], fields: Partial<MessageRow> = {}) =>
   ({
@@ -37,5 +37,5 @@ test.each<[string, MessageRow, string]>([
 test('at most ten images are displayed together', () => {
   const layout = getMediaLayout(message(Array<AttachmentKind>(12).fill('image')));
   expect(layout.images).toHaveLength(10);
-  expect(filesHeight(layout, 310)).toBeLessThan(310);
+  expect(getFilesHeight(layout, 310)).toBeLessThan(310);
 });

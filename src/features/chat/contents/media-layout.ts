@@ -41,11 +41,11 @@ export interface MediaLayout {
 }
 
 /** For an unsent message, the files being sent. */
-const filesOf = (row: MessageRow): AnyFile[] =>
+const getFiles = (row: MessageRow): AnyFile[] =>
   row.pendingAttachments.length > 0 ? row.pendingAttachments : row.attachments;
 
 export function getMediaLayout(row: MessageRow): MediaLayout {
-  const files = filesOf(row);
+  const files = getFiles(row);
   const images = files.filter(isImageAttachment);
   const others = files.filter((file) => !isImageAttachment(file));
   const hasText = plainTextOf(row).trim() !== '';
@@ -65,36 +65,36 @@ export function getMediaLayout(row: MessageRow): MediaLayout {
 
 /** A video note without text needs no bubble. */
 export function isLoneVideoNote(row: MessageRow): boolean {
-  const [file, ...others] = filesOf(row);
+  const [file, ...others] = getFiles(row);
   if (!file || others.length > 0) return false;
   return isVideoNoteAttachment(file) && plainTextOf(row).trim() === '';
 }
 
-export const hasVideoNote = (row: MessageRow) => filesOf(row).some(isVideoNoteAttachment);
+export const hasVideoNote = (row: MessageRow) => getFiles(row).some(isVideoNoteAttachment);
 
-export const imageWidth = (mediaWidth: number) => mediaWidth - 2 * EDGE;
+export const getImageWidth = (mediaWidth: number) => mediaWidth - 2 * EDGE;
 
 /** Rounded so that two tiles and their gap fit in whole points. */
-export const mosaicWidth = (mediaWidth: number) =>
-  2 * Math.floor((imageWidth(mediaWidth) - MOSAIC_GAP) / 2) + MOSAIC_GAP;
+export const getMosaicWidth = (mediaWidth: number) =>
+  2 * Math.floor((getImageWidth(mediaWidth) - MOSAIC_GAP) / 2) + MOSAIC_GAP;
 
 /** Returns the height of all files of a message. Images and videos have it before they load. */
-export function filesHeight(layout: MediaLayout, mediaWidth: number): number {
+export function getFilesHeight(layout: MediaLayout, mediaWidth: number): number {
   const { images, others } = layout;
-  const width = imageWidth(mediaWidth);
+  const width = getImageWidth(mediaWidth);
   const total = others.reduce(
-    (sum, file) => sum + FILE_GAP + fileHeight(file, width),
-    imagesHeight(images, mediaWidth),
+    (sum, file) => sum + FILE_GAP + getFileHeight(file, width),
+    getImagesHeight(images, mediaWidth),
   );
   if (layout.hasTimeOverlay) return total - TIME_ON_IMAGE;
   return hasTimeBeside(layout) ? total - TIME_BESIDE_DOCUMENT : total;
 }
 
-function imagesHeight(images: AnyFile[], mediaWidth: number): number {
+function getImagesHeight(images: AnyFile[], mediaWidth: number): number {
   const [first] = images;
   if (!first) return 0;
-  if (images.length === 1) return getImageHeight(imageWidth(mediaWidth), first);
-  return mosaicHeight(buildMosaic(images.length, mosaicWidth(mediaWidth)));
+  if (images.length === 1) return getImageHeight(getImageWidth(mediaWidth), first);
+  return mosaicHeight(buildMosaic(images.length, getMosaicWidth(mediaWidth)));
 }
 
 function hasTimeBeside({ others, hasText }: MediaLayout): boolean {
@@ -103,7 +103,7 @@ function hasTimeBeside({ others, hasText }: MediaLayout): boolean {
   return !isVideoAttachment(last) && !isVideoNoteAttachment(last);
 }
 
-function fileHeight(file: AnyFile, width: number): number {
+function getFileHeight(file: AnyFile, width: number): number {
   if (isVideoNoteAttachment(file)) return VIDEO_NOTE_SIZE;
   if (isAudioAttachment(file)) return file.waveform?.length ? VOICE_HEIGHT : SONG_HEIGHT;
   return isVideoAttachment(file) ? videoHeight(width, file) : documentHeight(file);

@@ -87,14 +87,14 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
 function NoticeAvatar({ payload }: { payload: SystemNoticePayload }) {
   const { colors } = useTheme();
   const actorId = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.actorUserId : null;
-  const own = useAuthStore(({ user }) => (actorId && user?.id === actorId ? user : null));
+  const ownUser = useAuthStore(({ user }) => (actorId && user?.id === actorId ? user : null));
   const contact = useContactsStore(({ contacts }) =>
     actorId ? contacts.find(({ id }) => id === actorId) : undefined,
   );
   if (payload.type !== 'SPACE_ANNOUNCEMENT') {
     return <Avatar size={50} name="Уведомления" icon="bell" color={colors.notificationIcon} />;
   }
-  const photo = own ? own.avatarUrl : contact && resolveAvatarUri(contact, contact.customPhotoUri);
+  const photo = ownUser ? ownUser.avatarUrl : contact && resolveAvatarUri(contact, contact.customPhotoUri);
   return (
     <Avatar
       size={50}

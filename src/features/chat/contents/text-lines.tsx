@@ -48,10 +48,10 @@ export function TextLines({ row, ownSide }: ContentProps) {
 }
 
 /** An estimate: the exact text width is only known after rendering. */
-export function textLinesHeight(row: MessageRow, width: number): number {
-  const perLine = Math.max(10, Math.floor(width / CHARACTER_WIDTH));
+export function getTextLinesHeight(row: MessageRow, width: number): number {
+  const charactersPerLine = Math.max(10, Math.floor(width / CHARACTER_WIDTH));
   let lines = 0;
   for (const line of getDisplayedText(row).split('\n'))
-    lines += Math.max(1, Math.ceil(line.length / perLine));
+    lines += Math.max(1, Math.ceil(line.length / charactersPerLine));
   return lines * LINE_HEIGHT;
 }

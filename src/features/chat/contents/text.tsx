@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { stableKey } from '../rows/stable-key';
 import { getEmojiOnlyText } from './emoji-only';
-import { TextLines, textLinesHeight } from './text-lines';
+import { getTextLinesHeight, TextLines } from './text-lines';
 
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
 const TEXT_EMOJI_DESKTOP = { fontSize: 96, lineHeight: 112 };
@@ -16,32 +16,33 @@ const TEXT_EMOJI_DESKTOP = { fontSize: 96, lineHeight: 112 };
 // Lazy, because it lists hundreds of images. Offline, the fallback may stay for a long time.
 const EmojiMessage = lazyComponent(
   async () => (await import('@/features/emoji/large/emoji-message')).AnimatedNotoEmojiMessage,
-  ({ text }) => <EmojiText text={text} size={emojiHeight(text)} />,
+  ({ text }) => <EmojiText text={text} size={getEmojiHeight(text)} />,
 );
 
 export const textRenderer: MessageRenderer = {
   Body: TextBody,
   height(row, width) {
     const emoji = getEmojiOnlyText(row);
-    return emoji === null ? textLinesHeight(row, width) : emojiHeight(emoji);
+    return emoji === null ? getTextLinesHeight(row, width) : getEmojiHeight(emoji);
   },
   isBare: (row) => getEmojiOnlyText(row) !== null,
 };
 
-const largeText = () => (isMouseDevice() ? TEXT_EMOJI_DESKTOP : TEXT_EMOJI);
+const getLargeTextStyle = () => (isMouseDevice() ? TEXT_EMOJI_DESKTOP : TEXT_EMOJI);
 
-function emojiHeight(text: string): number {
+function getEmojiHeight(text: string): number {
   const emojis = splitNotoEmojiOnlyText(text);
-  return emojis ? emojiLineHeight(emojis, isMouseDevice()) : largeText().lineHeight;
+  return emojis ? emojiLineHeight(emojis, isMouseDevice()) : getLargeTextStyle().lineHeight;
 }
 
 function TextBody({ row, ownSide }: ContentProps) {
   const styles = useStyles();
   const emoji = getEmojiOnlyText(row);
   if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
-  if (!splitNotoEmojiOnlyText(emoji)) return <Text style={[styles.textEmoji, largeText()]}>{emoji}</Text>;
+  if (!splitNotoEmojiOnlyText(emoji))
+    return <Text style={[styles.textEmoji, getLargeTextStyle()]}>{emoji}</Text>;
   return (
-    <View style={[styles.emoji, { minHeight: emojiHeight(emoji) }]}>
+    <View style={[styles.emoji, { minHeight: getEmojiHeight(emoji) }]}>
       <EmojiMessage text={emoji} messageKey={stableKey(row)} desktop={isMouseDevice()} />
     </View>
   );

@@ -52,13 +52,13 @@ function BackButton({ origin }: { origin: ChatOrigin }) {
   const view = useChatView();
   const hasParent = useChatState((state) => getParentPost(state) !== null);
   const returnToTopics = useReturnToTopics();
-  const closes = view.embedded && !hasParent && !returnToTopics;
+  const isCloseButton = view.embedded && !hasParent && !returnToTopics;
   return (
     <IconButton
-      icon={closes ? 'x' : 'chevron-left'}
-      size={closes ? 24 : 28}
+      icon={isCloseButton ? 'x' : 'chevron-left'}
+      size={isCloseButton ? 24 : 28}
       hitSlop={{ top: 12, bottom: 12, left: 8 }}
-      label={closes ? 'Закрыть чат' : 'Назад'}
+      label={isCloseButton ? 'Закрыть чат' : 'Назад'}
       onPress={returnToTopics ?? (() => leaveChat(view, origin))}
     />
   );

@@ -24,7 +24,12 @@ import { useBotOfChat } from '../people/use-chat-bots';
 import { openProfile } from '../text/open-link';
 import { filterRowsByTopic } from '../threads/topic-view';
 import { type Topics, useTopics } from '../threads/use-topics';
-import { commentsTitle, formatBotSubtitle, formatMemberSubtitle, formatMessageCount } from './header-texts';
+import {
+  formatBotSubtitle,
+  formatCommentsTitle,
+  formatMemberSubtitle,
+  formatMessageCount,
+} from './header-texts';
 import { TypingDots } from './typing-dots';
 
 /** Shows who or what the chat is, and what is happening in it. */
@@ -92,7 +97,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
   const avatar = useChatState(({ people }) => people.avatars[person.id]) ?? null;
   const presence = usePresenceFor(person);
   const bot = useBotOfChat();
-  const typing = useOthersTyping(detail.id).length > 0;
+  const isTyping = useOthersTyping(detail.id).length > 0;
 
   let subtitle = (
     <Text style={[styles.subtitle, presence.isOnline && styles.active]}>
@@ -100,7 +105,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
     </Text>
   );
   if (person.isBot) subtitle = <Text style={styles.subtitle}>{formatBotSubtitle(bot?.userCount)}</Text>;
-  else if (typing) subtitle = <TypingLine text="печатает" />;
+  else if (isTyping) subtitle = <TypingLine text="печатает" />;
   return (
     <TitleRow
       avatar={
@@ -210,7 +215,7 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
           uri={parent?.avatarRef ?? null}
         />
       }
-      title={commentsTitle(rows ?? [])}
+      title={formatCommentsTitle(rows ?? [])}
       subtitle={typingLine ? <TypingLine text={typingLine} /> : null}
       onPress={openParent}
     />
@@ -235,10 +240,10 @@ function useOthersTyping(chatId: string): string[] {
 }
 
 function useGroupTypingLine(chatId: string): string | null {
-  const typing = useOthersTyping(chatId);
-  const name = useChatState(({ people }) => (typing[0] ? people.names[typing[0]] : undefined));
-  if (typing.length === 0) return null;
-  if (typing.length > 1) return 'Несколько участников печатают';
+  const userIds = useOthersTyping(chatId);
+  const name = useChatState(({ people }) => (userIds[0] ? people.names[userIds[0]] : undefined));
+  if (userIds.length === 0) return null;
+  if (userIds.length > 1) return 'Несколько участников печатают';
   return name ? `${name} печатает` : 'Печатает';
 }
 

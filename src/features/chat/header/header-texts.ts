@@ -25,7 +25,7 @@ export function formatMessageCount(rows: MessageRow[]): string {
   return `${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}`;
 }
 
-export function commentsTitle(rows: MessageRow[]): string {
+export function formatCommentsTitle(rows: MessageRow[]): string {
   const count = countMessages(rows);
   if (count === 0) return 'Комментарии';
   return `${count} ${pluralWord(count, 'комментарий', 'комментария', 'комментариев')}`;

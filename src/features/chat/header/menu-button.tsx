@@ -26,12 +26,12 @@ export function MenuButton() {
   const { colors } = useTheme();
   const view = useChatView();
   const menu = useChatState(({ detail }) => getMenuKind(detail));
-  const muted = useChatState(({ detail }) => detail?.muted ?? false);
+  const isMuted = useChatState(({ detail }) => detail?.muted ?? false);
   useEffect(() => void ChatMenu.fetch(), []);
   if (!menu) return null;
 
   const isBell = menu === 'notifications';
-  const bellLabel = muted ? 'Включить уведомления' : 'Отключить уведомления';
+  const bellLabel = isMuted ? 'Включить уведомления' : 'Отключить уведомления';
   return (
     <Pressable
       {...hitArea(10)}
@@ -41,9 +41,9 @@ export function MenuButton() {
     >
       {isBell ? (
         <Feather
-          name={muted ? 'bell-off' : 'bell'}
+          name={isMuted ? 'bell-off' : 'bell'}
           size={22}
-          color={muted ? colors.textSecondary : colors.accent}
+          color={isMuted ? colors.textSecondary : colors.accent}
         />
       ) : (
         <Feather name="more-vertical" size={22} color={colors.text} />

@@ -31,7 +31,7 @@ export interface KeyboardSpaceProps {
   children: ReactNode;
 }
 
-export const defaultPanelHeight = (windowHeight: number) => Math.round(PANEL_HEIGHT_RATIO * windowHeight);
+export const getDefaultPanelHeight = (windowHeight: number) => Math.round(PANEL_HEIGHT_RATIO * windowHeight);
 
-export const expandedPanelHeight = (windowHeight: number, topInset: number, barHeight: number) =>
+export const getExpandedPanelHeight = (windowHeight: number, topInset: number, barHeight: number) =>
   windowHeight - topInset - CHAT_CHROME_HEADER_HEIGHT - Math.max(MIN_BAR_HEIGHT, barHeight);

@@ -12,7 +12,11 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { getImeHeight } from '@/platform/ime-height';
 import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { defaultPanelHeight, expandedPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
+import {
+  getDefaultPanelHeight,
+  getExpandedPanelHeight,
+  type KeyboardSpaceProps,
+} from './keyboard-space-props';
 
 const GROW_MS = 260;
 /** The keyboard opens within this time after a touch of the input. */
@@ -34,10 +38,10 @@ export function usePanelHeight(): number {
   useEffect(() => {
     highestKeyboard = Math.max(highestKeyboard, keyboard);
   }, [keyboard]);
-  return Math.max(highestKeyboard, keyboard) || defaultPanelHeight(window.height);
+  return Math.max(highestKeyboard, keyboard) || getDefaultPanelHeight(window.height);
 }
 
-/** Below the composer bar: lifts it with the keyboard, frame by frame, and contains the emoji panel. */
+/** Lifts the composer bar with the keyboard, frame by frame, and contains the emoji panel. */
 export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { ref, barHeight, panelHeight, isInputFocused, isPanelOpen, isExpanded, children } = props;
   const { isKeyboardReplaced = false } = props;
@@ -76,7 +80,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
     growth.set(isPanelOpen ? withTiming(isExpanded ? 1 : 0, { duration: GROW_MS }) : 0);
   }, [growth, isPanelOpen, isExpanded]);
 
-  const expanded = expandedPanelHeight(window.height, top, barHeight);
+  const expanded = getExpandedPanelHeight(window.height, top, barHeight);
   const heightStyle = useAnimatedStyle(() => {
     const keyboard = -keyboardOffset.get();
     const followsKeyboard = (isInputFocused || opensForInput.get()) && !isStale;

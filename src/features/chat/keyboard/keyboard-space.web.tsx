@@ -1,8 +1,12 @@
 import { useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { defaultPanelHeight, expandedPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
+import {
+  getDefaultPanelHeight,
+  getExpandedPanelHeight,
+  type KeyboardSpaceProps,
+} from './keyboard-space-props';
 
-export const usePanelHeight = () => defaultPanelHeight(useWindowDimensions().height);
+export const usePanelHeight = () => getDefaultPanelHeight(useWindowDimensions().height);
 
 /** Browsers shrink the page itself for a keyboard: only the emoji panel needs space. */
 export function KeyboardSpace(props: KeyboardSpaceProps) {
@@ -10,7 +14,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   if (!isPanelOpen) return <View style={{ height: bottom }} />;
-  const expandedHeight = Math.max(panelHeight, expandedPanelHeight(height, top, barHeight));
+  const expandedHeight = Math.max(panelHeight, getExpandedPanelHeight(height, top, barHeight));
   return (
     <View key="panel" style={[HEIGHT_TRANSITION, { height: isExpanded ? expandedHeight : panelHeight }]}>
       {children}

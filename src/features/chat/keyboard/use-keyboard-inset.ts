@@ -2,7 +2,7 @@ import { useKeyboardState } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatState } from '../chat-view';
 
-/** Returns how much more of the timeline the keyboard covers by overlaying it and lifting the composer. */
+/** Returns how far the keyboard lifts the composer, which then covers that much more of the timeline. */
 export function useKeyboardInset(): number {
   const { bottom } = useSafeAreaInsets();
   const height = useKeyboardState((state) => state.height);

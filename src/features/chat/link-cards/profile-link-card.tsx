@@ -44,9 +44,9 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
   const isChannel = 'channel' in linked;
   const open = () => (isChannel ? onOpenChannel(name, linked.channel) : onPress(linked.profile));
   const pressButton = () => (isChannel ? open() : onWrite(linked.profile));
-  const { avatar, line, isDescription } = isChannel
-    ? channelTexts(linked, name)
-    : personTexts(linked.profile, name);
+  const { avatar, subtitle, isDescription } = isChannel
+    ? getChannelTexts(linked, name)
+    : getPersonTexts(linked.profile, name);
   return (
     <View style={frame} pointerEvents={disabled ? 'none' : 'auto'}>
       <Pressable
@@ -60,8 +60,8 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
           <Text numberOfLines={1} style={[styles.name, own && styles.ownText]}>
             {avatar.name}
           </Text>
-          <Text numberOfLines={isDescription ? 2 : 1} style={[styles.line, own && styles.ownMeta]}>
-            {line}
+          <Text numberOfLines={isDescription ? 2 : 1} style={[styles.subtitle, own && styles.ownMeta]}>
+            {subtitle}
           </Text>
         </View>
       </Pressable>
@@ -87,23 +87,23 @@ function useAppLabel(profile: PublicProfile | null): string | undefined {
 
 interface CardTexts {
   avatar: AvatarProps;
-  line: string;
-  /** The line is a description, not a username. */
+  subtitle: string;
+  /** The subtitle is a description, not a username. */
   isDescription?: boolean;
 }
 
-function personTexts(profile: PublicProfile, name: string): CardTexts {
+function getPersonTexts(profile: PublicProfile, name: string): CardTexts {
   return {
     avatar: {
       name: getDisplayName(profile),
       color: getAvatarColor(profile.id),
       uri: resolveAvatarUri(profile),
     },
-    line: `@${profile.username || name}`,
+    subtitle: `@${profile.username || name}`,
   };
 }
 
-function channelTexts(
+function getChannelTexts(
   { channel, title, description }: Extract<LinkedProfile, { channel: unknown }>,
   name: string,
 ): CardTexts {
@@ -114,7 +114,7 @@ function channelTexts(
       uri: channel.avatarRef,
       channelBadge: true,
     },
-    line: description || `@${channel.channelUsername || name}`,
+    subtitle: description || `@${channel.channelUsername || name}`,
     isDescription: Boolean(description),
   };
 }
@@ -143,7 +143,7 @@ const useStyles = makeStyles((colors) => ({
   pressed: { opacity: 0.85 },
   texts: { flex: 1, gap: 2 },
   name: { color: colors.text, fontSize: 15, fontWeight: '700' },
-  line: { color: colors.textSecondary, fontSize: 13 },
+  subtitle: { color: colors.textSecondary, fontSize: 13 },
   divider: { height: 1, backgroundColor: 'rgba(0,0,0,0.1)' },
   button: { alignItems: 'center', paddingHorizontal: 10, paddingVertical: 10 },
   label: { color: colors.accent, fontSize: 13, fontWeight: '700', letterSpacing: 0.3 },

@@ -5,7 +5,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../chat-view';
-import { askToArchive, askToHide } from './chat-confirmations';
+import { confirmArchiveChat, confirmHideChat } from './chat-confirmations';
 
 const router = vi.hoisted(() => ({ canGoBack: () => true, dismissTo: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
@@ -21,17 +21,17 @@ test.each([
   ['chat', null, 1],
   ['other', 'other', 0],
 ])('archiving closes the chat only if it is still in view: %s', async (chatInView, inPane, closed) => {
-  let archived = () => {};
-  const archiveConversation = () => new Promise<void>((resolve) => (archived = resolve));
+  let finishArchiving = () => {};
+  const archiveConversation = () => new Promise<void>((resolve) => (finishArchiving = resolve));
   useConversationListStore.setState({ archiveConversation });
   for (const embedded of [true, false]) {
     show('chat');
-    askToArchive({ chatId: 'chat', embedded } as ChatView);
+    confirmArchiveChat({ chatId: 'chat', embedded } as ChatView);
     const { queue, shift } = useAppAlertStore.getState();
     queue[0]?.buttons.at(-1)?.onPress?.();
     shift();
     show(chatInView);
-    archived();
+    finishArchiving();
     await new Promise((resolve) => setImmediate(resolve));
     if (embedded) expect(useWidePaneStore.getState().chatId).toBe(inPane);
     else expect(router.dismissTo).toHaveBeenCalledTimes(closed);
@@ -40,6 +40,6 @@ test.each([
 
 test("hiding the user's own channel asks to archive it", () => {
   const store = createStore(() => ({ detail: { isChannel: true, myRole: 'OWNER' } }));
-  askToHide({ chatId: 'chat', store } as unknown as ChatView);
+  confirmHideChat({ chatId: 'chat', store } as unknown as ChatView);
   expect(useAppAlertStore.getState().queue).toMatchObject([{ title: 'Архивировать чат?' }]);
 });

@@ -12,7 +12,7 @@ import type { ChatView } from '../chat-view';
 
 /** Actions on a whole chat from its own menu, after a confirmation. */
 
-export function askToArchive(view: ChatView) {
+export function confirmArchiveChat(view: ChatView) {
   const archive = async () => {
     await useConversationListStore.getState().archiveConversation(view.chatId);
     returnToListIfStillOpen(view);
@@ -25,9 +25,9 @@ export function askToArchive(view: ChatView) {
   );
 }
 
-export function askToHide(view: ChatView) {
+export function confirmHideChat(view: ChatView) {
   const { detail } = view.store.getState();
-  if (detail && isOwnChannel(detail)) return askToArchive(view);
+  if (detail && isOwnChannel(detail)) return confirmArchiveChat(view);
   const hide = async () => {
     await useConversationListStore.getState().hideConversation(view.chatId);
     returnToListIfStillOpen(view);
@@ -38,7 +38,7 @@ export function askToHide(view: ChatView) {
   ]);
 }
 
-export function askToClear(view: ChatView) {
+export function confirmClearHistory(view: ChatView) {
   const clear = async () => {
     view.store.setState({ errorLine: null });
     try {
@@ -59,14 +59,14 @@ export function askToClear(view: ChatView) {
   );
 }
 
-export function askToLeave(view: ChatView, detail: ConversationDetail) {
+export function confirmLeaveChat(view: ChatView, detail: ConversationDetail) {
   const leave = () => leaveGroup(detail).then(() => returnToListIfStillOpen(view));
   confirmLeaveGroup(detail, () =>
     alertOnFailure(leave(), (reason) => getLeaveOrDeleteError(reason, detail, 'leave')),
   );
 }
 
-export function askToDeleteGroup(view: ChatView, detail: ConversationDetail) {
+export function confirmDeleteGroupChat(view: ChatView, detail: ConversationDetail) {
   const remove = async () => {
     try {
       await deleteGroup(detail);

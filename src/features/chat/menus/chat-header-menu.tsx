@@ -12,7 +12,13 @@ import { returnToListIfStillOpen } from '../actions/leave-chat';
 import { isCallable, placeCall } from '../actions/place-call';
 import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { openChatSearch } from '../search/open-search';
-import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-confirmations';
+import {
+  confirmArchiveChat,
+  confirmClearHistory,
+  confirmDeleteGroupChat,
+  confirmHideChat,
+  confirmLeaveChat,
+} from './chat-confirmations';
 import { useTopicMenuItems } from './use-topic-menu-items';
 
 interface ChatHeaderMenuProps {
@@ -60,7 +66,7 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
       keepsOpen: true,
       onPress: onAssistant,
     },
-    ...(personItems ?? groupItems(view, detail)),
+    ...(personItems ?? getGroupItems(view, detail)),
   ];
   return <ActionMenu items={items} onClose={onClose} topOffset={topOffset} rightOffset={12} />;
 }
@@ -88,9 +94,9 @@ function usePersonItems(view: ChatView, detail: ConversationDetail): ActionMenuI
   };
   return [
     ...(person.isBot ? [] : [contact]),
-    { icon: 'x-circle', label: 'Очистить историю', onPress: () => askToClear(view) },
-    { icon: 'archive', label: 'Архивировать чат', onPress: () => askToArchive(view) },
-    { icon: 'eye-off', label: 'Скрыть чат', onPress: () => askToHide(view) },
+    { icon: 'x-circle', label: 'Очистить историю', onPress: () => confirmClearHistory(view) },
+    { icon: 'archive', label: 'Архивировать чат', onPress: () => confirmArchiveChat(view) },
+    { icon: 'eye-off', label: 'Скрыть чат', onPress: () => confirmHideChat(view) },
     {
       icon: 'alert-circle',
       label: 'Пожаловаться',
@@ -108,11 +114,16 @@ function usePersonItems(view: ChatView, detail: ConversationDetail): ActionMenuI
           destructive: true,
           onPress: () => confirmBlockUser(person, name),
         },
-    { icon: 'trash-2', label: 'Удалить чат', destructive: true, onPress: () => askToDelete(view, person) },
+    {
+      icon: 'trash-2',
+      label: 'Удалить чат',
+      destructive: true,
+      onPress: () => confirmDeleteDirectChat(view, person),
+    },
   ];
 }
 
-function askToDelete(view: ChatView, person: UserSummary) {
+function confirmDeleteDirectChat(view: ChatView, person: UserSummary) {
   const chat = {
     conversationId: view.chatId,
     participantId: person.id,
@@ -123,9 +134,9 @@ function askToDelete(view: ChatView, person: UserSummary) {
   confirmDeleteDirect(chat, () => returnToListIfStillOpen(view));
 }
 
-function groupItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] {
+function getGroupItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] {
   const { id: conversationId, isChannel, isDiscussionThread, myRole } = detail;
-  const chat = isChannel ? 'канал' : 'чат';
+  const chatNoun = isChannel ? 'канал' : 'чат';
   const report: ActionMenuItem = {
     icon: 'alert-circle',
     label: 'Пожаловаться',
@@ -133,21 +144,21 @@ function groupItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[
   };
   const remove: ActionMenuItem = {
     icon: 'trash-2',
-    label: `Удалить ${chat}`,
+    label: `Удалить ${chatNoun}`,
     destructive: true,
-    onPress: () => askToDeleteGroup(view, detail),
+    onPress: () => confirmDeleteGroupChat(view, detail),
   };
   const isOwner = myRole === 'OWNER';
   if (isDiscussionThread) return isOwner ? [] : [report];
   return [
-    { icon: 'archive', label: `Архивировать ${chat}`, onPress: () => askToArchive(view) },
-    { icon: 'eye-off', label: `Скрыть ${chat}`, onPress: () => askToHide(view) },
+    { icon: 'archive', label: `Архивировать ${chatNoun}`, onPress: () => confirmArchiveChat(view) },
+    { icon: 'eye-off', label: `Скрыть ${chatNoun}`, onPress: () => confirmHideChat(view) },
     ...(isOwner ? [] : [report]),
     {
       icon: 'log-out',
       label: isChannel ? 'Выйти из канала' : 'Выйти из группы',
       destructive: true,
-      onPress: () => askToLeave(view, detail),
+      onPress: () => confirmLeaveChat(view, detail),
     },
     ...(isOwner ? [remove] : []),
   ];

@@ -25,7 +25,7 @@ export async function applyNotificationSchedule(
   );
 }
 
-/** Displays new settings immediately, and reverts them if the server refuses. */
+/** Displays new settings immediately, and reverts them if the request fails. */
 async function updateOptimistically(
   view: ChatView,
   settings: Partial<ConversationDetail>,

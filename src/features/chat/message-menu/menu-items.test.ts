@@ -5,7 +5,7 @@ import type { GroupTopic } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ChatView } from '../chat-view';
-import { menuItems } from './menu-items';
+import { getMenuItems } from './menu-items';
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => ({ Keyboard: {} }));
@@ -27,6 +27,6 @@ test.each([
     systemNoticeType: null,
     attachments: [],
   } as unknown as MessageRow;
-  const items = menuItems(view, rejected, { selectedText: null, hasReaders: false });
+  const items = getMenuItems(view, rejected, { selectedText: null, hasReaders: false });
   expect(items.map(({ label }) => label)).toEqual(labels);
 });

@@ -34,15 +34,14 @@ interface MenuContext {
 }
 
 /** Returns the actions for a message, in the order of the menu. */
-export function menuItems(
+export function getMenuItems(
   view: ChatView,
   row: MessageRow,
   { selectedText, hasReaders }: MenuContext,
 ): MenuItem[] {
-  if (!row.messageId) return unsentItems(view, row);
+  if (!row.messageId) return getUnsentItems(view, row);
   const { detail } = view.store.getState();
   const can = getMessagePermissions(row, detail);
-  const pinned = isPinned(view, row);
   const text = selectedText ?? getTextOrTranscript(row);
   const items: (MenuItem | false)[] = [
     canReply(view, row) && {
@@ -56,7 +55,7 @@ export function menuItems(
       onPress: () => forwardMessage(view, row),
     },
     { icon: 'check-square', label: 'Выбрать', onPress: () => enterSelection(view, row) },
-    ...saveItems(view, row),
+    ...getSaveItems(view, row),
     canCopyImage(row) && {
       icon: 'copy',
       label: 'Копировать картинку',
@@ -67,10 +66,12 @@ export function menuItems(
       label: 'Остановить опрос',
       onPress: () => handleStopPoll(view, row),
     },
-    text !== '' && can.copy && copyItem(view, text, selectedText ? 'Копировать выделенное' : 'Копировать'),
+    text !== '' &&
+      can.copy &&
+      createCopyItem(view, text, selectedText ? 'Копировать выделенное' : 'Копировать'),
     can.pin && {
       icon: 'bookmark',
-      label: pinned ? 'Открепить' : 'Закрепить',
+      label: isPinned(view, row) ? 'Открепить' : 'Закрепить',
       onPress: () => void togglePin(view, row),
     },
     can.addToFeed && {
@@ -80,18 +81,18 @@ export function menuItems(
     },
     hasReaders && READERS_ITEM,
     can.edit && { icon: 'edit-2', label: 'Изменить', onPress: () => beginEdit(view, row) },
-    can.closeComments
-      ? {
-          icon: 'message-circle',
-          label: 'Закрыть комментарии',
-          destructive: true,
-          onPress: () => closeDiscussion(view, row),
-        }
-      : can.openComments && {
-          icon: 'message-circle',
-          label: 'Открыть комментарии',
-          onPress: () => void openDiscussion(view, row),
-        },
+    can.closeComments && {
+      icon: 'message-circle',
+      label: 'Закрыть комментарии',
+      destructive: true,
+      onPress: () => closeDiscussion(view, row),
+    },
+    can.openComments &&
+      !can.closeComments && {
+        icon: 'message-circle',
+        label: 'Открыть комментарии',
+        onPress: () => void openDiscussion(view, row),
+      },
     Boolean(row.discussionUnreadCount) && {
       icon: 'check-circle',
       label: 'Отметить прочитанным',
@@ -108,14 +109,14 @@ export function menuItems(
   return items.filter((item) => item !== false);
 }
 
-const copyItem = (view: ChatView, text: string, label = 'Копировать'): MenuItem => ({
+const createCopyItem = (view: ChatView, text: string, label = 'Копировать'): MenuItem => ({
   icon: 'copy',
   label,
   onPress: () => void copyText(view, text),
 });
 
-/** Returns one item for each place that accepts some of the message's files. */
-const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
+/** Returns an item for each destination that accepts some of the message's files. */
+const getSaveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
   SAVE_DESTINATIONS.flatMap((destination) => {
     const files = attachments.filter(destination.accepts);
     return files.length > 0
@@ -128,19 +129,19 @@ const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
   });
 
 /** For a message that is being sent, or has failed. */
-function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
-  const failed = row.sendStatus === 'failed';
+function getUnsentItems(view: ChatView, row: MessageRow): MenuItem[] {
+  const hasFailed = row.sendStatus === 'failed';
   const cancel: MenuItem = {
-    icon: failed ? 'trash-2' : 'x-circle',
-    label: failed ? 'Удалить' : 'Отменить',
+    icon: hasFailed ? 'trash-2' : 'x-circle',
+    label: hasFailed ? 'Удалить' : 'Отменить',
     destructive: true,
     onPress: () => void cancelMessage(view, row),
   };
   if (!canEditUnsent(row)) return [cancel];
   // Users who can no longer write here have no composer for their text to return to.
-  if (failed && !canWrite(view)) {
+  if (hasFailed && !canWrite(view)) {
     const text = getTextOrTranscript(row);
-    return text ? [copyItem(view, text), cancel] : [cancel];
+    return text ? [createCopyItem(view, text), cancel] : [cancel];
   }
   return [{ icon: 'edit-2', label: 'Изменить', onPress: () => void editUnsentMessage(view, row) }, cancel];
 }

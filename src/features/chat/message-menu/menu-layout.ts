@@ -47,44 +47,53 @@ export interface MenuLayout {
 /** Places the menu above or below the press, where there is more room, and the reactions above the menu. */
 export function layoutMenu(
   press: { x: number | null; y: number | null },
-  { items, extraHeight, canReact, hasReaders }: MenuContent,
+  content: MenuContent,
   space: MenuSpace,
 ): MenuLayout {
-  const { width, top } = space;
-  const slots = canReact ? Math.max(items, MIN_ITEMS) : items;
-  const heightOf = (count: number) => count * ITEM_HEIGHT + CARD_PADDING + extraHeight;
-  const fullHeight = heightOf(slots);
-  // In a low window, the items take priority over the composer, and over the header during a search.
-  const pillSpace = canReact ? PILL_SPACE : 0;
-  const searchSpace = canReact ? REACTION_SEARCH_BLOCK_HEIGHT : 0;
-  const isCramped = heightOf(MIN_ITEMS) > space.bottom - top - pillSpace - searchSpace;
-  const minTop = top + pillSpace + (isCramped ? 0 : searchSpace);
-  const bottom = isCramped ? space.bottom + space.spare : space.bottom;
-  const available = Math.max(0, bottom - minTop);
-  // A list that ended between two items would look complete.
-  const excess = (available - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
-  const height = fullHeight <= available ? fullHeight : available - Math.max(0, excess);
-  const y = press.y ?? (minTop + bottom) / 2;
-  const isBelow = bottom - y >= height || bottom - y >= y - minTop;
-  const cardTop = clamp(isBelow ? y + GAP : y - GAP - height, minTop, Math.max(minTop, bottom - height));
-
+  const { width } = space;
+  const { cardTop, maxHeight, bottom } = layoutVertically(press.y, content, space);
   const pillWidth = Math.min(width - 2 * SIDE_MARGIN, REACTION_ROW_WIDTH);
   const pillLeft =
     width >= WIDE && press.x !== null
       ? clamp(press.x - pillWidth / 2, SIDE_MARGIN, width - SIDE_MARGIN - pillWidth)
       : SIDE_MARGIN;
-  const centred = (cardWidth: number) => ({
+  const centreBelowPill = (cardWidth: number) => ({
     left: clamp(pillLeft + (pillWidth - cardWidth) / 2, 4, Math.max(4, width - SIDE_MARGIN - cardWidth)),
     width: cardWidth,
   });
-  const itemsWidth = Math.min(hasReaders ? NARROW_ITEMS_WIDTH : CARD_WIDTH, width - 2 * SIDE_MARGIN);
+  const itemsWidth = Math.min(content.hasReaders ? NARROW_ITEMS_WIDTH : CARD_WIDTH, width - 2 * SIDE_MARGIN);
   const pillTop = cardTop - PILL_SPACE;
   return {
-    card: { ...centred(itemsWidth), top: cardTop, maxHeight: height },
-    wideCard: centred(Math.min(NARROW_ITEMS_WIDTH + READERS_WIDTH, width - 2 * SIDE_MARGIN)),
+    card: { ...centreBelowPill(itemsWidth), top: cardTop, maxHeight },
+    wideCard: centreBelowPill(Math.min(NARROW_ITEMS_WIDTH + READERS_WIDTH, width - 2 * SIDE_MARGIN)),
     pill: { left: pillLeft, top: pillTop, width: pillWidth },
     gridHeight: reactionGridHeight(bottom - pillTop - REACTION_ROW_HEIGHT),
   };
+}
+
+/** Returns where the card starts, and `bottom`, the end of the space that the menu can use. */
+function layoutVertically(
+  pressY: number | null,
+  { items, extraHeight, canReact }: MenuContent,
+  { top, bottom: preferredBottom, spare }: MenuSpace,
+) {
+  const getCardHeight = (count: number) => count * ITEM_HEIGHT + CARD_PADDING + extraHeight;
+  const fullHeight = getCardHeight(canReact ? Math.max(items, MIN_ITEMS) : items);
+  // In a low window, the items take priority over the composer, and over the header during a search.
+  const pillSpace = canReact ? PILL_SPACE : 0;
+  const searchSpace = canReact ? REACTION_SEARCH_BLOCK_HEIGHT : 0;
+  const isCramped = getCardHeight(MIN_ITEMS) > preferredBottom - top - pillSpace - searchSpace;
+  const minTop = top + pillSpace + (isCramped ? 0 : searchSpace);
+  const bottom = isCramped ? preferredBottom + spare : preferredBottom;
+  const available = Math.max(0, bottom - minTop);
+  // A menu that scrolls ends in the middle of an item: between two items, it would look complete.
+  const excess = (available - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
+  const maxHeight = fullHeight <= available ? fullHeight : available - Math.max(0, excess);
+  const y = pressY ?? (minTop + bottom) / 2;
+  const isBelow = bottom - y >= maxHeight || bottom - y >= y - minTop;
+  const preferredTop = isBelow ? y + GAP : y - GAP - maxHeight;
+  const cardTop = clamp(preferredTop, minTop, Math.max(minTop, bottom - maxHeight));
+  return { cardTop, maxHeight, bottom };
 }
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));

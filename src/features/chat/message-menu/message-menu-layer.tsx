@@ -12,7 +12,7 @@ import { getOwnReaction, toggleReaction } from '../actions/react';
 import { type MessageMenuTarget, useChatState, useChatView } from '../chat-view';
 import { useKeyboardTop } from '../keyboard/use-keyboard-top';
 import { MenuCard } from './menu-card';
-import { menuItems } from './menu-items';
+import { getMenuItems } from './menu-items';
 import { layoutMenu } from './menu-layout';
 import { READ_TIME_HEIGHT, useReadTime } from './read-time';
 import { useReaders } from './readers';
@@ -67,7 +67,7 @@ function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
   const { row, pageX, pageY, selectedText } = target;
   const readers = useReaders(row);
   const readTime = useReadTime(row);
-  const items = menuItems(view, row, { selectedText, hasReaders: readers.length > 0 });
+  const items = getMenuItems(view, row, { selectedText, hasReaders: readers.length > 0 });
   const canReact = getMessagePermissions(row, view.store.getState().detail).react;
 
   const layoutAbove = (bottom: number, spare: number) =>

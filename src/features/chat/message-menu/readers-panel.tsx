@@ -22,25 +22,25 @@ export function ReadersPanel({ readers, width }: { readers: Reader[]; width: num
   );
 }
 
-function ReaderLine({ reader: { userId, readAt, reaction, mentioned } }: { reader: Reader }) {
+function ReaderLine({ reader: { userId, readAt, reaction, isMentioned } }: { reader: Reader }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const own = useAuthStore(({ user }) => (user?.id === userId ? user : null));
+  const ownUser = useAuthStore(({ user }) => (user?.id === userId ? user : null));
   const shownName = useChatState(({ people }) => people.names[userId]);
   const uri = useChatState(({ people }) => people.avatars[userId]);
-  const name = shownName ?? (own ? getDisplayName(own) : 'Участник');
+  const name = shownName ?? (ownUser ? getDisplayName(ownUser) : 'Участник');
   return (
     <View style={styles.line}>
       <Avatar size={26} name={name} color={getAvatarColor(userId)} uri={uri} />
       <Text style={styles.name} numberOfLines={1}>
-        {own ? 'Вы' : name}
+        {ownUser ? 'Вы' : name}
       </Text>
       <View style={styles.sign}>
         {reaction ? (
           <Text style={styles.reaction}>{reaction}</Text>
         ) : (
           <MaterialCommunityIcons
-            name={mentioned ? 'at' : 'eye-outline'}
+            name={isMentioned ? 'at' : 'eye-outline'}
             size={14}
             color={colors.textSecondary}
           />

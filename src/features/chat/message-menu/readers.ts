@@ -8,14 +8,14 @@ import { findMembersJoinedAfter, findMentionedUserIds, hasRead, isLastRead } fro
 
 export interface Reader {
   userId: string;
-  /** Null also for people who have read something newer since. */
+  /** Null if unknown: the user only reacted, or has since read a newer message. */
   readAt: string | null;
   reaction: string | null;
-  mentioned: boolean;
+  isMentioned: boolean;
 }
 
 /** Returns who has read a group message or reacted to it, latest reader first. */
-export function readersOf(
+export function getReaders(
   row: MessageRow,
   detail: ConversationDetail | null,
   cursors: Readonly<Record<string, ReadCursor>>,
@@ -31,14 +31,14 @@ export function readersOf(
   const members = (detail.members ?? [])
     .map(({ userId }) => userId)
     .filter((id) => id !== row.senderId && !joinedLater.has(id));
-  // People who have left the group may have reacted.
+  // Reactions remain when their users leave the group.
   return [...new Set([...members, ...reactions.keys()])]
     .filter((userId) => hasRead(cursors[userId], sequence) || reactions.has(userId))
     .map((userId) => ({
       userId,
       readAt: hasRead(cursors[userId], sequence) ? (cursors[userId]?.readAt ?? null) : null,
       reaction: reactions.get(userId) ?? null,
-      mentioned: mentioned.has(userId),
+      isMentioned: mentioned.has(userId),
     }))
     .sort((a, b) => compareTexts(b.readAt ?? '', a.readAt ?? ''))
     .map((reader) => {
@@ -59,5 +59,5 @@ export function useReaders(row: MessageRow): Reader[] {
   const mentions = useChatState(({ people }) => people.mentions);
   const cursors = useMessageStore((state) => state.readCursorsByConversation[chatId] ?? NO_CURSORS);
   const timeline = useMessageStore((state) => state.byConversation[chatId] ?? EMPTY_TIMELINE);
-  return readersOf(row, detail, cursors, mentions, timeline);
+  return getReaders(row, detail, cursors, mentions, timeline);
 }

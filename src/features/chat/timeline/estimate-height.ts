@@ -1,6 +1,6 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { belowBubbleHeight } from '../bubble/below-bubble';
-import { BUBBLE_PADDING, bubbleMaxWidth } from '../bubble/bubble-width';
+import { getBelowBubbleHeight } from '../bubble/below-bubble';
+import { BUBBLE_PADDING, getBubbleMaxWidth } from '../bubble/bubble-width';
 import { getMessageRenderer } from '../contents';
 import { wholeMessageReactions } from '../rows/reactions';
 import type { TimelineEntry } from './entries';
@@ -37,7 +37,7 @@ export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: 
   const date = entry.date ? DATE_HEIGHT : 0;
   const unreadDivider = entry.isFirstUnread ? UNREAD_DIVIDER_HEIGHT : 0;
   const outsideRow = date + unreadDivider + chipCount * TOPIC_CHIP_HEIGHT;
-  const body = estimateBodyHeight(row, bubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
+  const body = estimateBodyHeight(row, getBubbleMaxWidth(width, false, false) - BUBBLE_PADDING);
   if (isWholeRow) return outsideRow + body;
   const ticks = row.isOwn ? TICKS_HEIGHT : 0;
   const sender = hasSenders && !row.isOwn ? SENDER_HEIGHT : 0;
@@ -45,5 +45,5 @@ export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: 
   const quote = row.replyToMessageId ? QUOTE_HEIGHT : 0;
   // A message without a bubble has the quoted message beside it.
   const content = isBare?.(row) ? BARE_FRAME_HEIGHT + Math.max(body, quote) : FRAME_HEIGHT + quote + body;
-  return outsideRow + sender + content + ticks + reactions + belowBubbleHeight(row);
+  return outsideRow + sender + content + ticks + reactions + getBelowBubbleHeight(row);
 }
