@@ -17,25 +17,25 @@ export class EditableText {
     return this.textUntil(null, 0);
   }
 
-  /** Returns the text up to a point, or all of it. Lines typed on a phone are wrapped in block elements. */
-  private textUntil(node: Node | null, offset: number): string {
+  /** Returns the text up to a DOM position, or all of it. Lines typed on a phone are wrapped in block elements. */
+  private textUntil(endNode: Node | null, endOffset: number): string {
     let text = '';
     let line: 'new' | 'started' | 'ended' = 'new';
     const startLine = () => {
       if (line === 'ended') text += '\n';
       line = 'started';
     };
-    /** Returns true once it has reached the point. */
+    /** Returns true once it has reached the end position. */
     const read = (parent: Node): boolean => {
       for (const [index, child] of [...parent.childNodes].entries()) {
-        if (parent === node && index === offset) return true;
+        if (parent === endNode && index === endOffset) return true;
         if (child instanceof Text) {
           startLine();
-          text += child === node ? child.data.slice(0, offset) : child.data;
-          if (child === node) return true;
+          text += child === endNode ? child.data.slice(0, endOffset) : child.data;
+          if (child === endNode) return true;
         } else if (child.nodeName === 'BR') {
           startLine();
-          if (child === node) return true;
+          if (child === endNode) return true;
           if (!this.isTrailingBreak(child)) text += '\n';
         } else if (isBlock(child)) {
           if (line !== 'new') text += '\n';
@@ -44,7 +44,7 @@ export class EditableText {
           line = 'ended';
         } else if (read(child)) return true;
       }
-      return parent === node;
+      return parent === endNode;
     };
     read(this.element);
     return text;

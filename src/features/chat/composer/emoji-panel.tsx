@@ -35,11 +35,11 @@ export function useEmojiPanelState() {
 interface EmojiPanelProps {
   message: ComposerDocument;
   isExpanded: boolean;
-  onExpand(isExpanded: boolean): void;
+  onExpandedChange(isExpanded: boolean): void;
 }
 
 /** Inserts emoji into the message; sends GIFs and stickers immediately. */
-export function EmojiPanel({ message, isExpanded, onExpand }: EmojiPanelProps) {
+export function EmojiPanel({ message, isExpanded, onExpandedChange }: EmojiPanelProps) {
   const view = useChatView();
   const { bottom } = useSafeAreaInsets();
   return (
@@ -59,7 +59,7 @@ export function EmojiPanel({ message, isExpanded, onExpand }: EmojiPanelProps) {
       }}
       bottomInset={bottom}
       gifExpanded={isExpanded}
-      onGifSearchFocusChange={onExpand}
+      onGifSearchFocusChange={onExpandedChange}
     />
   );
 }

@@ -32,7 +32,6 @@ import { acceptsFiles, getStagedFiles, hasFiles, pasteFiles } from '../sends/sta
 import { getDraftKey } from '../threads/choose-topic';
 import { AttachButtons } from './attach-buttons';
 import { ComposerDocument, type Selection } from './composer-document';
-import { EditBanner, ReplyBar } from './composer-headers';
 import { useComposerHeight } from './composer-height';
 import { EmojiPanel, setEmojiPanelOpen, useEmojiPanelState } from './emoji-panel';
 import { EmojiPanelButton } from './emoji-panel-button';
@@ -41,6 +40,7 @@ import { FormatLinkSheet } from './format-link-sheet';
 import { FormatMenu } from './format-menu';
 import { Microphone } from './microphone';
 import { RecordingRow } from './recording-row';
+import { EditBanner, ReplyBar } from './reply-and-edit-headers';
 import { RichTextInput } from './rich-text-input';
 import type { RichTextInputHandle } from './rich-text-input-types';
 import { StagedFiles } from './staged-files';
@@ -72,7 +72,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const keyboardSpace = useRef<KeyboardSpaceHandle>(null);
   const [message] = useState(() => new ComposerDocument(getInitialText(view)));
   const [focused, setFocused] = useState(false);
-  /** The menu that temporarily takes the place of the keyboard. */
+  /** The menu that temporarily replaces the keyboard. */
   const [keyboardReplacement, setKeyboardReplacement] = useState<ReactElement | null>(null);
   const isKeyboardReplaced = useChatState(({ sheet }) => sheet !== null && sheet === keyboardReplacement);
   const [linkRange, setLinkRange] = useState<Selection | null>(null);
@@ -95,7 +95,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const reportChange = useEffectEvent(() => {
     reportText(message.markup);
     if (!isEditing) return;
-    // Kept in the view, so that the edit survives selection mode, a visit to another chat, or a reload.
+    // Stored in the view, so that the edit survives selection mode, a visit to another chat, or a reload.
     view.store.setState(({ editTarget }) => ({
       editTarget: editTarget && { ...editTarget, initialText: message.markup },
     }));
@@ -244,7 +244,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
         onKeyboardHidden={() => input.current?.blur()}
         onReturn={() => panel.setExpanded(false)}
       >
-        <EmojiPanel message={message} isExpanded={panel.isExpanded} onExpand={panel.setExpanded} />
+        <EmojiPanel message={message} isExpanded={panel.isExpanded} onExpandedChange={panel.setExpanded} />
       </KeyboardSpace>
       {linkRange ? (
         <FormatLinkSheet

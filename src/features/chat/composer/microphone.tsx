@@ -19,8 +19,8 @@ import { CANCEL_DISTANCE, LOCK_DISTANCE, useIsRecording, type VoiceRecorder } fr
 const RECORDING_SCALE = 3;
 const MIC_RECORDING_SHIFT_X = -14;
 const LOCK_LIFT = LOCK_DISTANCE - 28;
-const GROWTH = { duration: 150 };
-const LEVEL = { duration: 220 };
+const GROWTH_TIMING = { duration: 150 };
+const LEVEL_TIMING = { duration: 220 };
 
 /** Records while held. Sliding left cancels, sliding up locks. Rendered over the send button's position. */
 export function Microphone({ voice }: { voice: VoiceRecorder }) {
@@ -32,7 +32,7 @@ export function Microphone({ voice }: { voice: VoiceRecorder }) {
   const growth = useSharedValue(0);
   const level = useVoiceLevel(voice);
   useEffect(() => {
-    growth.set(withTiming(isHeld ? 1 : 0, GROWTH));
+    growth.set(withTiming(isHeld ? 1 : 0, GROWTH_TIMING));
   }, [isHeld, growth]);
 
   // A call locks the recording and unmounts the button under the finger: the gesture's end is not reported.
@@ -109,7 +109,7 @@ function useVoiceLevel({ store }: VoiceRecorder): SharedValue<number> {
       store.subscribe(({ db }, before) => {
         if (db === before.db) return;
         const target = db === null ? 0 : Math.min(1, Math.max(0, (db + 50) / 40));
-        level.set(withTiming(target * target, LEVEL));
+        level.set(withTiming(target * target, LEVEL_TIMING));
       }),
     [store, level],
   );

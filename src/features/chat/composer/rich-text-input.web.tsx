@@ -119,7 +119,7 @@ export function RichTextInput({
     }
   });
 
-  const copy = useEffectEvent((event: ClipboardEvent) => {
+  const copyOrCut = useEffectEvent((event: ClipboardEvent) => {
     readSelection();
     const { start, end } = normalizeSelection(message.selection);
     if (start === end || !event.clipboardData) return;
@@ -151,8 +151,8 @@ export function RichTextInput({
     }
     if (!text) return;
     const { start, end } = normalizeSelection(message.selection);
-    const before = message.doc.text;
-    message.changeText(before.slice(0, start) + text + before.slice(end), start + text.length);
+    const oldText = message.doc.text;
+    message.changeText(oldText.slice(0, start) + text + oldText.slice(end), start + text.length);
     render(true);
   });
 
@@ -177,8 +177,8 @@ export function RichTextInput({
     box.addEventListener('keydown', (event) => keyDown(event), { signal });
     box.addEventListener('compositionstart', startComposing, { signal });
     box.addEventListener('compositionend', stopComposing, { signal });
-    box.addEventListener('copy', (event) => copy(event), { signal });
-    box.addEventListener('cut', (event) => copy(event), { signal });
+    box.addEventListener('copy', (event) => copyOrCut(event), { signal });
+    box.addEventListener('cut', (event) => copyOrCut(event), { signal });
     box.addEventListener('paste', (event) => paste(event), { signal });
     document.addEventListener('selectionchange', () => readSelection(), { signal });
     return () => controller.abort();

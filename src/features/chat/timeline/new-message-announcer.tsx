@@ -12,7 +12,7 @@ const NONE: string[] = [];
 /** By then, every screen reader has picked up the text. */
 const ANNOUNCEMENT_MS = 7000;
 
-/** Keeps the keys of new messages only briefly, so that none is found, copied or read out a second time. */
+/** Keeps the keys of new messages only briefly: users must not find, copy or hear their text a second time. */
 export function useRecentMessageKeys() {
   const [keys, setKeys] = useState(NONE);
   useEffect(() => {

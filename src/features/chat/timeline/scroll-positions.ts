@@ -9,15 +9,15 @@ export interface ChatScrollPosition {
   messageId: string | null;
 }
 
-const accountPositions = perAccount((): Map<string, ChatScrollPosition> => new Map(readSavedPositions()));
-const readSavedPositions = persistAcrossReload('chat-positions', () => [...accountPositions()]);
+const getPositions = perAccount((): Map<string, ChatScrollPosition> => new Map(readSavedPositions()));
+const readSavedPositions = persistAcrossReload('chat-positions', () => [...getPositions()]);
 
 /** `positionKey` is a chat, or one of its topics. */
 export function getScrollPosition(positionKey: string): ChatScrollPosition | null {
-  return accountPositions().get(positionKey) ?? null;
+  return getPositions().get(positionKey) ?? null;
 }
 
 export function saveScrollPosition(positionKey: string, position: ChatScrollPosition | null) {
-  if (position) accountPositions().set(positionKey, position);
-  else accountPositions().delete(positionKey);
+  if (position) getPositions().set(positionKey, position);
+  else getPositions().delete(positionKey);
 }

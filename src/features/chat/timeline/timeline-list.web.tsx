@@ -171,12 +171,12 @@ export function TimelineList({
 
   const userScroll = useUserScroll({
     onTouch: () => {
-      const isGliding = programmaticScroll.isScrollingSmoothly();
+      const isScrollingSmoothly = programmaticScroll.isScrollingSmoothly();
       programmaticScroll.release();
       // A touch stops new messages that are still sliding up, unless the whole list is in view.
       const remainingSlide = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
       if (remainingSlide === 0) {
-        if (isGliding) list.cancelScroll();
+        if (isScrollingSmoothly) list.cancelScroll();
         return;
       }
       list.scrollBy(-remainingSlide); // after `cancelScroll`, it would not know its latest position

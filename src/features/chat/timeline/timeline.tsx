@@ -62,7 +62,7 @@ interface TimelineProps extends JumpRequest {
 export function Timeline(props: TimelineProps) {
   const { chatId } = useChatView();
   const loaded = useFrozenWhileLeaving(useMessageStore((state) => state.byConversation[chatId]));
-  // A chat below another one may be opened again without ever having been seen to close.
+  // A chat that is open below another one can be opened again without unmounting in between.
   return <OpenedTimeline key={loaded?.opening} {...props} loaded={loaded} />;
 }
 
@@ -78,7 +78,8 @@ function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
     return atLiveEnd === null ? null : { ...lastShown, unreadCount: unreadInChat };
   });
   const jumpKey = getJumpKey(jumpRequest);
-  const props = jumpKey === previouslyShown?.jumpKey ? { ...jumpRequest, target: undefined } : jumpRequest;
+  const hasJumped = jumpKey === previouslyShown?.jumpKey;
+  const props = hasJumped ? { ...jumpRequest, target: undefined } : jumpRequest;
   // After search results or another topic, return to the user's position, not to where the chat opens.
   const isReturning = previouslyShown && loaded?.opening === previouslyShown.opening;
   const timeline =
@@ -188,7 +189,8 @@ function MessageTimeline(props: MessageTimelineProps) {
     ? (rows.find(({ sequence }) => sequence === estimatedSequence)?.key ?? null)
     : knownAnchorKey;
   const [renderedRows, animations] = useRowAnimations(rows, timeline.rows);
-  const displayedRows = [...filterRowsByThread(useBotDraftRows(rows, isDetached), topics), ...renderedRows];
+  const botDraftRows = useBotDraftRows(rows, isDetached);
+  const displayedRows = [...filterRowsByThread(botDraftRows, topics), ...renderedRows];
   const showsDividers = topics.isEnabled && topics.view === ALL_TOPICS;
   const dividers = showsDividers ? getTopicDividers(displayedRows, topics) : undefined;
   const entries = buildTimelineEntries(
@@ -227,11 +229,11 @@ function MessageTimeline(props: MessageTimelineProps) {
   usePendingJump(jump);
   useMatchJumps(jump);
 
-  const goToEnd = async (animated: boolean) => {
+  const goToEnd = async ({ animated }: { animated: boolean }) => {
     const store = useMessageStore.getState();
-    const isDetachedFromEnd = store.byConversation[chatId]?.hasMoreNewer;
-    if (isDetachedFromEnd) await store.returnToLiveTail(view.context());
-    list.current?.scrollToEnd({ animated: animated && !isDetachedFromEnd });
+    const hasMoreNewer = store.byConversation[chatId]?.hasMoreNewer;
+    if (hasMoreNewer) await store.returnToLiveTail(view.context());
+    list.current?.scrollToEnd({ animated: animated && !hasMoreNewer });
   };
   const isActive = useMessageStore((state) => state.activeConversationId === chatId);
   const resumeEmojis = useEffectEvent(playVisibleEmojis);
@@ -242,7 +244,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     view.timeline = {
       rows,
       scrollToMessage: jump,
-      scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
+      scrollToNewest: ({ animated = true } = {}) => void goToEnd({ animated }),
       markReadToEnd: reading.markReadToEnd,
     };
     return () => {
@@ -333,7 +335,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         coveredBottom={coveredBottom}
         isDetached={isDetached}
         attention={attention}
-        onGoDown={() => void goToEnd(false).then(reading.markReadToEnd)}
+        onGoDown={() => void goToEnd({ animated: false }).then(reading.markReadToEnd)}
       />
     </View>
   );

@@ -128,7 +128,7 @@ export function useReadTracking(
     // The previous topic counts what was in view only when it closes, and this one has rendered by then.
     for (const position of seenAboveReadMark(chatId)) progress.seen.add(position);
     const { doneTo = {} } = useBotThreadReadStore.getState().byChat[chatId] ?? {};
-    const isRead = (row: MessageRow) =>
+    const isSkipped = (row: MessageRow) =>
       BigInt(row.sequence!) <= (doneTo[threadKeyOf(row, topics.topics)] ?? -1n);
     return progress.load(
       loaded,
@@ -140,7 +140,7 @@ export function useReadTracking(
       },
       {
         isInTopic: (row) => displayedRows.has(row),
-        isSkipped: isRead,
+        isSkipped,
         isNoticesChat,
         isListed: getListedUnread(chatId) !== null,
       },
@@ -160,7 +160,8 @@ export function useReadTracking(
     let first = loadRows(rows, timeline);
     if (mayHaveUnseenBelow && progress.first) {
       showUnreadDivider(progress.first);
-      // A list just opened at its end follows it past them. Users on the way elsewhere are not taken back.
+      // A list that has just opened at its end may follow it past these messages, so the user is taken back to
+      // the first one, but not from a jump to another message.
       if (!isJumpPending()) first = progress.first;
     }
     if (first) {
@@ -189,8 +190,8 @@ export function useReadTracking(
     const hasReadAll = newest !== undefined && progress.count === 0;
     if (hasReadAll) progress.finish(newest);
     const mark = progress.readTo;
-    const isKnown = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
-    if (isKnown && !hasReadAll) return;
+    const isReported = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
+    if (isReported && !hasReadAll) return;
     const arrived = countArrivedBelow(timeline, getListedUnread(chatId));
     markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };

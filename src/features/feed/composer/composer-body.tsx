@@ -3,7 +3,7 @@ import { Text, TextInput, type TextInputInstance, View } from 'react-native';
 import { useStore } from 'zustand';
 import { ownUserId } from '@/core/current-account';
 import { ComposerHeader } from '@/features/chat/composer/composer-header';
-import { createMentionRows } from '@/features/chat/composer/suggestions/people-rows';
+import { createMentionRows } from '@/features/chat/composer/suggestions/create-mention-rows';
 import { SuggestionList } from '@/features/chat/composer/suggestions/suggestion-list';
 import { findMentionAtEnd } from '@/features/chat/composer/suggestions/typed-text';
 import { getDisplayName } from '@/model/people';

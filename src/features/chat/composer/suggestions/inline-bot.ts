@@ -31,13 +31,13 @@ interface InlineBotState {
 const NO_BOT: InlineBotState = { bot: null, query: '', queryId: '', results: [], loading: false };
 
 /** By lower-case username; null if no inline bot has that name. */
-const getBotCache = perAccountAndMode(() => new Map<string, { at: number; bot: InlineBot | null }>());
+const getBotCache = perAccountAndMode(() => new Map<string, { fetchedAt: number; bot: InlineBot | null }>());
 
 async function findInlineBot(username: string): Promise<InlineBot | null> {
   const cache = getBotCache();
   const key = username.toLowerCase();
   const cached = cache.get(key);
-  if (cached && !isOver(cached.at, CACHE_TTL_MS)) return cached.bot;
+  if (cached && !isOver(cached.fetchedAt, CACHE_TTL_MS)) return cached.bot;
   let bot: InlineBot | null = null;
   try {
     bot = await fetchInlineBot(username);
@@ -45,7 +45,7 @@ async function findInlineBot(username: string): Promise<InlineBot | null> {
     if (isRetriableRequestFailure(error)) return null; // the next keystroke retries
   }
   if (cache.size >= MAX_CACHED_BOTS) cache.clear();
-  cache.set(key, { at: Date.now(), bot });
+  cache.set(key, { fetchedAt: Date.now(), bot });
   return bot;
 }
 

@@ -3,7 +3,7 @@ import { ownUserId } from '@/core/current-account';
 import { useContactsStore } from '@/store/contacts-store';
 import { useChatState } from '../../chat-view';
 import type { ComposerDocument } from '../composer-document';
-import { createMentionRows } from './people-rows';
+import { createMentionRows } from './create-mention-rows';
 import type { SuggestionRow } from './suggestion-row';
 import { getTypedMention } from './typed-text';
 

@@ -63,8 +63,8 @@ function useHighlightedRow(panel: RefObject<HostInstance | null>, isOpen: boolea
     onKeyDown(key) {
       const step = STEPS[key];
       if (step && choices.length > 0) {
-        const next = highlighted ? choices.indexOf(highlighted) + step : 0;
-        setChosenKey(choices[Math.min(Math.max(next, 0), choices.length - 1)]!.key);
+        const nextIndex = highlighted ? choices.indexOf(highlighted) + step : 0;
+        setChosenKey(choices[Math.min(Math.max(nextIndex, 0), choices.length - 1)]!.key);
         return true;
       }
       if (!highlighted || (key !== 'Enter' && key !== 'Tab')) return false;
