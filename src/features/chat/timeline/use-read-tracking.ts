@@ -101,13 +101,10 @@ export function useReadTracking(
   const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
   const [progress] = useState(
     () =>
-      new ReadProgress(
-        start.readTo,
-        timeline.unreadCount,
-        new Set(),
-        topics.isByTopic,
-        (unreadInChat, unreadBelow) => store.setState({ unreadInChat, unreadBelow }),
-      ),
+      new ReadProgress(start.readTo, timeline.unreadCount, {
+        isOneTopic: topics.isByTopic,
+        onCount: (unreadInChat, unreadBelow) => store.setState({ unreadInChat, unreadBelow }),
+      }),
   );
   const hasSeenEnd = useRef(false);
   const lastReport = useRef<ViewportReport>(null);

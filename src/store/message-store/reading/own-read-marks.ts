@@ -102,7 +102,7 @@ function findFurtherRead(conversationId: string, mark: string): string | null {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   const timeline = timelineOf(conversationId);
   if (!marks?.seen.size || !timeline) return null;
-  const progress = new ReadProgress(BigInt(mark), 0, new Set(marks.seen));
+  const progress = new ReadProgress(BigInt(mark), 0, { seen: new Set(marks.seen) });
   progress.load(timeline.rows, { toStart: !timeline.hasMoreOlder, toEnd: !timeline.hasMoreNewer });
   return progress.readTo > BigInt(mark) ? String(progress.readTo) : null;
 }

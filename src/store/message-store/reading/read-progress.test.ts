@@ -48,7 +48,7 @@ test('a window at the end of the chat gives the exact count only if it starts wh
 
 test('after reading elsewhere beyond the loaded messages, the count of the chat list applies', () => {
   const counts: number[] = [];
-  const progress = new ReadProgress(0n, 100, new Set(), false, (count) => counts.push(count));
+  const progress = new ReadProgress(0n, 100, { onCount: (count) => counts.push(count) });
   progress.load(rows(1, 16), inside);
   progress.finish(30n);
   progress.correct(70);
@@ -115,7 +115,7 @@ test('messages seen beyond a gap count as read once older history shows that not
 test('reading one topic leaves the others unread, and the mark follows once they are read', () => {
   const isInOtherTopic = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
   const isInTopic = (row: MessageRow) => !isInOtherTopic(row);
-  const route = new ReadProgress(0n, 4, new Set(), true);
+  const route = new ReadProgress(0n, 4, { isOneTopic: true });
   route.load(rows(1, 4), { toStart: true, toEnd: true }, { isInTopic });
   expect(route.first).toBe(3n);
   route.see(3n, 4n);
@@ -125,7 +125,7 @@ test('reading one topic leaves the others unread, and the mark follows once they
   route.see(3n, 5n);
   expect([route.readTo, route.count]).toEqual([0n, 3]);
 
-  const food = new ReadProgress(0n, 6, new Set(route.seen), true);
+  const food = new ReadProgress(0n, 6, { seen: new Set(route.seen), isOneTopic: true });
   food.load(rows(1, 6), { toStart: true, toEnd: true }, { isInTopic: isInOtherTopic });
   food.see(1n, 1n);
   expect([food.readTo, food.count]).toEqual([1n, 2]);
@@ -139,7 +139,7 @@ test('reading one topic leaves the others unread, and the mark follows once they
 test('after the search for unread messages has ended, reading one topic does not mark older messages in others as read', () => {
   const isInTopic = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
   const found = { toStart: false, toEnd: true, isSearched: true };
-  const progress = new ReadProgress(0n, 100, new Set(), true);
+  const progress = new ReadProgress(0n, 100, { isOneTopic: true });
   progress.load(rows(91, 100), found, { isInTopic });
   expect(progress.first).toBe(92n);
   progress.see(92n, 100n);
@@ -148,14 +148,14 @@ test('after the search for unread messages has ended, reading one topic does not
   progress.finish(1n);
   expect([progress.readTo, progress.count]).toEqual([1n, 95]);
 
-  const other = new ReadProgress(0n, 100, new Set(progress.seen), true);
+  const other = new ReadProgress(0n, 100, { seen: new Set(progress.seen), isOneTopic: true });
   other.load(rows(91, 100), found, { isInTopic: (row) => !isInTopic(row) });
   other.see(91n, 100n);
   expect([other.readTo, other.count]).toEqual([100n, 0]);
 });
 
 test('a topic newer than the loaded history can be read while older messages stay unread', () => {
-  const progress = new ReadProgress(0n, 100, new Set(), true);
+  const progress = new ReadProgress(0n, 100, { isOneTopic: true });
   progress.load(rows(91, 100), { toStart: false, toEnd: true, toTopicStart: true });
   expect(progress.first).toBe(91n);
   progress.see(91n, 100n);
@@ -163,7 +163,7 @@ test('a topic newer than the loaded history can be read while older messages sta
 });
 
 test('going to the end of a topic marks all of it as done, including messages loaded later', () => {
-  const progress = new ReadProgress(0n, 100, new Set(), true);
+  const progress = new ReadProgress(0n, 100, { isOneTopic: true });
   const isInTopic = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
   progress.load(rows(51, 100), toEnd, { isInTopic });
   progress.pass(100n);

@@ -23,6 +23,15 @@ interface LoadOptions {
   isListed?: boolean;
 }
 
+interface ReadProgressOptions {
+  /** Messages after the mark that the user has seen. */
+  seen?: Set<bigint>;
+  /** Only one topic of the chat is displayed. */
+  isOneTopic?: boolean;
+  /** Called with the total, and with how many of the displayed messages the user has not seen. */
+  onCount?(total: number, unseen: number): void;
+}
+
 interface UnreadMessage {
   position: bigint;
   /** The message is in the displayed topic. */
@@ -39,19 +48,21 @@ export class ReadProgress {
   private newest: bigint;
   private oldest: bigint | null = null;
   private loadedRange: LoadedRange = { toStart: false, toEnd: false };
+  readonly seen: Set<bigint>;
+  private readonly isOneTopic: boolean;
+  private readonly onCount: ReadProgressOptions['onCount'];
 
   constructor(
     /** The chat's read mark. */
     public readTo: bigint,
     /** How many messages the chat list counts after the mark. It may lag behind what is loaded. */
     private listedCount: number,
-    /** Messages after the mark that the user has seen. */
-    readonly seen = new Set<bigint>(),
-    private readonly isOneTopic = false,
-    /** Called with the total, and with how many of the displayed messages the user has not seen. */
-    private readonly showCount: (total: number, unseen: number) => void = () => {},
+    { seen = new Set(), isOneTopic = false, onCount }: ReadProgressOptions = {},
   ) {
     this.newest = readTo;
+    this.seen = seen;
+    this.isOneTopic = isOneTopic;
+    this.onCount = onCount;
   }
 
   /** Messages from others after the mark, including those already seen. */
@@ -172,7 +183,7 @@ export class ReadProgress {
     const isComplete = this.loadedRange.toEnd && this.reachesReadMark;
     if (isComplete) this.listedCount = this.unread.length;
     const displayed = this.unseen.filter(({ isDisplayed }) => isDisplayed);
-    this.showCount(this.total, this.isOneTopic ? displayed.length : this.count);
+    this.onCount?.(this.total, this.isOneTopic ? displayed.length : this.count);
   }
 
   private setMark(mark: bigint) {
