@@ -127,33 +127,33 @@ test('the badge is refreshed when a chat with unread messages is muted', async (
   expect(await countBadgeRequests()).toBe(1);
 });
 
-test.each([false, true])(
-  'an open chat that no one is looking at updates after the sync, which may hang: %s',
-  async (hangs) => {
-    if (!hangs) vi.useRealTimers();
-    setOwnUserId('me');
-    await commitInboxBaseline('1');
-    const requestedPaths: string[] = [];
-    vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
-      requestedPaths.push(path.split('?')[0]!);
-      if (hangs && path.startsWith('/inbox/delta')) await new Promise(() => {});
-      return { revision: '1', hasMore: false, conversations: [], messages: [] };
-    });
-    const context = { conversationId: 'chat', conversationType: 'group' } as ConversationContext;
-    const timeline = {
-      rows: [],
-      isLoadingInitial: false,
-    } as Partial<ConversationTimeline> as ConversationTimeline;
-    useMessageStore.setState({ activeConversationMeta: context, byConversation: { chat: timeline } });
-    vi.stubGlobal('document', { hasFocus: () => false });
-    emitChannelEvent('connected', undefined);
-    if (hangs) await vi.advanceTimersByTimeAsync(3000);
-    vi.useRealTimers();
-    await vi.waitFor(() => expect(requestedPaths).toContain('/conversations/chat/messages'));
-    vi.unstubAllGlobals();
-    expect(requestedPaths.indexOf('/inbox/delta')).toBeLessThan(
-      requestedPaths.indexOf('/conversations/chat/messages'),
-    );
-    expect(requestedPaths).toContain('/inbox/delta');
-  },
-);
+test.each([
+  ['after the sync', false],
+  ['even if the sync hangs', true],
+])('an open chat that no one is looking at updates %s', async (_, hangs) => {
+  if (!hangs) vi.useRealTimers();
+  setOwnUserId('me');
+  await commitInboxBaseline('1');
+  const requestedPaths: string[] = [];
+  vi.spyOn(apiClient, 'get').mockImplementation(async (path) => {
+    requestedPaths.push(path.split('?')[0]!);
+    if (hangs && path.startsWith('/inbox/delta')) await new Promise(() => {});
+    return { revision: '1', hasMore: false, conversations: [], messages: [] };
+  });
+  const context = { conversationId: 'chat', conversationType: 'group' } as ConversationContext;
+  const timeline = {
+    rows: [],
+    isLoadingInitial: false,
+  } as Partial<ConversationTimeline> as ConversationTimeline;
+  useMessageStore.setState({ activeConversationMeta: context, byConversation: { chat: timeline } });
+  vi.stubGlobal('document', { hasFocus: () => false });
+  emitChannelEvent('connected', undefined);
+  if (hangs) await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(requestedPaths).toContain('/conversations/chat/messages'));
+  vi.unstubAllGlobals();
+  expect(requestedPaths.indexOf('/inbox/delta')).toBeLessThan(
+    requestedPaths.indexOf('/conversations/chat/messages'),
+  );
+  expect(requestedPaths).toContain('/inbox/delta');
+});

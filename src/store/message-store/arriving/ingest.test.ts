@@ -121,11 +121,11 @@ test('a push does not count messages that were already read on another device', 
 const listCursorRequests = () => requests.filter((request) => request.endsWith('read-cursors'));
 
 test.each([
-  [7, []],
-  [6, ['GET chat/read-cursors']],
+  ['not requested', 7, []],
+  ['requested', 6, ['GET chat/read-cursors']],
 ])(
-  'the request for read cursors when the server counts %i unread messages and this device seven',
-  async (count, expectedRequests) => {
+  'read cursors are %s if the server counts %i unread messages and this device seven',
+  async (_, count, expectedRequests) => {
     applyServerReadMark('chat', '0');
     await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
     await ingestInboxMessages('chat', [await envelope(7, 'раз')], count);
@@ -275,7 +275,7 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   ['in a muted space', { spaceId: 'muted' }, {}, []],
   ['in the quiet hours of a space', { spaceId: 'quiet' }, {}, []],
   ['in another space', { spaceId: 'loud' }, {}, ['Боря пишет в «Дача»: Привет']],
-])('the notification of a message %s', async (_title, fields, change, expected) => {
+])('a message %s triggers the expected notifications', async (_title, fields, change, expected) => {
   const space = (id: string, rules: Partial<Space> = {}) => ({ id, muted: false, ...rules }) as Space;
   const always = { dndDays: 127, dndFromMinutes: 0, dndToMinutes: 0 };
   useSpacesStore.setState({
@@ -312,13 +312,13 @@ test('only the newest of the messages missed while offline is announced, once', 
 
 test('after a longer time offline, only an absent user is notified', async () => {
   const createdAt = new Date().toISOString();
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
   await ingestInboxMessages('chat', [await envelope(1, 'вижу', { createdAt })], 1);
   vi.stubGlobal('document', { hasFocus: () => false });
   await ingestInboxMessages('chat', [await envelope(2, 'не вижу', { createdAt })], 2);
   await waitForNotifications('chat');
   vi.stubGlobal('document', undefined);
-  now.mockRestore();
+  clock.mockRestore();
   expect([...drawer.values()].map(({ body }) => body)).toEqual(['не вижу']);
 });
 
@@ -332,12 +332,12 @@ test('a message sent during quiet hours, while this device was offline, is not a
     dndTimezone: 'UTC',
   };
   await setUpChat({ type: 'group', title: 'Дача', ...quietHours });
-  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
   vi.stubGlobal('document', { hasFocus: () => false });
   await ingestInboxMessages('chat', [await envelope(1, 'ночью', { createdAt: sent.toISOString() })], 1);
   await waitForNotifications('chat');
   vi.stubGlobal('document', undefined);
-  now.mockRestore();
+  clock.mockRestore();
   expect(drawer.size).toBe(0);
 });
 

@@ -226,6 +226,30 @@ async function checkReadOnOtherDevice(conversationId: string, newest: MessageEnv
   });
 }
 
+/**
+ * Updates the chat's preview in the list after changes to stored messages. New messages have updated it when
+ * they were stored. `envelopes`: oldest first.
+ */
+async function updateListPreview(
+  { conversationId, type, lastMessageSequence }: LocalConversationRecord,
+  envelopes: MessageEnvelope[],
+  stored: Map<string, StoredMessage>,
+  { isCleared }: { isCleared: boolean },
+): Promise<void> {
+  // The server still has messages that the user hid on this device, or deleted while offline.
+  const isDeletedOrHidden = ({ id, deletedAt }: MessageEnvelope) => {
+    const local = stored.get(id);
+    return Boolean(deletedAt || local?.deletedAt || local?.hiddenLocally);
+  };
+  const newest = envelopes.findLast((envelope) => !isDeletedOrHidden(envelope));
+  const isLastMessageGone =
+    isCleared ||
+    envelopes.some((envelope) => envelope.sequence === lastMessageSequence && isDeletedOrHidden(envelope));
+  const storedNewest = newest && stored.get(newest.id);
+  if (!newest || isLastMessageGone) await resetPreviewToLatestLocal(conversationId);
+  else if (storedNewest) await advancePreview(storedNewest, await getStoredResult(storedNewest, type));
+}
+
 /** Stores what a sync reports about a chat's newest messages. */
 export async function ingestInboxMessages(
   conversationId: string,
@@ -264,20 +288,7 @@ export async function ingestInboxMessages(
   }
   if (!readUpTo) await checkReadOnOtherDevice(conversationId, ordered.at(-1)!, unreadCount);
 
-  // The server still has messages that the user hid on this device, or deleted while offline.
-  const isDeletedOrHidden = ({ id, deletedAt }: MessageEnvelope) => {
-    const local = stored.get(id);
-    return Boolean(deletedAt || local?.deletedAt || local?.hiddenLocally);
-  };
-  const newest = ordered.findLast((envelope) => !isDeletedOrHidden(envelope));
-  const listedSequence = conversation.lastMessageSequence;
-  const isLastMessageGone =
-    isCleared ||
-    ordered.some((envelope) => envelope.sequence === listedSequence && isDeletedOrHidden(envelope));
-  const storedNewest = newest && stored.get(newest.id);
-  if (!newest || isLastMessageGone) await resetPreviewToLatestLocal(conversationId);
-  else if (storedNewest)
-    await advancePreview(storedNewest, await getStoredResult(storedNewest, conversation.type));
+  await updateListPreview(conversation, ordered, stored, { isCleared });
   if (newEnvelopes.length === 0) return 'ok';
 
   const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);

@@ -62,8 +62,8 @@ export interface KnownContent {
 }
 
 /**
- * Returns what the server may have. An edit replaces a pending one and includes its changes, so it starts
- * from what the pending one knew.
+ * Returns what the server may have. An edit replaces a pending one and includes its changes, so what the
+ * pending one knew still applies.
  */
 async function getKnownContent(messageId: string, { record, view }: MessageBefore): Promise<KnownContent> {
   const pendingEdit = (await listPendingOperations()).findLast(

@@ -64,9 +64,9 @@ beforeEach(async () => {
 });
 
 test.each([
-  ['opening it', () => store().openConversation(context, { atEnd: true })],
-  ['returning to it', () => store().resyncActiveConversation(context)],
-])('%s fetches everything that a chat has missed', async (_title, reopen) => {
+  ['opening a chat', () => store().openConversation(context, { atEnd: true })],
+  ['returning to a chat', () => store().resyncActiveConversation(context)],
+])('%s fetches everything it has missed', async (_title, reopen) => {
   history = createMessages(9);
   await store().openConversation(context, { atEnd: true });
   history = createMessages(145);

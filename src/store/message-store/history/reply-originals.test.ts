@@ -11,7 +11,7 @@ test('messages that others reply to come from the device, and only missing ones 
   vi.stubGlobal('fetch', async (url: string) => {
     const id = url.split('/').at(-1)!;
     requestedIds.push(id);
-    if (id === 'gone') return new Response(null, { status: 404 });
+    if (id === 'deleted') return new Response(null, { status: 404 });
     const { messageId: _, ...envelope } = message(4);
     return Response.json({ message: { ...envelope, id, reactions: [] } });
   });
@@ -22,9 +22,9 @@ test('messages that others reply to come from the device, and only missing ones 
   );
   await hideMessagesLocally(['message-2']);
 
-  const ids = ['message-1', 'message-2', 'message-3', 'message-4', 'gone'];
+  const ids = ['message-1', 'message-2', 'message-3', 'message-4', 'deleted'];
   const rows = await loadReplyOriginals(contextOfDetail({ id: 'chat', type: 'direct' }), ids);
   expect(rows.map(({ messageId }) => messageId)).toEqual(['message-1', 'message-4']);
   expect(rows[0]?.renderText).toBe('Кто возьмёт?');
-  expect(requestedIds).toEqual(['message-4', 'gone']);
+  expect(requestedIds).toEqual(['message-4', 'deleted']);
 });

@@ -127,14 +127,14 @@ export function hasFreshPreload(conversationId: string): boolean {
 }
 
 /** Counts the openings of all chats. */
-let openings = 0;
+let openingCount = 0;
 
 function startOpeningChat(conversationId: string, options: Required<OpenOptions>): Opening {
   const isReady = hasFreshPreload(conversationId);
   updateTimeline(
     conversationId,
     ({ rows, unreadAnchorSequence }) => {
-      if (!isReady && !options.atEnd) return { ...EMPTY_TIMELINE, opening: ++openings };
+      if (!isReady && !options.atEnd) return { ...EMPTY_TIMELINE, opening: ++openingCount };
       return {
         isLoadingInitial: rows.length === 0,
         isLoadingOlder: false,
@@ -319,11 +319,11 @@ async function fetchUnread(
 ): Promise<void> {
   const { conversationId } = context;
   let page = newestPage;
-  let mark: string | null = null;
+  let previousReadUpTo: string | null = null;
   for (let pages = 0; isActive(conversationId); pages++) {
     const unread = await findUnread(conversationId, ownUserId(), { isMarkRequested: true });
-    if (unread.readUpTo !== mark) pages = 0; // another device has only now reported how far the user has read
-    mark = unread.readUpTo;
+    if (unread.readUpTo !== previousReadUpTo) pages = 0; // another device has only now reported how far the user has read
+    previousReadUpTo = unread.readUpTo;
     const query = await queryForUnread(conversationId, unread, page);
     if (!query) return;
     if (pages === UNREAD_PAGES_MAX) {

@@ -126,8 +126,8 @@ export async function sendMessage(
   if (firstAttempt) await yieldToRequest();
   showOutgoingMessage(record, 'writing');
   // Until their uploads start, files exist only in the page.
-  const withUnloadWarning = <T>(work: Promise<T>) =>
-    attachments.length > 0 ? withUnsavedWarning(work) : work;
+  const withUnloadWarning = <T>(step: Promise<T>) =>
+    attachments.length > 0 ? withUnsavedWarning(step) : step;
   try {
     await withUnloadWarning(stored);
   } catch (error) {
@@ -166,7 +166,7 @@ const accountUploads = perAccount(() => new Set<string>());
 
 /**
  * Starts uploads that were never recorded because the page closed right after the message was written. A
- * message whose file is gone then reports it.
+ * message whose file no longer exists then reports that.
  */
 export function startMissingUploads(unsent: PendingOutgoingMessage[]): void {
   if (isDecoyMode()) return; // the transfers are hidden

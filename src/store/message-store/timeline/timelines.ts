@@ -88,8 +88,8 @@ const getQueue = perAccountAndMode(createKeyedQueue);
  * Runs reads of one chat, and writes of new messages that are already shown, one at a time: what is painted
  * is never older than what the chat shows.
  */
-export function inTimelineOrder<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
-  return getQueue()(conversationId, work);
+export function inTimelineOrder<T>(conversationId: string, task: () => Promise<T>): Promise<T> {
+  return getQueue()(conversationId, task);
 }
 
 export function readAndPaint<T>(

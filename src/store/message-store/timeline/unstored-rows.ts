@@ -25,8 +25,8 @@ export function unstoredRowsOf(conversationId: string): Map<string, UnstoredRow>
 }
 
 /**
- * Returns the stored rows at the end of a chat together with its unstored ones. Forgets those of the latter
- * that the device has stored by now.
+ * Returns the stored rows at the end of a chat together with its unstored ones, which are dropped once the
+ * device has stored them.
  */
 export function withUnstoredRows(conversationId: string, stored: MessageRow[]): MessageRow[] {
   const unstoredRows = getRowsByChat().get(conversationId);
