@@ -5,8 +5,8 @@ import { batchWrites } from './batched-writes';
 import { openMemoryFile, type SyncFile } from './memory-files';
 import { createEngineLoader, EngineDb } from './sql-engine';
 
+// Loads the engine of the web app from its file.
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
-vi.stubGlobal('window', {});
 vi.stubGlobal('fetch', async () => {
   const engine = await readFile('node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm');
   return new Response(engine, { headers: { 'content-type': 'application/wasm' } });

@@ -34,7 +34,7 @@ export function openBrowserCamera(
   };
   videoElement.onloadeddata = () => updateState({ isReady: true });
 
-  let track: MediaStreamTrack | null = null;
+  let cameraTrack: MediaStreamTrack | null = null;
   let microphone: Promise<MediaStreamTrack | null> | null = null;
   /** Counts lens changes: the camera of an earlier one may open late. */
   let lensChanges = 0;
@@ -45,16 +45,16 @@ export function openBrowserCamera(
   const applyTorch = async (isOn: boolean) => {
     if (!state.hasFlash) return;
     const torch = { torch: isOn } as MediaTrackConstraintSet;
-    await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the camera continues without it
+    await cameraTrack?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the camera continues without it
   };
 
   const setMicrophoneOn = async (isOn: boolean) => {
-    void microphone?.then((sound) => sound?.stop());
+    void microphone?.then((audioTrack) => audioTrack?.stop());
     microphone = isOn ? openTrack({ audio: true }).catch(() => null) : null;
     if (!microphone) return;
-    const sound = await microphone;
-    if (sound) sound.onended = () => void setMicrophoneOn(true); // a headset was disconnected: there may be another microphone
-    updateState({ canUseMicrophone: sound !== null });
+    const audioTrack = await microphone;
+    if (audioTrack) audioTrack.onended = () => void setMicrophoneOn(true); // a headset was disconnected: there may be another microphone
+    updateState({ canUseMicrophone: audioTrack !== null });
   };
 
   /** After a lens change there is no image for a moment. */
@@ -77,11 +77,11 @@ export function openBrowserCamera(
     async setLens(lens) {
       lensChanges += 1;
       const changeNumber = lensChanges;
-      const previousDeviceId = track?.getSettings().deviceId;
-      track?.stop(); // many phones open only one camera at a time
+      const previousDeviceId = cameraTrack?.getSettings().deviceId;
+      cameraTrack?.stop(); // many phones open only one camera at a time
       const opened = await openCamera(lens, SIZE, previousDeviceId).catch(() => null);
       if (lensChanges !== changeNumber) return opened?.stop();
-      track = opened;
+      cameraTrack = opened;
       if (!opened) return updateState({ isRefused: true });
       opened.onended = () => updateState({ isRefused: true });
       opened.enabled = !isPaused;
@@ -99,7 +99,7 @@ export function openBrowserCamera(
     setMicrophoneOn,
     setPaused(paused) {
       isPaused = paused;
-      if (track) track.enabled = !paused;
+      if (cameraTrack) cameraTrack.enabled = !paused;
     },
     setTorchOn(isOn) {
       isTorchOn = isOn;
@@ -122,20 +122,20 @@ export function openBrowserCamera(
       return createFileUrl(photo);
     },
     async startVideo(limits) {
-      const sound = await microphone;
-      if (!sound) return null;
+      const audioTrack = await microphone;
+      if (!audioTrack) return null;
       await waitForImage();
       const { videoWidth, videoHeight } = videoElement;
       const scale = Math.min(1, LONGEST_VIDEO_SIDE / Math.max(videoWidth, videoHeight));
       const context = takesNotes
         ? createContext(NOTE_SIDE, NOTE_SIDE)
         : createContext(roundToEven(videoWidth * scale), roundToEven(videoHeight * scale));
-      return recordFrames({ videoElement, context, draw, audioTrack: sound, limits });
+      return recordFrames({ videoElement, context, draw, audioTrack, limits });
     },
     close() {
       lensChanges += 1;
-      track?.stop();
-      void microphone?.then((sound) => sound?.stop());
+      cameraTrack?.stop();
+      void microphone?.then((audioTrack) => audioTrack?.stop());
     },
   };
 }

@@ -46,15 +46,19 @@ function addToCache(key: number, bitmap: ImageBitmap) {
   return bitmap;
 }
 
-function createCanvas({ width, height }: ImageDimensions, white = false) {
+function createCanvas({ width, height }: ImageDimensions) {
   const canvas = new OffscreenCanvas(width, height);
   // Every step ends by reading all pixels, which is slow from GPU memory.
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
   context.imageSmoothingQuality = 'high';
-  if (white) {
-    context.fillStyle = '#FFFFFF'; // JPEG has no transparency and would turn it black
-    context.fillRect(0, 0, width, height);
-  }
+  return { canvas, context };
+}
+
+/** For JPEGs: they have no transparency, and transparent areas would turn black. */
+function createWhiteCanvas(size: ImageDimensions) {
+  const { canvas, context } = createCanvas(size);
+  context.fillStyle = '#FFFFFF';
+  context.fillRect(0, 0, size.width, size.height);
   return { canvas, context };
 }
 
@@ -78,13 +82,10 @@ function blur(bitmap: ImageBitmap) {
   let scaled: ImageBitmap | OffscreenCanvas = bitmap;
   for (const side of [28, 120, 640]) {
     const scale = side / Math.max(bitmap.width, bitmap.height);
-    const { canvas, context } = createCanvas(
-      {
-        width: Math.max(1, Math.round(bitmap.width * scale)),
-        height: Math.max(1, Math.round(bitmap.height * scale)),
-      },
-      true,
-    );
+    const { canvas, context } = createWhiteCanvas({
+      width: Math.max(1, Math.round(bitmap.width * scale)),
+      height: Math.max(1, Math.round(bitmap.height * scale)),
+    });
     context.drawImage(scaled, 0, 0, canvas.width, canvas.height);
     scaled = canvas;
   }
@@ -155,7 +156,7 @@ export async function toBase64(blob: Blob) {
 async function encodeAll(bitmap: ImageBitmap, area: ImageArea, outputs: ImageEncodeOptions[]) {
   const texts: string[] = [];
   for (const { width = area.width, height = area.height, quality } of outputs) {
-    const { canvas, context } = createCanvas({ width, height }, true);
+    const { canvas, context } = createWhiteCanvas({ width, height });
     context.drawImage(bitmap, area.x, area.y, area.width, area.height, 0, 0, width, height);
     texts.push(await toBase64(await canvas.convertToBlob({ type: 'image/jpeg', quality })));
   }

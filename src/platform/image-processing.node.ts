@@ -26,5 +26,5 @@ export const renderEditedImage: (
   size: ImageDimensions,
   layers: ImageLayers,
 ) => Promise<ImageFile> = fail;
-export const saveBase64Png: (text: string) => Promise<ImageFile> = fail;
+export const saveBase64Png: (base64: string) => Promise<ImageFile> = fail;
 export function deleteImage(_uri: string) {}

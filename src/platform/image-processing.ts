@@ -46,17 +46,18 @@ async function saveAsJpeg(image: ImageRef, quality: number, isTransparent: boole
   if (!isTransparent) return image.saveAsync({ compress: quality, format: SaveFormat.JPEG });
   const png = await image.saveAsync({ format: SaveFormat.PNG });
   try {
-    const text = await loadRenderer().paintOnWhite(png, quality);
-    return { ...png, uri: await saveBase64(text, 'jpg') };
+    const base64 = await loadRenderer().paintOnWhite(png, quality);
+    return { ...png, uri: await saveBase64(base64, 'jpg') };
   } finally {
     deleteImage(png.uri);
   }
 }
 
+/** Returns the content of the file and deletes it. */
 async function moveToBase64({ uri }: ImageFile): Promise<string> {
-  const text = await new File(uri).base64();
+  const base64 = await new File(uri).base64();
   deleteImage(uri);
-  return text;
+  return base64;
 }
 
 async function resize(
@@ -93,7 +94,7 @@ export async function encodeAreaAsBase64(uri: string, area: ImageArea, outputs: 
   return texts;
 }
 
-/** Converts HEIF photos, which the painter cannot read. */
+/** Converts HEIF photos, which `renderEditedImage` cannot read. */
 export async function openForEditing(uri: string): Promise<ImageFile> {
   if ((await detectFormat(uri)) === 'HEIF') return saveAsJpeg(await resize(uri, {}), 0.95, false);
   return { uri, ...(await getImageSize(uri)) };
@@ -129,15 +130,15 @@ export async function renderEditedImage(
   return saveBase64Png(await loadRenderer().paintAsBase64(source, size, layers));
 }
 
-/** `text` is a PNG in base64, without the prefix of a data URL. */
-export async function saveBase64Png(text: string): Promise<ImageFile> {
-  const uri = await saveBase64(text, 'png');
+/** Saves a PNG. `base64` has no data URL prefix. */
+export async function saveBase64Png(base64: string): Promise<ImageFile> {
+  const uri = await saveBase64(base64, 'png');
   return { uri, ...(await getImageSize(uri)) };
 }
 
-async function saveBase64(text: string, extension: string): Promise<string> {
+async function saveBase64(base64: string, extension: string): Promise<string> {
   const file = new File(Paths.cache, `edited-${randomUuid()}.${extension}`);
-  await file.write(text, { encoding: 'base64' });
+  await file.write(base64, { encoding: 'base64' });
   return file.uri;
 }
 

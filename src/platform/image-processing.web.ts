@@ -43,7 +43,7 @@ export async function encodeSquareAsBase64(uri: string, side: number): Promise<s
   return (await encode(uri, { width: side, quality: 1, asText: true, asSquarePng: true })).text ?? null;
 }
 
-/** The numbers under which the worker keeps images decoded. */
+/** The keys under which the worker caches decoded images. */
 const keys = new WeakMap<Blob, number>();
 let lastKey = 0;
 
@@ -69,10 +69,10 @@ async function runStep(uri: string, step: ImageEditStep) {
 async function runImageStep(uri: string, step: ImageEditStep): Promise<ImageFile> {
   const { blob, width = 0, height = 0 } = await runStep(uri, step);
   const url = createFileUrl(blob!);
-  // It is displayed next, and no frame should have to wait for it.
+  // Decoded in advance, because the image is displayed next and would delay that frame.
   const image = new Image();
   image.src = url;
-  await image.decode().catch(() => {}); // if that fails, the frame has to wait
+  await image.decode().catch(() => {}); // then it is decoded when it is displayed
   return { uri: url, width, height };
 }
 
@@ -99,9 +99,9 @@ export async function renderEditedImage(
 export const encodeAreaAsBase64 = async (uri: string, area: ImageArea, outputs: ImageEncodeOptions[]) =>
   (await runStep(uri, { type: 'encode', area, outputs })).texts!;
 
-/** `text` is a PNG in base64, without the prefix of a data URL. */
-export async function saveBase64Png(text: string): Promise<ImageFile> {
-  const uri = createFileUrl(await (await fetch(`data:image/png;base64,${text}`)).blob());
+/** Saves a PNG. `base64` has no data URL prefix. */
+export async function saveBase64Png(base64: string): Promise<ImageFile> {
+  const uri = createFileUrl(await (await fetch(`data:image/png;base64,${base64}`)).blob());
   return { uri, ...(await getImageSize(uri)) };
 }
 

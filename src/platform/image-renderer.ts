@@ -45,7 +45,7 @@ interface DecodedImages {
   revealedImage?: SkImage | null;
 }
 
-/** Uses pixels of the image as units. */
+/** Paints the image and its layers. One unit of the canvas is one pixel of the image. */
 export function paintOn(
   canvas: SkCanvas,
   { image, revealedImage }: DecodedImages,

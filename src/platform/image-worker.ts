@@ -25,17 +25,17 @@ async function encode({ source, width, height, quality, asText, asSquarePng }: I
   // Decode first, then scale: if both happen in one step, browsers ignore the EXIF orientation.
   let bitmap = await createImageBitmap(source);
   if (width || height) {
-    const whole = bitmap;
-    const shorter = Math.min(whole.width, whole.height);
-    const part = asSquarePng ? { width: shorter, height: shorter } : whole;
-    const left = Math.floor((whole.width - part.width) / 2);
-    const top = Math.floor((whole.height - part.height) / 2);
-    bitmap = await createImageBitmap(whole, left, top, part.width, part.height, {
+    const original = bitmap;
+    const shorterSide = Math.min(original.width, original.height);
+    const area = asSquarePng ? { width: shorterSide, height: shorterSide } : original;
+    const left = Math.floor((original.width - area.width) / 2);
+    const top = Math.floor((original.height - area.height) / 2);
+    bitmap = await createImageBitmap(original, left, top, area.width, area.height, {
       resizeWidth: width,
       resizeHeight: height,
       resizeQuality: 'high',
     });
-    whole.close();
+    original.close();
   }
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
   const context = canvas.getContext('2d')!;

@@ -2,10 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 const records = new Map<string, unknown>();
 
-let leavePage = () => {};
+let enterBackForwardCache = () => {};
 vi.mock('./back-forward-cache', () => ({
   onEnterBackForwardCache(releaseLocks: () => void) {
-    leavePage = releaseLocks;
+    enterBackForwardCache = releaseLocks;
   },
 }));
 
@@ -82,7 +82,7 @@ test.each([
   expect(connections).toHaveLength(2);
 });
 
-test('a browser whose connections are unusable is tried twice, not forever', async () => {
+test('a read fails if a new connection is unusable, too, instead of retrying forever', async () => {
   const { readRecord } = await import('./indexed-db');
   vi.spyOn(Connection.prototype, 'transaction').mockImplementation(() => {
     throw new DOMException('closing', 'InvalidStateError');
@@ -97,6 +97,6 @@ test('a suspended page does not block others with an unfinished read', async () 
   const reading = readRecord('secrets', 'token');
   await Promise.resolve();
   await Promise.resolve();
-  leavePage();
+  enterBackForwardCache();
   await expect(reading).rejects.toThrow('aborted');
 });

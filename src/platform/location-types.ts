@@ -9,5 +9,5 @@ export type DeviceLocationResult =
   /** "off": location services are off, or found no position. */
   | { status: 'denied' | 'off' | 'unavailable' };
 
-/** A position found this recently is good enough. */
+/** How old a cached position may be. */
 export const MAX_FIX_AGE_MS = 60_000;

@@ -23,7 +23,7 @@ const MAX_SPARE_BYTES = 8 * 1024 * 1024;
 /** Files for browsers that do not store any. They exist as long as their worker. */
 export const memoryFiles = new Map<string, Blob>();
 
-/** Others see what was written once the file is closed. */
+/** Opens a file, or creates it. Its changes become visible to others when it is closed. */
 export async function openMemoryFile(name: string): Promise<SyncFile> {
   const content = await memoryFiles.get(name)?.arrayBuffer();
   let bytes = new Uint8Array(content ?? new ArrayBuffer());

@@ -2,7 +2,10 @@ import { File } from 'expo-file-system';
 import { sanitizeFileName } from './sanitize-file-name';
 import { getPersistentFileUri, importFile } from './stored-files';
 
-/** In characters of up to three bytes, of which a name may have 255. Its end shows the file type. */
+/**
+ * File names are limited to 255 bytes, and a character takes up to three. The end of a longer name is kept,
+ * because it has the extension.
+ */
 const MAX_NAME_LENGTH = 80;
 
 /**

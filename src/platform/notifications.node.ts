@@ -16,7 +16,7 @@ export const drawer = new Map<string, NotificationContent>();
 export let badge = 0;
 let lastId = 0;
 
-export function setForegroundNotificationFilter(_mayShow: (data: NotificationData) => Promise<boolean>) {}
+export function setForegroundNotificationFilter(_shouldShow: (data: NotificationData) => Promise<boolean>) {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
   return 'granted';
@@ -60,9 +60,9 @@ export async function consumeInitialInteraction(): Promise<NotificationInteracti
   return null;
 }
 
-/** Tests pass the response to their task directly. */
-export const parseTaskInteraction = ({ answer }: Record<string, unknown>) =>
-  (answer as NotificationInteraction | undefined) ?? null;
+/** Tests pass the interaction to their task directly. */
+export const parseTaskInteraction = ({ interaction }: Record<string, unknown>) =>
+  (interaction as NotificationInteraction | undefined) ?? null;
 
 export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
   return null;

@@ -94,7 +94,9 @@ export function onNotificationReceived(listener: (data: NotificationData) => voi
   return () => subscription.remove();
 }
 
-export function onNotificationInteraction(listener: (answer: NotificationInteraction) => void): () => void {
+export function onNotificationInteraction(
+  listener: (interaction: NotificationInteraction) => void,
+): () => void {
   const subscription = Notifications.addNotificationResponseReceivedListener((response) =>
     listener(toInteraction(response)),
   );
@@ -120,10 +122,10 @@ export function parseTaskInteraction(task: Record<string, unknown>): Notificatio
 
 function toInteraction(response: Notifications.NotificationResponse): NotificationInteraction {
   const { request } = response.notification;
-  const tapped = response.actionIdentifier === Notifications.DEFAULT_ACTION_IDENTIFIER;
+  const isTapOnNotification = response.actionIdentifier === Notifications.DEFAULT_ACTION_IDENTIFIER;
   return {
     notificationId: request.identifier,
-    action: tapped ? null : response.actionIdentifier,
+    action: isTapOnNotification ? null : response.actionIdentifier,
     text: response.userText ?? null,
     data: request.content.data ?? {},
   };

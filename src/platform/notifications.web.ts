@@ -67,7 +67,7 @@ window.addEventListener('pagehide', () => {
 });
 
 /** Only for pushes shown by the system. A page shows every notification itself and decides beforehand. */
-export function setForegroundNotificationFilter(_mayShow: (data: NotificationData) => Promise<boolean>) {}
+export function setForegroundNotificationFilter(_shouldShow: (data: NotificationData) => Promise<boolean>) {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
   if (typeof Notification === 'undefined') return 'denied';

@@ -22,7 +22,7 @@ interface Call {
 }
 
 let call: Call | null = null;
-/** Set while the service is running; lets it end. */
+/** Ends the foreground service; null while it is not running. */
 let endService: (() => void) | null = null;
 let onPress = () => {};
 
@@ -73,10 +73,10 @@ async function show({ name, isVideo }: Call) {
   if (!(await PermissionsAndroid.check(PermissionsAndroid.PERMISSIONS.RECORD_AUDIO!))) return;
   const { default: notifications, AndroidImportance } = loadNotifyKit();
   await notifications.createChannel({ id: ID, name: 'Текущий звонок', importance: AndroidImportance.LOW });
-  let stopService = endService;
-  if (!stopService) {
+  let endThisService = endService;
+  if (!endThisService) {
     const serviceEnd = new Promise<void>((resolve) => {
-      stopService = resolve;
+      endThisService = resolve;
     });
     notifications.registerForegroundService(() => serviceEnd); // the service runs until this promise resolves
   }
@@ -86,7 +86,7 @@ async function show({ name, isVideo }: Call) {
     body: isVideo ? 'Видеозвонок' : 'Звонок',
     android: { channelId: ID, smallIcon: ICON, asForegroundService: true, ongoing: true, autoCancel: false },
   });
-  endService = stopService;
+  endService = endThisService;
 }
 
 async function hide() {

@@ -19,7 +19,10 @@ const getPageBuild = () => document.body.querySelector<HTMLScriptElement>('scrip
 const isMissing = ({ status, ok, headers }: Response) =>
   status === 404 || status === 410 || (ok && !headers.get('Content-Type')?.includes('javascript'));
 
-/** Scripts that are gone with their version, with the original error. Requesting them again is pointless. */
+/**
+ * Scripts that the server no longer has, with the error of the first attempt. Requesting them again is
+ * pointless.
+ */
 const missingScripts = new Map<string, unknown>();
 
 /** Checks whether the version is gone, or only the connection failed. */
@@ -44,7 +47,7 @@ export function reportMissingScreen(): void {
 
 let isPreloading = false;
 
-/** Preloads scripts. If they are gone with their version, the page does not have to reload yet. */
+/** Preloads scripts. If the server no longer has them, the page does not have to reload yet. */
 export function preloadScripts<Result>(fetch: () => Promise<Result>): Promise<Result> {
   isPreloading = true;
   try {

@@ -8,5 +8,5 @@ export interface PickedFile {
   size?: number;
 }
 
-/** Browsers report 0 × 0 for what they cannot draw: an image, or another file chosen instead of one. */
+/** In browsers, files that cannot be displayed have a size of 0 × 0, whether they are images or not. */
 export const isDrawable = ({ width }: PickedFile): boolean => width === undefined || width > 0;

@@ -3,6 +3,7 @@ import qrcode from 'qrcode-generator';
 import { expect, test, vi } from 'vitest';
 import { readQrCode } from './read-qr-code.web';
 
+/** The side of one square of the code, in pixels. */
 const MODULE = 4;
 const MARGIN = 4 * MODULE;
 
@@ -13,8 +14,8 @@ function showLightCode(text: string) {
   code.make();
   const side = code.getModuleCount() * MODULE + 2 * MARGIN;
   const data = new Uint8ClampedArray(side * side * 4);
-  const isCode = (at: number) => at >= MARGIN && at < side - MARGIN;
-  const moduleAt = (at: number) => Math.floor((at - MARGIN) / MODULE);
+  const isCode = (pixel: number) => pixel >= MARGIN && pixel < side - MARGIN;
+  const moduleAt = (pixel: number) => Math.floor((pixel - MARGIN) / MODULE);
   for (let y = 0; y < side; y++) {
     for (let x = 0; x < side; x++) {
       const isLight = isCode(x) && isCode(y) && code.isDark(moduleAt(y), moduleAt(x));
@@ -34,7 +35,7 @@ function showLightCode(text: string) {
   return { data, side };
 }
 
-test('a light code on a dark background is read from an image, even after the camera has looked for dark codes only', async () => {
+test('a light code on a dark background is read from an image, even after the camera has scanned for dark codes only', async () => {
   const { data, side } = showLightCode('https://example.com');
   jsQR(data, side, side, { inversionAttempts: 'dontInvert' });
   expect(await readQrCode('blob:picture')).toBe('https://example.com');

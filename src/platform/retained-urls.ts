@@ -1,8 +1,8 @@
-/** Number of current uses per address. */
+/** Number of current uses per URL. */
 const referenceCounts = new Map<string, number>();
 
 /**
- * Marks an address as displayed or playing, which keeps it and its file until the returned function is
+ * Marks a URL as displayed or playing. It stays valid and its file is kept until the returned function is
  * called.
  */
 export function retainUrl(url: string): () => void {

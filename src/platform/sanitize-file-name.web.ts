@@ -1,2 +1,2 @@
-/** Names are only keys. Stored files are found by the name they had from the start. */
+/** Names are only keys here. Changing them would make files unavailable that are already stored. */
 export const sanitizeFileName = (name: string): string => name;

@@ -12,7 +12,7 @@ vi.mock('./indexed-db', () => ({
   },
 }));
 
-let texts: Record<string, string>;
+let localEntries: Record<string, string>;
 
 /** Every tab has its own instance of the module. */
 async function openTab() {
@@ -22,15 +22,18 @@ async function openTab() {
 }
 
 beforeEach(() => {
-  texts = {};
+  localEntries = {};
   browser.isFull = false;
   browser.records.clear();
   const storage = {
-    getItem: (name: string) => texts[name] ?? null,
-    setItem: (name: string, text: string) => Object.assign(texts, { [name]: text }),
-    removeItem: (name: string) => delete texts[name],
+    getItem: (name: string) => localEntries[name] ?? null,
+    setItem: (name: string, text: string) => Object.assign(localEntries, { [name]: text }),
+    removeItem: (name: string) => delete localEntries[name],
   };
-  vi.stubGlobal('localStorage', new Proxy(texts, { get: (_, name: keyof typeof storage) => storage[name] }));
+  vi.stubGlobal(
+    'localStorage',
+    new Proxy(localEntries, { get: (_, name: keyof typeof storage) => storage[name] }),
+  );
 });
 
 test('a full browser stores a new token, encrypted, until there is space again', async () => {
@@ -40,11 +43,11 @@ test('a full browser stores a new token, encrypted, until there is space again',
   browser.isFull = true;
   await setItem('refresh_token', 'second');
   expect(await getItem('refresh_token')).toBe('second');
-  expect(Object.values(texts).join()).not.toContain('second');
+  expect(Object.values(localEntries).join()).not.toContain('second');
 
   browser.isFull = false;
   await setItem('refresh_token', 'third');
-  expect([await getItem('refresh_token'), Object.keys(texts)]).toEqual(['third', []]);
+  expect([await getItem('refresh_token'), Object.keys(localEntries)]).toEqual(['third', []]);
 
   browser.isFull = true;
   await setItem('refresh_token', 'fourth');
@@ -57,7 +60,7 @@ test('a full browser stores a new token, encrypted, until there is space again',
   const next = await openTab();
   expect(await next.getItem('refresh_token')).toBeNull();
   await next.setItem('access_token', 'sixth');
-  expect([await next.getItem('refresh_token'), Object.keys(texts)]).toEqual([null, []]);
+  expect([await next.getItem('refresh_token'), Object.keys(localEntries)]).toEqual([null, []]);
 });
 
 test('a tab is notified of a token that another tab has stored in a full browser', async () => {
@@ -69,7 +72,7 @@ test('a tab is notified of a token that another tab has stored in a full browser
   tab.onSecureItemChange(listener);
   browser.isFull = true;
   await other.setItem('access_token', 'second');
-  const [key] = Object.keys(texts);
+  const [key] = Object.keys(localEntries);
   tab.window.dispatchEvent(Object.assign(new Event('storage'), { key }));
   expect(listener).toHaveBeenCalledWith('access_token');
   expect(await tab.getItem('access_token')).toBe('second');

@@ -2,7 +2,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import { parseJson } from '@/tools/parse-json';
 import { documentPath, readTextSync, writeText } from './files';
 
-/** Kept in a file, because the system may kill an app in the background, as a browser discards a page. */
+/** Stored in a file, because entries must survive when the system kills the app in the background. */
 const PATH = documentPath('notes.json');
 const runInQueue = createKeyedQueue();
 

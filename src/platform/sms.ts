@@ -8,7 +8,7 @@ const SMS_APPS = [
   undefined,
 ];
 
-/** Opens a new text message, which the user sends or discards. False if no app can write one. */
+/** Opens a new text message, which the user sends or discards. Returns false if no app can write one. */
 export async function writeSms(phone: string, text: string): Promise<boolean> {
   for (const packageName of SMS_APPS) {
     try {

@@ -32,7 +32,7 @@ export const loadEngine = startOnce(async () => {
   return { module, sqlite };
 });
 
-/** Creates the engine with the files in which it looks for databases. */
+/** Returns a function that loads the engine once, with the file system in which it looks for databases. */
 export const createEngineLoader = <Files extends object>(createFiles: (module: object) => Promise<Files>) =>
   startOnce(async () => {
     const { module, sqlite } = await loadEngine();
@@ -133,8 +133,8 @@ export class EngineDb implements BatchEngine {
       const changes = sqlite.changes(this.pointer);
       await sqlite.reset(statement);
       sqlite.clear_bindings(statement);
-      const dropped = this.idleStatements.putBack(sql, statement);
-      if (dropped) await sqlite.finalize(dropped);
+      const evicted = this.idleStatements.putBack(sql, statement);
+      if (evicted) await sqlite.finalize(evicted);
       return { columns, rows, changes };
     } catch (error) {
       await sqlite.finalize(statement);

@@ -5,7 +5,7 @@ import { withCrossTabLock } from './cross-tab-lock';
 import { isStorageFull, type SyncFile } from './memory-files';
 import { createEngineLoader } from './sql-engine';
 
-/** The browser's files as the engine needs them. Only workers have synchronous access to files. */
+/** Gives the SQL engine access to the browser's files. It needs synchronous access, which only workers have. */
 
 /** The name of the folder since the first version. */
 const FOLDER = 'expo-sqlite';
@@ -75,8 +75,8 @@ const OPEN_RETRY_MS = 50;
  */
 const LEGACY_LOCK = 'database-files';
 
-/** While such a tab is open, all others keep everything in memory. They start over when it is gone. */
-async function checkLegacyTab() {
+/** While such a tab is open, all others keep everything in memory. They reload when it has closed. */
+async function assertNoLegacyTab() {
   const { held = [] } = await navigator.locks.query();
   if (!held.some(({ name }) => name === `kestrup-${LEGACY_LOCK}`)) return;
   void withCrossTabLock(LEGACY_LOCK, async () => releasedFilesChannel.send(null));
@@ -97,7 +97,7 @@ async function openFileSystem(module: object): Promise<AccessHandlePoolVFS> {
       }
       if (name !== 'NoModificationAllowedError') throw error;
       if (attempt === OPEN_ATTEMPTS) {
-        await checkLegacyTab();
+        await assertNoLegacyTab();
         throw error;
       }
       await new Promise((resolve) => setTimeout(resolve, OPEN_RETRY_MS));

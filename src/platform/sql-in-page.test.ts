@@ -5,10 +5,9 @@ import { initializeSchema } from '@/storage/schema';
 import { openMemoryDatabase } from './sql.node';
 import { openDatabaseInPage } from './sql-in-page';
 
-// The browser's own engine, which only has to believe that this is a page.
+// Loads the engine of the web app from its file.
 const ENGINE = 'node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
-vi.stubGlobal('window', {});
 vi.stubGlobal(
   'fetch',
   async () => new Response(await readFile(ENGINE), { headers: { 'content-type': 'application/wasm' } }),
@@ -33,9 +32,9 @@ test('values are returned unchanged, even from an image', async () => {
 });
 
 test('databases opened at the same time are not mixed up', async () => {
-  const [one, other] = await Promise.all([openDatabaseInPage(), openDatabaseInPage()]);
-  await one.exec('CREATE TABLE things (id)');
-  await other.exec('CREATE TABLE things (id)');
+  const [first, second] = await Promise.all([openDatabaseInPage(), openDatabaseInPage()]);
+  await first.exec('CREATE TABLE things (id)');
+  await second.exec('CREATE TABLE things (id)');
 });
 
 test('a database from an image can grow', async () => {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 class FakeWorker extends EventTarget {
-  isEnded = false;
+  isTerminated = false;
   onmessage = (_response: { data: object }) => {};
   onerror = () => {};
   constructor() {
@@ -10,10 +10,10 @@ class FakeWorker extends EventTarget {
     this.addEventListener('error', () => this.onerror());
   }
   postMessage({ id }: { id: number }) {
-    if (!this.isEnded) queueMicrotask(() => this.onmessage({ data: { id } }));
+    if (!this.isTerminated) queueMicrotask(() => this.onmessage({ data: { id } }));
   }
   terminate() {
-    this.isEnded = true;
+    this.isTerminated = true;
   }
 }
 const workers: FakeWorker[] = [];
@@ -25,9 +25,9 @@ test('a frozen page releases the databases to other tabs, and requests them agai
   vi.stubGlobal('window', { location: { href: 'https://localhost/' } });
   const { openSharedDatabase } = await import('./sql-in-worker');
   const db = await openSharedDatabase('chats.db');
-  for (let time = 1; time <= 2; time++) {
+  for (let freezes = 1; freezes <= 2; freezes++) {
     page.dispatchEvent(new Event('freeze'));
-    expect(workers.map(({ isEnded }) => isEnded)).toEqual(Array(time).fill(true));
+    expect(workers.map(({ isTerminated }) => isTerminated)).toEqual(Array(freezes).fill(true));
     await db.exec('DELETE FROM texts');
   }
 });

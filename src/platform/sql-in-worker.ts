@@ -80,7 +80,7 @@ function createSharedDb(name: string): RawDb {
   return db;
 }
 
-/** The built page passes it to the worker that it starts. */
+/** The name of the last opened file. The built page passes it to the worker that it starts. */
 const LAST_DATABASE_KEY = 'kestrup:database';
 
 /** Returns whether this browser has opened a database file before. */

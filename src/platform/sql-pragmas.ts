@@ -1,6 +1,6 @@
 import type { RawDb } from './sql-types';
 
-/** Completes the opening of a file, which may turn out not to be a database at all. */
+/** Configures a database that has just been opened. Closes it on failure: the file may not be a database. */
 export async function applyPragmas<Db extends Pick<RawDb, 'exec' | 'close'>>(
   db: Db,
   extraSql = '',

@@ -11,8 +11,8 @@ export interface SqlCalls {
   serialize(name: string): Promise<Uint8Array>;
   /** Replaces the whole content. */
   restore(name: string, image: Uint8Array): Promise<void>;
-  /** Deletes a broken database, unless another tab has done so since `opening`. */
-  remove(name: string, opening: string | undefined): Promise<void>;
+  /** Deletes a broken database, unless another tab has replaced it since `open` returned this id. */
+  remove(name: string, openingId: string | undefined): Promise<void>;
   /** Resolves when an image contains everything that is only in memory. */
   save(name: string): Promise<void>;
 }
@@ -93,14 +93,14 @@ export function createSqlRequestHandler(databases: Databases) {
   }
 
   async function execute({ call, args }: SqlRequest, requester: RequestingTab | null): Promise<unknown> {
-    const [name, ...others] = args as [string, ...unknown[]];
+    const [name, ...otherArgs] = args as [string, ...unknown[]];
     if (call === 'open' || call === 'serialize') return databases[call](name);
-    if (call === 'restore') return databases.restore(name, others[0] as Uint8Array);
-    if (call === 'remove') return databases.remove(name, others[0] as string | undefined);
+    if (call === 'restore') return databases.restore(name, otherArgs[0] as Uint8Array);
+    if (call === 'remove') return databases.remove(name, otherArgs[0] as string | undefined);
     if (call === 'save') return; // a file always contains everything
     const db = await databases.get(name);
-    if (call === 'exec') return db.exec(others[0] as string);
-    return runBatch(db, requester, ...(others as [SqlStep[], BatchOptions?]));
+    if (call === 'exec') return db.exec(otherArgs[0] as string);
+    return runBatch(db, requester, ...(otherArgs as [SqlStep[], BatchOptions?]));
   }
 
   return (request: SqlRequest, requester: RequestingTab | null): Promise<unknown> => {

@@ -13,9 +13,8 @@ vi.mock('./cross-tab-lock', async () => {
     withCrossTabLock(name, task).catch(() => {}); // closed tabs lose their locks
   return { withCrossTabLock: withLock };
 });
-// The browser's own engine, which only has to believe that this is a page.
+// Loads the engine of the web app from its file.
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
-vi.stubGlobal('window', {});
 vi.stubGlobal('fetch', async () => {
   const engine = await readFile('node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm');
   return new Response(engine, { headers: { 'content-type': 'application/wasm' } });
@@ -50,7 +49,7 @@ function openTab() {
   let closesNext = false;
   const ownChannels: BroadcastChannel[] = [];
   channels = ownChannels;
-  const { promise: hasFile, resolve: takeFile } = Promise.withResolvers<void>();
+  const { promise: becameKeeper, resolve: handleKeeper } = Promise.withResolvers<void>();
   const handleRequest = createSqlRequestHandler({ get: async () => file } as unknown as Parameters<
     typeof createSqlRequestHandler
   >[0]);
@@ -68,11 +67,12 @@ function openTab() {
     const result = await handleRequest(...args);
     if (closesNext) await close();
     return isClosed ? never() : result;
-  }, takeFile);
+  }, handleKeeper);
   return {
     ask: (sql: string, options?: object) =>
       sendRequest({ call: 'ask', args: ['file', [[sql]], options] }) as Promise<StatementResult[]>,
-    hasFile,
+    /** Resolves when this tab has taken over the databases. */
+    becameKeeper,
     /** Closes the tab after it has executed its next request, but before it responds. */
     closeBeforeResponse() {
       closesNext = true;
@@ -80,11 +80,12 @@ function openTab() {
   };
 }
 
-const texts = async () => (await file.runBatch([['SELECT text FROM texts ORDER BY rowid']]))[0]!.rows.flat();
+const readTexts = async () =>
+  (await file.runBatch([['SELECT text FROM texts ORDER BY rowid']]))[0]!.rows.flat();
 
-test('a tab’s request is executed exactly once, even if the tab with the files closes before it can respond', async () => {
+test('a tab’s request is executed exactly once, even if the tab with the databases closes before it can respond', async () => {
   const first = openTab();
-  await first.hasFile;
+  await first.becameKeeper;
   const [second, third] = [openTab(), openTab()];
   const insert = (text: string) => `INSERT INTO texts VALUES ('${text}')`;
   expect(await second.ask(insert('a'))).toMatchObject([{ changes: 1 }]);
@@ -94,12 +95,12 @@ test('a tab’s request is executed exactly once, even if the tab with the files
   expect(results).toMatchObject([[{ changes: 1 }], [{ changes: 1 }]]);
   second.closeBeforeResponse();
   expect(await third.ask(insert('d'))).toMatchObject([{ changes: 1 }]);
-  expect(await texts()).toEqual(['a', 'b', 'c', 'd']);
+  expect(await readTexts()).toEqual(['a', 'b', 'c', 'd']);
 });
 
 test('a write based on outdated data is rejected, also from a tab with an older version of the app', async () => {
   const options = { transaction: true, seen: [[['SELECT 1'], '[[2]]']] };
   const request = openTab().ask("INSERT INTO texts VALUES ('outdated')", options);
   await expect(request).rejects.toMatchObject({ name: DATA_CHANGED_ERROR });
-  expect(await texts()).not.toContain('outdated');
+  expect(await readTexts()).not.toContain('outdated');
 });

@@ -15,8 +15,8 @@ const KEEPER_LOCK = 'databases';
 const getLockName = (tab: string) => `database-tab-${tab}`;
 const openTabChannel = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);
 
-/** `asker` is null for a request that ends with this worker, because no one would repeat it. */
-export type RequestHandler = (question: SqlRequest, asker: RequestingTab | null) => Promise<unknown>;
+/** `requester` is null for a request of this worker's own page: it ends with the worker and is never repeated. */
+export type RequestHandler = (request: SqlRequest, requester: RequestingTab | null) => Promise<unknown>;
 
 interface RequestMessage {
   question: SqlRequest;
@@ -67,11 +67,11 @@ export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => vo
     pending.wasSent = true;
   }
 
-  function setKeeper(other: string) {
-    if (!hasTabLock || other === keeperTab || keeperTab === tab) return;
-    keeperTab = other;
+  function setKeeper(newKeeper: string) {
+    if (!hasTabLock || newKeeper === keeperTab || keeperTab === tab) return;
+    keeperTab = newKeeper;
     keeperChannel?.close();
-    keeperChannel = openTabChannel(other);
+    keeperChannel = openTabChannel(newKeeper);
     for (const [number, pending] of pendingRequests) sendToKeeper(number, pending);
   }
 
@@ -94,10 +94,10 @@ export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => vo
 
   const otherTabs = new Map<string, BroadcastChannel>();
 
-  async function serveOtherTab({ question, asker }: RequestMessage) {
-    const { tab: other, number } = asker;
+  async function serveOtherTab({ question: request, asker: requester }: RequestMessage) {
+    const { tab: other, number } = requester;
     if (!otherTabs.has(other)) connectToTab(other);
-    const response: ResponseMessage = await handleRequest(question, asker).then(
+    const response: ResponseMessage = await handleRequest(request, requester).then(
       (result) => ({ number, result }),
       ({ name, message }: Error) => ({ number, error: { name, message } }),
     );

@@ -11,9 +11,8 @@ vi.mock('./cross-tab-channel', () => import('./cross-tab-channel.web'));
 vi.mock('./indexed-db', () => ({
   readRecord: async (store: string) => (store === 'secrets' ? {} : undefined),
 }));
-// The browser's own engine, which only has to believe that this is a page.
+// Loads the engine of the web app from its file.
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
-vi.stubGlobal('window', {});
 vi.stubGlobal('fetch', async () => {
   const engine = await readFile('node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm');
   return new Response(engine, { headers: { 'content-type': 'application/wasm' } });
@@ -136,14 +135,14 @@ test('an idle window keeps looking up its files, so that the browser does not lo
 });
 
 test('without files, pages are notified if the tab with their database closed before its first image was saved', async () => {
-  const toPages = new BroadcastChannel('kestrup-lost-database');
+  const channel = new BroadcastChannel('kestrup-lost-database');
   const listener = vi.fn();
-  toPages.onmessage = listener;
-  const reading = [['SELECT 1']];
+  channel.onmessage = listener;
+  const query = [['SELECT 1']];
   await sendTo(toMemoryDatabaseName('opened here'), 'open');
-  await sendTo(toMemoryDatabaseName('opened here'), 'ask', reading);
-  await sendTo(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
-  await sendTo(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
+  await sendTo(toMemoryDatabaseName('opened here'), 'ask', query);
+  await sendTo(toMemoryDatabaseName('opened elsewhere'), 'ask', query);
+  await sendTo(toMemoryDatabaseName('opened elsewhere'), 'ask', query);
   await vi.waitFor(() => expect(listener).toHaveBeenCalledOnce());
-  toPages.close();
+  channel.close();
 });

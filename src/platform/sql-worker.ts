@@ -63,7 +63,7 @@ async function openInMemory(imageName: string, isInUse: boolean): Promise<Engine
 interface OpenDatabase {
   db: Promise<EngineDb>;
   /** Unique for every time the database is opened. */
-  opening: string;
+  openingId: string;
 }
 
 const openDatabases = new Map<string, OpenDatabase>();
@@ -73,24 +73,24 @@ function openOnce(name: string, isInUse: boolean): OpenDatabase {
   if (existing) return existing;
   const image = getDatabaseImageName(name);
   const db = image === null ? openFile(name) : openInMemory(image, isInUse);
-  const entry = { db, opening: crypto.randomUUID() };
+  const entry = { db, openingId: crypto.randomUUID() };
   openDatabases.set(name, entry);
   db.catch(() => openDatabases.delete(name));
   return entry;
 }
 
-const get = (name: string) => openOnce(name, true).db;
+const getDatabase = (name: string) => openOnce(name, true).db;
 
 const handleRequest = createSqlRequestHandler({
-  get,
+  get: getDatabase,
   async open(name) {
-    const { db, opening } = openOnce(name, false);
+    const { db, openingId } = openOnce(name, false);
     await db;
-    return opening;
+    return openingId;
   },
-  serialize: async (name) => (await get(name)).serialize(),
+  serialize: async (name) => (await getDatabase(name)).serialize(),
   async restore(name, image) {
-    const target = await get(name);
+    const target = await getDatabase(name);
     const { sqlite } = await loadFileEngine();
     const source = await sqlite.open_v2(':memory:');
     try {
@@ -102,9 +102,9 @@ const handleRequest = createSqlRequestHandler({
     // Otherwise the write-ahead log would stay as large as the image.
     await target.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   },
-  async remove(name, expectedOpening) {
+  async remove(name, expectedId) {
     const existing = openDatabases.get(name);
-    if (existing && expectedOpening && existing.opening !== expectedOpening) return;
+    if (existing && expectedId && existing.openingId !== expectedId) return;
     openDatabases.delete(name);
     await existing?.db.then((db) => db.close()).catch(() => {});
     const image = getDatabaseImageName(name);
@@ -139,7 +139,7 @@ loadEngine().catch(() => {}); // opening a database reports the error
 /** Opens the last used database while the page's scripts load. The worker is named after it. */
 async function preopenLastDatabase(name: string) {
   const isSignedIn = (await readRecord('secrets', 'access_token')) !== undefined;
-  if (name && isSignedIn) await get(name);
+  if (name && isSignedIn) await getDatabase(name);
 }
 
 export interface SqlWorkerResponse extends WorkerResponse {

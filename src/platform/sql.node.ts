@@ -23,7 +23,7 @@ class NodeDb implements RawDb {
     this.handle = handle;
   }
 
-  private statement(sql: string) {
+  private getStatement(sql: string) {
     let statement = this.statements.get(sql);
     if (!statement) {
       statement = this.handle.prepare(sql);
@@ -37,20 +37,20 @@ class NodeDb implements RawDb {
   }
 
   async run(sql: string, params: SqlValue[] = []) {
-    return { changes: Number(this.statement(sql).run(...params).changes) };
+    return { changes: Number(this.getStatement(sql).run(...params).changes) };
   }
 
   async getFirst<T>(sql: string, params: SqlValue[] = []) {
-    return (this.statement(sql).get(...params) as T | undefined) ?? null;
+    return (this.getStatement(sql).get(...params) as T | undefined) ?? null;
   }
 
   async getAll<T>(sql: string, params: SqlValue[] = []) {
-    return this.statement(sql).all(...params) as T[];
+    return this.getStatement(sql).all(...params) as T[];
   }
 
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions) {
     const runStatement = async (sql: string, params: SqlValue[] = []) => {
-      const statement = this.statement(sql);
+      const statement = this.getStatement(sql);
       if (statement.columns().length > 0) return { rows: statement.all(...params), changes: 0 };
       return { rows: [], changes: Number(statement.run(...params).changes) };
     };

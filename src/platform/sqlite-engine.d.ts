@@ -12,7 +12,13 @@ declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite' {
       database: number,
       schema: number,
       image: number,
-      ...sizesAndFlags: [size: number, sizeHigh: number, room: number, roomHigh: number, flags: number]
+      ...sizesAndFlags: [
+        size: number,
+        sizeHigh: number,
+        capacity: number,
+        capacityHigh: number,
+        flags: number,
+      ]
     ): number;
   }
   export default function load(options: { locateFile(): string }): Promise<EngineModule>;

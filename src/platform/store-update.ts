@@ -14,7 +14,7 @@ export interface StoreUpdate {
   checkRuStoreUpdate(): Promise<boolean>;
   getPlayUpdateDetails?(): Promise<StoreUpdateDetails | null>;
   getRuStoreUpdateDetails?(): Promise<StoreUpdateDetails | null>;
-  /** Returns true if the store went ahead with its own update. */
+  /** Returns true if the store has started the update. */
   startPlayUpdate(): Promise<boolean>;
   startRuStoreUpdate(): Promise<boolean>;
   /** Returns true if the store asked for a review inside the app. */

@@ -8,7 +8,7 @@ const collectGarbage = runInNewContext('gc') as () => void;
 const nextTask = () => new Promise((done) => setTimeout(done));
 
 let written = 0;
-const bytes = { getSize: () => 7, write: () => written, flush() {}, close() {} };
+const accessHandle = { getSize: () => 7, write: () => written, flush() {}, close() {} };
 
 /** Behaves like a browser's file handle, which never responds once it is garbage-collected. */
 class ForgetfulEntry {
@@ -21,7 +21,7 @@ async function openLater(entry: WeakRef<ForgetfulEntry>) {
   await nextTask();
   collectGarbage();
   if (!entry.deref()) return new Promise(() => {});
-  return bytes;
+  return accessHandle;
 }
 
 const folder = { getDirectoryHandle: async () => folder, getFileHandle: async () => new ForgetfulEntry() };

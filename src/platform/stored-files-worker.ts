@@ -204,7 +204,7 @@ async function importBlob(name: string, blob: Blob): Promise<Result> {
   });
 }
 
-async function fetchInto(
+async function download(
   id: number,
   { url, headers, name, offset }: FetchRequest & TransferParams,
   signal: AbortSignal,
@@ -213,17 +213,17 @@ async function fetchInto(
   if (!response.ok || !response.body) return { status: response.status };
   return withFile(name, async (file) => {
     // A server may send the whole file although a range was requested.
-    let at = response.status === 206 ? offset : 0;
-    const start = at;
-    file.truncate(at);
+    const start = response.status === 206 ? offset : 0;
+    let position = start;
+    file.truncate(start);
     const reader = response.body!.getReader();
     const yieldPeriodically = createPeriodicYield(); // otherwise a fast network would block all other file access
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
-      at += writeAt(file, value, at);
+      position += writeAt(file, value, position);
       await yieldPeriodically();
-      respond({ id, progress: at - start });
+      respond({ id, progress: position - start });
     }
     return { status: response.status, size: file.getSize() };
   });
@@ -315,7 +315,7 @@ async function handleRequest(id: number, request: FileRequest): Promise<Result> 
       sources.delete(request.source);
       return {};
     case 'fetch':
-      return withAbortSignal(request.transfer, (signal) => fetchInto(id, request, signal));
+      return withAbortSignal(request.transfer, (signal) => download(id, request, signal));
     case 'send':
       return withAbortSignal(request.transfer, (signal) => send(id, request, signal));
     case 'abort':

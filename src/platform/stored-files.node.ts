@@ -103,9 +103,9 @@ export async function downloadStoredFile(
   const response = await fetch(url, { headers, signal });
   if (!response.ok || !response.body) return response.status;
   const file = await openStoredFile(name);
-  let position = response.status === 206 ? offset : 0;
-  const start = position;
-  put(name, (files.get(name)?.bytes ?? new Uint8Array()).slice(0, position));
+  const start = response.status === 206 ? offset : 0;
+  let position = start;
+  put(name, (files.get(name)?.bytes ?? new Uint8Array()).slice(0, start));
   for await (const bytes of response.body as unknown as AsyncIterable<Uint8Array>) {
     await file.write(position, bytes);
     position += bytes.length;

@@ -145,12 +145,13 @@ export async function importFile(uri: string, name: string): Promise<void> {
   await source.copy(target, { overwrite: true });
 }
 
-async function copyRange(from: string, [start, end]: [number, number], to: string, offset: number) {
+/** Copies the bytes from `start` up to `end` to the start of another file. */
+async function copyRange(from: string, [start, end]: [number, number], to: string) {
   const [source, target] = await Promise.all([openStoredFile(from), openStoredFile(to)]);
   try {
-    for (let at = start; at < end; at += COPY_CHUNK_BYTES) {
-      const bytes = await source.read(at, Math.min(COPY_CHUNK_BYTES, end - at));
-      await target.write(offset + at - start, bytes);
+    for (let position = start; position < end; position += COPY_CHUNK_BYTES) {
+      const bytes = await source.read(position, Math.min(COPY_CHUNK_BYTES, end - position));
+      await target.write(position - start, bytes);
     }
   } finally {
     await Promise.all([source.close(), target.close()]);
@@ -218,7 +219,7 @@ export async function uploadStoredFile(
   try {
     if (!isWhole) {
       await deleteStoredFile(sliceName);
-      await copyRange(name, [start, end], sliceName, 0);
+      await copyRange(name, [start, end], sliceName);
     }
     const task = new UploadTask(getFile(sliceName), url, {
       httpMethod: 'PUT',

@@ -9,7 +9,8 @@ interface SystemCamera {
   /** Returns null if the user cancels. */
   takePhoto(): Promise<PickedFile | null>;
   /**
-   * Files taken or picked while the system killed the app behind the camera or gallery. Returned only once.
+   * Returns files that were taken or picked while the system had killed the app behind the camera or gallery.
+   * Each file is returned only once.
    */
   consumeLostFiles(): Promise<PickedFile[]>;
 }

@@ -1,8 +1,9 @@
 import type { Lens } from './camera-types';
 import type { CaptureDevice, CaptureOptions, CaptureResult, SwitchedCamera } from './webrtc-types';
 
-/** What the user lets the app use, and what was captured in a test. */
+/** The devices of a test, and the tracks captured from them. */
 export const devices = {
+  /** The device to which the user denies access. */
   refused: null as CaptureDevice | null,
   cameras: 2,
   /** Awaited before every capture, so that a test can delay captures or make them fail. */
@@ -123,15 +124,15 @@ class FakeConnection {
     this.describe('offer', options?.iceRestart ? ' with a restart' : '');
 
   createAnswer = async (): Promise<Description> => {
-    this.expect(['have-remote-offer'], 'createAnswer');
+    this.assertState(['have-remote-offer'], 'createAnswer');
     return this.describe('answer');
   };
 
   async setLocalDescription(description: Description) {
     await null;
     const { type } = description;
-    if (type === 'rollback') this.expect(['have-local-offer'], 'rollback');
-    else this.expect(type === 'offer' ? ['stable', 'have-local-offer'] : ['have-remote-offer'], type);
+    if (type === 'rollback') this.assertState(['have-local-offer'], 'rollback');
+    else this.assertState(type === 'offer' ? ['stable', 'have-local-offer'] : ['have-remote-offer'], type);
     this.signalingState = type === 'offer' ? 'have-local-offer' : 'stable';
     this.localDescription = type === 'rollback' ? null : description;
   }
@@ -139,7 +140,7 @@ class FakeConnection {
   async setRemoteDescription(description: Description) {
     await null;
     const isOffer = description.type === 'offer';
-    this.expect(isOffer ? ['stable'] : ['have-local-offer'], `remote ${description.type}`);
+    this.assertState(isOffer ? ['stable'] : ['have-local-offer'], `remote ${description.type}`);
     this.signalingState = isOffer ? 'have-remote-offer' : 'stable';
     this.remoteDescription = description;
   }
@@ -154,12 +155,12 @@ class FakeConnection {
     this.iceConnectionState = 'closed';
   }
 
-  private describe(type: RTCSdpType, more = ''): Description {
+  private describe(type: RTCSdpType, suffix = ''): Description {
     this.descriptions += 1;
-    return { type, sdp: `${type} ${this.descriptions}${more}` };
+    return { type, sdp: `${type} ${this.descriptions}${suffix}` };
   }
 
-  private expect(states: RTCSignalingState[], step: string) {
+  private assertState(states: RTCSignalingState[], step: string) {
     if (!states.includes(this.signalingState)) throw new Error(`${step} in state ${this.signalingState}`);
   }
 }

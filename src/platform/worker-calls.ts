@@ -47,7 +47,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
   function startWorker(limitMs = FIRST_RESPONSE_TIMEOUT_MS): Worker {
     const newWorker = start();
     hasResponded = false;
-    const restart = () => {
+    /** Starts another worker, or gives up after the longest timeout. */
+    const handleTimeout = () => {
       clearInterval(timeout);
       if (!navigator.serviceWorker?.controller) return; // a slow connection may take its time
       if (limitMs === MAX_RESPONSE_TIMEOUT_MS) return void newWorker.dispatchEvent(new Event('error'));
@@ -60,7 +61,7 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     let steps = 0;
     const timeout = setInterval(() => {
       steps += 1;
-      if (steps === TIMEOUT_STEPS) restart();
+      if (steps === TIMEOUT_STEPS) handleTimeout();
     }, limitMs / TIMEOUT_STEPS);
     newWorker.onmessage = ({ data }: MessageEvent<Response>) => {
       hasResponded = true;

@@ -161,7 +161,7 @@ test('a reply typed into a notification of the app itself is sent while the app 
   const { envelope } = await writeToBoris('Взять зонт?');
   const data = { conversationId: chatId, messageId: envelope.id };
   const interaction = { notificationId: 'n', action: 'quick_reply', text: 'Лучше взять', data };
-  await runTask('background-notification', { answer: interaction });
+  await runTask('background-notification', { interaction });
   await anna.waitForText(withBoris, 'Лучше взять');
 });
 
