@@ -86,7 +86,7 @@ const question = { question: 'Кино?', description: null, multiple: false, sh
 const file = { name: 'лес.png', mime: 'image/png', kind: 'image' as const };
 const sent = { ...file, attachmentId: 'a', keyB64: 'k', size: 1, plainSize: 1 };
 const post = { conversationId: 'feed', messageId: 'post', authorId: 'anna', snippet: 'Лес' };
-const picture = { id: 'p', url: `https://${settings.gifHosts[0]}/p`, width: 200, height: 200 };
+const image = { id: 'p', url: `https://${settings.gifHosts[0]}/p`, width: 200, height: 200 };
 
 test.each<[string, string, boolean, object[]?]>([
   ['a text', 'Привет', true],
@@ -100,8 +100,8 @@ test.each<[string, string, boolean, object[]?]>([
   ],
   ['a location', encodeLocationMessage({ latitude: 55.75, longitude: 37.61, address: null }), false],
   ['a contact card', encodeContactMessage({ name: 'Анна', phones: ['+79990000000'], emails: [] }), false],
-  ['a sticker', encodeStickerMessage(picture), false],
-  ['a GIF', encodeGifLinkMessage({ ...picture, title: '' }), false],
+  ['a sticker', encodeStickerMessage(image), false],
+  ['a GIF', encodeGifLinkMessage({ ...image, title: '' }), false],
   ['forwarded files', encodeAttachmentMessage('', [sent]), false],
   ['a reply to a feed post', encodeFeedReplyMessage('Красиво', post), false],
 ])(

@@ -55,7 +55,7 @@ export function beginReply(view: ChatView, row: MessageRow, fragment: string | n
 export function beginEdit(view: ChatView, row: MessageRow) {
   if (!row.messageId) return;
   closeMessageMenu(view);
-  // The reply target of the current draft is kept for after the edit.
+  // Leaves the current draft's reply target in place for after the edit.
   view.store.setState({
     editTarget: {
       messageId: row.messageId,

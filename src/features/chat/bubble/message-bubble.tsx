@@ -34,7 +34,7 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
   const shape = content.shape?.(row) ?? {};
   const body = <content.Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
   const hasReactions = wholeMessageReactions(row).length > 0;
-  const hasComments = useHasComments(row);
+  const hasComments = useChatState(({ detail }) => hasCommentsPill(row, detail));
   const [ownStyle, otherStyle] = isBare ? [styles.bareOwn, styles.bareOther] : [styles.own, styles.other];
   const meta = shape.hasTimeOverlay ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
   return (
@@ -87,10 +87,6 @@ function BareLine({ row, ownSide, children }: { row: MessageRow; ownSide: boolea
       {ownSide ? null : quote}
     </View>
   );
-}
-
-function useHasComments(row: MessageRow): boolean {
-  return useChatState(({ detail }) => hasCommentsPill(row, detail));
 }
 
 function ForwardedLabel({ senderId, ownSide }: { senderId: string; ownSide: boolean }) {

@@ -82,10 +82,8 @@ export const getMosaicWidth = (mediaWidth: number) =>
 export function getFilesHeight(layout: MediaLayout, mediaWidth: number): number {
   const { images, others } = layout;
   const width = getImageWidth(mediaWidth);
-  const total = others.reduce(
-    (sum, file) => sum + FILE_GAP + getFileHeight(file, width),
-    getImagesHeight(images, mediaWidth),
-  );
+  let total = getImagesHeight(images, mediaWidth);
+  for (const file of others) total += FILE_GAP + getFileHeight(file, width);
   if (layout.hasTimeOverlay) return total - TIME_ON_IMAGE;
   return hasTimeBeside(layout) ? total - TIME_BESIDE_DOCUMENT : total;
 }

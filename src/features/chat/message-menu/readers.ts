@@ -42,6 +42,7 @@ export function getReaders(
     }))
     .sort((a, b) => compareTexts(b.readAt ?? '', a.readAt ?? ''))
     .map((reader) => {
+      // Once someone reads further, only the time of the newer message is known.
       const cursor = cursors[reader.userId];
       const isExactTime = cursor && isLastRead(row, reader.userId, cursor, timeline);
       return isExactTime ? reader : { ...reader, readAt: null };
