@@ -1,6 +1,7 @@
 /* global hashwasm */
 // Derives keys from passwords without blocking the page. scripts/prepare.mjs copies the library next to this
-// file.
+// file. After an update, open pages of the previous version load this file, too: messages may only be
+// extended.
 importScripts('/vendor/argon2.js');
 
 self.onmessage = async ({ data }) => {

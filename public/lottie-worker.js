@@ -1,5 +1,6 @@
 // Renders animated stickers without blocking the page. scripts/prepare.mjs copies the player next to this
-// file.
+// file. After an update, open pages of the previous version load this file, too: messages may only be
+// extended.
 import { DotLottie } from '/vendor/dotlottie.js';
 
 DotLottie.setWasmUrl('/vendor/dotlottie-player.wasm');
