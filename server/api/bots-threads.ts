@@ -7,7 +7,7 @@ import { type Fields, nameText } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { findBotProgram, requireBot, requireBotChat } from './bots-access.ts';
 import type { Chat } from './chats.ts';
-import { DELETABLE, type Deletable, deleteMessages } from './messages-store.ts';
+import { DELETABLE_COLUMNS, type Deletable, deleteMessages } from './messages-store.ts';
 
 export const BOT_TABLES = `
 CREATE TABLE IF NOT EXISTS bot_threads (
@@ -61,7 +61,7 @@ export const botThreadRoutes = defineRoutes((api) => {
     const chat = requireBotChat(context, body, params.botUserId);
     requireThread(core, chat, params.threadId);
     const messages = core.db.all<Deletable>(
-      `SELECT ${DELETABLE} FROM messages
+      `SELECT ${DELETABLE_COLUMNS} FROM messages
         WHERE conversationId = ? AND threadId = ? AND deletedAt IS NULL ORDER BY sequence`,
       chat.id,
       params.threadId,

@@ -51,7 +51,7 @@ export const memberRoutes = defineRoutes((api) => {
       throw fail(403, 'PRIVACY_GROUP_INVITES_RESTRICTED');
     }
     if (person.isBot) assertBotAvailable(core, person.id, chat.spaceId);
-    addToChat(core, chat, person, { spaceRefusal: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
+    addToChat(core, chat, person, { spaceLimitError: 'SPACE_LIMIT_REACHED_FOR_INVITEE' });
     return { member: describeMember(core, account.id, chat.id, person.id) };
   });
 

@@ -16,8 +16,8 @@ import {
 import { describePreferences, hasUnseenReaction } from './chats-details.ts';
 import {
   describeMessages,
-  findSequences,
   limitToSize,
+  listSequences,
   loadMessagesBySequence,
   type StoredMessage,
 } from './messages-envelopes.ts';
@@ -89,7 +89,7 @@ function describePage(core: Core, members: Member[]) {
 
 function listNewest(core: Core, { conversationId, visibleAfter, unreadCount, leftAt }: Member) {
   if (leftAt) return [];
-  return findSequences(
+  return listSequences(
     core,
     'conversationId = ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
     conversationId,

@@ -1,4 +1,4 @@
-/** Previews for a few made-up URLs. URLs typed by users are never fetched from here. */
+/** Previews for a few fictitious URLs. The local server never fetches URLs that users type. */
 import { createReadStream } from 'node:fs';
 import path from 'node:path';
 import { fail } from '../core/errors.ts';
@@ -47,13 +47,13 @@ export const linkPreviewRoutes = defineRoutes((api) => {
   });
 
   api.get(
-    '/link-previews/:picture',
+    '/link-previews/:image',
     ({ params }) => {
-      if (!Object.values(PREVIEWS).some((preview) => preview?.image === params.picture)) {
+      if (!Object.values(PREVIEWS).some((preview) => preview?.image === params.image)) {
         throw fail(404, 'no such image');
       }
       const headers = { 'Cache-Control': 'public, max-age=86400' };
-      return new FileResponse('image/jpeg', createReadStream(path.join(IMAGE_FOLDER, params.picture)), {
+      return new FileResponse('image/jpeg', createReadStream(path.join(IMAGE_FOLDER, params.image)), {
         headers,
       });
     },

@@ -1,6 +1,6 @@
 /**
- * Stands in for the maps service: images, the script of interactive maps and their pages, for a town that
- * does not exist.
+ * Replaces the maps service: images, the script of interactive maps and their pages, all showing a fictitious
+ * town.
  */
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -63,7 +63,11 @@ export const mapRoutes = defineRoutes((api) => {
   api.get('/maps/2.1/', () => createResponse(loadMapScript(), 'text/javascript; charset=utf-8'), plainRoute);
 
   // For browsers: the app's content security policy would block the map's script in a page passed as text.
-  api.get('/maps/page', ({ core }) => createResponse(yandexMapHtml(scriptUrl(core)), HTML_TYPE), plainRoute);
+  api.get(
+    '/maps/page',
+    ({ core }) => createResponse(yandexMapHtml(getScriptUrl(core)), HTML_TYPE),
+    plainRoute,
+  );
 
   for (const address of ['/maps/map-widget/v1/', '/maps/maps/'] as const) {
     api.get(
@@ -76,19 +80,19 @@ export const mapRoutes = defineRoutes((api) => {
           : readPoint(query, query.ll ? 'll' : 'pt');
         const zoom = integer(query, 'z', { max: MAX_ZOOM, defaultValue: 16 });
         const options = { center, zoom, dark: false, marker: true, background: '#f2efe6' };
-        return createResponse(yandexMapHtml(scriptUrl(core), options), HTML_TYPE);
+        return createResponse(yandexMapHtml(getScriptUrl(core), options), HTML_TYPE);
       },
       plainRoute,
     );
   }
 });
 
-/** Cacheable, because message lists request the same images again and again. */
+/** Lets clients cache the content, because message lists request the same images again and again. */
 function createResponse(content: string, type = 'image/svg+xml') {
   return new FileResponse(type, content, { headers: { 'Cache-Control': 'public, max-age=86400' } });
 }
 
-const scriptUrl = (core: Core) => `${core.apiUrl()}/maps/2.1/`;
+const getScriptUrl = (core: Core) => `${core.apiUrl()}/maps/2.1/`;
 
 let script: string | undefined;
 function loadMapScript() {
@@ -102,7 +106,7 @@ function loadMapScript() {
   return script;
 }
 
-/** Reads longitude first, as the service writes it. */
+/** Reads a position in the order of the maps service: longitude first. */
 function readPoint(query: Fields, name: string) {
   const [longitude, latitude] = String(query[name] ?? '')
     .split(',')

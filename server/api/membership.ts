@@ -59,11 +59,11 @@ export function joinSpace(
   core: Core,
   spaceId: string,
   account: Pick<Account, 'id' | 'isBot' | 'displayName'>,
-  { role = 'MEMBER', refusal = 'SPACE_LIMIT_REACHED' }: { role?: MemberRole; refusal?: string } = {},
+  { role = 'MEMBER', limitError = 'SPACE_LIMIT_REACHED' }: { role?: MemberRole; limitError?: string } = {},
 ) {
   if (getSpaceRole(core, spaceId, account.id)) return;
   if (spaceId !== LEGACY_SPACE_ID && !account.isBot && !canJoinMoreSpaces(core, account.id))
-    throw fail(403, refusal);
+    throw fail(403, limitError);
   core.db.run(
     `INSERT INTO space_members (spaceId, userId, role, joinedAt, position)
        VALUES (?, ?, ?, ?, (SELECT coalesce(max(position), 0) + 1 FROM space_members WHERE userId = ?))`,
@@ -80,7 +80,7 @@ export function joinSpace(
   );
   updatePersonalChats(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
-  notifyOpenedBots(core, spaceId, account.id);
+  notifyBotAccess(core, spaceId, account.id);
   if (account.isBot) return; // it would read and manage groups that no one added it to
   const defaultGroups = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE spaceId = ? AND isAutoJoined = 1 AND deletedAt IS NULL',
@@ -96,19 +96,20 @@ export function joinSpace(
   }
 }
 
-/** A bot that is not public becomes available with the first shared space. Notifies the users concerned. */
-function notifyOpenedBots(core: Core, spaceId: string, newcomerId: string) {
-  const opened = core.db.all<{ userId: string; username: string; displayName: string }>(
+/** Notifies users who gained access to a bot: a private one becomes available with the first shared space. */
+function notifyBotAccess(core: Core, spaceId: string, newcomerId: string) {
+  const newlyAvailable = core.db.all<{ userId: string; username: string; displayName: string }>(
     `SELECT person.id AS userId, bot.username, bot.displayName
-      FROM space_members a JOIN accounts person ON person.id = a.userId AND NOT person.isBot
-      JOIN space_members b ON b.spaceId = a.spaceId JOIN accounts bot ON bot.id = b.userId AND bot.isBot
-      WHERE a.spaceId = ? AND ? IN (person.id, bot.id) AND NOT EXISTS
-        (SELECT 1 FROM space_members c JOIN space_members d USING (spaceId)
-          WHERE c.userId = person.id AND d.userId = bot.id AND c.spaceId <> a.spaceId)`,
+      FROM space_members personHere JOIN accounts person ON person.id = personHere.userId AND NOT person.isBot
+      JOIN space_members botHere USING (spaceId) JOIN accounts bot ON bot.id = botHere.userId AND bot.isBot
+      WHERE personHere.spaceId = ? AND ? IN (person.id, bot.id) AND NOT EXISTS
+        (SELECT 1 FROM space_members personElsewhere JOIN space_members botElsewhere USING (spaceId)
+          WHERE personElsewhere.userId = person.id AND botElsewhere.userId = bot.id
+            AND personElsewhere.spaceId <> personHere.spaceId)`,
     spaceId,
     newcomerId,
   );
-  for (const { userId, username, displayName } of opened) {
+  for (const { userId, username, displayName } of newlyAvailable) {
     notify(core, userId, LEGACY_SPACE_ID, {
       type: 'BOT_ACCESS_GRANTED',
       botUsername: username,
@@ -117,7 +118,7 @@ function notifyOpenedBots(core: Core, spaceId: string, newcomerId: string) {
   }
 }
 
-/** Also leaves the groups and channels of the space. Someone else takes over what the user owned. */
+/** Also leaves the groups and channels of the space. Other members take over those the user owned. */
 export function leaveSpace(core: Core, spaceId: string, userId: string) {
   const chats = core.db.all<Chat>(
     `SELECT c.* FROM conversations c JOIN conversation_members m ON m.conversationId = c.id
@@ -184,11 +185,11 @@ export function addToChat(
   core: Core,
   chat: Chat,
   account: Pick<Account, 'id' | 'isBot' | 'displayName'>,
-  { spaceRefusal }: { spaceRefusal?: string } = {},
+  { spaceLimitError }: { spaceLimitError?: string } = {},
 ) {
   core.db.transaction(() => {
     assertCanReceiveChatKey(core, chat.id, account);
-    joinSpace(core, chat.spaceId, account, { refusal: spaceRefusal });
+    joinSpace(core, chat.spaceId, account, { limitError: spaceLimitError });
     if (isMember(core, chat.id, account.id)) return;
     const seesHistory = isHistoryVisible(chat);
     insertMember(core, findChat(core, chat.id)!, account.id, account.isBot ? 'ADMIN' : 'MEMBER', {
@@ -260,7 +261,7 @@ export function setRole(core: Core, conversationId: string, userId: string, role
   );
 }
 
-/** Posts a notice in groups; channels do not reveal their readers. Both raise everyone's inbox revision. */
+/** Posts a notice in groups; channels do not reveal their readers. Both increment everyone's inbox revision. */
 export function notifyMembers(core: Core, chat: Chat, type: string, message: string) {
   if (chat.kind === 'group') postNotice(core, chat, { type, message });
   else bumpInboxRevision(core, chat);

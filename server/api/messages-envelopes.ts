@@ -46,7 +46,7 @@ const ESTIMATED_BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce
   + (SELECT count(*) * 200 FROM message_reactions WHERE messageId = messages.id)`;
 
 /** Returns the sequences of the messages that match the condition, in its order. */
-export function findSequences(core: Core, condition: string, ...values: SqlValue[]) {
+export function listSequences(core: Core, condition: string, ...values: SqlValue[]) {
   return core.db
     .all<{ sequence: number }>(`SELECT sequence FROM messages WHERE ${condition}`, ...values)
     .map(({ sequence }) => sequence);

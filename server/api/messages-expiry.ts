@@ -1,7 +1,7 @@
 /** Time-based changes: messages expire, mutes end, and history that no one can see any more is deleted. */
 import type { Core } from '../core/core.ts';
 import { bumpInboxRevision, type Chat, findChat } from './chats.ts';
-import { DELETABLE, type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
+import { DELETABLE_COLUMNS, type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
 
 /** Rows per batch, which keeps every request fast. The next batch follows after a pause. */
 const BATCH_SIZE = 500;
@@ -16,9 +16,8 @@ export function startMessageCleanup(core: Core) {
     clearTimeout(nextBatch);
     if (core.isClosed) return;
     endMutes(core);
-    const hasMore = [applyExpiryChange(core), expireMessages(core), deletePurgedMessages(core)].includes(
-      true,
-    );
+    const batchResults = [applyExpiryChange(core), expireMessages(core), deletePurgedMessages(core)];
+    const hasMore = batchResults.includes(true);
     if (hasMore) nextBatch = setTimeout(sweep, BATCH_PAUSE_MS).unref();
   };
   core.clock.every(1000, sweep);
@@ -26,7 +25,7 @@ export function startMessageCleanup(core: Core) {
 
 function expireMessages(core: Core) {
   const expired = core.db.all<Deletable>(
-    `SELECT ${DELETABLE} FROM messages WHERE expiresAt <= ? AND deletedAt IS NULL ORDER BY expiresAt LIMIT ?`,
+    `SELECT ${DELETABLE_COLUMNS} FROM messages WHERE expiresAt <= ? AND deletedAt IS NULL ORDER BY expiresAt LIMIT ?`,
     core.clock.iso(),
     BATCH_SIZE,
   );
@@ -51,7 +50,7 @@ export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null)
   );
   applyExpiryChange(core, chat.id);
   const expired = core.db.all<Deletable>(
-    `SELECT ${DELETABLE} FROM messages WHERE conversationId = ? AND expiresAt <= ? AND deletedAt IS NULL
+    `SELECT ${DELETABLE_COLUMNS} FROM messages WHERE conversationId = ? AND expiresAt <= ? AND deletedAt IS NULL
         AND sequence > (SELECT upTo FROM expiry_changes WHERE conversationId = ?) ORDER BY sequence DESC LIMIT ?`,
     chat.id,
     core.clock.iso(),
@@ -61,7 +60,7 @@ export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null)
   if (expired.length > 0) deleteMessages(core, chat, expired);
 }
 
-/** Processes the next batch of one chat, or of any. */
+/** Processes the next batch of one chat, or of any. Returns false if there was none. */
 function applyExpiryChange(core: Core, conversationId?: string) {
   const change = core.db.one<{ conversationId: string; seconds: number | null; upTo: number }>(
     'SELECT * FROM expiry_changes WHERE ? IS NULL OR conversationId = ? LIMIT 1',

@@ -9,7 +9,7 @@ import { requireOwnDevice } from './devices.ts';
 export const MAX_CIPHERTEXT = 5_000_000;
 const MAX_HEADER = 200_000;
 
-export function readSender(core: Core, userId: string, deviceId: string | null, body: Fields) {
+export function readMessageMetadata(core: Core, userId: string, deviceId: string | null, body: Fields) {
   const senderDeviceId = optionalText(body, 'senderDeviceId', { max: 100 }) || deviceId;
   if (senderDeviceId) requireOwnDevice(core, userId, senderDeviceId);
   return {

@@ -40,7 +40,7 @@ export function moveReadMark(
   });
   core.events.unreadChanged(userId, conversationId, unreadCount);
   core.events.sendToAccounts(
-    findReceiptRecipientIds(core, chat.id, chat.kind === 'channel', userId),
+    listReceiptRecipientIds(core, chat.id, chat.kind === 'channel', userId),
     'message.ack',
     {
       conversationId,
@@ -66,7 +66,7 @@ function countNewlyRead(core: Core, chat: Chat, member: Member, sequence: number
 }
 
 /** Readers of a channel are not notified about each other. */
-function findReceiptRecipientIds(core: Core, conversationId: string, isChannel: boolean, readerId: string) {
+function listReceiptRecipientIds(core: Core, conversationId: string, isChannel: boolean, readerId: string) {
   return core.db
     .all<{ userId: string }>(
       `SELECT userId FROM conversation_members

@@ -8,8 +8,8 @@ import { assertCanReach, assertCanUseSpace } from './parental-rules.ts';
 import { getReadiness, hasBlocked, isAllowedByPrivacy, readPeople } from './people-summaries.ts';
 
 /**
- * Checks permission for anything other users will see. Users who may not write may still react or pin, but
- * not after a ban or block, or against parental control.
+ * Throws if a ban, a block or parental control forbids anything that other users will see. Users who cannot
+ * write in the chat may still react or pin.
  */
 export function assertCanInteract(core: Core, chatAccess: ChatAccess) {
   assertNotBlocked(core, chatAccess);
@@ -27,7 +27,7 @@ function assertNotBlocked(core: Core, { chat, userId, isBanned }: ChatAccess) {
   if (hasBlocked(core, partnerId, userId)) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
-/** With `isDryRun` a child's guardians are not asked. */
+/** With `isDryRun`, a child's guardians are not asked for approval. */
 export function assertCanWrite(
   core: Core,
   chatAccess: ChatAccess,
@@ -52,7 +52,7 @@ export function canWrite(core: Core, conversationId: string, userId: string) {
   return !!chatAccess && isPermitted(() => assertCanWrite(core, chatAccess, null, { isDryRun: true }));
 }
 
-/** Comments of a deleted message count as closed: no one would find what is written there. */
+/** Comments close when their post is deleted: no one would find what is written there. */
 function assertThreadOpen(core: Core, { parentMessageId }: Chat) {
   const isPostAvailable = core.db.one(
     'SELECT 1 FROM messages WHERE id = ? AND deletedAt IS NULL',

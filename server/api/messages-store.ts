@@ -135,7 +135,7 @@ function insertMessage(
 }
 
 /** Returns connected members, without those who can no longer see the post of a comment thread. */
-function findConnectedViewers(core: Core, chat: Chat) {
+function listConnectedViewers(core: Core, chat: Chat) {
   const members = listConnectedMembers(core, chat.id);
   return chat.kind === 'thread'
     ? members.filter(({ userId }) => findChatAccess(core, chat.id, userId))
@@ -149,7 +149,7 @@ export function notifyViewers(core: Core, chat: Chat, message: Post, event: stri
     core.events.sendToDevices(listDevicesShowing(core, message), event, payload);
     return;
   }
-  const viewers = findConnectedViewers(core, chat).filter(
+  const viewers = listConnectedViewers(core, chat).filter(
     ({ visibleAfter }) => visibleAfter < message.sequence,
   );
   core.events.sendToAccounts(
@@ -168,11 +168,14 @@ function notifyNewMessage(core: Core, chat: Chat, message: StoredMessage, isCoun
     });
     return;
   }
-  const members = findConnectedViewers(core, chat);
-  // Members who cannot see the previous message must not look for it.
-  const previous = message.prevSequence ?? 0;
-  for (const startsHere of [false, true]) {
-    const receivers = members.filter(({ visibleAfter }) => previous <= visibleAfter === startsHere);
+  const members = listConnectedViewers(core, chat);
+  const canSeePrevious = ({ visibleAfter }: Pick<Member, 'visibleAfter'>) =>
+    (message.prevSequence ?? 0) > visibleAfter;
+  // Members who cannot see the previous message must not look for it, so they receive another envelope.
+  for (const receivers of [
+    members.filter(canSeePrevious),
+    members.filter((member) => !canSeePrevious(member)),
+  ]) {
     const [first] = receivers;
     if (!first) continue;
     core.events.sendToAccounts(
@@ -236,7 +239,7 @@ export function notifyDiscussionChanged(core: Core, thread: Chat, { isRemoved = 
   });
 }
 
-/** Devices that have the message learn of the change through the chat's change number. */
+/** Gives the message the chat's next change number, from which devices that have it learn of the change. */
 export function markChanged(core: Core, conversationId: string, messageId: string) {
   core.db.run('UPDATE conversations SET changeNumber = changeNumber + 1 WHERE id = ?', conversationId);
   core.db.run(
@@ -271,11 +274,12 @@ export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciph
   notifyViewers(core, chat, message, 'message.edited', { messageId: message.id, ciphertext, editedAt });
 }
 
-/** The fields needed to delete a message. Never its text, which may be long. */
+/** What is needed to delete a message. Excludes its text, which may be long. */
 export type Deletable = Post & Pick<StoredMessage, 'id' | 'contentKind'>;
-export const DELETABLE = 'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
+export const DELETABLE_COLUMNS =
+  'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
 
-/** Leaves only tombstones. With `isSilent` the devices remove the messages on their own. */
+/** Leaves only tombstones. With `isSilent`, devices are not notified: they remove the messages on their own. */
 export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { isSilent = false } = {}) {
   const deletedAt = core.clock.iso();
   const ids = JSON.stringify(messages.map(({ id }) => id));
@@ -320,11 +324,11 @@ function decreaseCounts(core: Core, chat: Chat, messages: Deletable[]): Set<stri
     countedMessages.length,
     chat.id,
   );
-  const wereUnread = `FROM messages WHERE sequence IN (SELECT value FROM json_each(?1))
+  const fromUnreadMessages = `FROM messages WHERE sequence IN (SELECT value FROM json_each(?1))
     AND sequence > max(countedAfter, coalesce(lastReadSequence, 0)) AND senderId IS NOT userId`;
   const changedMembers = core.db.all<Pick<Member, 'userId'>>(
-    `UPDATE conversation_members SET unreadCount = max(0, unreadCount - (SELECT count(*) ${wereUnread}))
-      WHERE conversationId = ?2 AND unreadCount > 0 AND EXISTS (SELECT 1 ${wereUnread}) RETURNING userId`,
+    `UPDATE conversation_members SET unreadCount = max(0, unreadCount - (SELECT count(*) ${fromUnreadMessages}))
+      WHERE conversationId = ?2 AND unreadCount > 0 AND EXISTS (SELECT 1 ${fromUnreadMessages}) RETURNING userId`,
     JSON.stringify(countedMessages.map(({ sequence }) => sequence)),
     chat.id,
   );
@@ -342,8 +346,8 @@ export function listPins(core: Core, conversationId: string, visibleAfter: numbe
 }
 
 export function notifyPinsChanged(core: Core, chat: Chat) {
-  const byView = Map.groupBy(listConnectedMembers(core, chat.id), ({ visibleAfter }) => visibleAfter);
-  for (const [visibleAfter, members] of byView) {
+  const byVisibleAfter = Map.groupBy(listConnectedMembers(core, chat.id), ({ visibleAfter }) => visibleAfter);
+  for (const [visibleAfter, members] of byVisibleAfter) {
     core.events.sendToAccounts(
       members.map(({ userId }) => userId),
       'conversation.pin_changed',

@@ -94,14 +94,14 @@ test('a message posted again after a lost response is stored and sent once', asy
 
 test('unread counts are throttled during a burst of messages, and the last one is correct', async () => {
   await boris.connect();
-  const group = (await anna.call('POST', '/conversations/group', { memberIds: [boris.id] })).body.conversation
-    .id;
+  const groupId = (await anna.call('POST', '/conversations/group', { memberIds: [boris.id] })).body
+    .conversation.id;
   boris.received.length = 0;
   const texts = Array.from({ length: 20 }, (_, index) => String(index));
   const [first, ...others] = texts;
   const [{ id: deleted }] = await Promise.all([
     say(anna, first!),
-    say(anna, 'x', group),
+    say(anna, 'x', groupId),
     ...others.map((text) => say(anna, text)),
   ]);
   await anna.call('DELETE', `/conversations/${chatId}/messages/${deleted}`);
@@ -110,7 +110,7 @@ test('unread counts are throttled during a burst of messages, and the last one i
   const getLastUnreadCount = (id: string) =>
     getEvents('unread_count_changed').findLast(({ payload }) => payload.conversationId === id)?.payload
       .unreadCount;
-  await expect.poll(() => [getLastUnreadCount(chatId), getLastUnreadCount(group)]).toEqual([19, 1]);
+  await expect.poll(() => [getLastUnreadCount(chatId), getLastUnreadCount(groupId)]).toEqual([19, 1]);
   expect(getEvents('unread_count_changed').length).toBeLessThan(20);
   expect(getEvents('typing.update')).toEqual([]);
 });
@@ -118,14 +118,14 @@ test('unread counts are throttled during a burst of messages, and the last one i
 test('history is paginated, and can be read around a message', async () => {
   const sent = [];
   for (let number = 1; number <= 9; number += 1) sent.push(await say(anna, String(number)));
-  const page = async (query: string) =>
+  const loadPage = async (query: string) =>
     (await boris.call('GET', `/conversations/${chatId}/messages?${query}`)).body;
-  const newest = await page('limit=4');
+  const newest = await loadPage('limit=4');
   expect([getTexts(newest.messages), newest.hasMore]).toEqual([['9', '8', '7', '6'], true]);
-  const older = await page(`limit=6&beforeSequence=${newest.nextCursor}`);
+  const older = await loadPage(`limit=6&beforeSequence=${newest.nextCursor}`);
   expect(older).toMatchObject({ hasMore: false, nextCursor: null });
   expect(getTexts(older.messages)).toEqual(['5', '4', '3', '2', '1']);
-  expect(getTexts((await page(`limit=4&aroundMessageId=${sent[4].id}`)).messages)).toEqual([
+  expect(getTexts((await loadPage(`limit=4&aroundMessageId=${sent[4].id}`)).messages)).toEqual([
     '6',
     '5',
     '4',
@@ -136,16 +136,16 @@ test('history is paginated, and can be read around a message', async () => {
 
 test('long messages do not hold up those of other chats, and arrive when their chat is opened', async () => {
   const { revision } = await loadDelta(boris, 0);
-  const group = async (...lengths: number[]) => {
+  const createGroupWithMessages = async (...lengths: number[]) => {
     const { body } = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
     for (const length of lengths) await say(anna, 'x'.repeat(length), body.conversation.id);
     return body.conversation.id as string;
   };
-  const tooLong = await group(3_000_000, 3_000_000, 3_000_000);
-  const heavy = [
-    await group(1_500_000, 1_500_000),
-    await group(1_500_000),
-    await group(...Array(9).fill(90_000)),
+  const tooLong = await createGroupWithMessages(3_000_000, 3_000_000, 3_000_000);
+  const groupsWithLongMessages = [
+    await createGroupWithMessages(1_500_000, 1_500_000),
+    await createGroupWithMessages(1_500_000),
+    await createGroupWithMessages(...Array(9).fill(90_000)),
   ];
   await say(anna, 'привет');
 
@@ -160,26 +160,26 @@ test('long messages do not hold up those of other chats, and arrive when their c
     since = response.revision;
     if (!response.hasMore) break;
   }
-  expect([tooLong, ...heavy, chatId].map((id) => counts.get(id))).toEqual([0, 1, 1, 2, 1]);
+  expect([tooLong, ...groupsWithLongMessages, chatId].map((id) => counts.get(id))).toEqual([0, 1, 1, 2, 1]);
 
   // One message per page when reading back from the newest, and two around the oldest.
-  const read = async (query: string) =>
+  const loadPage = async (query: string) =>
     (await boris.call('GET', `/conversations/${tooLong}/messages?${query}`)).body;
-  const newest = await read('');
-  const middle = await read(`beforeSequence=${newest.nextCursor}`);
-  const oldest = await read(`beforeSequence=${middle.nextCursor}`);
+  const newest = await loadPage('');
+  const middle = await loadPage(`beforeSequence=${newest.nextCursor}`);
+  const oldest = await loadPage(`beforeSequence=${middle.nextCursor}`);
   expect([newest, middle, oldest]).toMatchObject([{ hasMore: true }, { hasMore: true }, { hasMore: false }]);
   const pages = [newest, middle, oldest].map(({ messages }) => messages);
   expect(pages.map(({ length }) => length)).toEqual([1, 1, 1]);
-  const around = await read(`aroundMessageId=${oldest.messages[0].id}`);
+  const around = await loadPage(`aroundMessageId=${oldest.messages[0].id}`);
   expect(around.messages).toEqual([...middle.messages, ...oldest.messages]);
 });
 
 test('edits, deletions and reactions reach devices that were offline, oldest change first', async () => {
   const [first, second, third] = [await say(anna, 'а'), await say(anna, 'б'), await say(anna, 'в')];
-  const changes = async (query: string) =>
+  const loadChanges = async (query: string) =>
     (await boris.call('GET', `/conversations/${chatId}/messages/changes${query}`)).body;
-  const { revision } = await changes('');
+  const { revision } = await loadChanges('');
   const path = `/conversations/${chatId}/messages`;
 
   expect(
@@ -189,16 +189,16 @@ test('edits, deletions and reactions reach devices that were offline, oldest cha
   await anna.call('DELETE', `${path}/${second.id}`);
   await say(anna, 'новое');
 
-  const later = await changes(`?since=${revision}&upToSequence=${third.sequence}`);
+  const later = await loadChanges(`?since=${revision}&upToSequence=${third.sequence}`);
   expect(later.messages).toMatchObject([
     { id: third.id, ciphertext: 'вв' },
     { id: first.id, reactions: [{ userId: boris.id, emoji: '👍', attachmentId: null }] },
     { id: second.id, ciphertext: null },
   ]);
-  const half = await changes(`?since=${revision}&limit=2`);
+  const half = await loadChanges(`?since=${revision}&limit=2`);
   expect(half).toMatchObject({ hasMore: true, messages: [{ id: third.id }, { id: first.id }] });
-  expect((await changes(`?since=${half.revision}`)).messages).toMatchObject([{ id: second.id }]);
-  expect(await changes('?since=nonsense')).toMatchObject({
+  expect((await loadChanges(`?since=${half.revision}`)).messages).toMatchObject([{ id: second.id }]);
+  expect(await loadChanges('?since=nonsense')).toMatchObject({
     reset: true,
     messages: [],
     revision: later.revision,
@@ -233,26 +233,28 @@ test('strangers see nothing, and only authors change their messages', async () =
   expect((await eva.call('GET', `${path}/messages/changes?since=0`)).status).toBe(403);
   expect((await boris.call('PATCH', `${path}/messages/${message.id}`, { ciphertext: 'x' })).status).toBe(403);
   expect((await boris.call('DELETE', `${path}/messages/${message.id}`)).status).toBe(403);
-  const foreignDevice = draft(boris, 'x', { senderDeviceId: anna.deviceId });
-  expect((await boris.call('POST', `${path}/messages`, foreignDevice)).status).toBe(404);
+  const draftWithOtherDevice = draft(boris, 'x', { senderDeviceId: anna.deviceId });
+  expect((await boris.call('POST', `${path}/messages`, draftWithOtherDevice)).status).toBe(404);
   // A message is accessible only through its own chat.
-  const own = (await eva.call('GET', '/conversations/saved')).body.conversation.id;
-  expect((await eva.call('GET', `/conversations/${own}/messages/${message.id}`)).status).toBe(404);
-  expect((await eva.call('POST', `/conversations/${own}/pin`, { messageId: message.id })).status).toBe(404);
+  const savedChatId = (await eva.call('GET', '/conversations/saved')).body.conversation.id;
+  expect((await eva.call('GET', `/conversations/${savedChatId}/messages/${message.id}`)).status).toBe(404);
+  expect(
+    (await eva.call('POST', `/conversations/${savedChatId}/pin`, { messageId: message.id })).status,
+  ).toBe(404);
 });
 
 test('blocks and the privacy rule for first messages are enforced', async () => {
-  const post = (user: ApiUser) =>
+  const tryPost = (user: ApiUser) =>
     getStatus(user, 'POST', `/conversations/${chatId}/messages`, draft(user, 'x'));
   await boris.call('PATCH', '/users/me/privacy', { messages: 'NOBODY' });
-  expect(await post(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
+  expect(await tryPost(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
   await say(boris, 'сам напишу');
   await say(anna, 'отвечаю');
   await boris.call('POST', `/blocks/${anna.id}`);
-  expect(await post(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
-  expect(await post(boris)).toEqual([403, 'YOU_BLOCKED_USER']);
+  expect(await tryPost(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
+  expect(await tryPost(boris)).toEqual([403, 'YOU_BLOCKED_USER']);
   await boris.call('DELETE', `/blocks/${anna.id}`);
-  expect((await post(anna))[0]).toBe(200);
+  expect((await tryPost(anna))[0]).toBe(200);
 });
 
 test('messages wait for a user who signed out, but not for one who never finished signing in', async () => {
@@ -276,9 +278,9 @@ test('messages wait for a user who signed out, but not for one who never finishe
 test('clearing affects one user, deleting both, and the chat returns with the next message', async () => {
   await say(anna, 'старое');
   await boris.call('POST', `/conversations/${chatId}/clear-history`);
-  const messages = async (user: ApiUser) =>
+  const loadTexts = async (user: ApiUser) =>
     getTexts((await user.call('GET', `/conversations/${chatId}/messages`)).body.messages);
-  expect([await messages(anna), await messages(boris)]).toEqual([['старое'], []]);
+  expect([await loadTexts(anna), await loadTexts(boris)]).toEqual([['старое'], []]);
   expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 0, lastMessageAt: null, messages: [] });
 
   await boris.connect();
@@ -336,18 +338,18 @@ test('a long history gets its new expiry time in batches, and every device is no
     }
   });
   const last = await say(anna, 'конец');
-  const changes = async (since: string, limit = 200) =>
+  const loadChanges = async (since: string, limit = 200) =>
     (await boris.call('GET', `/conversations/${chatId}/messages/changes?since=${since}&limit=${limit}`)).body;
-  const { revision } = await changes('');
+  const { revision } = await loadChanges('');
   await anna.call('PATCH', `/conversations/${chatId}/auto-delete`, { seconds: 3600, applyToHistory: true });
-  const message = async (id: string) =>
+  const loadMessage = async (id: string) =>
     (await boris.call('GET', `/conversations/${chatId}/messages/${id}`)).body.message;
-  expect((await message(last.id)).expiresAt).not.toBeNull();
-  expect((await message(first.id)).expiresAt).toBeNull();
-  await vi.waitFor(async () => expect((await message(first.id)).expiresAt).not.toBeNull());
+  expect((await loadMessage(last.id)).expiresAt).not.toBeNull();
+  expect((await loadMessage(first.id)).expiresAt).toBeNull();
+  await vi.waitFor(async () => expect((await loadMessage(first.id)).expiresAt).not.toBeNull());
 
   const changed = new Set<string>();
-  for (let page = await changes(revision); ; page = await changes(page.revision)) {
+  for (let page = await loadChanges(revision); ; page = await loadChanges(page.revision)) {
     for (const { id } of page.messages) changed.add(id);
     if (!page.hasMore) break;
   }

@@ -21,12 +21,12 @@ import { assertSpaceMember, deleteChat } from './membership.ts';
 import {
   describeMessage,
   describeMessages,
-  findSequences,
   limitToSize,
+  listSequences,
   loadMessagesBySequence,
   type StoredMessage,
 } from './messages-envelopes.ts';
-import { MAX_CIPHERTEXT, readEncryptedText, readSender } from './messages-input.ts';
+import { MAX_CIPHERTEXT, readEncryptedText, readMessageMetadata } from './messages-input.ts';
 import { moveReadMark } from './messages-read.ts';
 import { assertCanInteract, assertCanWrite } from './messages-rights.ts';
 import {
@@ -175,7 +175,7 @@ export const messageRoutes = defineRoutes((api) => {
 });
 
 function listBefore(core: Core, chatAccess: ChatAccess, sequence: number, limit: number) {
-  return findSequences(
+  return listSequences(
     core,
     'conversationId = ? AND sequence < ? AND sequence > ? ORDER BY sequence DESC LIMIT ?',
     chatAccess.chat.id,
@@ -188,7 +188,7 @@ function listBefore(core: Core, chatAccess: ChatAccess, sequence: number, limit:
 function readMessagesAround(core: Core, chatAccess: ChatAccess, messageId: string, limit: number) {
   const { sequence } = requireVisibleMessage(core, chatAccess, messageId);
   const olderCount = Math.floor(limit / 2);
-  const newer = findSequences(
+  const newer = listSequences(
     core,
     'conversationId = ? AND sequence >= ? ORDER BY sequence LIMIT ?',
     chatAccess.chat.id,
@@ -222,7 +222,7 @@ function readChanges(core: Core, chatAccess: ChatAccess, query: Record<string, s
   const since = /^\d{1,15}$/.test(query.since) ? Number(query.since) : Number.POSITIVE_INFINITY;
   if (since > chatAccess.chat.changeNumber) return { messages: [], revision, hasMore: false, reset: true };
   const limit = integer(query, 'limit', { min: 1, max: 200, defaultValue: 200 });
-  const changed = findSequences(
+  const changed = listSequences(
     core,
     'conversationId = ? AND changeNumber > ? AND sequence > ? AND sequence <= ? ORDER BY changeNumber LIMIT ?',
     chatAccess.chat.id,
@@ -245,7 +245,7 @@ function readDraft(core: Core, userId: string, deviceId: string | null, body: Fi
   const viaBotUserId = optionalText(body, 'viaBotUserId', { max: 100 }) || null;
   if (viaBotUserId && !findAccount(core, viaBotUserId)?.isBot) throw fail(400, 'viaBotUserId is not a bot');
   return {
-    ...readSender(core, userId, deviceId, body),
+    ...readMessageMetadata(core, userId, deviceId, body),
     ...readEncryptedText(body),
     forwardedFromSenderId: optionalText(body, 'forwardedFromSenderId', { max: 100 }) || null,
     viaBotUserId,

@@ -9,7 +9,7 @@ import { perServer } from '../core/memory.ts';
 export const MINI_APP_TABLES = `
 CREATE TABLE IF NOT EXISTS mini_app_sessions (
   id TEXT PRIMARY KEY,
-  queryId TEXT NOT NULL UNIQUE,            -- all that the page learns of it
+  queryId TEXT NOT NULL UNIQUE,            -- the only id that the page receives
   userId TEXT NOT NULL REFERENCES accounts (id),
   botId TEXT NOT NULL REFERENCES accounts (id),
   source TEXT NOT NULL,
@@ -39,8 +39,8 @@ export interface MiniAppSession {
 }
 
 /** Sessions that no one closes expire after this time. */
-const SESSION_MS = 7 * 86_400_000;
-const LAUNCH_DATA_MS = 3_600_000;
+const SESSION_LIFETIME_MS = 7 * 86_400_000;
+const LAUNCH_DATA_LIFETIME_MS = 3_600_000;
 const MAX_WAIT_MS = 30_000;
 
 const endListeners = perServer(() => new Map<string, Set<() => void>>());
@@ -49,7 +49,7 @@ export function startSession(
   core: Core,
   fields: Omit<MiniAppSession, 'id' | 'queryId' | 'createdAt' | 'answeredAt'>,
 ) {
-  core.db.run('DELETE FROM mini_app_sessions WHERE createdAt < ?', core.clock.iso(-SESSION_MS));
+  core.db.run('DELETE FROM mini_app_sessions WHERE createdAt < ?', core.clock.iso(-SESSION_LIFETIME_MS));
   return core.db.one<MiniAppSession>(
     `INSERT INTO mini_app_sessions (id, queryId, userId, botId, source, conversationId, createdAt)
        VALUES (?, ?, ?, ?, ?, ?, ?) RETURNING *`,
@@ -73,7 +73,7 @@ export function endSession(core: Core, { id }: MiniAppSession) {
   for (const onEnd of endListeners(core).get(id) ?? []) onEnd();
 }
 
-/** Waits for the end, but not for long: a client that disappeared must not hold its connection forever. */
+/** Returns false after a while: a client that disappeared must not hold its connection forever. */
 export async function waitForSessionEnd(core: Core, { id, answeredAt }: MiniAppSession) {
   if (answeredAt) return true;
   const listeners = endListeners(core).get(id) ?? new Set();
@@ -112,7 +112,7 @@ export function verifyInitData(core: Core, initData: string) {
   fields.delete('hash');
   if (!session || !isSameSecret(hash, hashInitData(core, session.botId, fields))) return undefined;
   const age = core.clock.now() - Number(fields.get('auth_date')) * 1000;
-  return age <= LAUNCH_DATA_MS ? session : undefined;
+  return age <= LAUNCH_DATA_LIFETIME_MS ? session : undefined;
 }
 
 function hashInitData(core: Core, botId: string, fields: URLSearchParams) {

@@ -112,7 +112,7 @@ const STORAGE: Record<string, (core: Core, owner: Owner, params: Fields) => unkn
   saveStorageValue(core, owner, params) {
     const name = text(params, 'key', { pattern: VALUE_NAME_PATTERN });
     const value = text(params, 'value', { min: 0, max: MAX_VALUE_LENGTH });
-    const others = listNames(core, owner).filter((other) => other !== name);
+    const others = listStorageKeys(core, owner).filter((other) => other !== name);
     if (others.length >= MAX_VALUES) throw fail(400, 'too many values');
     core.db.run(
       'INSERT OR REPLACE INTO mini_app_values (userId, botId, name, value) VALUES (?, ?, ?, ?)',
@@ -140,10 +140,10 @@ const STORAGE: Record<string, (core: Core, owner: Owner, params: Fields) => unkn
     );
     return true;
   },
-  getStorageKeys: listNames,
+  getStorageKeys: listStorageKeys,
 };
 
-function listNames(core: Core, owner: Owner) {
+function listStorageKeys(core: Core, owner: Owner) {
   return core.db
     .all<{ name: string }>(
       'SELECT name FROM mini_app_values WHERE userId = ? AND botId = ? ORDER BY name',

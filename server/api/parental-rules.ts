@@ -16,7 +16,7 @@ import { type Child, findChild, getGuardianRole, requestApproval } from './paren
 
 export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' | 'spaceInvites'>;
 
-/** Returns what parental control says about `userId`, if that is a child. "ask" requires approval. */
+/** Returns whether `userId` may reach the other user. Restricts only children; "ask" requires approval. */
 function getVerdict(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
   const child = findChild(core, userId);
   if (!child || getGuardianRole(core, userId, otherId) || areInFamilySpace(core, userId, otherId, spaceId)) {
@@ -32,17 +32,17 @@ function getVerdict(core: Core, userId: string, otherId: string, spaceId: string
   return messagesMode === 'CONTACTS_ONLY' ? 'no' : 'ask';
 }
 
-/** Does not ask the guardians. */
+/** Returns false if approval is required, without asking the guardians. */
 export function canReach(core: Core, reach: Reach, fromId: string, toId: string, spaceId: string) {
   // A child may invite everyone it may write to.
-  const ownReach = reach === 'calls' ? reach : 'messages';
+  const senderReach = reach === 'calls' ? reach : 'messages';
   return (
-    getVerdict(core, fromId, toId, spaceId, ownReach) === 'yes' &&
+    getVerdict(core, fromId, toId, spaceId, senderReach) === 'yes' &&
     getVerdict(core, toId, fromId, spaceId, reach) === 'yes'
   );
 }
 
-/** For messages. With `isDryRun` no one is asked. */
+/** For messages. With `isDryRun`, the guardians are not asked. */
 export function assertCanReach(
   core: Core,
   fromId: string,
@@ -53,13 +53,13 @@ export function assertCanReach(
   assertCanStartChat(core, fromId, toId, spaceId, { isDryRun });
   const verdict = getVerdict(core, toId, fromId, spaceId, 'messages');
   if (verdict === 'yes') return;
-  // Other users are not told that this is a child.
+  // The error must not reveal to other users that this is a child.
   const isPending =
     verdict === 'ask' && (isDryRun || requestApproval(core, toId, fromId, 'INCOMING').status === 'PENDING');
   throw fail(403, isPending ? 'PARENTAL_APPROVAL_PENDING' : 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
-/** For a chat without messages: only a child that opens one is refused. */
+/** For opening a chat without writing yet. Restricts only children, not users who open a chat with a child. */
 export function assertCanStartChat(
   core: Core,
   userId: string,

@@ -12,7 +12,7 @@ CREATE TABLE IF NOT EXISTS children (
   userId TEXT PRIMARY KEY REFERENCES accounts (id),
   messagesMode TEXT NOT NULL,              -- EVERYONE, APPROVAL, CONTACTS_ONLY, STRICT
   globalSpaceAllowed INTEGER NOT NULL,
-  endsOn TEXT NOT NULL                     -- 18th birthday, by the birthday of the profile when control began
+  endsOn TEXT NOT NULL                     -- 18th birthday, as the profile said when control started
 ) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS guardians (
   childId TEXT NOT NULL REFERENCES children (userId) ON DELETE CASCADE,
@@ -29,7 +29,7 @@ CREATE TABLE IF NOT EXISTS approvals (
   status TEXT NOT NULL,                    -- PENDING, APPROVED, DECLINED
   UNIQUE (childId, userId, direction)
 );
--- Who gets whom as a contact once the guardians agree.
+-- Contacts to add once the guardians approve.
 CREATE TABLE IF NOT EXISTS contact_wishes (
   approvalId TEXT NOT NULL REFERENCES approvals (id) ON DELETE CASCADE,
   ownerId TEXT NOT NULL REFERENCES accounts (id),
@@ -95,15 +95,15 @@ export function endParentalControl(core: Core, childId: string) {
   });
 }
 
-/** For deleted accounts. Their children stay with the other guardian, if there is one. */
+/** For deleted accounts. Their children stay with the other guardian; without one, parental control ends. */
 export function leaveFamily(core: Core, userId: string) {
   core.db.run('DELETE FROM children WHERE userId = ?', userId);
   core.db.run('DELETE FROM approvals WHERE userId = ?', userId);
-  const left = core.db.all<{ childId: string; role: GuardianRole }>(
+  const formerChildren = core.db.all<{ childId: string; role: GuardianRole }>(
     'DELETE FROM guardians WHERE userId = ? RETURNING childId, role',
     userId,
   );
-  for (const { childId, role } of left) {
+  for (const { childId, role } of formerChildren) {
     const [next] = listGuardians(core, childId);
     if (!next) endParentalControl(core, childId);
     else if (role === 'OWNER') {

@@ -33,7 +33,7 @@ async function linkChild(guardian = mother) {
   return (await ask(guardian, 'POST /parental/children/link', { email: child.email, code })).child;
 }
 const setRules = (rules: object) => ask(mother, `PATCH /parental/children/${child.id}/settings`, rules);
-const approvals = async () =>
+const loadApprovals = async () =>
   (await ask(mother, `GET /parental/children/${child.id}/approvals`)).approvals as {
     id: string;
     status: string;
@@ -42,7 +42,7 @@ const approvals = async () =>
   }[];
 
 const draft = () => ({ clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' });
-async function writeTo(from: ApiUser, to: ApiUser, spaceId?: string) {
+async function tryWriteTo(from: ApiUser, to: ApiUser, spaceId?: string) {
   const opened = await from.call('POST', '/conversations/direct', { userId: to.id, spaceId });
   if (opened.status >= 300) return opened.body.message;
   return tryRequest(from, `POST /conversations/${opened.body.conversation.id}/messages`, draft());
@@ -73,8 +73,8 @@ test('a child is registered with a code, a call and a mailed password, and is re
 
   const password = await server.mailedCode(person.email);
   const login = await request(server, 'POST', '/auth/login', { email: person.email, password });
-  const me = () => request(server, 'GET', '/parental/me', undefined, login.body.accessToken);
-  expect((await me()).body).toMatchObject({ isChild: true, guardians: [{ id: mother.id }] });
+  const loadFamily = () => request(server, 'GET', '/parental/me', undefined, login.body.accessToken);
+  expect((await loadFamily()).body).toMatchObject({ isChild: true, guardians: [{ id: mother.id }] });
   // Changing the date in the profile has no effect.
   await request(server, 'PATCH', '/users/me', { birthday: '1990-01-01' }, login.body.accessToken);
   await server.control('POST', '/clock', { advanceMs: 12 * HOUR_MS - 1 });
@@ -85,12 +85,12 @@ test('a child is registered with a code, a call and a mailed password, and is re
 });
 
 test('an account is linked with a code sent to its own e-mail address, and is then controlled by its guardians', async () => {
-  const requestCode = (user: ApiUser, email: string) =>
+  const tryRequestCode = (user: ApiUser, email: string) =>
     tryRequest(user, 'POST /parental/children/link/request-code', { email });
-  expect(await requestCode(mother, 'nobody@example.com')).toBe('user_not_found');
-  expect(await requestCode(mother, mother.email)).toBe('cannot_link_self');
-  expect(await requestCode(mother, friend.email)).toBe('child_too_old');
-  expect(await requestCode(friend, child.email)).toBe('done');
+  expect(await tryRequestCode(mother, 'nobody@example.com')).toBe('user_not_found');
+  expect(await tryRequestCode(mother, mother.email)).toBe('cannot_link_self');
+  expect(await tryRequestCode(mother, friend.email)).toBe('child_too_old');
+  expect(await tryRequestCode(friend, child.email)).toBe('done');
   const code = await server.mailedCode(child.email);
   const stolen = { email: child.email, code };
   expect(await tryRequest(mother, 'POST /parental/children/link', stolen)).toBe('code expired');
@@ -99,9 +99,9 @@ test('an account is linked with a code sent to its own e-mail address, and is th
     myRole: 'OWNER',
     settings: { messagesMode: 'APPROVAL', globalSpaceAllowed: true },
   });
-  expect(await requestCode(friend, child.email)).toBe('already_under_control');
-  expect(await requestCode(child, friend.email)).toBe('already_under_control');
-  expect(await requestCode(friend, mother.email)).toBe('child_is_guardian');
+  expect(await tryRequestCode(friend, child.email)).toBe('already_under_control');
+  expect(await tryRequestCode(child, friend.email)).toBe('already_under_control');
+  expect(await tryRequestCode(friend, mother.email)).toBe('child_is_guardian');
 
   const path = `/parental/children/${child.id}`;
   expect(await tryRequest(friend, `GET ${path}`)).toBe('no such child');
@@ -125,7 +125,7 @@ test('an account is linked with a code sent to its own e-mail address, and is th
   expect((await ask(friend, `GET ${path}`)).child).toMatchObject({ myRole: 'OWNER', guardians: [{}] });
   await ask(friend, `DELETE ${path}`);
   expect(await ask(child, 'GET /parental/me')).toEqual({ isChild: false, guardians: [] });
-  expect(await writeTo(await signIn(server), child)).toBe('done');
+  expect(await tryWriteTo(await signIn(server), child)).toBe('done');
 });
 
 test.each([
@@ -153,11 +153,11 @@ test.each([
     [mother, child],
   ] as const;
   const results = [];
-  for (const [from, to] of pairs) results.push(await writeTo(from, to));
+  for (const [from, to] of pairs) results.push(await tryWriteTo(from, to));
   expect(results).toEqual([...answers, 'done', 'done']);
-  const mayCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, LEGACY_SPACE_ID);
-  expect([friend, mother, stranger].map(mayCall)).toEqual([true, true, false]);
-  const requested = (await approvals()).map(({ direction, user }) => [direction, user.id]);
+  const canCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, LEGACY_SPACE_ID);
+  expect([friend, mother, stranger].map(canCall)).toEqual([true, true, false]);
+  const requested = (await loadApprovals()).map(({ direction, user }) => [direction, user.id]);
   const isApprovalRequested = (index: number) => /CONTROL|PENDING/.test(answers[index]!);
   expect(requested).toEqual(
     [
@@ -177,10 +177,10 @@ test('guardians are asked once and immediately, and their decision applies to ev
   const old = (await ask(friend, `POST ${chat}/messages`, draft())).message;
   await linkChild();
   await mother.connect();
-  const line = await friend.connect();
-  line.emit('typing.start', { conversationId: chatId });
+  const socket = await friend.connect();
+  socket.emit('typing.start', { conversationId: chatId });
   await ask(friend, `GET ${chat}/e2e`);
-  expect(await approvals()).toEqual([]);
+  expect(await loadApprovals()).toEqual([]);
 
   const later = { trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(HOUR_MS) };
   const tryAll = async () => {
@@ -197,7 +197,7 @@ test('guardians are asked once and immediately, and their decision applies to ev
   expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
   const notice = (await mother.event('message.new')).message.systemNoticePayload;
   expect(notice).toMatchObject({ type: 'PARENTAL_APPROVAL_REQUEST', actorUserId: friend.id });
-  expect(await approvals()).toMatchObject([{ id: notice.requestId, status: 'PENDING' }]);
+  expect(await loadApprovals()).toMatchObject([{ id: notice.requestId, status: 'PENDING' }]);
 
   const decide = (user: ApiUser, decision: string) =>
     tryRequest(user, `POST /parental/approvals/${notice.requestId}/${decision}`, {});
@@ -206,7 +206,7 @@ test('guardians are asked once and immediately, and their decision applies to ev
   expect(await tryAll()).toEqual(new Set(['PRIVACY_MESSAGES_RESTRICTED']));
   await decide(mother, 'approve');
   expect(await tryAll()).toEqual(new Set(['done']));
-  expect(await writeTo(child, friend)).toBe('done');
+  expect(await tryWriteTo(child, friend)).toBe('done');
   await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
   expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
   await server.control('POST', '/clock', { advanceMs: HOUR_MS });
@@ -217,10 +217,10 @@ test('guardians are asked once and immediately, and their decision applies to ev
 
 test('a child is not told that its guardians were asked once they have declined', async () => {
   await linkChild();
-  expect(await writeTo(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
-  const [request] = await approvals();
+  expect(await tryWriteTo(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
+  const [request] = await loadApprovals();
   await ask(mother, `POST /parental/approvals/${request!.id}/decline`);
-  expect(await writeTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await tryWriteTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
 });
 
 test('a contact of a child waits for approval, whoever adds it, and is removed if the guardians change their minds', async () => {
@@ -229,19 +229,19 @@ test('a contact of a child waits for approval, whoever adds it, and is removed i
   expect(await ask(child, `POST /contacts/${mother.id}`)).toEqual({});
   expect(await ask(child, `POST /contacts/${friend.id}`)).toEqual(pending);
   expect(await ask(friend, `POST /contacts/${child.id}`, { imported: true })).toEqual(pending);
-  const [request, ...others] = await approvals();
+  const [request, ...others] = await loadApprovals();
   expect([request!.direction, others]).toEqual(['CONTACT_ADD', []]);
-  const contacts = async () => [
+  const countContacts = async () => [
     (await ask(child, 'GET /contacts')).contacts.length,
     (await ask(friend, 'GET /contacts')).contacts.length,
   ];
-  expect(await contacts()).toEqual([1, 0]);
+  expect(await countContacts()).toEqual([1, 0]);
   await ask(mother, `POST /parental/approvals/${request!.id}/approve`);
-  expect(await contacts()).toEqual([2, 1]);
-  expect(await writeTo(friend, child)).toBe('done');
+  expect(await countContacts()).toEqual([2, 1]);
+  expect(await tryWriteTo(friend, child)).toBe('done');
   await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
-  expect(await contacts()).toEqual([1, 0]);
-  expect(await writeTo(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
+  expect(await countContacts()).toEqual([1, 0]);
+  expect(await tryWriteTo(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
 });
 
 test('only guardians can invite a child; it is free in their space, and restricted by its settings in the global one', async () => {
@@ -278,23 +278,23 @@ test('only guardians can invite a child; it is free in their space, and restrict
   const { token } = await ask(mother, `GET /spaces/${spaceId}/invite-link`);
   for (const user of [stranger, child]) await ask(user, `POST /space-invite-links/${token}/accept`);
   await ask(mother, `POST /spaces/${spaceId}/members`, { userId: bot.userId });
-  expect(await writeTo(stranger, child, spaceId)).toBe('done');
-  expect(await writeTo(child, stranger, spaceId)).toBe('done');
+  expect(await tryWriteTo(stranger, child, spaceId)).toBe('done');
+  expect(await tryWriteTo(child, stranger, spaceId)).toBe('done');
   expect((await openGroup(stranger, spaceId)).memberCount).toBe(2);
-  const withBot = (space?: string) =>
+  const tryOpenBotChat = (space?: string) =>
     tryRequest(child, 'POST /conversations/direct', { userId: bot.userId, spaceId: space });
-  expect(await withBot(spaceId)).toBe('done');
+  expect(await tryOpenBotChat(spaceId)).toBe('done');
   expect(await openApp()).toBe('done');
   expect(await countSuggestions(child)).toEqual([0, 1]);
-  expect(await withBot()).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await tryOpenBotChat()).toBe('PARENTAL_SPACE_RESTRICTED');
 
   const say = `POST /conversations/${family.id}/messages`;
   expect(await tryRequest(child, say, draft())).toBe('done');
   await setRules({ globalSpaceAllowed: false, messagesMode: 'EVERYONE' });
   expect(await tryRequest(child, say, draft())).toBe('PARENTAL_SPACE_RESTRICTED');
-  expect(await writeTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
-  expect(await writeTo(friend, child)).toBe('PRIVACY_MESSAGES_RESTRICTED');
-  expect(await writeTo(child, mother)).toBe('done');
+  expect(await tryWriteTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
+  expect(await tryWriteTo(friend, child)).toBe('PRIVACY_MESSAGES_RESTRICTED');
+  expect(await tryWriteTo(child, mother)).toBe('done');
 });
 
 test('six privacy settings of a child are locked, and its own values return afterwards', async () => {
@@ -303,12 +303,12 @@ test('six privacy settings of a child are locked, and its own values return afte
   const locked = { phone: 'CONTACTS', messages: 'CONTACTS', groupInvites: 'NOBODY' };
   expect((await ask(child, 'GET /users/me/privacy')).privacy).toMatchObject(locked);
   expect((await ask(friend, `GET /users/${child.id}/public-profile`)).user.phone).toBeNull();
-  const change = (field: string) => tryRequest(child, 'PATCH /users/me/privacy', { [field]: 'EVERYONE' });
+  const tryChange = (field: string) => tryRequest(child, 'PATCH /users/me/privacy', { [field]: 'EVERYONE' });
   for (const field of ['phone', 'birthday', 'messages', 'calls', 'groupInvites', 'spaceInvites']) {
-    expect([field, await change(field)]).toEqual([field, 'PARENTAL_CONTROL_RESTRICTED']);
+    expect([field, await tryChange(field)]).toEqual([field, 'PARENTAL_CONTROL_RESTRICTED']);
   }
-  expect(await change('lastSeen')).toBe('done');
-  expect(await writeTo(mother, child)).toBe('done');
+  expect(await tryChange('lastSeen')).toBe('done');
+  expect(await tryWriteTo(mother, child)).toBe('done');
   await ask(mother, `DELETE /parental/children/${child.id}`);
   const { privacy } = await ask(child, 'GET /users/me/privacy');
   expect(privacy).toMatchObject({ messages: 'NOBODY', phone: 'EVERYONE', groupInvites: 'EVERYONE' });

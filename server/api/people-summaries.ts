@@ -15,7 +15,7 @@ import type { Core } from '../core/core.ts';
 import { onlineUserIds } from '../core/presence.ts';
 import { canReach, getLockedPrivacy, type Reach } from './parental-rules.ts';
 
-/** Anything strangers could misuse is limited to contacts until the user changes it. */
+/** What strangers could misuse is visible only to contacts until the user changes it. */
 const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
   lastSeen: 'EVERYONE',
   profilePhoto: 'EVERYONE',
@@ -64,7 +64,7 @@ export interface PersonRow {
   hasBlockedViewer: 0 | 1;
   hasDevice: 0 | 1;
   hasPrekey: 0 | 1;
-  /** The user has signed out since: messages wait for the next device. */
+  /** Whether a device of the user was removed: messages then wait for the next one. */
   hadDevice: 0 | 1;
 }
 
@@ -169,7 +169,7 @@ export function isAllowed(core: Core, field: Reach, ownerId: string, viewerId: s
   return canReach(core, field, viewerId, ownerId, spaceId);
 }
 
-/** Does the same for many viewers at once. */
+/** Returns the viewers whom the owner's privacy rule allows and the owner has not blocked. */
 export function filterAllowed(core: Core, field: PrivacyField, ownerId: string, viewerIds: string[]) {
   const audience = getPrivacySettings(core, ownerId)[field];
   if (audience === 'NOBODY') return [];

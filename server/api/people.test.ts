@@ -37,28 +37,33 @@ test.each([
 });
 
 test('privacy rules and blocks determine who can find and see a user', async () => {
-  const profile = async () => (await anna.call('GET', '/users/by-username/BORIS_L/public-profile')).body.user;
+  const loadProfile = async () =>
+    (await anna.call('GET', '/users/by-username/BORIS_L/public-profile')).body.user;
   await boris.connect();
-  expect(await profile()).toMatchObject({ id: boris.id, email: '', phone: null, isOnline: true });
+  expect(await loadProfile()).toMatchObject({ id: boris.id, email: '', phone: null, isOnline: true });
   await boris.call('POST', `/contacts/${anna.id}`);
-  expect(await profile()).toMatchObject({ phone: '+79001112233', birthday: '1990-05-17' });
+  expect(await loadProfile()).toMatchObject({ phone: '+79001112233', birthday: '1990-05-17' });
   await boris.call('PATCH', '/users/me/privacy', { lastSeen: 'NOBODY', foundByPhone: 'NOBODY' });
-  expect(await profile()).toMatchObject({ isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' });
+  expect(await loadProfile()).toMatchObject({
+    isOnline: false,
+    lastSeenAt: null,
+    lastSeenApprox: 'recently',
+  });
 
-  const match = async (phone: string) =>
+  const matchPhone = async (phone: string) =>
     (await anna.call('POST', '/users/match-phones', { phones: [phone] })).body;
-  expect(await match('79001112233')).toEqual({ matches: [] });
+  expect(await matchPhone('79001112233')).toEqual({ matches: [] });
   await boris.call('PATCH', '/users/me/privacy', { foundByPhone: 'EVERYONE', lastSeen: 'EVERYONE' });
-  expect(await match('79001112233')).toMatchObject({
+  expect(await matchPhone('79001112233')).toMatchObject({
     matches: [{ phoneNormalized: '79001112233', profile: { id: boris.id } }],
   });
   expect(await search(anna, 'x', '&phone=89001112233')).toEqual([boris.id]);
 
-  expect(await profile()).toMatchObject({ isOnline: true });
+  expect(await loadProfile()).toMatchObject({ isOnline: true });
   await boris.call('POST', `/blocks/${anna.id}`);
-  expect(await profile()).toMatchObject({ isOnline: false, lastSeenAt: null });
+  expect(await loadProfile()).toMatchObject({ isOnline: false, lastSeenAt: null });
   expect(await search(anna, 'boris')).toEqual([]);
-  expect(await match('79001112233')).toEqual({ matches: [] });
+  expect(await matchPhone('79001112233')).toEqual({ matches: [] });
   expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);
 });
 
@@ -85,8 +90,8 @@ test('contacts are sorted by username', async () => {
     await anna.call('POST', `/contacts/${userId}`);
   }
   const { contacts } = (await anna.call('GET', '/contacts')).body;
-  const shown = contacts.map(({ username }: { username: string }) => username);
-  expect(shown).toEqual(['anton', 'Dina', 'Gleb', 'kira', 'vera']);
+  const usernames = contacts.map(({ username }: { username: string }) => username);
+  expect(usernames).toEqual(['anton', 'Dina', 'Gleb', 'kira', 'vera']);
 });
 
 test('adding a contact twice succeeds, encrypted fields count their versions, and imported contacts can be removed together', async () => {
@@ -97,10 +102,10 @@ test('adding a contact twice succeeds, encrypted fields count their versions, an
   await anna.call('POST', `/contacts/${eva.id}`, { imported: true });
   await anna.call('POST', `/contacts/${eva.id}`);
   expect((await anna.call('POST', `/contacts/${anna.id}`)).status).toBe(400);
-  const alias = (aliasCiphertext: string | null) =>
+  const setAlias = (aliasCiphertext: string | null) =>
     anna.call('PATCH', `/contacts/${eva.id}/alias`, { aliasCiphertext });
-  expect((await alias('sealed')).body).toEqual({ aliasCiphertext: 'sealed', aliasVersion: 1 });
-  expect((await alias(null)).body).toEqual({ aliasCiphertext: null, aliasVersion: 2 });
+  expect((await setAlias('encrypted')).body).toEqual({ aliasCiphertext: 'encrypted', aliasVersion: 1 });
+  expect((await setAlias(null)).body).toEqual({ aliasCiphertext: null, aliasVersion: 2 });
   expect((await anna.call('DELETE', '/contacts/imported')).body).toEqual({ removed: 1 });
   const { contacts } = (await anna.call('GET', '/contacts')).body;
   expect(contacts).toMatchObject([{ id: eva.id, aliasVersion: 2, noteVersion: 0 }]);

@@ -54,7 +54,7 @@ const phoneLookups = perServer(() => new Map<string, { day: string; count: numbe
 
 export const peopleRoutes = defineRoutes((api) => {
   api.get('/users/search', ({ core, account, query }) => {
-    const people = summarizePeople(core, account.id, search(core, account, query));
+    const people = summarizePeople(core, account.id, searchUserIds(core, account, query));
     return { users: [...people.values()].map((person) => (person.isBot ? withBio(core, person) : person)) };
   });
 
@@ -141,8 +141,8 @@ export function matchPhones(core: Core, account: Account, normalizedPhones: stri
   });
 }
 
-/** The text may be a secret phrase typed into the wrong field: it must not be stored anywhere. */
-function search(core: Core, account: Account, query: Record<string, string | undefined>) {
+/** The search text may be a secret phrase typed into the wrong field: it must not be stored anywhere. */
+function searchUserIds(core: Core, account: Account, query: Record<string, string | undefined>) {
   const readTerm = (name: string) => query[name]?.trim().toLowerCase().replace(/^@/, '') ?? '';
   const [email, username, name] = [readTerm('email'), readTerm('username'), readTerm('name')];
   const phone = query.phone ? normalizePhone(query.phone) : '';
@@ -165,11 +165,11 @@ function search(core: Core, account: Account, query: Record<string, string | und
     ),
   };
   const found = new Set<string>();
-  for (const [rule, persons] of Object.entries(matches)) {
-    for (const id of filterFindable(core, account, rule as keyof typeof matches, persons)) found.add(id);
+  for (const [rule, candidates] of Object.entries(matches)) {
+    for (const id of filterFindable(core, account, rule as keyof typeof matches, candidates)) found.add(id);
   }
   return people
-    .filter(({ id, isBot }) => found.has(id) && isReachable(core, account, id, isBot === 1, spaceId))
+    .filter(({ id, isBot }) => found.has(id) && isInSearchScope(core, account, id, isBot === 1, spaceId))
     .filter(({ id }) => query.forInvite !== 'true' || canInvite(core, account, id, spaceId))
     .slice(0, MAX_RESULTS)
     .map(({ id }) => id);
@@ -199,8 +199,14 @@ function filterFindable(
     .map(({ id }) => id);
 }
 
-/** Bots that are not public can be found only by members of their spaces. */
-function isReachable(core: Core, account: Account, id: string, isBot: boolean, spaceId: string | undefined) {
+/** Limits the search to members of the given space. Without one, bots must share a space with the user. */
+function isInSearchScope(
+  core: Core,
+  account: Account,
+  id: string,
+  isBot: boolean,
+  spaceId: string | undefined,
+) {
   if (spaceId) return !!getSpaceRole(core, spaceId, id);
   if (!isBot) return true;
   return !!core.db.one(

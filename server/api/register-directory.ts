@@ -50,7 +50,7 @@ export function registerDirectory(core: Core) {
         ...[deviceId, id, id, id],
       ),
     presenceAudienceIds: (userId) => {
-      const audienceIds = [...contactOwnerIds(core, userId), ...listChatPartnerIds(core, userId)];
+      const audienceIds = [...listContactOwnerIds(core, userId), ...listChatPartnerIds(core, userId)];
       return filterAllowed(core, 'lastSeen', userId, audienceIds);
     },
     knownPresenceIds: (viewerId, userIds) => {
@@ -86,14 +86,14 @@ function joinGlobalSpace(core: Core, userId: string) {
 }
 
 /** Returns the users who have this user as a contact. */
-const contactOwnerIds = (core: Core, userId: string) =>
+const listContactOwnerIds = (core: Core, userId: string) =>
   core.db
     .all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId)
     .map(({ ownerId }) => ownerId);
 
 /** Direct chats stay with the other user. Whatever belonged to the account alone is deleted. */
 function deleteAccountData(core: Core, userId: string) {
-  const owners = contactOwnerIds(core, userId);
+  const owners = listContactOwnerIds(core, userId);
   notifyAccountDeleted(core, userId, [...new Set([...owners, ...listChatPartnerIds(core, userId)])]);
   for (const id of core.directory.chatIdsOf(userId)) {
     const chat = findChat(core, id);

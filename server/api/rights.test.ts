@@ -32,39 +32,39 @@ async function tryAll(user: ApiUser, rows: Row[]) {
   const results: string[] = [];
   for (const [line, body] of rows) {
     const [method, path] = line.split(' ');
-    const { status, body: answer } = await user.call(method!, path!, body);
-    results.push(`${line}: ${status < 300 ? 'done' : `${status} ${answer.message}`}`);
+    const { status, body: responseBody } = await user.call(method!, path!, body);
+    results.push(`${line}: ${status < 300 ? 'done' : `${status} ${responseBody.message}`}`);
   }
   return results;
 }
-const expectEach = (rows: Row[], answer: string) => rows.map(([line]) => `${line}: ${answer}`);
+const repeatResult = (rows: Row[], answer: string) => rows.map(([line]) => `${line}: ${answer}`);
 
 test('if one of two users has blocked the other, nothing can be written, changed or displayed between them', async () => {
   const chat = `/conversations/${await openDirect(anna, boris)}`;
   const chatId = chat.split('/')[2]!;
-  const [own, other] = [await say(boris, chatId), await say(anna, chatId)];
+  const [ownMessage, otherMessage] = [await say(boris, chatId), await say(anna, chatId)];
   const { attachmentId } = await ask(boris, `POST ${chat}/attachments`, { size: 0 });
   await ask(boris, `POST /attachments/${attachmentId}/complete`);
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
     [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
-    [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
-    [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
-    [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
+    [`PATCH ${chat}/messages/${ownMessage.id}`, { ciphertext: 'y' }],
+    [`PUT ${chat}/messages/${otherMessage.id}/reactions`, { emoji: '👍' }],
+    [`PUT ${chat}/messages/${otherMessage.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
     [`POST ${chat}/attachments`, { size: 1 }],
     [`POST /attachments/${attachmentId}/forward`, { targetConversationId: chatId }],
-    [`POST ${chat}/pin`, { messageId: own.id }],
+    [`POST ${chat}/pin`, { messageId: ownMessage.id }],
     [`POST ${chat}/unpin-all`],
     [`PATCH ${chat}/auto-delete`, { seconds: 60, applyToHistory: true }],
     [`POST ${chat}/delete-for-all`],
   ];
   await ask(anna, `POST /blocks/${boris.id}`);
-  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
+  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
   await ask(anna, `DELETE /blocks/${boris.id}`);
   await ask(boris, `POST /blocks/${anna.id}`);
-  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, '403 YOU_BLOCKED_USER'));
+  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 YOU_BLOCKED_USER'));
   await ask(boris, `DELETE /blocks/${anna.id}`);
-  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, 'done'));
+  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, 'done'));
 });
 
 test('a user banned in a group can still read there but not write, whatever their role', async () => {
@@ -72,35 +72,35 @@ test('a user banned in a group can still read there but not write, whatever thei
   const chat = `/conversations/${chatId}`;
   await ask(anna, `PATCH ${chat}/members/${boris.id}/role`, { role: 'ADMIN' });
   await ask(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true, topicsEnabled: true });
-  const [own, other] = [await say(boris, chatId), await say(anna, chatId)];
-  const thread = (await ask(anna, `POST ${chat}/messages/${other.id}/discussion`)).conversationId;
+  const [ownMessage, otherMessage] = [await say(boris, chatId), await say(anna, chatId)];
+  const thread = (await ask(anna, `POST ${chat}/messages/${otherMessage.id}/discussion`)).conversationId;
   const comment = await say(boris, thread);
   const { topic } = await ask(boris, `POST ${chat}/topics`, { titleCiphertext: 'x' });
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
     [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
-    [`PUT ${chat}/messages/${own.id}/feed`],
-    [`PATCH ${chat}/messages/${own.id}`, { ciphertext: 'y' }],
-    [`PUT ${chat}/messages/${other.id}/reactions`, { emoji: '👍' }],
+    [`PUT ${chat}/messages/${ownMessage.id}/feed`],
+    [`PATCH ${chat}/messages/${ownMessage.id}`, { ciphertext: 'y' }],
+    [`PUT ${chat}/messages/${otherMessage.id}/reactions`, { emoji: '👍' }],
     [`POST /conversations/${thread}/messages`, draft()],
     [`PATCH /conversations/${thread}/messages/${comment.id}`, { ciphertext: 'y' }],
     [`PUT /conversations/${thread}/messages/${comment.id}/reactions`, { emoji: '👍' }],
-    [`POST ${chat}/messages/${own.id}/discussion`],
-    [`DELETE ${chat}/messages/${own.id}/discussion`],
+    [`POST ${chat}/messages/${ownMessage.id}/discussion`],
+    [`DELETE ${chat}/messages/${ownMessage.id}/discussion`],
     [`POST ${chat}/topics`, { titleCiphertext: 'x' }],
     [`PATCH ${chat}/topics/${topic.id}`, { titleCiphertext: 'y' }],
     [`POST ${chat}/attachments`, { size: 1 }],
-    [`POST ${chat}/pin`, { messageId: own.id }],
+    [`POST ${chat}/pin`, { messageId: ownMessage.id }],
     [`PATCH ${chat}/metadata`, { titleCiphertext: 'x' }],
     [`PATCH ${chat}/auto-delete`, { seconds: 60 }],
   ];
-  const ban = (isBanned: number) =>
+  const setBanned = (isBanned: number) =>
     server.core.db.run('UPDATE conversation_members SET isBanned = ? WHERE userId = ?', isBanned, boris.id);
-  ban(1);
-  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, '403 CONVERSATION_BANNED'));
+  setBanned(1);
+  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 CONVERSATION_BANNED'));
   await ask(boris, `GET ${chat}/messages`);
-  ban(0);
-  expect(await tryAll(boris, rows)).toEqual(expectEach(rows, 'done'));
+  setBanned(0);
+  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, 'done'));
 });
 
 test.each(['/conversations', '/spaces'])(
@@ -114,17 +114,22 @@ test.each(['/conversations', '/spaces'])(
     }
     const path = `${kind}/${id}`;
     await ask(anna, `PATCH ${path}/members/${boris.id}/role`, { role: 'ADMIN' });
-    const against = (user: ApiUser): Row[] => [
+    const listActionsAgainst = (user: ApiUser): Row[] => [
       [`PATCH ${path}/members/${user.id}/role`, { role: 'MEMBER' }],
       [`PATCH ${path}/members/${user.id}/role`, { role: 'ADMIN' }],
       [`DELETE ${path}/members/${user.id}`],
     ];
-    const results = [...(await tryAll(boris, against(anna))), ...(await tryAll(boris, [[`DELETE ${path}`]]))];
+    const results = [
+      ...(await tryAll(boris, listActionsAgainst(anna))),
+      ...(await tryAll(boris, [[`DELETE ${path}`]])),
+    ];
     expect(results.map((answer) => answer.match(/: (\w+)/)?.[1])).toEqual(['403', '403', '403', '403']);
     expect((await boris.call('PATCH', `${path}/members/${boris.id}/role`, { role: 'OWNER' })).status).toBe(
       400,
     );
-    expect(await tryAll(anna, against(boris))).toEqual(expectEach(against(boris), 'done'));
+    expect(await tryAll(anna, listActionsAgainst(boris))).toEqual(
+      repeatResult(listActionsAgainst(boris), 'done'),
+    );
   },
 );
 
@@ -134,9 +139,9 @@ test('a new member can read the first message after joining, but not the one bef
   const chat = `/conversations/${chatId}`;
   await ask(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true });
   const last = await say(anna, chatId);
-  const open = async (messageId: string) =>
+  const openDiscussion = async (messageId: string) =>
     (await ask(anna, `POST ${chat}/messages/${messageId}/discussion`)).conversationId;
-  const lastThread = await open(last.id);
+  const lastThread = await openDiscussion(last.id);
   // A channel posts no notice when she joins, so both neighbouring messages are regular ones.
   server.core.db.run("UPDATE conversations SET kind = 'channel' WHERE id = ?", chatId);
   await ask(anna, `PATCH ${chat}/metadata`, { historyVisibleToNewMembers: false });
@@ -145,14 +150,14 @@ test('a new member can read the first message after joining, but not the one bef
   const { revision } = await ask(eva, `GET ${chat}/messages/changes`);
   await eva.connect();
   const first = await say(anna, chatId);
-  const firstThread = await open(first.id);
+  const firstThread = await openDiscussion(first.id);
   for (const { id } of [last, first]) {
     await ask(anna, `POST ${chat}/pin`, { messageId: id });
     await ask(anna, `PATCH ${chat}/messages/${id}`, { ciphertext: 'y' });
     await ask(boris, `PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' });
   }
 
-  const withId = (id: string, thread: string): Row[] => [
+  const listRequestsFor = (id: string, thread: string): Row[] => [
     [`GET ${chat}/messages/${id}`],
     [`GET ${chat}/messages?aroundMessageId=${id}`],
     [`PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' }],
@@ -165,7 +170,7 @@ test('a new member can read the first message after joining, but not the one bef
     ['POST /reports', { reason: 'SPAM', conversationId: chatId, messageId: id }],
     [`DELETE ${chat}/messages/${id}`],
   ];
-  const accessible = (await tryAll(eva, withId(last.id, lastThread))).filter(
+  const accessible = (await tryAll(eva, listRequestsFor(last.id, lastThread))).filter(
     (answer) => !answer.includes(': 404 '),
   );
   expect(accessible).toEqual([]);
@@ -184,7 +189,7 @@ test('a new member can read the first message after joining, but not the one bef
   expect(lists[0][0].prevSequence).toBeNull();
   await eva.event('message.reaction_changed');
   expect(JSON.stringify(eva.received)).not.toContain(last.id);
-  expect(await tryAll(eva, withId(first.id, firstThread))).toEqual(
-    expectEach(withId(first.id, firstThread), 'done'),
+  expect(await tryAll(eva, listRequestsFor(first.id, firstThread))).toEqual(
+    repeatResult(listRequestsFor(first.id, firstThread), 'done'),
   );
 });

@@ -31,7 +31,7 @@ CREATE TABLE IF NOT EXISTS scheduled_messages (
   threadId TEXT,
   enableDiscussion INTEGER NOT NULL,
   trigger TEXT NOT NULL,                   -- AT_TIME, WHEN_ONLINE
-  firstAt TEXT,                            -- the writer's own time, from which repetitions are counted
+  firstAt TEXT,                            -- as sent by the client, in its time zone; repetitions count from here
   scheduledAt TEXT,                        -- the next posting
   repeatEvery INTEGER,
   repeatUnit TEXT,
@@ -72,7 +72,7 @@ export interface Scheduled extends Repeat {
 
 const WEEK_MS = 7 * 24 * 60 * 60_000;
 
-export function findScheduled(core: Core, conversationId: string, senderId: string, id: string) {
+export function requireScheduled(core: Core, conversationId: string, senderId: string, id: string) {
   const scheduled = core.db.one<Scheduled>(
     'SELECT * FROM scheduled_messages WHERE id = ? AND conversationId = ? AND senderId = ? AND endedAt IS NULL',
     id,
@@ -152,9 +152,10 @@ export function postScheduled(
       scheduledMessageId: scheduled.id,
       messageId: message.id,
     });
+    const now = core.clock.iso();
     // A message sent early replaces its next posting.
-    const from = [core.clock.iso(), scheduled.scheduledAt ?? ''].sort()[1]!;
-    const scheduledAt = scheduled.firstAt && getNextTime(scheduled.firstAt, scheduled, sentCount + 1, from);
+    const after = scheduled.scheduledAt && scheduled.scheduledAt > now ? scheduled.scheduledAt : now;
+    const scheduledAt = scheduled.firstAt && getNextTime(scheduled.firstAt, scheduled, sentCount + 1, after);
     const changes = { sentCount: sentCount + 1, failureReason: null };
     if (scheduledAt)
       notifyScheduledChange(core, 'updated', updateScheduled(core, scheduled, { ...changes, scheduledAt }));

@@ -27,10 +27,10 @@ const draft = (more: object) => ({
   trigger: 'AT_TIME',
   ...more,
 });
-const post = (more: object, id = chatId) =>
+const trySchedule = (more: object, id = chatId) =>
   anna.call('POST', `/conversations/${id}/scheduled-messages`, draft(more));
 async function schedule(more: object, id = chatId) {
-  const { status, body } = await post(more, id);
+  const { status, body } = await trySchedule(more, id);
   expect(status, body.message).toBe(200);
   return body.scheduled;
 }
@@ -51,9 +51,9 @@ test('a message is posted once at its time, and a daily one again the next day',
     repeatUnit: 'DAY',
     repeatCount: 2,
   });
-  const summary = async () =>
+  const loadSummary = async () =>
     (await anna.call('GET', '/scheduled-messages/summary')).body.countsByConversation;
-  expect([await listScheduled(), await summary()]).toMatchObject([
+  expect([await listScheduled(), await loadSummary()]).toMatchObject([
     [{ id: first.body.scheduled.id }, { id: daily.id }],
     { [chatId]: 2 },
   ]);
@@ -81,7 +81,7 @@ test('a message is posted once at its time, and a daily one again the next day',
   });
   // The server was down for a week.
   server.core.clock.advance(7 * DAY_MS);
-  expect([(await loadMessages()).length, await listScheduled(), await summary()]).toEqual([3, [], {}]);
+  expect([(await loadMessages()).length, await listScheduled(), await loadSummary()]).toEqual([3, [], {}]);
   expect(message.sequence).toBe((await loadMessages()).at(-1).sequence);
 });
 
@@ -98,9 +98,9 @@ test('a message that fell due while the server was down is posted once it runs a
   await before.close();
 
   const after = await startServer({ dataFolder, now: () => Date.now() + DAY_MS });
-  const posted = () =>
+  const listPosted = () =>
     after.core.db.all('SELECT ciphertext FROM messages WHERE conversationId = ?', conversation.id);
-  await expect.poll(posted).toEqual([{ ciphertext: 'позже' }]);
+  await expect.poll(listPosted).toEqual([{ ciphertext: 'позже' }]);
   await after.close();
   rmSync(dataFolder, { recursive: true });
 });
@@ -144,7 +144,7 @@ test.each([
   async ({ in: ms, isGroup, ...more }: Record<string, unknown>, code) => {
     const groupId = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
     const time = ms ? { scheduledAt: fromNow(ms as number) } : {};
-    expect(await post({ ...time, ...more }, isGroup ? groupId : chatId)).toMatchObject({
+    expect(await trySchedule({ ...time, ...more }, isGroup ? groupId : chatId)).toMatchObject({
       status: 400,
       body: { message: code },
     });
@@ -209,7 +209,7 @@ test("the total size of a user's scheduled messages is limited", async () => {
   const small = await schedule({ scheduledAt: fromNow(HOUR_MS) });
   for (let count = 0; count < 3; count += 1) await schedule(long);
   const limitError = { status: 400, body: { message: 'scheduled_limit_reached' } };
-  expect(await post(long)).toMatchObject(limitError);
+  expect(await trySchedule(long)).toMatchObject(limitError);
   await schedule({ ...long, ciphertext: 'x'.repeat(4_000_000) });
   const path = `/conversations/${chatId}/scheduled-messages/${small.id}`;
   expect(await anna.call('PATCH', path, long)).toMatchObject(limitError);

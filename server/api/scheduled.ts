@@ -9,16 +9,16 @@ import { defineRoutes } from '../core/routes.ts';
 import { requireChatAccess } from './chat-access.ts';
 import { type Chat, getHidingDeviceId, getPartnerId } from './chats.ts';
 import { describeMessage } from './messages-envelopes.ts';
-import { readEncryptedText, readSender } from './messages-input.ts';
+import { readEncryptedText, readMessageMetadata } from './messages-input.ts';
 import { assertCanWrite } from './messages-rights.ts';
 import {
   canHaveDiscussion,
   describeScheduled,
-  findScheduled,
   notifyScheduledCanceled,
   notifyScheduledChange,
   postDueMessages,
   postScheduled,
+  requireScheduled,
   type Scheduled,
   updateScheduled,
 } from './scheduled-store.ts';
@@ -56,7 +56,7 @@ export const scheduledRoutes = defineRoutes((api) => {
   api.large.post(path, ({ core, account, params, body, deviceId }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     const { chat } = chatAccess;
-    const draft = { ...readSender(core, account.id, deviceId, body), ...readEncryptedText(body) };
+    const draft = { ...readMessageMetadata(core, account.id, deviceId, body), ...readEncryptedText(body) };
     const existing = core.db.one<Scheduled>(
       'SELECT * FROM scheduled_messages WHERE conversationId = ? AND senderId = ? AND clientMessageId = ?',
       chat.id,
@@ -66,14 +66,14 @@ export const scheduledRoutes = defineRoutes((api) => {
     if (existing) return { scheduled: describeScheduled(existing) };
     assertCanWrite(core, chatAccess, draft.threadId);
     assertValidMessageKey(core, chat.id, draft);
-    const time = readTime(core, chat, account.id, body);
+    const schedule = readSchedule(core, chat, account.id, body);
     assertWithinLimits(core, { conversationId: chat.id, ...draft });
     const values = {
       id: randomUUID(),
       conversationId: chat.id,
       ...draft,
-      ...time,
-      enableDiscussion: readDiscussion(chat, body),
+      ...schedule,
+      enableDiscussion: readEnableDiscussion(chat, body),
       createdAt: core.clock.iso(),
     };
     const names = Object.keys(values) as (keyof typeof values)[];
@@ -89,13 +89,13 @@ export const scheduledRoutes = defineRoutes((api) => {
 
   api.large.patch(`${path}/:scheduledId`, ({ core, account, params, body }) => {
     const { chat } = requireChatAccess(core, params.id, account.id);
-    const scheduled = findScheduled(core, chat.id, account.id, params.scheduledId);
+    const scheduled = requireScheduled(core, chat.id, account.id, params.scheduledId);
     const changes: Partial<Scheduled> = {
       ...(body.trigger === undefined && body.scheduledAt === undefined
         ? {}
-        : { ...readTime(core, chat, account.id, { ...body, trigger: 'AT_TIME' }), failureReason: null }),
+        : { ...readSchedule(core, chat, account.id, { ...body, trigger: 'AT_TIME' }), failureReason: null }),
       ...(body.ciphertext === undefined ? {} : readEncryptedText(body)),
-      ...(body.enableDiscussion === undefined ? {} : { enableDiscussion: readDiscussion(chat, body) }),
+      ...(body.enableDiscussion === undefined ? {} : { enableDiscussion: readEnableDiscussion(chat, body) }),
     };
     if (changes.ciphertext) {
       assertValidMessageKey(core, chat.id, { ...scheduled, ...changes });
@@ -108,13 +108,13 @@ export const scheduledRoutes = defineRoutes((api) => {
   });
 
   api.delete(`${path}/:scheduledId`, ({ core, account, params }) => {
-    const scheduled = findScheduled(core, params.id, account.id, params.scheduledId);
+    const scheduled = requireScheduled(core, params.id, account.id, params.scheduledId);
     core.db.run('DELETE FROM scheduled_messages WHERE id = ?', scheduled.id);
     notifyScheduledCanceled(core, scheduled);
   });
 
   api.post(`${path}/:scheduledId/send-now`, ({ core, account, params }) => {
-    const scheduled = findScheduled(core, params.id, account.id, params.scheduledId);
+    const scheduled = requireScheduled(core, params.id, account.id, params.scheduledId);
     const { chatAccess, message } = postScheduled(core, scheduled);
     return { message: describeMessage(core, chatAccess, message) };
   });
@@ -146,8 +146,8 @@ function assertWithinLimits(core: Core, draft: Draft) {
   }
 }
 
-/** The errors are codes that clients have texts for. */
-function readTime(core: Core, chat: Chat, userId: string, body: Fields) {
+/** Throws errors with codes for which clients have texts. */
+function readSchedule(core: Core, chat: Chat, userId: string, body: Fields) {
   const trigger = text(body, 'trigger', { pattern: /^(AT_TIME|WHEN_ONLINE)$/ }) as Scheduled['trigger'];
   const repeat = readRepeat(body);
   if (trigger === 'WHEN_ONLINE') {
@@ -183,7 +183,7 @@ function readRepeat(body: Fields): Repeat {
   }
 }
 
-function readDiscussion(chat: Chat, body: Fields) {
+function readEnableDiscussion(chat: Chat, body: Fields) {
   if (!flag(body, 'enableDiscussion', false)) return 0;
   if (!canHaveDiscussion(chat)) throw fail(400, 'discussions_not_available');
   return 1;

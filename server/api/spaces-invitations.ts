@@ -14,7 +14,7 @@ import { assertCanJoin } from './parental-rules.ts';
 import { isAllowed } from './people-summaries.ts';
 import { assertCanManageSpace, requireSpace } from './spaces.ts';
 
-const VALID_MS = 7 * 86_400_000;
+const INVITATION_LIFETIME_MS = 7 * 86_400_000;
 
 interface JoinRequestRow {
   id: string;
@@ -52,7 +52,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   );
 
   api.get('/space-join-requests/:id', ({ core, account, params }) => {
-    const request = findRequest(core, params.id);
+    const request = requireRequest(core, params.id);
     if (account.id !== request.inviterId && account.id !== request.inviteeId) {
       throw fail(404, 'no such invitation');
     }
@@ -73,7 +73,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 
   api.post('/space-join-requests/:id/revoke', ({ core, account, params }) => {
-    const request = findRequest(core, params.id);
+    const request = requireRequest(core, params.id);
     if (request.inviterId !== account.id && !canManageSpace(core, request.spaceId, account.id)) {
       throw fail(404, 'no such invitation');
     }
@@ -129,7 +129,7 @@ function invite(core: Core, spaceId: string, inviter: Account, inviteeId: string
     inviter.id,
     inviteeId,
     core.clock.iso(),
-    core.clock.iso(VALID_MS),
+    core.clock.iso(INVITATION_LIFETIME_MS),
   );
   notify(core, inviteeId, LEGACY_SPACE_ID, {
     type: 'SPACE_JOIN_REQUEST',
@@ -138,14 +138,14 @@ function invite(core: Core, spaceId: string, inviter: Account, inviteeId: string
   });
 }
 
-function findRequest(core: Core, id: string) {
+function requireRequest(core: Core, id: string) {
   const request = core.db.one<JoinRequestRow>('SELECT * FROM space_join_requests WHERE id = ?', id);
   if (!request) throw fail(404, 'no such invitation');
   return request;
 }
 
 function requirePendingRequest(core: Core, id: string, inviteeId: string) {
-  const request = findRequest(core, id);
+  const request = requireRequest(core, id);
   if (request.inviteeId !== inviteeId) throw fail(404, 'no such invitation');
   if (getStatus(core, request) !== 'PENDING') throw fail(409, 'this invitation is no longer pending');
   return request;

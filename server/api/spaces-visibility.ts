@@ -22,7 +22,7 @@ const HOUR_MS = 3_600_000;
 type Purpose = Extract<CodePurpose, 'visibility' | 'code_word' | 'phrase'>;
 type HiddenSets = Map<string, Set<string>>;
 
-interface Request {
+interface PendingRequest {
   userId: string;
   purpose: Purpose;
   /** The complete hidden set of each device that changes. */
@@ -34,7 +34,7 @@ interface Secrets {
   hiddenChatsVerifier: string | null;
 }
 
-const requests = perServer(() => new Map<string, Request>());
+const pendingRequests = perServer(() => new Map<string, PendingRequest>());
 const unlockTimes = perServer(() => new Map<string, number[]>());
 
 const MAILS: Record<Purpose, { kind: MailKind; subject: string; intro: string }> = {
@@ -85,13 +85,13 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
     const codeWord = optionalText(body, 'codeWord', { max: 200 })?.trim();
     if (codeWord && codeWord.length < MIN_CODE_WORD_LENGTH) throw fail(400, 'this code word is too short');
     const hash = codeWord ? await hashCodeWord(codeWord, newSalt()) : null;
-    const request = findRequest(core, account.id, body, ['visibility', 'code_word']);
-    const isFirstWord = !findSecrets(core, account.id)?.codeWordHash;
+    const request = requireRequest(core, account.id, body, ['visibility', 'code_word']);
+    const isFirstCodeWord = !findSecrets(core, account.id)?.codeWordHash;
     if (request.purpose === 'code_word' && !hash) throw fail(400, 'bad or missing field: codeWord');
     if (request.hidden) assertVisibleSpaceLeft(core, account.id, request.hidden);
     consumeCode(core, account.id, request.purpose, body);
     // A visibility change may include the first code word, but never replace one.
-    if (hash && (request.purpose === 'code_word' || isFirstWord)) {
+    if (hash && (request.purpose === 'code_word' || isFirstCodeWord)) {
       saveSecret(core, account.id, 'codeWordHash', hash);
     }
     if (!request.hidden) return;
@@ -100,7 +100,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
   });
 
   api.post('/spaces/visibility/unlock', async ({ core, account, body, deviceId }) => {
-    // Every text typed into the search for spaces is tried here.
+    // Clients try every text that stays in the space search for a moment.
     const recent = (unlockTimes(core).get(account.id) ?? []).filter((at) => at > core.clock.now() - HOUR_MS);
     if (recent.length >= MAX_UNLOCKS_PER_HOUR) throw fail(429, 'too many attempts');
     unlockTimes(core).set(account.id, [...recent, core.clock.now()]);
@@ -131,7 +131,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
 
   api.post('/spaces/visibility/hidden-chats/confirm', ({ core, account, body }) => {
     const verifier = flag(body, 'remove', false) ? null : readVerifier(body);
-    findRequest(core, account.id, body, ['phrase']);
+    requireRequest(core, account.id, body, ['phrase']);
     consumeCode(core, account.id, 'phrase', body);
     saveSecret(core, account.id, 'hiddenChatsVerifier', verifier);
   });
@@ -141,19 +141,19 @@ function visibilityError(errorCode: string, details: Record<string, unknown> = {
   return fail(400, errorCode, { errorCode, ...details });
 }
 
-function requestCode(core: Core, account: Account, request: Request) {
+function requestCode(core: Core, account: Account, request: PendingRequest) {
   if (!account.email) throw visibilityError('EMAIL_REQUIRED');
   sendCode(core, request.purpose, account.id, { to: account.email, ...MAILS[request.purpose] });
-  for (const [id, { userId, purpose }] of requests(core)) {
-    if (userId === account.id && purpose === request.purpose) requests(core).delete(id);
+  for (const [id, { userId, purpose }] of pendingRequests(core)) {
+    if (userId === account.id && purpose === request.purpose) pendingRequests(core).delete(id);
   }
   const requestId = randomUUID();
-  requests(core).set(requestId, request);
+  pendingRequests(core).set(requestId, request);
   return { requestId, email: account.email, resendAfterSeconds: core.switches.codeCooldownSeconds };
 }
 
-function findRequest(core: Core, userId: string, body: Fields, purposes: Purpose[]) {
-  const request = requests(core).get(text(body, 'requestId', { max: 100 }));
+function requireRequest(core: Core, userId: string, body: Fields, purposes: Purpose[]) {
+  const request = pendingRequests(core).get(text(body, 'requestId', { max: 100 }));
   if (!request || request.userId !== userId || !purposes.includes(request.purpose)) {
     throw visibilityError('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
   }
@@ -162,7 +162,7 @@ function findRequest(core: Core, userId: string, body: Fields, purposes: Purpose
 
 function consumeCode(core: Core, userId: string, purpose: Purpose, body: Fields) {
   checkCode(core, purpose, userId, text(body, 'code', { max: 20 }));
-  requests(core).delete(text(body, 'requestId'));
+  pendingRequests(core).delete(text(body, 'requestId'));
 }
 
 function findSecrets(core: Core, userId: string) {

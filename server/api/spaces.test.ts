@@ -92,11 +92,11 @@ test('an invitation expires after a week', async () => {
 
 test('a direct chat is created in a shared space, or else in the global one', async () => {
   const spaceId = await createSpace(anna);
-  const open = async () =>
+  const openDirectChat = async () =>
     (await anna.call('POST', '/conversations/direct', { userId: boris.id, spaceId })).body.conversation;
-  expect((await open()).spaceId).toBeNull();
+  expect((await openDirectChat()).spaceId).toBeNull();
   await join(boris, spaceId);
-  expect((await open()).spaceId).toBe(spaceId);
+  expect((await openDirectChat()).spaceId).toBe(spaceId);
 });
 
 test("a user's own chats in a space disappear and return with their membership", async () => {
@@ -111,22 +111,22 @@ test("a user's own chats in a space disappear and return with their membership",
   };
   expect(await say()).toBe(200);
   await anna.call('POST', `/spaces/${spaceId}/announce`, { text: 'Встреча в пять' });
-  const unread = async () => {
+  const countUnreadAndChats = async () => {
     const { badgeCount } = (await boris.call('GET', '/me/unread-counts')).body;
     return [badgeCount, (await boris.call('GET', '/conversations')).body.conversations.length];
   };
-  expect(await unread()).toEqual([2, 1]);
+  expect(await countUnreadAndChats()).toEqual([2, 1]);
   const { revision } = (await boris.call('GET', '/inbox/delta')).body;
 
   await anna.call('DELETE', `/spaces/${spaceId}/members/${boris.id}`);
-  expect(await unread()).toEqual([0, 0]);
+  expect(await countUnreadAndChats()).toEqual([0, 0]);
   const { conversations } = (await boris.call('GET', `/inbox/delta?since=${revision}`)).body;
   expect(conversations).toMatchObject([{ removed: true }, { removed: true }]);
   expect(await say()).toBe('RECIPIENT_NOT_READY');
   expect((await anna.call('POST', '/conversations/direct', direct)).body.conversation.spaceId).toBeNull();
 
   await join(boris, spaceId);
-  expect(await unread()).toEqual([2, 1]);
+  expect(await countUnreadAndChats()).toEqual([2, 1]);
   expect(await say()).toBe(200);
 });
 
@@ -182,14 +182,14 @@ test('a space hidden on a device appears nowhere there until the code word revea
   await join(boris, spaceId);
   const chat = { memberIds: [boris.id], spaceId };
   const chatId = (await anna.call('POST', '/conversations/group', chat)).body.conversation.id;
-  const hide = (ids: string[]) =>
+  const requestHiding = (ids: string[]) =>
     boris.call('POST', '/spaces/visibility/request-code', {
       devices: [{ deviceId: boris.deviceId, hiddenSpaceIds: ids }],
     });
-  expect((await hide([])).body.errorCode).toBe('SPACE_VISIBILITY_NO_CHANGES');
-  expect((await hide([GLOBAL, spaceId])).body.errorCode).toBe('SPACE_VISIBILITY_NONE_LEFT');
-  const { requestId } = (await hide([spaceId])).body;
-  expect((await hide([spaceId])).body).toMatchObject({ errorCode: 'EMAIL_CODE_COOLDOWN' });
+  expect((await requestHiding([])).body.errorCode).toBe('SPACE_VISIBILITY_NO_CHANGES');
+  expect((await requestHiding([GLOBAL, spaceId])).body.errorCode).toBe('SPACE_VISIBILITY_NONE_LEFT');
+  const { requestId } = (await requestHiding([spaceId])).body;
+  expect((await requestHiding([spaceId])).body).toMatchObject({ errorCode: 'EMAIL_CODE_COOLDOWN' });
   const confirm = (code: string) =>
     boris.call('POST', '/spaces/visibility/confirm', { requestId, code, codeWord: 'секрет' });
   expect((await confirm('nope')).body).toMatchObject({ errorCode: 'CODE_INVALID', attemptsLeft: 4 });
@@ -207,13 +207,13 @@ test('a space hidden on a device appears nowhere there until the code word revea
     ];
   };
   expect(await isListed()).toEqual([false, false, false]);
-  const status = async (path: string) => (await boris.call('GET', path)).status;
-  expect(await status(`/spaces/${spaceId}`)).toBe(404);
-  expect(await status(`/conversations/${chatId}/messages`)).toBe(404);
+  const getStatus = async (path: string) => (await boris.call('GET', path)).status;
+  expect(await getStatus(`/spaces/${spaceId}`)).toBe(404);
+  expect(await getStatus(`/conversations/${chatId}/messages`)).toBe(404);
   const unlock = (codeWord: string) => boris.call('POST', '/spaces/visibility/unlock', { codeWord });
   expect((await unlock('не то')).status).toBe(403);
   expect((await unlock('секрет')).status).toBe(204);
-  expect(await status(`/spaces/${spaceId}`)).toBe(200);
+  expect(await getStatus(`/spaces/${spaceId}`)).toBe(200);
   expect(await isListed()).toEqual([true, true, true]);
   expect((await boris.call('GET', '/spaces/visibility')).body).toMatchObject({
     revealed: true,
@@ -236,8 +236,8 @@ test('a space hidden on a device appears nowhere there until the code word revea
   // After the space is deleted, the call log still does not reveal its members, whatever else is hidden then.
   const pair = { userId: boris.id, spaceId };
   const conversationId = (await anna.call('POST', '/conversations/direct', pair)).body.conversation.id;
-  const line = await anna.connect();
-  await line.emitWithAck('call.invite', { callId: randomUUID(), conversationId, media: 'AUDIO' });
+  const socket = await anna.connect();
+  await socket.emitWithAck('call.invite', { callId: randomUUID(), conversationId, media: 'AUDIO' });
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(boris.received.map(({ event }) => event)).not.toContain('call.incoming');
   const now = server.core.clock.iso();
@@ -248,9 +248,9 @@ test('a space hidden on a device appears nowhere there until the code word revea
   await anna.call('DELETE', `/spaces/${spaceId}`);
   const other = await createSpace(boris);
   server.core.clock.advance(60_000);
-  const again = (await hide([other])).body;
+  const secondRequest = (await requestHiding([other])).body;
   const code = await server.mailedCode(boris.email);
-  await boris.call('POST', '/spaces/visibility/confirm', { requestId: again.requestId, code });
+  await boris.call('POST', '/spaces/visibility/confirm', { requestId: secondRequest.requestId, code });
   expect(await loadSpaceIds(boris)).toEqual([GLOBAL]);
   expect((await boris.call('GET', '/calls')).body.calls).toEqual([]);
 });

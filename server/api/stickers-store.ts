@@ -6,7 +6,7 @@ export const STICKER_TABLES = `
 CREATE TABLE IF NOT EXISTS sticker_packs (
   id TEXT PRIMARY KEY,
   title TEXT NOT NULL,
-  ownerId TEXT REFERENCES accounts (id),   -- null: for everybody to find
+  ownerId TEXT REFERENCES accounts (id),   -- null: in the public catalog
   createdAt TEXT NOT NULL,
   deletedAt TEXT
 ) WITHOUT ROWID;
@@ -18,7 +18,7 @@ CREATE TABLE IF NOT EXISTS stickers (
   height INTEGER NOT NULL,
   emojis TEXT NOT NULL,
   mime TEXT NOT NULL,
-  deletedAt TEXT                           -- offered no more, but messages still show its picture
+  deletedAt TEXT                           -- no longer offered, but messages still display it
 );
 CREATE INDEX IF NOT EXISTS stickers_pack ON stickers (packId);
 CREATE TABLE IF NOT EXISTS sticker_installs (

@@ -53,9 +53,9 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
     emojis: '🌄😀',
   });
 
-  const search = async (user: ApiUser) =>
+  const countSearchResults = async (user: ApiUser) =>
     (await ask(user, `GET /stickers/search?q=${encodeURIComponent('🌄')}`)).length;
-  expect([await search(eva), await search(marina)]).toEqual([1, 0]);
+  expect([await countSearchResults(eva), await countSearchResults(marina)]).toEqual([1, 0]);
   expect(getTitles(await ask(marina, 'GET /stickers/packs/catalog'))).not.toContain('Мои');
   expect(await ask(marina, `GET ${path}`)).toMatchObject({ stickerCount: 1, isOwn: false });
   await ask(marina, `POST ${path}/install`);
@@ -73,7 +73,7 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
   };
   const expected = [200, 'image/png', Buffer.from(png, 'base64').length];
   await ask(eva, `DELETE /stickers/${sticker.id}`);
-  expect([await search(eva), (await ask(eva, `GET ${path}`)).stickers]).toEqual([0, []]);
+  expect([await countSearchResults(eva), (await ask(eva, `GET ${path}`)).stickers]).toEqual([0, []]);
   expect(await loadImage(sticker.id)).toEqual(expected);
 
   const other = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄' });
@@ -82,7 +82,7 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
     expect(getTitles(await ask(user, 'GET /stickers/packs/mine'))).not.toContain('Мои');
     expect((await user.call('GET', path)).status).toBe(404);
   }
-  expect([await search(eva), await search(marina)]).toEqual([0, 0]);
+  expect([await countSearchResults(eva), await countSearchResults(marina)]).toEqual([0, 0]);
   expect(await loadImage(other.id)).toEqual(expected);
 });
 

@@ -40,9 +40,9 @@ export const stickerRoutes = defineRoutes((api) => {
       });
   });
 
-  // Anyone with the id was given a link.
+  // Also for packs outside the catalog: whoever knows the id has received a link.
   api.get('/stickers/packs/:packId', ({ core, account, params }) =>
-    describePack(core, findPack(core, params.packId), account.id),
+    describePack(core, requirePack(core, params.packId), account.id),
   );
 
   api.post('/stickers/packs', ({ core, account, body }) => {
@@ -66,14 +66,14 @@ export const stickerRoutes = defineRoutes((api) => {
   });
 
   api.post('/stickers/packs/:packId/install', ({ core, account, params }) => {
-    installPack(core, account.id, findPack(core, params.packId).id);
+    installPack(core, account.id, requirePack(core, params.packId).id);
   });
 
   api.delete('/stickers/packs/:packId/install', ({ core, account, params }) => {
     core.db.run('DELETE FROM sticker_installs WHERE userId = ? AND packId = ?', account.id, params.packId);
   });
 
-  // Packs that are not named come after the others.
+  // Packs missing from the request come last.
   api.put('/stickers/packs/order', ({ core, account, body }) => {
     const orderedIds = [...new Set(texts(body, 'packIds', 1000))];
     const installed = core.db
@@ -161,17 +161,17 @@ export const stickerRoutes = defineRoutes((api) => {
   );
 });
 
-/** The same emoji occurs with and without this mark. */
+/** The same emoji occurs with and without a variation selector. */
 const removeVariationSelectors = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
-function findPack(core: Core, id: string) {
+function requirePack(core: Core, id: string) {
   const pack = core.db.one<Pack>('SELECT * FROM sticker_packs WHERE id = ? AND deletedAt IS NULL', id);
   if (!pack) throw fail(404, 'no such pack');
   return pack;
 }
 
 function requireOwnPack(core: Core, id: string, userId: string) {
-  const pack = findPack(core, id);
+  const pack = requirePack(core, id);
   if (pack.ownerId !== userId) throw fail(403, 'not your pack');
   return pack;
 }
@@ -188,14 +188,14 @@ function describePack(core: Core, { id, title, ownerId }: Pack, userId: string) 
   return { id, title, stickers, stickerCount: stickers.length, isOwn: ownerId === userId };
 }
 
-function readRecentSticker(link: Fields) {
+function readRecentSticker(fields: Fields) {
   return {
-    id: text(link, 'id', { max: 200 }),
-    url: text(link, 'url', { max: 2000 }),
-    width: integer(link, 'width', { min: 1 }),
-    height: integer(link, 'height', { min: 1 }),
-    emojis: optionalText(link, 'emojis', { max: 100 }) ?? undefined,
-    packId: optionalText(link, 'packId', { max: 100 }) ?? undefined,
-    mime: optionalText(link, 'mime', { max: 100 }) ?? undefined,
+    id: text(fields, 'id', { max: 200 }),
+    url: text(fields, 'url', { max: 2000 }),
+    width: integer(fields, 'width', { min: 1 }),
+    height: integer(fields, 'height', { min: 1 }),
+    emojis: optionalText(fields, 'emojis', { max: 100 }) ?? undefined,
+    packId: optionalText(fields, 'packId', { max: 100 }) ?? undefined,
+    mime: optionalText(fields, 'mime', { max: 100 }) ?? undefined,
   };
 }

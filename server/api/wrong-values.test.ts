@@ -13,8 +13,8 @@ beforeAll(async () => {
   anna = await signIn(server);
   const [boris, eva] = [await signIn(server), await signIn(server)];
   const createAndGetId = async (path: string, body: object) => {
-    const answer = (await anna.call('POST', path, body)).body;
-    return (answer.conversation ?? answer.message ?? answer.topic ?? answer).id as string;
+    const created = (await anna.call('POST', path, body)).body;
+    return (created.conversation ?? created.message ?? created.topic ?? created).id as string;
   };
   Object.assign(ids, {
     BORIS: boris.id,
@@ -187,6 +187,6 @@ test.each(REQUESTS)('%s rejects values of the wrong type', async (line, fields) 
     }
   }
   expect(accepted).toEqual([]);
-  const { status, body: answer } = await anna.call(method!, path!, body);
-  expect(status, answer?.message).toBeLessThan(300);
+  const { status, body: responseBody } = await anna.call(method!, path!, body);
+  expect(status, responseBody?.message).toBeLessThan(300);
 });

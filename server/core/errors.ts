@@ -22,10 +22,10 @@ export function fail(status: number, message: string, details?: Record<string, u
   return new HttpError(status, message, details);
 }
 
-/** Returns false if the check throws a refusal. */
-export function isPermitted(check: () => void) {
+/** Returns whether the assertion holds. Rethrows unexpected errors. */
+export function isPermitted(assertion: () => void) {
   try {
-    check();
+    assertion();
     return true;
   } catch (error) {
     if (error instanceof HttpError) return false;
