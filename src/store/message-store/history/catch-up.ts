@@ -79,7 +79,7 @@ interface NewMessages {
   /** The newest of them, if known. */
   upTo?: string | null;
   /** No one was looking at the chat. */
-  arrivedWhileAway?: true;
+  away?: true;
 }
 
 /**
@@ -88,7 +88,7 @@ interface NewMessages {
  */
 export async function showLocalNewMessages(
   conversationId: string,
-  { upTo, arrivedWhileAway }: NewMessages = {},
+  { upTo, away }: NewMessages = {},
 ): Promise<void> {
   try {
     const timeline = timelineOf(conversationId);
@@ -101,7 +101,7 @@ export async function showLocalNewMessages(
     const isActive = context?.conversationId === conversationId;
     if (isActive && newestDisplayed !== null && (await endsAtGap(conversationId, newestDisplayed)))
       await catchUp(context);
-    await showStoredTail(conversationId, arrivedWhileAway);
+    await showStoredTail(conversationId, away);
   } catch (error) {
     log('refreshing the open chat failed', { conversationId, error });
   }

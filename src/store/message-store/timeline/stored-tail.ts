@@ -38,7 +38,7 @@ function recordAwayArrivals(
 }
 
 /** Updates a chat that shows its newest messages from what is stored, even across a gap. */
-export async function showStoredTail(conversationId: string, arrivedWhileAway?: boolean): Promise<void> {
+export async function showStoredTail(conversationId: string, isAway?: boolean): Promise<void> {
   const read = async () => {
     const displayedRows = storedRowsOf(conversationId);
     const newerCount = await countStoredNewer(
@@ -56,7 +56,7 @@ export async function showStoredTail(conversationId: string, arrivedWhileAway?: 
     updateTimeline(conversationId, (timeline) => {
       if (timeline.hasMoreNewer) return null;
       const rows = mergeTail(timeline.rows, tail);
-      recordAwayArrivals(conversationId, rows ?? tail, arrivedWhileAway);
+      recordAwayArrivals(conversationId, rows ?? tail, isAway);
       // A chat that showed nothing accepts any tail, even if there is more above it.
       if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || newerCount >= MAX_MERGED_ARRIVALS };
       const { activeConversationId, activeConversationAtBottom } = messageState.getState();
