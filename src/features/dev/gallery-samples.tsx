@@ -60,7 +60,7 @@ export function GallerySamples() {
           onPickRecentFile={({ name }) => setLastAction(name)}
           onPickCamera={() => setOpen('camera')}
           onPickImageFallback={showText('Система')}
-          others={[
+          extraTabs={[
             { icon: 'map-pin', label: 'Геопозиция', onPress: showText('Геопозиция') },
             { icon: 'bar-chart-2', label: 'Опрос', onPress: showText('Опрос') },
             { icon: 'user', label: 'Контакт', onPress: showText('Контакт') },

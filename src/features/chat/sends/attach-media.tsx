@@ -54,7 +54,7 @@ export function openAttachments(
         onPickRecentFile={(file) => void stagePicked(async () => [file])}
         onPickCamera={() => void (systemCamera ? stagePicked(() => pickFromCamera(view)) : openCamera(view))}
         onPickImageFallback={() => void stagePicked(pickImageOrVideo)}
-        others={getAttachableTabs(view)}
+        extraTabs={getAttachableTabs(view)}
         onClose={close}
       />
     ),

@@ -36,7 +36,7 @@ export function createPhotoCapture() {
     untrack: tempImages.untrack,
     dispose() {
       isDisposed = true;
-      tempImages.end();
+      tempImages.dispose();
     },
   };
 }

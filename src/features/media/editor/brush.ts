@@ -19,7 +19,7 @@ export function useBrush() {
   const [tool, setTool] = useState<EditStroke['tool']>('pen');
   const [color, setColor] = useState('#FF3B30');
   const [isPaletteOpen, setPaletteOpen] = useState(false);
-  const [fraction, setFraction] = useState(0.2);
+  const [sizeFraction, setSizeFraction] = useState(0.2);
   return {
     tool,
     setTool,
@@ -31,8 +31,8 @@ export function useBrush() {
     },
     isPaletteOpen,
     setPaletteOpen,
-    fraction,
-    setFraction,
-    size: 3 + 41 * fraction,
+    sizeFraction,
+    setSizeFraction,
+    size: 3 + 41 * sizeFraction,
   };
 }

@@ -46,7 +46,7 @@ export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) 
   const position = { left: fit.x, top: fit.y, width: fit.width, height: fit.height };
   return (
     <GestureDetector gesture={pan}>
-      <View style={[styles.picture, position]} testID="crop-stage">
+      <View style={[styles.image, position]} testID="crop-stage">
         <EditCanvas state={state} width={fit.width} height={fit.height} />
         <Frame frame={frame} />
       </View>
@@ -88,7 +88,7 @@ const CORNERS: ViewStyle[] = [
 ];
 
 const styles = StyleSheet.create({
-  picture: { position: 'absolute' },
+  image: { position: 'absolute' },
   overlay: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   dim: { position: 'absolute', backgroundColor: 'rgba(0,0,0,0.55)' },
   frame: { position: 'absolute', borderWidth: 1, borderColor: '#FFFFFF' },

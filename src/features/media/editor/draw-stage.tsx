@@ -30,7 +30,7 @@ import {
 } from './stage-geometry';
 
 const MARGIN = 12;
-/** Points closer to the previous one add nothing. */
+/** In screen points. Points closer to the previous one are dropped. */
 const MIN_DISTANCE = 2;
 const RESET_ANIMATION = { duration: 200 };
 
@@ -40,7 +40,7 @@ interface DrawStageProps {
   stage: ImageDimensions;
   tool: EditStroke['tool'];
   color: string;
-  /** In screen points, however far the image is zoomed. */
+  /** In screen points, regardless of the zoom. */
   brushSize: number;
   onStroke(stroke: EditStroke): void;
 }
@@ -48,18 +48,18 @@ interface DrawStageProps {
 /** One finger draws, two fingers zoom and pan. */
 export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: DrawStageProps) {
   const fit = fitImage(state, stage, MARGIN);
-  const { view, isZoomed, gesture: pinch, zoomStyle, change, reset } = useZoom(fit);
+  const { currentZoom, setZoom, resetZoom, isZoomed, pinch, zoomStyle } = useZoom(fit);
   const layer = useRef<ComponentRef<typeof View>>(null);
   const origin = useRef({ x: 0, y: 0 });
   useWheelGestures(layer, {
     isZoomed: () => isZoomed,
     zoom: (factor, x, y) => {
       const point = { x: x - origin.current.x, y: y - origin.current.y };
-      change(zoomBetweenPoints(view.get(), factor, point, point, fit));
+      setZoom(zoomBetweenPoints(currentZoom.get(), factor, point, point, fit));
     },
     move: (dx, dy) => {
-      const { zoom, x, y } = view.get();
-      change(clampZoomPosition({ zoom, x: x + dx, y: y + dy }, fit));
+      const { zoom, x, y } = currentZoom.get();
+      setZoom(clampZoomPosition({ zoom, x: x + dx, y: y + dy }, fit));
     },
   });
 
@@ -74,9 +74,9 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
     runOnJS: true,
     minDistance: 0,
     onBegin: ({ x, y }) => {
-      const zoomNow = view.get();
-      const width = brushSize / fit.scale / zoomNow.zoom;
-      draw({ tool, color, width, points: [toImage({ x, y }, zoomNow, fit, state)] });
+      const current = currentZoom.get();
+      const width = brushSize / fit.scale / current.zoom;
+      draw({ tool, color, width, points: [toImage({ x, y }, current, fit, state)] });
     },
     onTouchesDown: ({ numberOfTouches }) => {
       if (numberOfTouches > 1) draw(null);
@@ -85,9 +85,9 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
       const stroke = currentStroke.current;
       const last = stroke?.points.at(-1);
       if (!stroke || !last) return;
-      const zoomNow = view.get();
-      const point = toImage({ x, y }, zoomNow, fit, state);
-      const distance = Math.hypot(point.x - last.x, point.y - last.y) * fit.scale * zoomNow.zoom;
+      const current = currentZoom.get();
+      const point = toImage({ x, y }, current, fit, state);
+      const distance = Math.hypot(point.x - last.x, point.y - last.y) * fit.scale * current.zoom;
       if (distance >= MIN_DISTANCE) draw({ ...stroke, points: [...stroke.points, point] });
     },
     onFinalize: () => {
@@ -112,7 +112,7 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
         >
           <Animated.View
             style={[
-              styles.picture,
+              styles.image,
               { left: fit.x, top: fit.y, width: fit.width, height: fit.height },
               zoomStyle,
             ]}
@@ -124,7 +124,7 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
       {isZoomed ? (
         <Pressable
           style={pressFade(styles.reset)}
-          onPress={reset}
+          onPress={resetZoom}
           accessibilityRole="button"
           accessibilityLabel="Отдалить"
         >
@@ -137,42 +137,42 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
 }
 
 function useZoom(fit: Fit) {
-  const view = useSharedValue<Zoom>(UNZOOMED);
-  const start = useSharedValue({ view: UNZOOMED, x: 0, y: 0 });
+  const currentZoom = useSharedValue<Zoom>(UNZOOMED);
+  const start = useSharedValue({ zoom: UNZOOMED, x: 0, y: 0 });
   const [isZoomed, setZoomed] = useState(false);
   useAnimatedReaction(
-    () => view.get().zoom > 1.01,
+    () => currentZoom.get().zoom > 1.01,
     (current, previous) => {
       if (current !== previous) scheduleOnRN(setZoomed, current);
     },
   );
-  const gesture = usePinchGesture({
+  const pinch = usePinchGesture({
     onActivate: ({ focalX, focalY }) => {
       'worklet';
-      start.set({ view: view.get(), x: focalX, y: focalY });
+      start.set({ zoom: currentZoom.get(), x: focalX, y: focalY });
     },
     onUpdate: ({ scale, focalX, focalY }) => {
       'worklet';
       const from = start.get();
-      view.set(zoomBetweenPoints(from.view, scale, from, { x: focalX, y: focalY }, fit));
+      currentZoom.set(zoomBetweenPoints(from.zoom, scale, from, { x: focalX, y: focalY }, fit));
     },
   });
   const zoomStyle = useAnimatedStyle(() => {
-    const { zoom, x, y } = view.get();
+    const { zoom, x, y } = currentZoom.get();
     return { transform: [{ translateX: x }, { translateY: y }, { scale: zoom }] };
   });
   return {
-    view,
+    currentZoom,
+    setZoom: (zoom: Zoom) => currentZoom.set(zoom),
+    resetZoom: () => currentZoom.set(withTiming(UNZOOMED, RESET_ANIMATION)),
     isZoomed,
-    gesture,
+    pinch,
     zoomStyle,
-    change: (zoom: Zoom) => view.set(zoom),
-    reset: () => view.set(withTiming(UNZOOMED, RESET_ANIMATION)),
   };
 }
 
 const styles = StyleSheet.create({
-  picture: { position: 'absolute', transformOrigin: 'top left' },
+  image: { position: 'absolute', transformOrigin: 'top left' },
   reset: {
     position: 'absolute',
     top: 12,

@@ -8,7 +8,7 @@ let fileCount = 0;
 const renderEditedImage = vi.fn();
 
 const createFile = (image: ImageDimensions) => {
-  const uri = `made-${++fileCount}`;
+  const uri = `file-${++fileCount}`;
   files.set(uri, image);
   return { uri, ...image };
 };
@@ -16,7 +16,7 @@ const createFile = (image: ImageDimensions) => {
 vi.mock('@/platform/image-processing', () => ({
   getImageSize: async (uri: string) => files.get(uri),
   openForEditing: async (uri: string) => {
-    if (uri === 'broken') throw new Error('no picture');
+    if (uri === 'broken') throw new Error('not an image');
     return { uri, ...files.get(uri) };
   },
   cropImage: async (_uri: string, { width, height }: ImageArea) => createFile({ width, height }),
@@ -34,12 +34,12 @@ vi.mock('@/platform/image-processing', () => ({
 
 const STROKE: EditStroke = { tool: 'pen', color: '#FF3B30', width: 8, points: [{ x: 600, y: 20 }] };
 
-async function open(width = 4000, height = 3000) {
+async function openSession(width = 4000, height = 3000) {
   files.set('photo', { width, height });
   const session = createImageEditSession('photo');
   await session.load();
   const current = () => session.store.getState().history.at(-1)!;
-  return { ...session, current, steps: () => session.store.getState().history.length };
+  return { ...session, current, historyLength: () => session.store.getState().history.length };
 }
 
 beforeEach(() => {
@@ -48,7 +48,8 @@ beforeEach(() => {
 });
 
 test('undo after a crop restores the whole image and its strokes', async () => {
-  const { openCrop, moveCrop, applyCrop, addStroke, undo, reset, current, steps } = await open();
+  const { openCrop, moveCrop, applyCrop, addStroke, undo, reset, current, historyLength } =
+    await openSession();
   addStroke(STROKE);
   openCrop();
   moveCrop({ x: 99.6, y: 0, width: 1000.2, height: 9000 });
@@ -58,11 +59,11 @@ test('undo after a crop restores the whole image and its strokes', async () => {
   expect(current()).toMatchObject({ uri: 'photo', width: 4000, strokes: [STROKE] });
   reset();
   undo();
-  expect([steps(), current().strokes]).toEqual([1, []]);
+  expect([historyLength(), current().strokes]).toEqual([1, []]);
 });
 
 test('blurred content is no easier to read after cropping to a small part', async () => {
-  const { openCrop, moveCrop, applyCrop, rotateDraft, current } = await open();
+  const { openCrop, moveCrop, applyCrop, rotateDraft, current } = await openSession();
   openCrop();
   moveCrop({ x: 1000, y: 1500, width: 1000, height: 500 });
   await applyCrop();
@@ -74,12 +75,13 @@ test('blurred content is no easier to read after cropping to a small part', asyn
 });
 
 test('a crop that removes nothing is not an undo step, but a rotation alone is', async () => {
-  const { openCrop, applyCrop, rotateDraft, cancelCrop, addStroke, current, steps } = await open();
+  const { openCrop, applyCrop, rotateDraft, cancelCrop, addStroke, current, historyLength } =
+    await openSession();
   addStroke(STROKE);
-  const before = files.size;
+  const fileCountBefore = files.size;
   openCrop();
   await applyCrop();
-  expect([steps(), files.size]).toEqual([2, before]);
+  expect([historyLength(), files.size]).toEqual([2, fileCountBefore]);
 
   openCrop();
   await rotateDraft();
@@ -89,7 +91,7 @@ test('a crop that removes nothing is not an undo step, but a rotation alone is',
   openCrop();
   for (let turns = 0; turns < 3; turns++) await rotateDraft();
   await applyCrop();
-  expect(steps()).toBe(3);
+  expect(historyLength()).toBe(3);
   expect(current()).toMatchObject({
     width: 3000,
     height: 4000,
@@ -102,17 +104,18 @@ test('a crop that removes nothing is not an undo step, but a rotation alone is',
 });
 
 test('a cancelled step has no effect', async () => {
-  const { store, openCrop, applyCrop, moveCrop, cancelCrop, finish, end, steps } = await open();
+  const { store, openCrop, applyCrop, moveCrop, cancelCrop, finish, dispose, historyLength } =
+    await openSession();
   openCrop();
   moveCrop({ x: 0, y: 0, width: 100, height: 100 });
   const cropping = applyCrop();
   cancelCrop();
   await cropping;
-  expect([steps(), store.getState().isBusy]).toEqual([1, false]);
+  expect([historyLength(), store.getState().isBusy]).toEqual([1, false]);
 
   const onDone = vi.fn();
   const finishing = finish(onDone);
-  end();
+  dispose();
   await finishing;
   expect(onDone).not.toHaveBeenCalled();
   expect([...files.keys()]).toEqual(['photo']);
@@ -124,11 +127,11 @@ test.each([
   [1280, 960, 1280, 960],
 ])('an image of %d × %d is saved as %d × %d, and all intermediate files are deleted', async (...sides) => {
   const [width, height, finalWidth, finalHeight] = sides;
-  const { finish, end, addStroke } = await open(width, height);
+  const { finish, dispose, addStroke } = await openSession(width, height);
   addStroke(STROKE);
   const onDone = vi.fn();
   await finish(onDone);
-  end();
+  dispose();
   const [image] = onDone.mock.calls[0]!;
   expect(image).toMatchObject({ width: finalWidth, height: finalHeight });
   expect([...files.keys()]).toEqual(['photo', image.uri]);
@@ -136,13 +139,13 @@ test.each([
 });
 
 test('the finished image is previewed before it is sent', async () => {
-  const { store, finish, closePreview, send, end } = await open();
+  const { store, finish, closePreview, send, dispose } = await openSession();
   await finish();
   closePreview();
   await finish();
   const onSend = vi.fn();
   send(onSend);
-  end();
+  dispose();
   expect(onSend).toHaveBeenCalledWith(store.getState().result);
   expect([...files.keys()]).toEqual(['photo', store.getState().result!.uri]);
 });

@@ -10,7 +10,7 @@ interface EditingState {
   /** Undo history, oldest first; the last state is displayed. Empty until the image has loaded. */
   history: EditState[];
   hasFailed: boolean;
-  /** A rotation, a crop or the finished image is in progress. */
+  /** The image is being rotated, cropped or saved. */
   isBusy: boolean;
   /** While cropping: the image including its rotation, and the area to keep. */
   crop: { draft: EditState; area: ImageArea } | null;
@@ -35,7 +35,7 @@ export function createImageEditSession(sourceUri: string) {
   }));
   const { setState: set, getState: get } = store;
   const tempImages = trackTempImages();
-  /** The result of a step that the user has left is discarded. */
+  /** Number of the latest step. Results of earlier ones are discarded, because the user has cancelled them. */
   let lastStep = 0;
 
   const current = () => get().history.at(-1);
@@ -122,9 +122,9 @@ export function createImageEditSession(sourceUri: string) {
       onSend(result);
     },
 
-    end() {
+    dispose() {
       cancelStep();
-      tempImages.end();
+      tempImages.dispose();
     },
   };
 }

@@ -49,7 +49,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   useFocusTrap(layer, false);
   useEffect(() => {
     void session.load();
-    return session.end;
+    return session.dispose;
   }, [session]);
   const confirmLeave = useUnsavedGuard(history.length > 1);
   const leave = () => confirmLeave(onClose);
@@ -133,7 +133,7 @@ function Stage({ session, brush }: { session: ImageEditSession; brush: Brush }) 
   const [size, setSize] = useState<ImageDimensions | null>(null);
   const { history, hasFailed, isBusy, crop } = useStore(session.store);
   const state = history.at(-1);
-  const { tool, color, size: brushSize, fraction, setFraction, setPaletteOpen } = brush;
+  const { tool, color, size: brushSize, setPaletteOpen } = brush;
 
   const renderContent = () => {
     if (hasFailed) return <Text style={styles.failed}>Не удалось открыть изображение</Text>;
@@ -156,9 +156,9 @@ function Stage({ session, brush }: { session: ImageEditSession; brush: Brush }) 
         />
         <View style={styles.slider}>
           <SizeSlider
-            fraction={fraction}
+            fraction={brush.sizeFraction}
             brushSize={brushSize}
-            onChange={setFraction}
+            onChange={brush.setSizeFraction}
             color={tool === 'blur' ? '#FFFFFF' : color}
           />
         </View>

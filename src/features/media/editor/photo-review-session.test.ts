@@ -10,7 +10,7 @@ const deleteImage = vi.fn();
 
 vi.mock('@/platform/image-processing', () => ({
   getImageSize: async (uri: string) => {
-    if (uri === 'broken') throw new Error('no picture');
+    if (uri === 'broken') throw new Error('not an image');
     return SIZE;
   },
   renderEditedImage: async ({ uri }: { uri: string }, size: ImageDimensions, { matrix }: ImageLayers) => {
@@ -20,7 +20,7 @@ vi.mock('@/platform/image-processing', () => ({
   deleteImage: (uri: string) => deleteImage(uri),
 }));
 
-const filter = (key: string) => FILTERS.find((candidate) => candidate.key === key)!;
+const findFilter = (key: string) => FILTERS.find((candidate) => candidate.key === key)!;
 
 async function openReview(uri = 'photo') {
   const review = createPhotoReviewSession(uri);
@@ -29,7 +29,7 @@ async function openReview(uri = 'photo') {
     ...review,
     async apply(key: string) {
       review.openFilters();
-      review.select(filter(key));
+      review.select(findFilter(key));
       await review.applyFilter();
     },
   };
@@ -40,17 +40,12 @@ beforeEach(() => {
   deleteImage.mockClear();
 });
 
-const color = (key: string, pixel: number[]) => {
-  const { matrix } = filter(key);
-  return [0, 1, 2].map((row) => {
-    const [red, green, blue, , offset] = matrix!.slice(row * 5, row * 5 + 5) as [
-      number,
-      number,
-      number,
-      number,
-      number,
-    ];
-    return Math.min(1, red * pixel[0]! + green * pixel[1]! + blue * pixel[2]! + offset);
+/** Returns the red, green and blue of a white pixel. */
+const filterWhite = (key: string) => {
+  const matrix = findFilter(key).matrix!;
+  return [0, 5, 10].map((row) => {
+    const [red, green, blue, , offset] = matrix.slice(row) as [number, number, number, number, number];
+    return Math.min(1, red + green + blue + offset);
   });
 };
 
@@ -60,43 +55,42 @@ test.each([
   ['cold', [0.9146, 1, 1]],
   ['chrome', [1, 1, 1]],
   ['film', [1, 1, 0.9486]],
-])('white with the filter "%s"', (key, expected) => {
-  for (const [index, value] of color(key, [1, 1, 1]).entries())
-    expect(value).toBeCloseTo(expected[index]!, 3);
+])('the filter "%s" turns white into %j', (key, expected) => {
+  expect(filterWhite(key)).toEqual(expected.map((value) => expect.closeTo(value, 3)));
 });
 
-test('a filter mixes the colours after changing their tone', () => {
-  const [red, green, blue] = filter('cold').matrix!;
+test('a filter scales and shifts each colour before it mixes them', () => {
+  const [red, green, blue] = findFilter('cold').matrix!;
   expect([red, green, blue]).toEqual([0.793755, 0.10725, 0.012096].map((part) => expect.closeTo(part, 5)));
-  expect(filter('film').matrix!.slice(0, 5)).toEqual(
+  expect(findFilter('film').matrix!.slice(0, 5)).toEqual(
     [0.693044, 0.236852, 0.058212, 0, 0.1010565].map((part) => expect.closeTo(part, 5)),
   );
 });
 
 test('filters add up, and only the last file is kept', async () => {
-  const { apply, attach, end, store } = await openReview();
+  const { apply, attach, dispose, store } = await openReview();
   await apply('none');
-  expect(store.getState()).toMatchObject({ isPanelOpen: false, image: { uri: 'photo' } });
+  expect(store.getState()).toMatchObject({ isFilterPanelOpen: false, image: { uri: 'photo' } });
   await apply('mono');
   await apply('bright');
   const onAttach = vi.fn();
   attach(onAttach);
-  end();
+  dispose();
   expect(onAttach).toHaveBeenCalledWith({ uri: 'photo mono bright', width: 2560, height: 1920 });
   expect(deleteImage.mock.calls).toEqual([['photo mono']]);
 });
 
 test('leaving while a filter is being applied keeps the photo as it was', async () => {
-  const { apply, closeFilters, end, store } = await openReview();
+  const { apply, closeFilters, dispose, store } = await openReview();
   const applying = apply('mono');
   closeFilters();
   await applying;
   expect(store.getState()).toMatchObject({
-    isPanelOpen: false,
+    isFilterPanelOpen: false,
     isApplying: false,
     image: { uri: 'photo' },
   });
-  end();
+  dispose();
   expect(deleteImage).toHaveBeenCalledWith('photo mono');
 });
 
@@ -105,6 +99,10 @@ test('a failed filter is reported, and can be tried again', async () => {
   expect(store.getState().image).toEqual({ uri: 'broken', width: 1080, height: 1440 });
   rendering = Promise.reject(new Error('no memory'));
   await apply('film');
-  expect(store.getState()).toMatchObject({ isPanelOpen: true, isApplying: false, filter: { key: 'film' } });
+  expect(store.getState()).toMatchObject({
+    isFilterPanelOpen: true,
+    isApplying: false,
+    filter: { key: 'film' },
+  });
   expect(useAppAlertStore.getState()).toMatchObject({ queue: [{ title: 'Не удалось применить фильтр' }] });
 });

@@ -9,12 +9,12 @@ import { trackTempImages } from './temp-images';
 interface ReviewState {
   /** Null until the photo has been measured. */
   image: ImageFile | null;
-  isPanelOpen: boolean;
+  isFilterPanelOpen: boolean;
   filter: Filter;
   isApplying: boolean;
 }
 
-const UNFILTERED = { isPanelOpen: false, filter: FILTERS[0]!, isApplying: false };
+const UNFILTERED = { isFilterPanelOpen: false, filter: FILTERS[0]!, isApplying: false };
 const ASSUMED_SIZE = { width: 1080, height: 1440 };
 
 export type PhotoReviewSession = ReturnType<typeof createPhotoReviewSession>;
@@ -24,7 +24,7 @@ export function createPhotoReviewSession(uri: string) {
   const store = createStore<ReviewState>()(() => ({ image: null, ...UNFILTERED }));
   const { setState: set, getState: get } = store;
   const tempImages = trackTempImages();
-  /** A filter is discarded if the user leaves while it is being applied. */
+  /** Increased when the user closes the filters, to discard a filter that is still being applied. */
   let lastStep = 0;
 
   function closeFilters() {
@@ -44,7 +44,7 @@ export function createPhotoReviewSession(uri: string) {
       const size = await getImageSize(uri).catch(() => ASSUMED_SIZE);
       set({ image: { uri, ...size } });
     },
-    openFilters: () => get().image && set({ ...UNFILTERED, isPanelOpen: true }),
+    openFilters: () => get().image && set({ ...UNFILTERED, isFilterPanelOpen: true }),
     closeFilters,
     select: (filter: Filter) => set({ filter }),
     async applyFilter() {
@@ -72,9 +72,9 @@ export function createPhotoReviewSession(uri: string) {
       tempImages.untrack(image.uri);
       onAttach(image);
     },
-    end() {
+    dispose() {
       lastStep++;
-      tempImages.end();
+      tempImages.dispose();
     },
   };
 }

@@ -38,19 +38,19 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
   const { top, bottom } = useSafeAreaInsets();
   const [review] = useState(() => createPhotoReviewSession(uri));
   const [isEditing, setEditing] = useState(false);
-  const { image, isPanelOpen } = useStore(review.store);
+  const { image, isFilterPanelOpen } = useStore(review.store);
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
   useFocusTrap(layer, false);
   useEffect(() => {
     void review.measure();
-    return review.end;
+    return review.dispose;
   }, [review]);
   useUnsavedGuard(true);
   const isChanged = image !== null && image.uri !== uri;
-  const confirmFirst = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
-  const close = confirmFirst(onClose);
-  useBackPress(true, isPanelOpen ? review.closeFilters : close);
+  const withConfirmation = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
+  const close = withConfirmation(onClose);
+  useBackPress(true, isFilterPanelOpen ? review.closeFilters : close);
 
   return (
     <View ref={layer} style={styles.page} tabIndex={-1}>
@@ -62,17 +62,17 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
           color="#FFFFFF"
           backgroundSize={44}
           label="Редактировать"
-          disabled={isPanelOpen}
+          disabled={isFilterPanelOpen}
           onPress={image ? () => setEditing(true) : undefined}
         />
       </View>
       <Stage review={review} />
       <View style={[styles.bottom, { paddingBottom: bottom + 12 }]}>
-        {isPanelOpen ? (
+        {isFilterPanelOpen ? (
           <FilterPanel review={review} />
         ) : (
           <View style={styles.row}>
-            <TextButton icon="rotate-ccw" label="Переснять" onPress={confirmFirst(onRetake)} />
+            <TextButton icon="rotate-ccw" label="Переснять" onPress={withConfirmation(onRetake)} />
             <TextButton
               icon="paperclip"
               label="Прикрепить"
@@ -98,13 +98,13 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
 
 function Stage({ review }: { review: PhotoReviewSession }) {
   const [size, setSize] = useState<ImageDimensions | null>(null);
-  const { image, isPanelOpen, filter } = useStore(review.store);
+  const { image, isFilterPanelOpen, filter } = useStore(review.store);
   const swipe = usePanGesture({
     runOnJS: true,
     activeOffsetY: [-20, Number.MAX_SAFE_INTEGER],
     failOffsetX: [-30, 30],
     onDeactivate: ({ translationY, canceled }) => {
-      if (!canceled && translationY < -MIN_SWIPE_UP && !isPanelOpen) review.openFilters();
+      if (!canceled && translationY < -MIN_SWIPE_UP && !isFilterPanelOpen) review.openFilters();
     },
   });
   const scale = image && size ? Math.min(size.width / image.width, size.height / image.height) : 0;
@@ -120,7 +120,7 @@ function Stage({ review }: { review: PhotoReviewSession }) {
         ) : (
           <ActivityIndicator size="large" color="#FFFFFF" />
         )}
-        {image && !isPanelOpen ? (
+        {image && !isFilterPanelOpen ? (
           <Pressable style={pressFade(styles.hint)} onPress={review.openFilters} accessibilityRole="button">
             <Feather name="chevron-up" size={20} color="#FFFFFF" />
             <Text style={styles.hintText}>Проведите вверх для выбора фильтра</Text>

@@ -34,7 +34,7 @@ const clamp = (min: number, value: number, max: number) => {
   return Math.min(max, Math.max(min, value));
 };
 
-/** Keeps the image covering the area that it has unzoomed. */
+/** Keeps the image covering the area that it fills unzoomed. */
 export function clampZoomPosition({ zoom, x, y }: Zoom, fit: Fit): Zoom {
   'worklet';
   return {
@@ -94,7 +94,7 @@ interface CropDrag {
   start: ImageArea;
 }
 
-/** Returns the area after a drag by this many pixels. */
+/** Returns the area after a drag by `offset` pixels. `scale` is the number of screen points per pixel. */
 export function dragCrop({ target, start }: CropDrag, offset: Point, image: ImageDimensions, scale: number) {
   if (target === 'move') {
     return {

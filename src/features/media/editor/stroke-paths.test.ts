@@ -5,15 +5,15 @@ import { arrowHeadD, getImageLayers, strokePathD } from './stroke-paths';
 const points = (...coordinates: [number, number][]) => coordinates.map(([x, y]) => ({ x, y }));
 
 test.each([
-  ['nothing', points(), ''],
+  ['no points', points(), ''],
   ['a dot', points([5, 7]), 'M5 7L5.01 7'],
   ['a straight line', points([0, 0], [10, 4]), 'M0 0L10 4'],
   [
-    'curves through the midpoints',
+    'a curve through the midpoints',
     points([0, 0], [10, 0], [10, 10], [1e-9, 5]),
     'M0 0Q10 0 10 5Q10 10 5 7.5L0 5',
   ],
-])('%s', (_name, line, path) => expect(strokePathD(line)).toBe(path));
+])('the path of %s', (_name, line, path) => expect(strokePathD(line)).toBe(path));
 
 test.each([
   ['with one point only', points([3, 3]), ''],

@@ -25,7 +25,7 @@ export function strokePathD(points: readonly Point[]): string {
   return `M${formatPoint(first.x, first.y)}${curves.join('')}L${formatPoint(last.x, last.y)}`;
 }
 
-/** Follows the direction of the last stretch of the line, even if its last points wobble. */
+/** Returns a head that points along the last stretch of the line, even if its last points wobble. */
 export function arrowHeadD(points: readonly Point[], width: number): string {
   const tip = points.at(-1);
   if (!tip || points.length < 2) return '';
@@ -34,14 +34,14 @@ export function arrowHeadD(points: readonly Point[], width: number): string {
   const base = points.slice(0, -1).findLast(isFar) ?? points[0]!;
   if (base.x === tip.x && base.y === tip.y) return '';
   const angle = Math.atan2(tip.y - base.y, tip.x - base.x);
-  const wing = (turn: number) =>
-    formatPoint(tip.x - length * Math.cos(angle + turn), tip.y - length * Math.sin(angle + turn));
+  const wing = (rotation: number) =>
+    formatPoint(tip.x - length * Math.cos(angle + rotation), tip.y - length * Math.sin(angle + rotation));
   return `M${wing(-WING_ANGLE)}L${formatPoint(tip.x, tip.y)}L${wing(WING_ANGLE)}`;
 }
 
 const lineCache = new WeakMap<EditStroke, ImageStroke[]>();
 
-/** Cached, because strokes never change, and all of them are drawn again for each point under the finger. */
+/** Cached, because strokes are immutable, and each new point under the finger re-renders all of them. */
 function getStrokeLines(stroke: EditStroke): ImageStroke[] {
   const cached = lineCache.get(stroke);
   if (cached) return cached;
@@ -55,10 +55,10 @@ function getStrokeLines(stroke: EditStroke): ImageStroke[] {
 
 /** Blur is below all lines, whatever was drawn first, and affects only the image. */
 export function getImageLayers({ blurUri, strokes }: EditState, liveStroke?: EditStroke | null): ImageLayers {
-  const all = liveStroke ? [...strokes, liveStroke] : strokes;
-  const blurred = all.filter(({ tool }) => tool === 'blur').flatMap(getStrokeLines);
+  const allStrokes = liveStroke ? [...strokes, liveStroke] : strokes;
+  const blurred = allStrokes.filter(({ tool }) => tool === 'blur').flatMap(getStrokeLines);
   return {
     ...(blurUri && blurred.length > 0 && { revealed: { uri: blurUri, lines: blurred } }),
-    lines: all.filter(({ tool }) => tool !== 'blur').flatMap(getStrokeLines),
+    lines: allStrokes.filter(({ tool }) => tool !== 'blur').flatMap(getStrokeLines),
   };
 }

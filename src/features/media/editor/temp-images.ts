@@ -12,11 +12,11 @@ export function trackTempImages() {
       if (isDisposed) deleteImage(uri);
       else uris.add(uri);
     },
-    /** From now on, the file belongs to someone else. */
+    /** Keeps the file, which the caller now owns. */
     untrack(uri: string) {
       uris.delete(uri);
     },
-    end() {
+    dispose() {
       isDisposed = true;
       for (const uri of uris) deleteImage(uri);
       uris.clear();

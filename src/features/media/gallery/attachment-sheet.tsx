@@ -22,7 +22,7 @@ import { type SheetTab, SheetTabs } from './sheet-tabs';
 import { useGalleryPages } from './use-gallery-pages';
 
 export interface AttachmentPickerSheetProps {
-  /** In the order of selection. The sheet stays open until its parent unmounts it. */
+  /** Receives the items in the order of selection. The sheet stays open until its parent unmounts it. */
   onSend(items: PickedMedia[], caption: string): void;
   onPickFile(): void;
   onPickRecentFile?(file: StagedAttachment): void;
@@ -30,7 +30,7 @@ export interface AttachmentPickerSheetProps {
   /** Opens the system's own picker if the gallery cannot be read. */
   onPickImageFallback(): void;
   /** Further tabs, each of which opens a separate sheet. */
-  others?: SheetTab[];
+  extraTabs?: SheetTab[];
   onClose(): void;
 }
 
@@ -78,7 +78,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   const tabs: SheetTab[] = [
     { icon: 'image', label: 'Галерея', isActive: page === 'gallery', onPress: openGallery },
     { icon: 'file', label: 'Файл', isActive: page === 'files', onPress: () => setPage('files') },
-    ...(props.others ?? []).map((tab) => ({ ...tab, onPress: closeThen(tab.onPress) })),
+    ...(props.extraTabs ?? []).map((tab) => ({ ...tab, onPress: closeThen(tab.onPress) })),
   ];
   const footerHeight = FOOTER_HEIGHT + bottom;
   const maxHeight = height * MAX_HEIGHT_FRACTION;

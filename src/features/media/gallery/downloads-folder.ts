@@ -42,21 +42,25 @@ async function requestAppFolder(): Promise<string | null> {
   return folder;
 }
 
-/** Forgets a folder that cannot be written to, and asks for another one, once. */
-async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> {
-  let folder = (await getDownloadsFolderUri()) || (await requestAppFolder());
-  for (const isLastTry of [false, true]) {
-    if (!folder) return false;
-    try {
-      await copyIntoGrantedFolder(uri, folder, name);
-      return true;
-    } catch (error) {
-      log('the chosen folder is no longer writable', { error: String(error) });
-      await clearDownloadsFolderUri();
-    }
-    folder = isLastTry ? null : await requestAppFolder();
+/** Copies the file into the folder, which is forgotten if that fails. Returns whether it worked. */
+async function copyIntoFolder(uri: string, folder: string, name: string): Promise<boolean> {
+  try {
+    await copyIntoGrantedFolder(uri, folder, name);
+    return true;
+  } catch (error) {
+    log('the chosen folder is no longer writable', { error: String(error) });
+    await clearDownloadsFolderUri();
+    return false;
   }
-  return false;
+}
+
+/** If the folder is not writable, the user is asked for another one, once. */
+async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> {
+  const folder = (await getDownloadsFolderUri()) || (await requestAppFolder());
+  if (!folder) return false;
+  if (await copyIntoFolder(uri, folder, name)) return true;
+  const newFolder = await requestAppFolder();
+  return newFolder !== null && copyIntoFolder(uri, newFolder, name);
 }
 
 /** Saves a file to the folder "Kestrup" in the device's downloads. Returns whether it worked. */

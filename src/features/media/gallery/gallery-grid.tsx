@@ -31,7 +31,7 @@ interface GalleryGridProps {
   onPickCamera(): void;
   /** Opens the system's own picker if the gallery cannot be read, or only in part. */
   onOpenSystemPicker(): void;
-  /** Height of what covers the end of the grid. */
+  /** Height of the controls that cover the end of the grid. */
   bottomInset: number;
 }
 
@@ -43,7 +43,17 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
   if (gallery.status === 'loading') {
     return <ActivityIndicator style={styles.spinner} size="large" color={colors.accent} />;
   }
-  if (gallery.status === 'unavailable') return <NoGallery onOpenSystemPicker={props.onOpenSystemPicker} />;
+  if (gallery.status === 'unavailable')
+    return <GalleryUnavailable onOpenSystemPicker={props.onOpenSystemPicker} />;
+  const renderFooter = () => {
+    if (gallery.isLoadingMore) return <ActivityIndicator style={styles.footer} color={colors.accent} />;
+    if (gallery.hasFullAccess) return undefined;
+    return (
+      <View style={[styles.footer, styles.partialAccess]}>
+        <SystemPickerButton onPress={props.onOpenSystemPicker} />
+      </View>
+    );
+  };
   const tileSize = Math.floor((Math.min(window.width, MAX_SHEET_WIDTH) - GAP * (COLUMNS - 1)) / COLUMNS);
   return (
     <FlatList<GalleryItem | null>
@@ -59,15 +69,7 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
       getItemLayout={(_data, index) => ({ length: tileSize + GAP, offset: (tileSize + GAP) * index, index })}
       onEndReachedThreshold={0.6}
       onEndReached={() => void gallery.loadMore()}
-      ListFooterComponent={
-        gallery.isLoadingMore ? (
-          <ActivityIndicator style={styles.more} color={colors.accent} />
-        ) : gallery.hasFullAccess ? undefined : (
-          <View style={[styles.more, styles.partialAccess]}>
-            <SystemPickerButton onPress={props.onOpenSystemPicker} />
-          </View>
-        )
-      }
+      ListFooterComponent={renderFooter()}
       renderItem={({ item }) =>
         item ? (
           <MediaTile
@@ -115,7 +117,7 @@ const MediaTile = memo(function MediaTile({ item, tileSize, selectionNumber, onT
         <View style={styles.video}>
           <MediaPlayBadge size={20} />
           {item.durationSeconds ? (
-            <Text style={styles.length}>{formatVideoDuration(item.durationSeconds)}</Text>
+            <Text style={styles.duration}>{formatVideoDuration(item.durationSeconds)}</Text>
           ) : null}
         </View>
       ) : null}
@@ -127,7 +129,7 @@ const MediaTile = memo(function MediaTile({ item, tileSize, selectionNumber, onT
   );
 });
 
-function NoGallery({ onOpenSystemPicker }: { onOpenSystemPicker(): void }) {
+function GalleryUnavailable({ onOpenSystemPicker }: { onOpenSystemPicker(): void }) {
   const styles = useStyles();
   return (
     <View style={styles.unavailable}>
@@ -149,7 +151,7 @@ function SystemPickerButton({ onPress }: { onPress(): void }) {
 const useStyles = makeStyles((colors) => ({
   spinner: { flex: 1 },
   row: { gap: GAP, marginBottom: GAP },
-  more: { padding: 16 },
+  footer: { padding: 16 },
   partialAccess: { alignItems: 'center' },
   camera: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.searchField },
   tile: { overflow: 'hidden', backgroundColor: colors.searchField },
@@ -164,7 +166,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 10,
     backgroundColor: 'rgba(0,0,0,0.55)',
   },
-  length: { color: '#FFFFFF', fontSize: 12, lineHeight: 20, fontWeight: '600' },
+  duration: { color: '#FFFFFF', fontSize: 12, lineHeight: 20, fontWeight: '600' },
   shade: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.35)' },
   ring: {
     position: 'absolute',

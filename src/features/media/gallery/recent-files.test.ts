@@ -5,25 +5,14 @@ import { type AttachmentTransfer, upsertAttachmentTransfer } from '@/storage/att
 import { signInNewUser } from '@/storage/test-fixtures';
 import { loadRecentFiles, stageRecentFile } from './recent-files';
 
-const ID = '0b5d1f4e-1111-4222-8333-44445555666';
-
-async function addFile(digit: number, name: string, direction: AttachmentTransfer['direction']) {
-  const file = await openStoredFile(`attachments/${ID}${digit}-${name}`);
-  await file.write(0, Uint8Array.of(1, 2, 3));
-  await file.close();
-  const transfer = { id: `${ID}${digit}`, direction, status: 'completed', name } as AttachmentTransfer;
-  const details = {
-    conversationId: '',
-    mime: '',
-    kind: 'file',
-    completedBytes: 0,
-    createdAt: '',
-    updatedAt: '',
-  };
-  await upsertAttachmentTransfer({ ...emptyTransfer, ...details, ...transfer });
-}
-
-const emptyTransfer = {
+const TRANSFER = {
+  conversationId: '',
+  mime: '',
+  kind: 'file',
+  status: 'completed',
+  completedBytes: 0,
+  createdAt: '',
+  updatedAt: '',
   attachmentId: null,
   localUri: null,
   keyB64: null,
@@ -32,9 +21,17 @@ const emptyTransfer = {
   totalBytes: null,
   plainSize: null,
   errorMessage: null,
-};
+} as const;
+const ID_PREFIX = '0b5d1f4e-1111-4222-8333-44445555666';
 
-const names = async () => (await loadRecentFiles()).map(({ name }) => name).sort();
+async function addFile(digit: number, name: string, direction: AttachmentTransfer['direction']) {
+  const file = await openStoredFile(`attachments/${ID_PREFIX}${digit}-${name}`);
+  await file.write(0, Uint8Array.of(1, 2, 3));
+  await file.close();
+  await upsertAttachmentTransfer({ ...TRANSFER, id: `${ID_PREFIX}${digit}`, direction, name });
+}
+
+const listNames = async () => (await loadRecentFiles()).map(({ name }) => name).sort();
 
 beforeEach(async () => {
   setDecoyMode(false);
@@ -45,16 +42,16 @@ beforeEach(async () => {
   await addFile(4, 'отправлено.pdf', 'upload');
 });
 
-test('downloaded documents are offered again, under their own names', async () => {
-  expect(await names()).toEqual(['архив.zip', 'список.pdf']);
+test('downloaded documents are offered under their original names', async () => {
+  expect(await listNames()).toEqual(['архив.zip', 'список.pdf']);
   const file = (await loadRecentFiles()).find(({ name }) => name === 'список.pdf')!;
   expect(await stageRecentFile(file)).toMatchObject({ name: 'список.pdf', mime: 'application/pdf' });
 });
 
 test('downloaded documents are not offered to other accounts, nor behind the decoy PIN', async () => {
   setDecoyMode(true);
-  expect(await names()).toEqual([]);
+  expect(await listNames()).toEqual([]);
   setDecoyMode(false);
   signInNewUser();
-  expect(await names()).toEqual([]);
+  expect(await listNames()).toEqual([]);
 });

@@ -37,18 +37,18 @@ function toGalleryItem({ id, uri, name, isVideo, width, height, durationMs }: Ga
 }
 
 /**
- * Gallery offsets by the number of assets read so far. An unreadable asset takes up an offset, but no place
- * in a page.
+ * Offsets in the gallery by the number of readable assets before them. Pages skip unreadable assets, so the two
+ * differ.
  */
-const offsetByCount = new Map<number, number>([[0, 0]]);
+const offsetByReadableCount = new Map<number, number>([[0, 0]]);
 
 async function readPage(limit: number, offset: number): Promise<GalleryItem[]> {
   if (offset === 0) {
-    offsetByCount.clear(); // the gallery may have changed since
-    offsetByCount.set(0, 0);
+    offsetByReadableCount.clear(); // the gallery may have changed since
+    offsetByReadableCount.set(0, 0);
   }
-  let readableCount = Math.max(...[...offsetByCount.keys()].filter((count) => count <= offset));
-  let assetOffset = offsetByCount.get(readableCount)!;
+  let readableCount = Math.max(...[...offsetByReadableCount.keys()].filter((count) => count <= offset));
+  let assetOffset = offsetByReadableCount.get(readableCount)!;
   const page: GalleryItem[] = [];
   while (page.length < limit) {
     const assets = await readNewestAssets(assetOffset, limit);
@@ -61,7 +61,7 @@ async function readPage(limit: number, offset: number): Promise<GalleryItem[]> {
     }
     if (assets.length < limit) break;
   }
-  offsetByCount.set(readableCount, assetOffset);
+  offsetByReadableCount.set(readableCount, assetOffset);
   return page;
 }
 

@@ -12,7 +12,7 @@ export interface SheetTab {
   onPress(): void;
 }
 
-/** Tabs along the bottom edge of the sheet: its pages, and those that open a separate sheet. */
+/** Tabs along the bottom edge of the sheet. Each opens one of its pages, or a separate sheet. */
 export function SheetTabs({ tabs }: { tabs: SheetTab[] }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -13,8 +13,8 @@ export function useGalleryPages() {
   const [items, setItems] = useState<GalleryItem[]>([]);
   const [hasFullAccess, setFullAccess] = useState(true);
   const [isLoadingMore, setLoadingMore] = useState(false);
-  /** Also true when there is nothing more to load. */
-  const isBusy = useRef(true);
+  /** False while a page is loading, and after the last one. */
+  const canLoadMore = useRef(false);
 
   useEffect(() => {
     let isCancelled = false;
@@ -23,7 +23,7 @@ export function useGalleryPages() {
       const canSeeAll = !isAllowed || (await canSeeWholeGallery().catch(() => true));
       const page = isAllowed ? await loadRecentMedia(PAGE_SIZE) : [];
       if (isCancelled) return;
-      isBusy.current = page.length < PAGE_SIZE;
+      canLoadMore.current = page.length >= PAGE_SIZE;
       setItems(page);
       setFullAccess(canSeeAll);
       setStatus(isAllowed ? 'ready' : 'unavailable');
@@ -35,14 +35,13 @@ export function useGalleryPages() {
   }, []);
 
   const loadMore = async () => {
-    if (isBusy.current) return;
-    isBusy.current = true;
+    if (!canLoadMore.current) return;
+    canLoadMore.current = false;
     setLoadingMore(true);
     const page = await loadRecentMedia(PAGE_SIZE, items.length);
-    isBusy.current = page.length < PAGE_SIZE;
+    canLoadMore.current = page.length >= PAGE_SIZE;
     setItems((current) => {
-      // The gallery may have grown meanwhile, so that the end of one page is repeated at the start of the
-      // next.
+      // If the gallery has grown meanwhile, this page starts with items of the previous one.
       const knownIds = new Set(current.map(({ id }) => id));
       return [...current, ...page.filter(({ id }) => !knownIds.has(id))];
     });
