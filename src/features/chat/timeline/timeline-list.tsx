@@ -31,7 +31,7 @@ export function TimelineList({
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
   /** The user is touching or scrolling the list, which then follows nothing. */
   const isUserScrolling = useRef(false);
-  const [placement] = useState(() => ({ at: Date.now() }));
+  const [lastPlacement] = useState(() => ({ at: Date.now() }));
   const isCovered = useIsCovered();
 
   const getCentredOffset = (index: number) => {
@@ -56,10 +56,10 @@ export function TimelineList({
       if (!yieldsToUser || !isUserScrolling.current) void list.current?.scrollToEnd({ animated });
     },
     scrollToEntry: (position) => {
-      placement.at = Date.now();
+      lastPlacement.at = Date.now();
       void scrollToEntry(position);
     },
-    getPositionedAt: () => placement.at,
+    getPositionedAt: () => lastPlacement.at,
     isInSight: () => !isCovered,
   }));
 

@@ -63,7 +63,7 @@ export function TimelineList({
   const [footerHeight, setFooterHeight] = useState(0);
   const width = useRef(window.innerWidth);
   const lastReport = useRef<ViewportReport | null>(null);
-  const [placement] = useState(() => ({ at: Date.now() }));
+  const [lastPlacement] = useState(() => ({ at: Date.now() }));
 
   /** A chat opens with what is in view; the entries around it render right after. */
   const overscan = useHasRendered() ? OVERSCAN : 0;
@@ -100,8 +100,8 @@ export function TimelineList({
   const report = useEffectEvent(() => {
     const element = scroller.current;
     if (!element || !hasSize(element)) return;
-    const held = programmaticScroll.getHeldPosition();
-    if (held) scrollToPosition(held);
+    const heldPosition = programmaticScroll.getHeldPosition();
+    if (heldPosition) scrollToPosition(heldPosition);
     const height = element.clientHeight - coveredBottom;
     // If there are only a few messages, they are at the bottom edge, with space above them.
     const offset = element.scrollTop - Math.max(0, element.clientHeight - list.getTotalSize());
@@ -159,8 +159,8 @@ export function TimelineList({
   const isFocused = useIsFocused();
   // When a notification brings the chat to the front, the browser scrolls it to the top without an event.
   useLayoutEffect(() => {
-    const { current } = scroller;
-    if (isFocused && current?.scrollTop === 0) current.scrollTop = list.scrollOffset ?? 0;
+    const element = scroller.current;
+    if (isFocused && element?.scrollTop === 0) element.scrollTop = list.scrollOffset ?? 0;
   }, [isFocused, list]);
 
   const programmaticScroll = useProgrammaticScroll(start, scrollToPosition);
@@ -195,8 +195,8 @@ export function TimelineList({
 
   /** Whether the list stays at its end as it grows: it is there now, and the user is not scrolling. */
   const staysAtEnd = () => {
-    const held = programmaticScroll.getHeldPosition();
-    if (held) return held === 'end';
+    const heldPosition = programmaticScroll.getHeldPosition();
+    if (heldPosition) return heldPosition === 'end';
     if (!followsEnd || userScroll.isScrolling()) return false;
     return (
       programmaticScroll.isScrollingSmoothly() ||
@@ -212,15 +212,16 @@ export function TimelineList({
     return staysAtEnd() || (isFirstMeasurement.current ? top < offset : end <= offset);
   };
   /** When older messages of the day load, the date moves up to the first. The text below must not move. */
-  const compensateMovedDate = (first: TimelineEntry | undefined) => {
-    const index = entries.findIndex(({ key }) => key === first?.key);
-    const formerFirst = entries[index];
-    const height = formerFirst && list.itemSizeCache.get(formerFirst.key);
-    if (!first?.date || !formerFirst || formerFirst.date || !height) return;
+  const compensateMovedDate = (previousFirst: TimelineEntry | undefined) => {
+    const index = entries.findIndex(({ key }) => key === previousFirst?.key);
+    const current = entries[index];
+    const height = current && list.itemSizeCache.get(current.key);
+    const hasLostDate = previousFirst?.date && current && !current.date;
+    if (!hasLostDate || !height) return;
     // The entry may be out of view, where nothing measures it, and the other entries must render first.
     queueMicrotask(() => {
-      entryLosingDate.current = formerFirst.key;
-      list.resizeItem(index, height + estimateEntryHeight(formerFirst) - estimateEntryHeight(first));
+      entryLosingDate.current = current.key;
+      list.resizeItem(index, height + estimateEntryHeight(current) - estimateEntryHeight(previousFirst));
       entryLosingDate.current = null;
     });
   };
@@ -233,10 +234,12 @@ export function TimelineList({
     const lastVisible = lastReport.current?.visible.at(-1);
     if (programmaticScroll.getHeldPosition() || !lastVisible || !staysAtEnd()) return;
     const { clientHeight } = scroller.current!;
-    const end = list.getTotalSize() - clientHeight;
+    const endOffset = list.getTotalSize() - clientHeight;
     const item = list.measurementsCache[entries.findIndex(({ key }) => key === lastVisible.entry.key)];
     list.scrollToEnd();
-    if (item) slideIn(layer.current!, Math.min(clientHeight, lastVisible.top - (item.start - end)));
+    if (!item) return;
+    const distance = lastVisible.top - (item.start - endOffset);
+    slideIn(layer.current!, Math.min(clientHeight, distance));
   });
 
   /** The next frame is the first to show some messages. */
@@ -286,11 +289,11 @@ export function TimelineList({
       list.scrollToEnd({ behavior: 'smooth' });
     },
     scrollToEntry: (position) => {
-      placement.at = Date.now();
+      lastPlacement.at = Date.now();
       stopSliding(layer.current!); // messages that are sliding in are not in their final position
       holdPosition(position);
     },
-    getPositionedAt: () => placement.at,
+    getPositionedAt: () => lastPlacement.at,
     isInSight: ({ top, bottom }) => {
       const visibleTop = Math.max(top, coveredTop);
       const visibleBottom = Math.min(bottom, lastReport.current?.height ?? 0);

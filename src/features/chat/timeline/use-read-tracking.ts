@@ -120,7 +120,8 @@ export function useReadTracking(
   /** The list has not reported yet whether that message is in view. */
   const hasNewMessages = useRef(false);
 
-  const loadRows = (loaded: MessageRow[], loadedTimeline: ConversationTimeline) => {
+  /** Returns the first message of the displayed topic that has arrived since the last call. */
+  const updateProgress = (loaded: MessageRow[], loadedTimeline: ConversationTimeline) => {
     const displayedRows = new Set(filterRowsByThread(loaded, topics));
     // The previous topic counts what was in view only when it closes, and this one has rendered by then.
     for (const position of seenAboveReadMark(chatId)) progress.seen.add(position);
@@ -154,7 +155,7 @@ export function useReadTracking(
   const countNewRows = useEffectEvent(() => {
     const wasSearching = topics.isByTopic && progress.lacksUnread;
     const mayHaveUnseenBelow = topics.isByTopic && progress.mayHaveUnseenBelow;
-    let first = loadRows(rows, timeline);
+    let first = updateProgress(rows, timeline);
     if (mayHaveUnseenBelow && progress.first) {
       showUnreadDivider(progress.first);
       // A list that has just opened at its end may follow it past these messages, so the user is taken back to
@@ -278,7 +279,7 @@ export function useReadTracking(
     const loaded = useMessageStore.getState().byConversation[chatId];
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(filterRowsByThread(loaded.rows, topics));
     if (!newest) return;
-    loadRows(loaded.rows, loaded); // the newest messages may not have rendered yet
+    updateProgress(loaded.rows, loaded); // the newest messages may not have rendered yet
     progress.pass(BigInt(newest));
     firstNew.current = undefined;
     if (topics.isByTopic) {
@@ -290,16 +291,16 @@ export function useReadTracking(
   const applyRemoteRead = useEffectEvent((position: bigint) => {
     if (position <= progress.readTo) return;
     progress.finish(position);
-    const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
+    const hasReadAllRows = position >= BigInt(newestSequence(rows) ?? 0);
     // The chat list may have subtracted them already. Comments are in no list: most likely none are left.
-    const remainingUnread = getListedUnread(chatId) ?? (isBeyond ? 0 : null);
+    const remainingUnread = getListedUnread(chatId) ?? (hasReadAllRows ? 0 : null);
     if (remainingUnread !== null) progress.correct(remainingUnread);
     checkView(); // what is in view may directly follow what was read there
   });
   useEffect(() => {
     if (readElsewhere) applyRemoteRead(BigInt(readElsewhere));
   }, [readElsewhere]);
-  // Not a hook: the count changes with each message that is read, and does not affect what is rendered here.
+  // Subscribes without a hook: the count changes with each message read, and does not affect rendering here.
   useEffect(() => {
     let lastListed: number | null = null;
     const syncCount = () => {
