@@ -3,7 +3,6 @@ import { appAlert } from '@/store/alert-store';
 
 const alertCallFailed = (reason: string) => appAlert('Не удалось позвонить', reason);
 
-/** Nothing was sent, so the other user gets no missed call that never rang. */
 export const alertCallNotPlaced = () => alertCallFailed('Проверьте подключение и попробуйте ещё раз.');
 
 export const alertAlreadyInCall = async () =>

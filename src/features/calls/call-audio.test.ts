@@ -14,12 +14,13 @@ import {
 import type { AudioRouteReport } from './engine/route-policy';
 
 /** The native module supports nothing until a test adds functions to it. */
-const phone = vi.hoisted(() => ({ addListener: () => ({ remove() {} }) }) as Record<string, unknown>);
-vi.mock('@/session/native-push-module', () => ({ nativePushModule: phone }));
+const nativeModule = vi.hoisted(() => ({ addListener: () => ({ remove() {} }) }) as Record<string, unknown>);
+vi.mock('@/session/native-push-module', () => ({ nativePushModule: nativeModule }));
 
 afterEach(() => {
   stopCallAudioSession();
-  for (const operation of Object.keys(phone)) if (operation !== 'addListener') delete phone[operation];
+  for (const operation of Object.keys(nativeModule))
+    if (operation !== 'addListener') delete nativeModule[operation];
 });
 
 test('without the native module, in-call-audio controls the sound', () => {
@@ -64,7 +65,7 @@ test.each([
 
 test('the native module controls the sound and reports its devices immediately', () => {
   const car = { id: 'car', name: 'Машина', kind: 'car' };
-  Object.assign(phone, {
+  Object.assign(nativeModule, {
     setCallAudioRoute: () => true,
     startCallRingback: () => true,
     startCallAudioRouteWatch: () => true,

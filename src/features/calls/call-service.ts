@@ -31,7 +31,7 @@ type EngineFunction = {
 }[keyof Engine];
 
 /** Wraps a function of the engine, which is loaded on first use. */
-const callEngine =
+const wrapEngineFunction =
   <Name extends EngineFunction>(name: Name) =>
   async (...args: Parameters<Engine[Name]>): Promise<void> => {
     const run = (await fetchEngine())[name] as (...args: unknown[]) => unknown;
@@ -40,14 +40,14 @@ const callEngine =
 
 /** Resolves once the other side rings, the call has ended, or it could not be placed. */
 export const startCall = (...call: Parameters<Engine['startCall']>) =>
-  callEngine('startCall')(...call).catch(alertCallNotPlaced);
+  wrapEngineFunction('startCall')(...call).catch(alertCallNotPlaced);
 
 /** Calls the user with this number, or shows the number as busy. */
-export const dialPhoneNumber = callEngine('dialPhoneNumber');
+export const dialPhoneNumber = wrapEngineFunction('dialPhoneNumber');
 
-export const acceptCall = callEngine('acceptCall');
-export const declineCall = callEngine('declineCall');
-export const hangUp = callEngine('hangUp');
+export const acceptCall = wrapEngineFunction('acceptCall');
+export const declineCall = wrapEngineFunction('declineCall');
+export const hangUp = wrapEngineFunction('hangUp');
 
 /** Closes the screen of a call that has ended. */
 export function dismissEndedCall() {
@@ -57,14 +57,14 @@ export function dismissEndedCall() {
 
 export const setMinimized = (minimized: boolean) => useCallStore.getState().set({ minimized });
 
-export const toggleMicrophone = callEngine('toggleMicrophone');
-export const toggleCamera = callEngine('toggleCamera');
-export const flipCamera = callEngine('flipCamera');
-export const switchMicrophoneDevice = callEngine('switchMicrophoneDevice');
+export const toggleMicrophone = wrapEngineFunction('toggleMicrophone');
+export const toggleCamera = wrapEngineFunction('toggleCamera');
+export const flipCamera = wrapEngineFunction('flipCamera');
+export const switchMicrophoneDevice = wrapEngineFunction('switchMicrophoneDevice');
 
-export const applyRoute = callEngine('applyRoute');
-export const applyBluetoothDevice = callEngine('applyBluetoothDevice');
-export const toggleSpeaker = callEngine('toggleSpeaker');
+export const applyRoute = wrapEngineFunction('applyRoute');
+export const applyBluetoothDevice = wrapEngineFunction('applyBluetoothDevice');
+export const toggleSpeaker = wrapEngineFunction('toggleSpeaker');
 export const setAudioMenuOpen = (audioMenuOpen: boolean) => useCallStore.getState().set({ audioMenuOpen });
 
 setFinishedCallListener((call) => void useCallsStore.getState().recordFinishedCall(call));

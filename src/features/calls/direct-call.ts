@@ -26,12 +26,18 @@ export async function startDirectCall(
 ) {
   // The chat of an old call may have been removed from the device together with its space.
   const localChat = conversationId ? await getLocalConversation(conversationId) : null;
-  const chat =
-    localChat?.conversationId ??
-    findListedChatId(id, spaceId) ??
-    (spaceId ? null : await rejectIfAccountChanged(getArchivedDirectConversation(id)))?.conversationId ??
-    (await rejectIfAccountChanged(resolveDirectConversationId(id, spaceId)));
-  await startCall(chat, { id, name, avatarUri }, media);
+  const chatId = localChat?.conversationId ?? (await findOrCreateChat(id, spaceId));
+  await startCall(chatId, { id, name, avatarUri }, media);
+}
+
+async function findOrCreateChat(userId: string, spaceId?: string): Promise<string> {
+  const listedChatId = findListedChatId(userId, spaceId);
+  if (listedChatId) return listedChatId;
+  if (!spaceId) {
+    const archivedChat = await rejectIfAccountChanged(getArchivedDirectConversation(userId));
+    if (archivedChat) return archivedChat.conversationId;
+  }
+  return rejectIfAccountChanged(resolveDirectConversationId(userId, spaceId));
 }
 
 function findListedChatId(userId: string, spaceId?: string): string | undefined {

@@ -71,7 +71,7 @@ test('if several chats are tapped before one has opened, the last one opens', as
   vi.useRealTimers(); // the first one is created by the server
   const created = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', () => created.promise);
-  const presses = [
+  const taps = [
     openOrDraftDirectChat('person'),
     openChatScreen('a'),
     openChatScreen(async () => 'comments'),
@@ -80,7 +80,7 @@ test('if several chats are tapped before one has opened, the last one opens', as
     openChatScreen('b'),
   ];
   created.resolve(Response.json({ conversation: { id: 'new', type: 'direct' } }));
-  await Promise.all(presses);
+  await Promise.all(taps);
   expect(router.navigate.mock.calls.map(([route]) => route.params)).toMatchObject([
     { chatId: 'b', messageId: 'm2' },
   ]);
@@ -113,9 +113,9 @@ test('a notification opens its chat after the current one closes on its own, but
   await opening;
   expect(router.navigate).toHaveBeenCalledOnce();
   vi.advanceTimersByTime(1000);
-  const passedOver = openChatScreen('b', { fromPush: true });
+  const supersededOpening = openChatScreen('b', { fromPush: true });
   select('c');
-  await passedOver;
+  await supersededOpening;
   expect(router.navigate).toHaveBeenCalledOnce();
 });
 
@@ -133,11 +133,11 @@ test('a chat still being created on the server does not open after the user has 
 });
 
 test('a failed attempt to open a chat does not block later taps', async () => {
-  const refuse = () => Promise.reject(new TypeError('Network request failed'));
-  await expect(openChatScreen(refuse)).rejects.toThrow();
-  const passedOver = openChatScreen('a');
+  const failToCreate = () => Promise.reject(new TypeError('Network request failed'));
+  await expect(openChatScreen(failToCreate)).rejects.toThrow();
+  const supersededOpening = openChatScreen('a');
   useWidePaneStore.getState().select('beside');
-  await passedOver;
+  await supersededOpening;
   await openChatScreen('b');
   expect(router.navigate.mock.calls.map(([route]) => route.params.chatId)).toEqual(['b']);
 });
@@ -155,13 +155,13 @@ test('after leaving a chat, another one can be opened immediately', async () => 
 });
 
 test('opening a chat from the feed does not switch the space of the chat list', async () => {
-  const space = () => useSpacesStore.getState().activeSpaceId;
-  const before = space();
+  const activeSpace = () => useSpacesStore.getState().activeSpaceId;
+  const before = activeSpace();
   await openOrDraftDirectChat('bot', null, { from: 'feed' });
-  expect(space()).toBe(before);
+  expect(activeSpace()).toBe(before);
   vi.advanceTimersByTime(1000);
   await openOrDraftDirectChat('bot');
-  expect(space()).toBe('s2');
+  expect(activeSpace()).toBe('s2');
 });
 
 test('behind the decoy PIN no real chat opens, whatever is tapped', async () => {
@@ -201,11 +201,11 @@ test('if the device cannot be read, the chat returned by the server opens', asyn
 });
 
 test('a person is messaged in the current space, and a refusal is explained', async () => {
-  const answer = JSON.stringify({ message: 'PARENTAL_SPACE_RESTRICTED' });
-  const request = vi.fn(async () => new Response(answer, { status: 403 }));
-  vi.stubGlobal('fetch', request);
+  const body = JSON.stringify({ message: 'PARENTAL_SPACE_RESTRICTED' });
+  const fetchMock = vi.fn(async () => new Response(body, { status: 403 }));
+  vi.stubGlobal('fetch', fetchMock);
   await openOrDraftDirectChat('person');
-  expect(request).toHaveBeenCalledOnce();
+  expect(fetchMock).toHaveBeenCalledOnce();
   expect(useAppAlertStore.getState().queue.at(-1)).toMatchObject({
     title: 'Ограничение родительского контроля',
     message: 'В этом пространстве переписка недоступна.',
@@ -214,18 +214,18 @@ test('a person is messaged in the current space, and a refusal is explained', as
 });
 
 test('a notification jumps to its message only in a chat with topics or without unread messages', async () => {
-  const goesTo = async (unreadAnchorSequence: string | null, unreadAnchorPending = false) => {
+  const openFromPush = async (unreadAnchorSequence: string | null, unreadAnchorPending = false) => {
     const timeline = { rows: [{ messageId: 'm1' }], unreadAnchorSequence, unreadAnchorPending } as never;
     useMessageStore.setState({ byConversation: { a: timeline } });
     await openChatScreen('a', { messageId: 'm1', fromPush: true });
     vi.advanceTimersByTime(1000);
     return router.navigate.mock.lastCall![0].params.messageId;
   };
-  expect(await goesTo(null)).toBe('m1');
-  expect(await goesTo(null, true)).toBeUndefined();
-  expect(await goesTo('7')).toBeUndefined();
+  expect(await openFromPush(null)).toBe('m1');
+  expect(await openFromPush(null, true)).toBeUndefined();
+  expect(await openFromPush('7')).toBeUndefined();
   useConversationListStore.setState({ conversations: [chat({ conversationId: 'a', topicsMode: 'list' })] });
-  expect(await goesTo('7')).toBe('m1');
+  expect(await openFromPush('7')).toBe('m1');
 });
 
 test('a notification for a message that has not arrived yet waits briefly for the sync', async () => {

@@ -40,8 +40,8 @@ const OPEN_GUARD_MS = 800;
 /** A touch that has not become a click by then was abandoned, and its preparation is stale. */
 export const PRESS_MAX_MS = 1000;
 /**
- * Longest time a busy page may take to show an opened chat. After that it no longer will, for instance
- * because the user changed their mind.
+ * Longest time that a busy page takes to show an opened chat. A chat that is not in front by then never will
+ * be, for instance because the user changed their mind.
  */
 const OPEN_TIMEOUT_MS = 5000;
 const PRELOAD_WAIT_MS = 250;
@@ -306,7 +306,7 @@ export async function openChatScreen(
   }
 }
 
-function findListedDirect(
+function findListedDirectChat(
   userId: string,
   spaceId: string,
   onlyThisSpace = false,
@@ -318,28 +318,27 @@ function findListedDirect(
   if (chatInSpace || onlyThisSpace) return chatInSpace;
   // A bot has one chat for all spaces; a person's chat belongs to the space it was created in.
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
-  return chats
-    .filter((chat) => chat.participantIsBot)
-    .reduce<LocalConversationRecord | undefined>(
-      (newest, chat) => (!newest || time(chat) > time(newest) ? chat : newest),
-      undefined,
-    );
+  let newest: LocalConversationRecord | undefined;
+  for (const chat of chats) {
+    if (chat.participantIsBot && (!newest || time(chat) > time(newest))) newest = chat;
+  }
+  return newest;
 }
 
 /** Bots have one chat for all spaces, also in the archive, which is in no list that is always loaded. */
-async function findArchivedBot(userId: string) {
+async function findArchivedBotChat(userId: string) {
   // If the device cannot be read, the server returns the existing chat.
   const archived = await rejectIfAccountChanged(getArchivedDirectConversation(userId).catch(() => null));
   return archived?.participantIsBot ? archived : undefined;
 }
 
-const createDirect = (userId: string, spaceId: string) =>
+const createDirectChat = (userId: string, spaceId: string) =>
   createDirectConversation(userId, nonGlobalSpaceId({ spaceId }) ?? undefined);
 
 export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
-  const existing = findListedDirect(userId, target) ?? (await findArchivedBot(userId));
-  return existing?.conversationId ?? (await createDirect(userId, target)).id;
+  const existing = findListedDirectChat(userId, target) ?? (await findArchivedBotChat(userId));
+  return existing?.conversationId ?? (await createDirectChat(userId, target)).id;
 }
 
 /** Reasons why the server does not allow a direct chat, checked in this order. */
@@ -358,7 +357,7 @@ const DIRECT_CHAT_ERRORS: [code: string, title: string, message: string][] = [
 ];
 
 /** Alerts the user why a direct chat is not allowed. Returns false if the error has another cause. */
-export function alertRefusal(error: unknown): boolean {
+export function alertDirectChatRefusal(error: unknown): boolean {
   const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
   const knownError = DIRECT_CHAT_ERRORS.find(([code]) => body.includes(code));
   if (knownError) appAlert(knownError[1], knownError[2]);
@@ -372,32 +371,32 @@ export async function openOrDraftDirectChat(
   { inThisSpace = false, from }: { inThisSpace?: boolean; from?: 'feed' } = {},
 ): Promise<void> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
-  const showSpaceOf = (chat: { spaceId?: string | null }) => {
+  const switchToSpaceOf = (chat: { spaceId?: string | null }) => {
     // Going back leads to the feed, not to a chat list.
     if (from !== 'feed' && spaceIdOf(chat) !== target)
       useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
   };
   const open = (chat: LocalConversationRecord) => {
-    showSpaceOf(chat);
+    switchToSpaceOf(chat);
     return openChatScreen(chat.conversationId, { from });
   };
-  const listed = findListedDirect(userId, target, inThisSpace);
+  const listed = findListedDirectChat(userId, target, inThisSpace);
   if (listed) return open(listed);
   const request = startRequest();
   try {
-    const archived = inThisSpace ? undefined : await findArchivedBot(userId);
+    const archived = inThisSpace ? undefined : await findArchivedBotChat(userId);
     if (request !== latestRequest) return;
     if (archived) return await open(archived);
-    const created = await createDirect(userId, target);
+    const created = await createDirectChat(userId, target);
     // Opening the chat and closing it again would reveal that a hidden one exists.
     if (created.secret && !useHiddenChatsStore.getState().revealed)
       throw new TypeError('Network request failed');
     if (request !== latestRequest) return;
     Object.assign(request, { conversationId: created.id, openedAt: Date.now() });
-    showSpaceOf(created); // the server creates it in a space that both users share
+    switchToSpaceOf(created); // the server creates it in a space that both users share
     pushChatRoute({ chatId: created.id, ...(from && { from }) });
   } catch (error) {
-    if (!alertRefusal(error)) throw error;
+    if (!alertDirectChatRefusal(error)) throw error;
   } finally {
     request.openedAt ??= 0;
   }

@@ -20,7 +20,6 @@ function isAppLink(text: string): boolean {
   }
 }
 
-/** Parses a scanned code. */
 export function parseScannedCode(scanned: string): ScannedCode | null {
   const text = scanned.trim();
   if (!text) return null;

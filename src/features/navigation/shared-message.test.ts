@@ -18,8 +18,12 @@ test('a message forwarded from the shared media names its original author', asyn
     message(3, { senderId: 'boris' }),
   ]);
   const entries = [1, 2, 3].map((sequence) => ({
-    ...{ key: `${sequence}`, messageId: `message-${sequence}`, conversationId: 'chat', senderId: 'boris' },
-    ...{ createdAt: `${sequence}`, url: 'https://example.com/lake' },
+    key: `${sequence}`,
+    messageId: `message-${sequence}`,
+    conversationId: 'chat',
+    senderId: 'boris',
+    createdAt: `${sequence}`,
+    url: 'https://example.com/lake',
   }));
   await forwardSharedItems(entries);
   const { params } = router.push.mock.lastCall![0];

@@ -39,12 +39,12 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
   const styles = useStyles();
   const wasEnabled = isScheduleEnabled(initial);
   const [days, setDays] = useState(wasEnabled ? initial.dndDays & WEEKDAYS_ALL : WEEKDAYS_ALL);
-  const [from, setFrom] = useState(wasEnabled ? nearestStep(initial.dndFromMinutes) : 22 * 60);
-  const [to, setTo] = useState(wasEnabled ? nearestStep(initial.dndToMinutes) : 7 * 60);
+  const [from, setFrom] = useState(wasEnabled ? roundToStep(initial.dndFromMinutes) : 22 * 60);
+  const [to, setTo] = useState(wasEnabled ? roundToStep(initial.dndToMinutes) : 7 * 60);
 
   return (
     <Sheet isFloating title={title} onClosed={onCancel}>
-      <Text style={styles.hint}>{hint(from, to)}</Text>
+      <Text style={styles.hint}>{formatHint(from, to)}</Text>
       <View style={styles.chips}>
         {PRESETS.map((preset) => (
           <Chip
@@ -93,9 +93,9 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
   );
 }
 
-const nearestStep = (minutes: number) => (Math.round(minutes / STEP_MINUTES) * STEP_MINUTES) % (24 * 60);
+const roundToStep = (minutes: number) => (Math.round(minutes / STEP_MINUTES) * STEP_MINUTES) % (24 * 60);
 
-function hint(from: number, to: number): string {
+function formatHint(from: number, to: number): string {
   if (from === to) return 'Начало и конец совпадают — выберите разное время';
   const hours = `Тихо с ${formatMinutesOfDay(from)} до ${formatMinutesOfDay(to)}`;
   return to < from ? `${hours} следующего дня` : hours;

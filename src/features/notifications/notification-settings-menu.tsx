@@ -50,7 +50,6 @@ export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
       />
     );
   }
-  const switchTo = (nextMuted: boolean) => () => onChangeMute(nextMuted, null);
   return (
     <ActionMenu
       title={menuTitle(props)}
@@ -64,8 +63,13 @@ export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
           onPress: () => setSheet('schedule'),
         },
         muted
-          ? { icon: 'bell', label: 'Включить уведомления', onPress: switchTo(false) }
-          : { icon: 'bell-off', label: 'Выключить уведомления', destructive: true, onPress: switchTo(true) },
+          ? { icon: 'bell', label: 'Включить уведомления', onPress: () => onChangeMute(false, null) }
+          : {
+              icon: 'bell-off',
+              label: 'Выключить уведомления',
+              destructive: true,
+              onPress: () => onChangeMute(true, null),
+            },
       ]}
     />
   );

@@ -48,14 +48,14 @@ test('a store update is offered after hours in the background, and stays until t
 });
 
 /** Makes the server reject this version. */
-async function demandUpdate(details: object) {
+async function requireUpdate(details: object) {
   const body = JSON.stringify({ errorCode: 'APP_UPDATE_REQUIRED', ...details });
   vi.stubGlobal('fetch', async () => new Response(body, { status: 426 }));
   await expect(apiClient.get('/app-version')).rejects.toThrow();
 }
 
 test('a required update cannot be dismissed, and uses only HTTPS addresses', async () => {
-  await demandUpdate({ rustoreUrl: 'http://store.example/app', desktopUrl: 'http://site.example/app.exe' });
+  await requireUpdate({ rustoreUrl: 'http://store.example/app', desktopUrl: 'http://site.example/app.exe' });
   offer().dismiss();
   expect(offer()).toMatchObject({
     availableVersion: 'latest',
@@ -68,7 +68,7 @@ test('a required update cannot be dismissed, and uses only HTTPS addresses', asy
 test('a desktop build uses the updater of the application, again after a failure', async () => {
   const installUpdate = vi.fn(async (_url: string) => false);
   vi.stubGlobal('window', { kestrupDesktop: { appVersion: '1.0', installUpdate } });
-  await demandUpdate({ desktopUrl: 'https://site.example/app.exe' });
+  await requireUpdate({ desktopUrl: 'https://site.example/app.exe' });
   expect(updateSource(offer())).toEqual({ name: 'Сайт Kestrup', glyph: 'monitor' });
   await offer().installUpdate();
   expect(offer()).toMatchObject({ installing: false, errorMessage: expect.stringContaining('Не удалось') });
@@ -89,7 +89,7 @@ test.each([
   ['android', { ...NOTHING, storeSource: 'play' as const, rustoreUrl: RUSTORE }, { name: 'Google Play' }],
   ['android', { ...NOTHING, rustoreUrl: RUSTORE }, { name: 'RuStore', page: RUSTORE }],
   ['android', NOTHING, { name: 'Android', page: expect.stringContaining('download=android') }],
-])('an update on %s with %j comes from the expected source', (host, known, source) => {
-  if (source) expect(updateSource(known, host)).toMatchObject(source);
-  else expect(updateSource(known, host)).toBeNull();
+])('an update on %s with %j comes from the expected source', (platform, offered, source) => {
+  if (source) expect(updateSource(offered, platform)).toMatchObject(source);
+  else expect(updateSource(offered, platform)).toBeNull();
 });

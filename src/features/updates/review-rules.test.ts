@@ -4,24 +4,24 @@ import { addActiveDay, createReviewState, parseReviewState, shouldPromptReview }
 const DAY = 86_400_000;
 const NOW = Date.parse('2026-06-30T12:00:00Z');
 
-/** Returns the record of an app used on the given days before now. */
-const used = (daysAgo: number[], lastPromptDaysAgo: number | null = null) =>
-  daysAgo.reduce((record, days) => addActiveDay(record, NOW - days * DAY), {
-    ...createReviewState(NOW - 40 * DAY),
-    lastPromptAt: lastPromptDaysAgo === null ? null : NOW - lastPromptDaysAgo * DAY,
-  });
-const SELDOM = [28, 24, 20, 16, 12, 4, 0];
-const OFTEN = [7, 6, 5, 4, 3, 2, 1, 0];
+/** Returns the record of an app that was used on these days. */
+function usedOn(daysAgo: number[], lastPromptDaysAgo: number | null = null) {
+  let record = createReviewState(NOW - 40 * DAY);
+  for (const days of daysAgo) record = addActiveDay(record, NOW - days * DAY);
+  return { ...record, lastPromptAt: lastPromptDaysAgo === null ? null : NOW - lastPromptDaysAgo * DAY };
+}
+const SELDOM_DAYS = [28, 24, 20, 16, 12, 4, 0];
+const OFTEN_DAYS = [7, 6, 5, 4, 3, 2, 1, 0];
 
 test.each([
-  ['seven days within a month', used(SELDOM), true],
-  ['six days', used(SELDOM.slice(1)), false],
-  ['asked 20 days ago, seldom used', used(SELDOM, 20), false],
-  ['asked 20 days ago, often used', used(OFTEN, 20), true],
-  ['asked 13 days ago', used(OFTEN, 13), false],
-  ['installed a week ago', { ...used(OFTEN), firstSeenAt: NOW - 7 * DAY }, false],
-  ['answered', { ...used(OFTEN), submitted: true }, false],
-])('%s', (_name, record, expected) => {
+  ['used on seven days of a month', true, usedOn(SELDOM_DAYS)],
+  ['used on six days of a month', false, usedOn(SELDOM_DAYS.slice(1))],
+  ['seldom used, with a prompt 20 days ago', false, usedOn(SELDOM_DAYS, 20)],
+  ['often used, with a prompt 20 days ago', true, usedOn(OFTEN_DAYS, 20)],
+  ['often used, with a prompt 13 days ago', false, usedOn(OFTEN_DAYS, 13)],
+  ['installed a week ago', false, { ...usedOn(OFTEN_DAYS), firstSeenAt: NOW - 7 * DAY }],
+  ['already rated', false, { ...usedOn(OFTEN_DAYS), submitted: true }],
+])('an app %s asks for a rating: %s', (_, expected, record) => {
   expect(shouldPromptReview(record, NOW)).toBe(expected);
 });
 

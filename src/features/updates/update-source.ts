@@ -20,10 +20,10 @@ interface UpdateOffer {
 }
 
 /** Returns where the new version is available, or null for a browser, which gets it by reloading. */
-export function updateSource(offer: UpdateOffer, host: string = platformKind): UpdateSource | null {
+export function updateSource(offer: UpdateOffer, platform: string = platformKind): UpdateSource | null {
   const { storeSource, rustoreUrl, desktopUrl } = offer;
   if (getDesktopShell()) return desktopUrl ? { name: 'Сайт Kestrup', glyph: 'monitor' } : null;
-  if (host === 'web') return null;
+  if (platform === 'web') return null;
   if (storeSource === 'play') return { glyph: 'google-play', ...APP_STORES.play };
   if (storeSource === 'rustore' || rustoreUrl) {
     const { name, page } = APP_STORES.rustore;

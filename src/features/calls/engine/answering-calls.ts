@@ -26,7 +26,7 @@ import {
 } from './call-session';
 import { ringDeadlineMs } from './ring-deadline';
 
-const SLACK_MS = 2000;
+const RING_SLACK_MS = 2000;
 
 export function handleIncoming(event: IncomingCallEvent) {
   if (getLiveCall()) return;
@@ -47,7 +47,7 @@ export function handleIncoming(event: IncomingCallEvent) {
   );
   const expiresAt = Date.parse(event.expiresAt);
   const windowMs = expiresAt - Date.parse(call.createdAt);
-  setDeadline(session, ringDeadlineMs(expiresAt, windowMs, SLACK_MS), () => {
+  setDeadline(session, ringDeadlineMs(expiresAt, windowMs, RING_SLACK_MS), () => {
     if (session.phase === 'incoming') finish(session, 'MISSED');
   });
   dismissIncomingCall();
@@ -55,7 +55,7 @@ export function handleIncoming(event: IncomingCallEvent) {
   if (!isAppInView()) {
     const text = call.media === 'VIDEO' ? 'Входящий видеозвонок' : 'Входящий аудиозвонок';
     void notifyIncomingCall(call.id, session.peer.name, text).then(() => {
-      if (!session.ringing) void dismissCallNotification(call.id);
+      if (!session.ringingEvent) void dismissCallNotification(call.id);
     });
   }
 }

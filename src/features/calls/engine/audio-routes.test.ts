@@ -10,10 +10,10 @@ afterEach(() => {
 });
 
 test.each([
-  ['that is ringing', { phase: 'outgoing', media: 'AUDIO', videoEnabled: false } as const, true],
-  ['that is active', { phase: 'active', media: 'AUDIO', videoEnabled: false } as const, true],
-  ['with video', { phase: 'active', media: 'AUDIO', videoEnabled: true } as const, false],
-])('holding the phone to the ear during a call %s', (_, call, isDark) => {
+  ['a ringing call', true, { phase: 'outgoing', media: 'AUDIO', videoEnabled: false } as const],
+  ['an active call', true, { phase: 'active', media: 'AUDIO', videoEnabled: false } as const],
+  ['a video call', false, { phase: 'active', media: 'AUDIO', videoEnabled: true } as const],
+])('during %s, holding the phone to the ear darkens the screen: %s', (_, isDark, call) => {
   useCallStore.getState().set({ ...call, audioRoute: 'SPEAKER' });
   watchAudioRoutes();
   holdToEarForTest(true);

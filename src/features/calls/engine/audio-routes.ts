@@ -51,7 +51,7 @@ export function stopWatchingAudioRoutes() {
 
 /** Turns the loudspeaker off while the phone is held to the ear, and back on afterwards if it was on. */
 function createProximityHandler() {
-  let hasLeftSpeaker = false;
+  let shouldRestoreSpeaker = false;
   return (isNear: boolean) => {
     const { phase, media, videoEnabled, audioRoute } = getCallState();
     const hasVideo = media !== 'AUDIO' || videoEnabled;
@@ -59,9 +59,9 @@ function createProximityHandler() {
     if ((phase !== 'active' && phase !== 'connecting') || hasVideo) return;
     if (isNear && audioRoute === 'SPEAKER') {
       applyRoute('EARPIECE');
-      hasLeftSpeaker = true;
-    } else if (!isNear && hasLeftSpeaker) {
-      hasLeftSpeaker = false;
+      shouldRestoreSpeaker = true;
+    } else if (!isNear && shouldRestoreSpeaker) {
+      shouldRestoreSpeaker = false;
       if (audioRoute === 'EARPIECE') applyRoute('SPEAKER');
     }
   };

@@ -58,7 +58,7 @@ export async function captureCallMedia(session: CallSession): Promise<boolean> {
 }
 
 const APP_OR_BROWSER = hasAppSettings ? 'приложения' : 'браузера';
-const ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
+const PERMISSION_ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
   microphone: [
     'Нет доступа к микрофону',
     `Без микрофона собеседник вас не услышит. Разрешите доступ в настройках ${APP_OR_BROWSER}.`,
@@ -73,9 +73,11 @@ const ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
 function reportCaptureFailure(error: unknown) {
   if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден'); // a missing camera does not end a call
   if (!(error instanceof CallPermissionDeniedError)) return;
-  const buttons = hasAppSettings && [
-    { text: 'Отмена', style: 'cancel' as const },
-    { text: 'Открыть настройки', onPress: () => void openAppSettings() },
-  ];
-  appAlert(...ALERTS[error.kind], buttons || undefined);
+  const buttons = hasAppSettings
+    ? [
+        { text: 'Отмена', style: 'cancel' as const },
+        { text: 'Открыть настройки', onPress: () => void openAppSettings() },
+      ]
+    : undefined;
+  appAlert(...PERMISSION_ALERTS[error.kind], buttons);
 }

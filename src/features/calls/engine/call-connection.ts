@@ -93,7 +93,7 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
       onFailed: () => fail(session),
       onNegotiationOffer: ifLive((sdp) => void emitCall('call.sdp', { callId, type: 'offer', sdp })),
     },
-    !session.isCaller,
+    !session.isCaller, // the callee is the polite side
   );
   session.peerConnection = connection;
   if (session.localStream) connection.addLocalStream(session.localStream);

@@ -38,11 +38,11 @@ export async function toggleCamera() {
   if (!session) return;
   const videoEnabled = !(session.requestedCameraState ?? getCallState().videoEnabled);
   session.requestedCameraState = videoEnabled;
-  await changeDevices(() => showCamera(session, videoEnabled));
+  await changeDevices(() => setCameraEnabled(session, videoEnabled));
   if (session.requestedCameraState === videoEnabled) session.requestedCameraState = null;
 }
 
-async function showCamera(session: CallSession, videoEnabled: boolean) {
+async function setCameraEnabled(session: CallSession, videoEnabled: boolean) {
   const hasTrack = (session.localStream?.getVideoTracks().length ?? 0) > 0;
   if (!videoEnabled || hasTrack) setVideoEnabled(session.localStream, videoEnabled);
   else if (!(await addCamera(session))) return;
@@ -105,7 +105,7 @@ const hasLostDevice = (session: CallSession, kind: 'audio' | 'video') =>
   isLive(session) &&
   session.localStream?.getTracks().some((track) => track.kind === kind && track.readyState === 'ended');
 
-/** Without another microphone, both sides see it as off. */
+/** Replaces a lost microphone, or shows it as off on both sides if there is no other. */
 async function replaceLostMicrophone(session: CallSession) {
   if (hasLostDevice(session, 'audio')) await switchMicrophoneDevice();
   if (hasLostDevice(session, 'audio') && getCallState().micEnabled) toggleMicrophone();
@@ -115,12 +115,13 @@ onDeviceLost((kind) => {
   const session = getLiveCall();
   if (!session) return;
   if (kind === 'audio') void replaceLostMicrophone(session);
-  else void changeDevices(async () => {}); // turns off the lost camera
+  else void changeDevices(async () => {}); // only shows the lost camera as off
 });
 
 /**
- * Runs a device change. If it fails or is refused, the call stays as it was. Only a lost camera is shown as
- * off on both sides, and no other one opens automatically: whoever unplugs a camera may not want to be seen.
+ * Runs a device change. If it fails or is refused, the call stays as it was. Afterwards, a lost camera is
+ * shown as off on both sides. No other camera opens automatically: whoever unplugs one may not want to be
+ * seen.
  */
 async function changeDevices(action: (session: CallSession) => Promise<void>) {
   const session = getLiveCall();
@@ -129,7 +130,7 @@ async function changeDevices(action: (session: CallSession) => Promise<void>) {
     try {
       if (isLive(session)) await action(session);
     } finally {
-      if (hasLostDevice(session, 'video')) await showCamera(session, false);
+      if (hasLostDevice(session, 'video')) await setCameraEnabled(session, false);
     }
   }).catch((error) => log('changing the camera or microphone failed', { error: String(error) }));
   // A camera or microphone opened while the call was ending would stay on.

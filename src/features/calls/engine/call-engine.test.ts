@@ -14,7 +14,6 @@ import * as engine from './call-engine';
 
 /** Server responses by event; a function may delay its response. */
 const responses: Record<string, unknown> = {};
-let isOnline = true;
 let isServerReachable = true;
 let registration: Promise<void> | undefined;
 const sent: [event: string, payload: { callId: string } & Record<string, unknown>][] = [];
@@ -27,12 +26,12 @@ vi.mock('@/session/realtime', async (original) => ({
     return typeof response === 'function' ? response(timeoutMs) : (response ?? null);
   },
   emitCallSilent: (event: string, payload: never) => void sent.push([event, payload]),
-  ensureSocketConnected: async () => isOnline,
+  ensureSocketConnected: async () => true,
 }));
 
 vi.mock('@/crypto/device-registration', () => ({ ensureDeviceIdentified: async () => registration }));
 
-/** The reconnecting sound fails here: the call has to be restored all the same. */
+/** The reconnecting sound fails in all tests: calls must be restored all the same. */
 vi.mock('@/platform/audio-player', () => ({
   createAudioPlayer() {
     throw new Error('no player');
@@ -40,17 +39,24 @@ vi.mock('@/platform/audio-player', () => ({
 }));
 
 const ICE = { iceServers: [], iceTransportPolicy: 'all' };
-let otherCall: string = randomUUID();
+let otherCallId: string = randomUUID();
 const BORIS = { id: 'boris', name: 'Борис', avatarUri: null };
 
-const call = useCallStore.getState;
+const callState = useCallStore.getState;
 const connection = () => connections.at(-1)!;
 /** Events sent since the previous `takeSent`, without their payloads. */
 const takeSent = () => sent.splice(0).map(([event]) => event);
 const emitForCall = (event: string, fields: object = {}) =>
-  emitServerEvent(event, { callId: call().callId, ...fields });
+  emitServerEvent(event, { callId: callState().callId, ...fields });
 const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-const openTracks = () => devices.tracks.filter(({ readyState }) => readyState === 'live').length;
+const countOpenTracks = () => devices.tracks.filter(({ readyState }) => readyState === 'live').length;
+
+/** Closes all alerts and returns them. */
+function takeAlerts() {
+  const { queue, shift } = useAppAlertStore.getState();
+  for (const _ of queue) shift();
+  return queue;
+}
 
 let finished: LocalCallRecord[] = [];
 
@@ -69,7 +75,6 @@ beforeEach(() => {
     'call.decline': { ok: true },
     'call.state': { ok: true },
   });
-  isOnline = true;
   isServerReachable = true;
   vi.stubGlobal('fetch', async () => {
     if (!isServerReachable) throw new TypeError('Network request failed');
@@ -81,7 +86,7 @@ beforeEach(() => {
 
 afterEach(() => {
   engine.forceEndCall();
-  expect(openTracks()).toBe(0);
+  expect(countOpenTracks()).toBe(0);
   setDecoyMode(false);
   devices.reset();
   sent.length = 0;
@@ -90,7 +95,7 @@ afterEach(() => {
 });
 
 function ring(media = 'AUDIO', id: string = randomUUID()) {
-  otherCall = id;
+  otherCallId = id;
   emitServerEvent('call.incoming', {
     call: { id, conversationId: 'chat', callerId: 'boris', media, createdAt: new Date().toISOString() },
     caller: { id: 'boris', displayName: 'Борис' },
@@ -103,11 +108,11 @@ async function placeCall(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
   emitForCall('call.ringing');
 }
 
-async function talk(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
+async function connectCall(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
   await placeCall(media);
   emitForCall('call.accepted');
   await advance(0);
-  emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+  emitForCall('call.sdp', { type: 'answer', sdp: 'remote answer' });
   await advance(0);
   connection().changeIceState('connected');
   await advance(0);
@@ -115,20 +120,20 @@ async function talk(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
 
 test('an outgoing call rings, connects and is hung up', async () => {
   await placeCall();
-  expect(call()).toMatchObject({ phase: 'outgoing', direction: 'outgoing', peer: BORIS });
+  expect(callState()).toMatchObject({ phase: 'outgoing', direction: 'outgoing', peer: BORIS });
   engine.toggleMicrophone();
   takeSent();
 
   emitForCall('call.accepted');
   await advance(0);
   emitForCall('call.ringing'); // late, from a second device
-  expect(call().phase).toBe('connecting');
+  expect(callState().phase).toBe('connecting');
   expect(takeSent()).toEqual(['call.sdp']);
 
-  emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+  emitForCall('call.sdp', { type: 'answer', sdp: 'remote answer' });
   await advance(0);
   connection().changeIceState('connected');
-  expect(call().phase).toBe('active');
+  expect(callState().phase).toBe('active');
   expect(sent.find(([event]) => event === 'call.media_update')?.[1]).toMatchObject({
     audioEnabled: false,
     videoEnabled: false,
@@ -138,7 +143,7 @@ test('an outgoing call rings, connects and is hung up', async () => {
   await advance(65_000);
   engine.hangUp();
   expect(takeSent()).toEqual(['call.hangup']);
-  expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP', localStream: null });
+  expect(callState()).toMatchObject({ phase: 'ended', endReason: 'HANGUP', localStream: null });
   expect(finished).toMatchObject([
     { peerUserId: 'boris', isOutgoing: true, outcome: 'COMPLETED', durationSeconds: 65 },
   ]);
@@ -160,28 +165,30 @@ test('no call is placed while offline or during another call', async () => {
   await engine.startCall('chat', BORIS, 'AUDIO');
   await engine.dialPhoneNumber('+79990000000', 'AUDIO');
   setOnlineForTest(true);
-  const { queue, shift } = useAppAlertStore.getState();
-  expect(queue.map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
-  for (const _ of queue) shift();
-  expect([call().phase, takeSent(), finished]).toEqual(['idle', [], []]);
+  expect(takeAlerts().map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
+  expect([callState().phase, takeSent(), finished]).toEqual(['idle', [], []]);
 
-  await talk();
+  await connectCall();
   takeSent();
   for (const startAnotherCall of [
     () => engine.startCall('chat', BORIS, 'AUDIO'),
     () => engine.startCall('other', { ...BORIS, id: 'vera' }, 'VIDEO'),
     () => engine.dialPhoneNumber('+79990000000', 'AUDIO'),
   ]) {
-    call().set({ minimized: true });
+    callState().set({ minimized: true });
     await startAnotherCall();
-    expect(call()).toMatchObject({ phase: 'active', conversationId: 'chat', minimized: false });
+    expect(callState()).toMatchObject({ phase: 'active', conversationId: 'chat', minimized: false });
   }
   expect(takeSent()).toEqual([]);
 });
 
 test('playback stops when a call comes in', () => {
   useAudioPlaybackStore.getState().startSession({
-    ...{ attachmentId: 'song', uri: 'file:///song', title: 'Песня', subtitle: '', artworkUrl: null },
+    attachmentId: 'song',
+    uri: 'file:///song',
+    title: 'Песня',
+    subtitle: '',
+    artworkUrl: null,
     isVoice: false,
   });
   ring();
@@ -203,20 +210,20 @@ test('an incoming call shows a notification while the desktop shell hides the wi
 
 test('an incoming call can be answered, also by calling back from the same chat', async () => {
   ring('VIDEO');
-  expect(call()).toMatchObject({ phase: 'incoming', media: 'VIDEO', peer: BORIS });
-  const { callId } = call();
+  expect(callState()).toMatchObject({ phase: 'incoming', media: 'VIDEO', peer: BORIS });
+  const { callId } = callState();
   ring('AUDIO');
-  expect(call().media).toBe('VIDEO');
+  expect(callState().media).toBe('VIDEO');
   await engine.startCall('another chat', BORIS, 'AUDIO');
-  expect(call().phase).toBe('incoming');
+  expect(callState().phase).toBe('incoming');
 
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(takeSent()).toEqual(['call.accept']);
-  emitForCall('call.sdp', { type: 'offer', sdp: 'his offer' });
+  emitForCall('call.sdp', { type: 'offer', sdp: 'remote offer' });
   await advance(0);
   expect(sent.at(-1)).toMatchObject(['call.sdp', { type: 'answer' }]);
   connection().changeIceState('connected');
-  expect(call().phase).toBe('active');
+  expect(callState().phase).toBe('active');
   emitForCall('call.ended', { reason: 'HANGUP' });
   expect(finished).toMatchObject([{ callId, isOutgoing: false, outcome: 'COMPLETED' }]);
 });
@@ -226,65 +233,61 @@ test.each([
   [{ ok: false, error: 'UNREACHABLE' }, 'UNREACHABLE'],
   [{ ok: false, error: 'GLARE' }, 'FAILED'],
   [{ ok: true }, 'FAILED'],
-])('an invite answered with %j ends the call as %s', async (response, reason) => {
+])('the invite response %j ends the call as %s', async (response, reason) => {
   responses['call.invite'] = response;
   await engine.startCall('chat', BORIS, 'AUDIO');
-  expect(call()).toMatchObject({ phase: 'ended', endReason: reason });
+  expect(callState()).toMatchObject({ phase: 'ended', endReason: reason });
   expect(finished).toMatchObject([{ outcome: reason, durationSeconds: null }]);
 });
 
 test('no call is placed over a dead connection, even if the browser has not noticed', async () => {
   isServerReachable = false;
   await engine.startCall('chat', BORIS, 'AUDIO');
-  const dialled = engine.dialPhoneNumber('+79990000000', 'AUDIO');
+  const dialling = engine.dialPhoneNumber('+79990000000', 'AUDIO');
   await advance(1000); // allows for a brief dropout
-  await dialled;
-  expect(takeSent()).toEqual([]); // it would ring there after reconnecting
-  const { queue, shift } = useAppAlertStore.getState();
-  expect(queue.map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
-  for (const _ of queue) shift();
-  expect([call().phase, finished]).toEqual(['idle', []]);
+  await dialling;
+  expect(takeSent()).toEqual([]); // an invite would ring after the reconnect
+  expect(takeAlerts().map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
+  expect([callState().phase, finished]).toEqual(['idle', []]);
 });
 
 test('unconfirmed invites are cancelled, unconfirmed declines resent, and declined calls stay silent', async () => {
   responses['call.invite'] = null;
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(takeSent()).toEqual(['call.invite', 'call.cancel']);
-  useAppAlertStore.getState().shift();
+  takeAlerts();
   ring();
   responses['call.decline'] = null;
   engine.declineCall();
   await advance(0);
   expect(takeSent()).toEqual(['call.decline', 'call.decline']);
-  ring('AUDIO', otherCall); // on the next connection
-  expect(call().phase).toBe('ended');
+  ring('AUDIO', otherCallId); // on the next connection
+  expect(callState().phase).toBe('ended');
 });
 
-test('a user who is in a call on another device is told so, and nothing is logged', async () => {
+test('a user who is in a call on another device gets an alert, and nothing is added to the call log', async () => {
   responses['call.invite'] = { ok: false, error: 'IN_CALL' };
   await engine.startCall('chat', BORIS, 'AUDIO');
-  const { queue, shift } = useAppAlertStore.getState();
-  expect(queue.map(({ message }) => message)).toEqual(['Вы уже разговариваете на другом устройстве']);
-  shift();
-  expect([call().phase, finished]).toEqual(['idle', []]);
+  expect(takeAlerts().map(({ message }) => message)).toEqual(['Вы уже разговариваете на другом устройстве']);
+  expect([callState().phase, finished]).toEqual(['idle', []]);
 });
 
 test('a call left behind by a closed page does not block a new one', async () => {
   const inviteResponse = responses['call.invite'];
   responses['call.invite'] = () => {
     responses['call.invite'] = inviteResponse;
-    return { ok: false, error: 'IN_CALL', existingCallId: otherCall };
+    return { ok: false, error: 'IN_CALL', existingCallId: otherCallId };
   };
   await placeCall();
-  expect(sent[1]).toEqual(['call.hangup', { callId: otherCall }]);
-  expect(call().phase).toBe('outgoing');
+  expect(sent[1]).toEqual(['call.hangup', { callId: otherCallId }]);
+  expect(callState().phase).toBe('outgoing');
 });
 
 test('an answer that the server does not confirm also ends the call for the caller', async () => {
   responses['call.accept'] = null;
   ring();
   await engine.acceptCall();
-  expect(call().endReason).toBe('FAILED');
+  expect(callState().endReason).toBe('FAILED');
   expect(sent.splice(0)).toMatchObject([
     ['call.accept', {}],
     ['call.state', { state: 'FAILED' }],
@@ -294,17 +297,20 @@ test('an answer that the server does not confirm also ends the call for the call
 test('a call without a microphone fails or is declined, with an alert', async () => {
   devices.refused = 'microphone';
   await engine.startCall('chat', BORIS, 'AUDIO');
-  expect(call().endReason).toBe('FAILED');
+  expect(callState().endReason).toBe('FAILED');
   expect(takeSent()).toEqual([]);
   ring();
   await engine.acceptCall();
-  expect(call().endReason).toBe('DECLINED');
+  expect(callState().endReason).toBe('DECLINED');
   expect(takeSent()).toEqual(['call.decline']);
   devices.beforeCapture = () =>
     Promise.reject(new DOMException('Requested device not found', 'NotFoundError'));
   await engine.startCall('chat', BORIS, 'AUDIO');
-  const titles = useAppAlertStore.getState().queue.map(({ title }) => title);
-  expect(titles).toEqual(['Нет доступа к микрофону', 'Нет доступа к микрофону', 'Микрофон не найден']);
+  expect(takeAlerts().map(({ title }) => title)).toEqual([
+    'Нет доступа к микрофону',
+    'Нет доступа к микрофону',
+    'Микрофон не найден',
+  ]);
 });
 
 test('a call that ends during any async step does not affect the next call', async () => {
@@ -326,8 +332,8 @@ test('a call that ends during any async step does not affect the next call', asy
     proceed();
     await pending;
     expect(takeSent(), step).toEqual([]);
-    expect(call().phase).toBe('incoming');
-    expect(openTracks(), step).toBe(0);
+    expect(callState().phase).toBe('incoming');
+    expect(countOpenTracks(), step).toBe(0);
     expect(finished.splice(0)).toHaveLength(1);
     engine.forceEndCall();
     devices.reset();
@@ -336,91 +342,91 @@ test('a call that ends during any async step does not affect the next call', asy
 });
 
 test('two users who call each other end up in the one call that the server keeps', async () => {
-  responses['call.invite'] = { ok: false, error: 'GLARE', existingCallId: otherCall };
+  responses['call.invite'] = { ok: false, error: 'GLARE', existingCallId: otherCallId };
   await engine.startCall('chat', BORIS, 'AUDIO');
-  expect(sent.at(-1)).toEqual(['call.accept', { callId: otherCall }]);
-  expect(call()).toMatchObject({
-    callId: otherCall,
+  expect(sent.at(-1)).toEqual(['call.accept', { callId: otherCallId }]);
+  expect(callState()).toMatchObject({
+    callId: otherCallId,
     direction: 'incoming',
     peer: BORIS,
     phase: 'connecting',
   });
-  expect(openTracks()).toBe(1);
+  expect(countOpenTracks()).toBe(1);
   engine.hangUp();
-  expect(finished).toMatchObject([{ callId: otherCall, isOutgoing: false }]);
+  expect(finished).toMatchObject([{ callId: otherCallId, isOutgoing: false }]);
 });
 
 test('a call rings until its deadline, and has 30 seconds to connect once answered', async () => {
   await placeCall();
   await advance(32_900);
-  expect(call().phase).toBe('outgoing');
+  expect(callState().phase).toBe('outgoing');
   await advance(200);
-  expect(call().endReason).toBe('MISSED');
+  expect(callState().endReason).toBe('MISSED');
 
   await placeCall();
   await advance(32_000);
   emitForCall('call.accepted');
   await advance(29_000);
-  expect(call().phase).toBe('connecting');
+  expect(callState().phase).toBe('connecting');
   takeSent();
   await advance(1100);
-  expect(call().endReason).toBe('FAILED');
+  expect(callState().endReason).toBe('FAILED');
   expect(takeSent()).toEqual(['call.state']);
 
   ring();
   await advance(32_100);
-  expect(call().endReason).toBe('MISSED');
+  expect(callState().endReason).toBe('MISSED');
 });
 
 test('both sides are shown as connected again after each lost connection', async () => {
-  await talk();
-  const { connectedAt } = call();
+  await connectCall();
+  const { connectedAt } = callState();
   for (let loss = 0; loss < 2; loss += 1) {
     takeSent();
     connection().changeIceState('failed');
     await advance(100);
-    expect(call().phase).toBe('reconnecting');
-    emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+    expect(callState().phase).toBe('reconnecting');
+    emitForCall('call.sdp', { type: 'answer', sdp: 'remote answer' });
     await advance(100);
     connection().changeIceState('connected');
-    expect(call()).toMatchObject({ phase: 'active', connectedAt });
+    expect(callState()).toMatchObject({ phase: 'active', connectedAt });
     expect(sent.filter(([event]) => event === 'call.state').map(([, { state }]) => state)).toEqual([
       'RECONNECTING',
       'CONNECTED',
     ]);
   }
   emitForCall('call.status_changed', { status: 'RECONNECTING' });
-  expect(call().phase).toBe('reconnecting');
+  expect(callState().phase).toBe('reconnecting');
   emitForCall('call.status_changed', { status: 'CONNECTED' });
-  expect(call().phase).toBe('active');
+  expect(callState().phase).toBe('active');
 });
 
 test('after a reconnect, the call catches up on missed events and announces its state again', async () => {
   const reconnectWith = async (status: string, endReason: string | null = null) => {
-    const { callId: id, conversationId } = call();
+    const { callId: id, conversationId } = callState();
     vi.stubGlobal('fetch', async () => Response.json({ call: { id, conversationId, status, endReason } }));
     emitChannelEvent('connected', undefined);
     await advance(0);
   };
   await placeCall();
   await reconnectWith('RINGING');
-  expect(call().phase).toBe('outgoing');
+  expect(callState().phase).toBe('outgoing');
   await reconnectWith('ACCEPTED');
-  expect(call().phase).toBe('connecting');
-  emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+  expect(callState().phase).toBe('connecting');
+  emitForCall('call.sdp', { type: 'answer', sdp: 'remote answer' });
   await advance(0);
   connection().changeIceState('connected');
   emitForCall('call.status_changed', { status: 'RECONNECTING' });
   takeSent();
   await reconnectWith('CONNECTED');
-  expect(call().phase).toBe('active');
+  expect(callState().phase).toBe('active');
   expect(takeSent()).toEqual(['call.state', 'call.media_update']); // the other side may have missed them
   await reconnectWith('ENDED', 'HANGUP');
-  expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP' });
+  expect(callState()).toMatchObject({ phase: 'ended', endReason: 'HANGUP' });
 });
 
 test('muting while disconnected is announced after reconnecting', async () => {
-  await talk();
+  await connectCall();
   connection().changeIceState('failed');
   engine.toggleMicrophone();
   await advance(0);
@@ -430,7 +436,7 @@ test('muting while disconnected is announced after reconnecting', async () => {
 });
 
 test('a hang-up lost on a dead socket is sent again after ten seconds', async () => {
-  await talk();
+  await connectCall();
   responses['call.hangup'] = (timeoutMs: number) =>
     new Promise((resolve) => setTimeout(resolve, timeoutMs, null));
   takeSent();
@@ -441,7 +447,7 @@ test('a hang-up lost on a dead socket is sent again after ten seconds', async ()
 
 test('a call that starts ringing after it has ended is cancelled', async () => {
   await placeCall();
-  const { callId } = call();
+  const { callId } = callState();
   engine.hangUp();
   takeSent();
   emitServerEvent('call.ringing', { callId });
@@ -449,94 +455,102 @@ test('a call that starts ringing after it has ended is cancelled', async () => {
 });
 
 test('switching to the decoy chats hangs up an active call, but does not decline a ringing one', async () => {
-  await talk();
+  await connectCall();
   takeSent();
   setDecoyMode(true);
   expect(takeSent()).toEqual(['call.hangup']);
-  expect(call().phase).toBe('idle');
+  expect(callState().phase).toBe('idle');
 
   ring();
-  expect(call().phase).toBe('idle');
+  expect(callState().phase).toBe('idle');
   await engine.startCall('decoy-1', BORIS, 'AUDIO');
-  expect(call().endReason).toBe('UNREACHABLE');
+  expect(callState().endReason).toBe('UNREACHABLE');
   expect(takeSent()).toEqual([]);
 
   setDecoyMode(false);
   ring();
   setDecoyMode(true);
-  expect(call().phase).toBe('idle');
+  expect(callState().phase).toBe('idle');
   expect(takeSent()).toEqual([]);
 });
 
 test('a number without a user is busy', async () => {
   await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
-  expect(call()).toMatchObject({ phase: 'outgoing', callId: null, peer: { name: '+7 (912) 345-67-89' } });
+  expect(callState()).toMatchObject({
+    phase: 'outgoing',
+    callId: null,
+    peer: { name: '+7 (912) 345-67-89' },
+  });
   await advance(2500);
-  expect(call().endReason).toBe('BUSY');
-  call().reset();
+  expect(callState().endReason).toBe('BUSY');
+  callState().reset();
 
   await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
   engine.hangUp();
-  expect(call().phase).toBe('idle');
+  expect(callState().phase).toBe('idle');
   await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
   await placeCall(); // must not end with the number's busy signal
   await advance(3000);
-  expect(call().phase).toBe('outgoing');
+  expect(callState().phase).toBe('outgoing');
   expect(finished).toEqual([]);
 });
 
 test('the camera can be switched on and off during a call, and is released while off', async () => {
-  await talk();
+  await connectCall();
   takeSent();
   await Promise.all([engine.toggleCamera(), engine.flipCamera()]);
-  expect(call()).toMatchObject({ videoEnabled: true, audioRoute: 'SPEAKER' });
-  expect(call().backCameraTrackId).toBe(call().localStream?.getVideoTracks()[0]?.id);
+  expect(callState()).toMatchObject({ videoEnabled: true, audioRoute: 'SPEAKER' });
+  expect(callState().backCameraTrackId).toBe(callState().localStream?.getVideoTracks()[0]?.id);
   expect(takeSent()).toEqual(['call.sdp', 'call.media_update']);
-  expect(openTracks()).toBe(2);
+  expect(countOpenTracks()).toBe(2);
 
   await engine.toggleCamera();
-  expect(call().videoEnabled).toBe(false);
-  expect(openTracks()).toBe(1);
+  expect(callState().videoEnabled).toBe(false);
+  expect(countOpenTracks()).toBe(1);
 
   devices.refused = 'camera';
   await engine.toggleCamera();
-  expect(call().videoEnabled).toBe(false);
+  expect(callState().videoEnabled).toBe(false);
   devices.refused = null;
 
-  const switchedOn = engine.toggleCamera();
+  const switchingOn = engine.toggleCamera();
   engine.hangUp();
-  await switchedOn;
-  expect(openTracks()).toBe(0);
+  await switchingOn;
+  expect(countOpenTracks()).toBe(0);
 });
 
 test('a lost microphone is replaced, or shown as off if there is no other', async () => {
-  await talk();
+  await connectCall();
   const microphone = () => devices.tracks.at(-1)!;
   const isSent = () => connection().getSenders()[0]?.track === microphone();
   microphone().disconnect();
   await advance(0);
-  expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
+  expect([countOpenTracks(), isSent(), callState().micEnabled]).toEqual([1, true, true]);
 
   takeSent();
   devices.refused = 'microphone';
   microphone().disconnect();
   await advance(0);
-  expect([takeSent(), call().micEnabled]).toEqual([['call.media_update'], false]);
+  expect([takeSent(), callState().micEnabled]).toEqual([['call.media_update'], false]);
   devices.refused = null;
   engine.toggleMicrophone();
   await advance(0);
-  expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
+  expect([countOpenTracks(), isSent(), callState().micEnabled]).toEqual([1, true, true]);
 });
 
 test('a lost camera is shown as off, and the next tap opens another one', async () => {
-  await talk('VIDEO');
+  await connectCall('VIDEO');
   const camera = () => devices.tracks.findLast(({ kind }) => kind === 'video')!;
   const expectCameraLost = async () => {
     await advance(0);
-    expect([takeSent(), openTracks(), call().videoEnabled]).toEqual([['call.media_update'], 1, false]);
+    expect([takeSent(), countOpenTracks(), callState().videoEnabled]).toEqual([
+      ['call.media_update'],
+      1,
+      false,
+    ]);
     await engine.toggleCamera();
     const [, { track }] = connection().getSenders() as [unknown, { track: unknown }];
-    expect([openTracks(), track === camera(), call().videoEnabled]).toEqual([2, true, true]);
+    expect([countOpenTracks(), track === camera(), callState().videoEnabled]).toEqual([2, true, true]);
     takeSent();
   };
   await engine.flipCamera(); // the new camera is watched too
@@ -552,24 +566,24 @@ test('a lost camera is shown as off, and the next tap opens another one', async 
 
   devices.beforeCapture = () => Promise.reject(new Error('neither opens'));
   await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // switching the camera off must not open another one
-  expect([openTracks(), call().videoEnabled]).toEqual([1, false]);
+  expect([countOpenTracks(), callState().videoEnabled]).toEqual([1, false]);
 });
 
 test('a video call without a camera continues with audio', async () => {
   devices.cameras = 0;
-  await talk('VIDEO');
-  expect(call()).toMatchObject({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true });
+  await connectCall('VIDEO');
+  expect(callState()).toMatchObject({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true });
 });
 
 test('announced video that does not arrive is renegotiated twice', async () => {
-  await talk();
+  await connectCall();
   takeSent();
   const offers = () => takeSent().filter((event) => event === 'call.sdp').length;
   emitForCall('call.media_update', { audioEnabled: true, videoEnabled: true });
   for (const expected of [1, 1, 0, 0]) {
     await advance(4000);
     expect(offers()).toBe(expected);
-    emitForCall('call.sdp', { type: 'answer', sdp: 'his answer' });
+    emitForCall('call.sdp', { type: 'answer', sdp: 'remote answer' });
     await advance(0);
   }
   emitForCall('call.media_update', { audioEnabled: true, videoEnabled: true });

@@ -48,7 +48,7 @@ export const callEvents = {
   onAccepted: forLiveCall(startNegotiation),
   onDeclined: forLiveCall((session) => finish(session, 'DECLINED')),
   onEnded: forLiveCall((session, { reason }) => {
-    if (reason === 'ANSWERED_ELSEWHERE') void finishAnswered(session);
+    if (reason === 'ANSWERED_ELSEWHERE') void finishAnsweredElsewhere(session);
     else finish(session, reason ?? 'HANGUP');
   }),
   onSdp: forLiveCall(handleRemoteSdp),
@@ -61,7 +61,7 @@ export const callEvents = {
   onMediaUpdate: forLiveCall(handleMediaUpdate),
 } satisfies CallEventHandlers;
 
-async function finishAnswered(session: CallSession) {
+async function finishAnsweredElsewhere(session: CallSession) {
   finish(session, (await isCallInOtherTab()) ? 'ANSWERED_IN_OTHER_TAB' : 'ANSWERED_ELSEWHERE');
 }
 

@@ -125,13 +125,13 @@ test("when both sides offer at the same time, the caller's offer wins and the ca
   expect(callee.takeEvents()).toEqual(['offer 4']);
 });
 
-test('after a lost connection, a standing offer is sent again, because it may have been lost too', async () => {
+test('an unanswered offer is sent again after a lost connection, because it may have been lost too', async () => {
   const { peer, connection, takeEvents } = await connectCaller();
   connection.changeIceState('failed');
   await advance(0);
   connection.changeIceState('connected'); // one way only, until the offer is answered
   takeEvents();
-  expect(await peer.acceptOffer('restart of the other')).toBeNull();
+  expect(await peer.acceptOffer('restart of the other side')).toBeNull();
   expect(takeEvents()).toEqual(['offer 2 with a restart']);
 });
 
@@ -177,7 +177,7 @@ test('the callee sends its tracks only once the first offer has arrived', async 
   expect(takeEvents()).toEqual([]);
 });
 
-test('an offer that gets no answer is made again after ten seconds', async () => {
+test('an unanswered offer is repeated after ten seconds', async () => {
   const { peer, takeEvents } = await connectCaller();
   await peer.renegotiate();
   await advance(10_000);

@@ -107,7 +107,7 @@ export class CallPeerConnection {
     return this.runInOrder(() => this.createLocalOffer(options));
   }
 
-  /** Returns the answer, or null when our own offer stands. */
+  /** Returns the answer, or null if the other side has to answer our own offer instead. */
   acceptOffer(sdp: string): Promise<string | null> {
     return this.runInOrder(async () => {
       if (this.pc.signalingState === 'have-local-offer') {

@@ -40,7 +40,7 @@ export interface CallSession extends Readonly<CallDetails> {
   /** Camera state requested by the latest tap, until it has been applied. */
   requestedCameraState: boolean | null;
   /** The incoming event, until the call is answered. */
-  ringing: IncomingCallEvent | null;
+  ringingEvent: IncomingCallEvent | null;
   /** The phone's native call screen has taken over the ringing. */
   isHandedOver: boolean;
   deadline?: ReturnType<typeof setTimeout>;
@@ -55,7 +55,7 @@ export const getLiveCall = (): CallSession | null => liveCall;
 export const isLive = (session: CallSession): boolean => session === liveCall;
 
 /** Starts a session. There must be no live call. */
-export function openSession(call: CallDetails, ringing: IncomingCallEvent | null = null): CallSession {
+export function openSession(call: CallDetails, ringingEvent: IncomingCallEvent | null = null): CallSession {
   stopSimulatedBusyCall();
   const isCaller = call.direction === 'outgoing';
   const phase = isCaller ? 'connecting' : 'incoming';
@@ -68,7 +68,7 @@ export function openSession(call: CallDetails, ringing: IncomingCallEvent | null
     peerConnection: null,
     localStream: null,
     requestedCameraState: null,
-    ringing,
+    ringingEvent,
     isHandedOver: false,
   };
   holdSocketAlive(SOCKET_HOLD);
@@ -138,8 +138,8 @@ export function finish(session: CallSession, endReason: CallEndReason) {
 export function stopRinging(session: CallSession | null) {
   stopRingtone();
   dismissIncomingCall();
-  if (!session?.ringing) return;
-  session.ringing = null;
+  if (!session?.ringingEvent) return;
+  session.ringingEvent = null;
   void dismissCallNotification(session.callId);
 }
 

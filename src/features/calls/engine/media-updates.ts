@@ -27,23 +27,23 @@ export function handleMediaUpdate(
     remoteVideoEnabled: videoEnabled,
     remoteVideoWasOn: remoteVideoWasOn || videoEnabled,
   });
-  if (videoEnabled) scheduleVideoCheck(session, 0);
+  if (videoEnabled) scheduleVideoCheck(session);
 }
 
 /** Renegotiates when the other side has its camera on but no video arrives. */
-function scheduleVideoCheck(session: CallSession, renegotiations: number) {
+function scheduleVideoCheck(session: CallSession, renegotiationCount = 0) {
   clearTimeout(videoCheckTimer);
   videoCheckTimer = setTimeout(() => {
     const { peerConnection } = session;
     if (!isLive(session) || !peerConnection || !useCallStore.getState().remoteVideoEnabled) return;
     if (peerConnection.hasRemoteVideo()) return;
-    if (renegotiations === MAX_RENEGOTIATIONS) {
+    if (renegotiationCount === MAX_RENEGOTIATIONS) {
       log('no remote video arrives');
       return;
     }
     peerConnection
       .renegotiate()
       .catch((error) => log('renegotiation failed, no video arrives', { error: String(error) }));
-    scheduleVideoCheck(session, renegotiations + 1);
+    scheduleVideoCheck(session, renegotiationCount + 1);
   }, VIDEO_CHECK_DELAY_MS);
 }

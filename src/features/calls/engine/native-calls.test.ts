@@ -4,7 +4,7 @@ import { setAppStateForTest } from '@/platform/app-state.node';
 import { emitServerEvent } from '@/session/server-events';
 import { useAuthStore } from '@/store/auth-store';
 import { useCallStore } from '@/store/call-store';
-import { answers, callsOf, calls as told } from '../../../../tests/helpers/push-module-mock';
+import { answers, callsOf, calls as moduleCalls } from '../../../../tests/helpers/push-module-mock';
 
 const listeners: Record<string, (event: object) => void> = {};
 const sent: [event: string, payload: object][] = [];
@@ -36,7 +36,7 @@ const nativeCall = (callId: string, fields: object = {}) => ({
   expiresAt: Date.now() + 30_000,
   ...fields,
 });
-const call = useCallStore.getState;
+const callState = useCallStore.getState;
 const advance = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const ring = (id: string) =>
   emitServerEvent('call.incoming', {
@@ -66,7 +66,7 @@ beforeAll(async () => {
 afterEach(() => {
   engine.forceEndCall();
   setAppStateForTest('active');
-  sent.length = told.length = 0;
+  sent.length = moduleCalls.length = 0;
 });
 
 test('a call answered before the app started is accepted once the session is restored', async () => {
@@ -75,7 +75,7 @@ test('a call answered before the app started is accepted once the session is res
   useAuthStore.setState({ status: 'authenticated' });
   await advance();
   expect(sent).toEqual([['call.accept', { callId: 'at-night' }]]);
-  expect(call()).toMatchObject({ phase: 'connecting', peer: { name: 'Борис' } });
+  expect(callState()).toMatchObject({ phase: 'connecting', peer: { name: 'Борис' } });
 });
 
 test('ringing moves to the native call screen and back', () => {
@@ -84,7 +84,7 @@ test('ringing moves to the native call screen and back', () => {
   expect(callsOf('presentIncomingCall')).toMatchObject([[{ callId: '1', callerName: 'Борис' }]]);
   expect(callsOf('setCallHandledInApp')).toEqual([['1'], [null]]);
   listeners.onScreenState!({ on: true, unlocked: false });
-  told.length = 0;
+  moduleCalls.length = 0;
   setAppStateForTest('active'); // still locked
   expect(callsOf('startCallRingtone')).toEqual([]);
   listeners.onScreenState!({ on: true, unlocked: true });
@@ -92,7 +92,7 @@ test('ringing moves to the native call screen and back', () => {
   expect(callsOf('dismissIncomingCall')).toHaveLength(1);
   expect(callsOf('setCallHandledInApp')).toEqual([['1']]);
 
-  told.length = 0;
+  moduleCalls.length = 0;
   answers.presentIncomingCall = false;
   listeners.onScreenState!({ on: false, unlocked: false });
   expect(callsOf('startCallRingtone')).toHaveLength(1);
@@ -110,15 +110,15 @@ test('another call on the native call screen ends the current one only when it i
   serverCall = { status: 'ENDED' };
   listeners.onCallAction!({ callId: '2', action: 'answer' });
   await advance();
-  expect(call()).toMatchObject({ callId: '1', phase: 'connecting' });
+  expect(callState()).toMatchObject({ callId: '1', phase: 'connecting' });
 
   serverCall = { status: 'RINGING' };
   listeners.onCallAction!({ callId: '2', action: 'answer' });
   await advance();
   expect(sent.slice(1).map(([event]) => event)).toEqual(['call.cancel', 'call.accept']);
-  expect(call()).toMatchObject({ callId: '2', phase: 'connecting' });
+  expect(callState()).toMatchObject({ callId: '2', phase: 'connecting' });
   listeners.onCallAction!({ callId: '2', action: 'hangup' });
-  expect(call().phase).toBe('ended');
+  expect(callState().phase).toBe('ended');
 });
 
 test('a call that comes in while the app is in the background can be declined on the native screen', async () => {
@@ -126,7 +126,7 @@ test('a call that comes in while the app is in the background can be declined on
   listeners.onIncomingCall!(nativeCall('3', { action: 'decline' }));
   await advance();
   expect(sent).toEqual([['call.decline', { callId: '3' }]]);
-  expect(call().endReason).toBe('DECLINED');
+  expect(callState().endReason).toBe('DECLINED');
 });
 
 test('behind the decoy PIN the phone stops ringing, and the caller is not notified', async () => {
@@ -135,6 +135,6 @@ test('behind the decoy PIN the phone stops ringing, and the caller is not notifi
   listeners.onIncomingCall!(nativeCall('4', { action: 'decline' }));
   await advance();
   expect(callsOf('dismissIncomingCall')).toHaveLength(2);
-  expect([sent, call().phase]).toEqual([[], 'idle']);
+  expect([sent, callState().phase]).toEqual([[], 'idle']);
   setDecoyMode(false);
 });

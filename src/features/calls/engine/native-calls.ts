@@ -58,13 +58,13 @@ export function attachNativeCallHandlers() {
 }
 
 async function handleAction(callId: string, action: string) {
-  const isThisCall = getLiveCall()?.callId === callId;
+  const isCurrentCall = getLiveCall()?.callId === callId;
   if (action === 'answer') {
-    if (isThisCall || (await adoptCall(callId))) await acceptCall();
+    if (isCurrentCall || (await adoptCall(callId))) await acceptCall();
   } else if (action === 'hangup') {
-    if (isThisCall) hangUp();
+    if (isCurrentCall) hangUp();
   } else if (action === 'cancelled') {
-    if (isThisCall) finish(getLiveCall()!, 'CANCELLED');
+    if (isCurrentCall) finish(getLiveCall()!, 'CANCELLED');
   } else {
     declineCall(callId);
   }
@@ -161,15 +161,16 @@ function toIsoTime(time: number | string): string {
  */
 function handOffRingingCall(state: 'background' | 'active') {
   const session = getLiveCall();
-  if (!session?.ringing || session.isHandedOver === (state === 'background')) return;
-  if (session.isHandedOver) {
-    session.isHandedOver = false;
-    dismissIncomingCall();
-  } else {
+  const shouldHandOver = state === 'background';
+  if (!session?.ringingEvent || session.isHandedOver === shouldHandOver) return;
+  if (shouldHandOver) {
     stopRingtone();
     setCallHandledInApp(null);
-    session.isHandedOver = showNativeCallScreen(session.ringing);
+    session.isHandedOver = showNativeCallScreen(session.ringingEvent);
     if (session.isHandedOver) return;
+  } else {
+    session.isHandedOver = false;
+    dismissIncomingCall();
   }
   setCallHandledInApp(session.callId);
   startRingtone(session.callId);

@@ -1,28 +1,28 @@
 import { expect, test, vi } from 'vitest';
 
 let permission = 'denied';
-const phone = vi.hoisted(() => ({
+const nativeModule = vi.hoisted(() => ({
   canUseFullScreenIntent: vi.fn(() => false),
   openFullScreenIntentSettings: vi.fn(),
   addListener: () => ({ remove() {} }),
 }));
-vi.mock('@/session/native-push-module', () => ({ nativePushModule: phone }));
+vi.mock('@/session/native-push-module', () => ({ nativePushModule: nativeModule }));
 vi.mock('@/platform/notifications', async (original) => ({
   ...(await original<object>()),
   getNotificationPermission: async () => permission,
 }));
 
-let store: typeof import('@/store/alert-store').useAppAlertStore;
-const alerts = () => store.getState().queue;
+let alertStore: typeof import('@/store/alert-store').useAppAlertStore;
+const alerts = () => alertStore.getState().queue;
 const press = (button: number) => {
   const { onPress } = alerts()[0]!.buttons[button]!;
-  store.getState().shift();
+  alertStore.getState().shift();
   onPress?.();
 };
 
 async function startApp(lastPromptedAt: string) {
   vi.resetModules();
-  store = (await import('@/store/alert-store')).useAppAlertStore;
+  alertStore = (await import('@/store/alert-store')).useAppAlertStore;
   await (await import('@/platform/secure-store')).setItem('notificationPermissionPromptAt', lastPromptedAt);
   return import('./permission-prompts');
 }
@@ -44,7 +44,7 @@ test.each([
   expect(alerts()).toHaveLength(times);
 });
 
-test('full-screen calls are offered again after each answer, until they are allowed', async () => {
+test('the permission for full-screen calls is offered again after each answer, until it is granted', async () => {
   const { offerFullScreenCallPermission } = await startApp('0');
   for (const button of [0, 1]) {
     offerFullScreenCallPermission();
@@ -52,8 +52,8 @@ test('full-screen calls are offered again after each answer, until they are allo
     expect(alerts()).toHaveLength(1);
     press(button);
   }
-  expect(phone.openFullScreenIntentSettings).toHaveBeenCalledTimes(1);
-  phone.canUseFullScreenIntent.mockReturnValue(true);
+  expect(nativeModule.openFullScreenIntentSettings).toHaveBeenCalledTimes(1);
+  nativeModule.canUseFullScreenIntent.mockReturnValue(true);
   offerFullScreenCallPermission();
   expect(alerts()).toHaveLength(0);
 });

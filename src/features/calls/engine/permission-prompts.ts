@@ -18,7 +18,7 @@ const PROMPTED_AT_KEY = 'notificationPermissionPromptAt';
 const PROMPT_INTERVAL_MS = 3 * 24 * 60 * 60 * 1000;
 
 let hasOfferedNotifications = false;
-/** Starts afresh with another account or the decoy chats, like the alert queue. */
+/** Resets with another account or the decoy chats, like the alert queue. */
 const fullScreenOffer = perAccountAndMode(() => ({ isOpen: false }));
 
 /** Offers to turn on notifications, once per run and not again for some days. */

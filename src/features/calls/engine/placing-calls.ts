@@ -37,7 +37,7 @@ import {
 import { ringDeadlineMs } from './ring-deadline';
 import { showBusyForUnreachableNumber } from './simulated-busy-call';
 
-const SLACK_MS = 3000;
+const RING_SLACK_MS = 3000;
 const SERVER_CHECK_TIMEOUT_MS = 6000;
 
 export async function startCall(conversationId: string, peer: CallPeer, media: CallMedia) {
@@ -68,8 +68,11 @@ const isServerReachable = () =>
     (error) => error instanceof ApiError,
   );
 
-/** Waits until a device that has just signed in is registered: the server takes no calls from others. */
-const isDeviceRegistered = () =>
+/**
+ * Waits until a device that has just signed in is registered, because the server accepts calls only from
+ * registered devices. Resolves with false if the registration fails.
+ */
+const waitForDeviceRegistration = () =>
   ensureDeviceIdentified().then(
     () => true,
     () => false,
@@ -77,10 +80,11 @@ const isDeviceRegistered = () =>
 
 async function invite(session: CallSession) {
   const { callId, conversationId, media } = session;
-  const isReachable = isServerReachable(); // runs while the microphone starts
+  const reachabilityCheck = isServerReachable(); // runs while the microphone starts
   if (!(await captureCallMedia(session))) return finish(session, 'FAILED');
   if (isDecoyMode()) return finish(session, 'UNREACHABLE');
-  const isConnected = (await isReachable) && (await isDeviceRegistered()) && (await ensureSocketConnected());
+  const isConnected =
+    (await reachabilityCheck) && (await waitForDeviceRegistration()) && (await ensureSocketConnected());
   if (!isLive(session)) return;
   if (!isConnected) return abandonCall();
 
@@ -99,7 +103,7 @@ async function invite(session: CallSession) {
   if (!ack.ok) {
     if (ack.error === 'IN_CALL') return abandonCall(alertAlreadyInCall);
     if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, toEndReason(ack.error));
-    // The two users have called each other, and the other call stands.
+    // The two users have called each other, and the server keeps the other call.
     teardown();
     const { peer } = session;
     return answer(
@@ -113,7 +117,9 @@ async function invite(session: CallSession) {
   setCallPhase(session, 'outgoing');
   startOngoingCallService(session);
   const endsAt = Date.parse(ack.call.createdAt) + ack.ringTimeoutMs;
-  setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, SLACK_MS), () => finish(session, 'MISSED'));
+  setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, RING_SLACK_MS), () =>
+    finish(session, 'MISSED'),
+  );
 }
 
 /** Abandons a call that failed on this side: it is not shown as ended, and not added to the log. */

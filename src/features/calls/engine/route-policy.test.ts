@@ -6,7 +6,7 @@ const device = (id: string, kind?: string): BluetoothAudioDevice => ({ id, name:
 const CAR = device('car', 'car');
 const HEADSET = device('headset', 'headset');
 const WATCH = device('watch', 'watch');
-const PLAIN = device('plain');
+const GENERIC = device('generic');
 
 /** A phone with nothing connected, unless overridden. */
 const report = (change: Partial<AudioRouteReport> = {}): AudioRouteReport => ({
@@ -20,59 +20,73 @@ const report = (change: Partial<AudioRouteReport> = {}): AudioRouteReport => ({
 const bluetooth = (...devices: BluetoothAudioDevice[]) =>
   report({ available: ['EARPIECE', 'SPEAKER', 'BLUETOOTH'], bluetooth: devices });
 const wired = report({ available: ['EARPIECE', 'SPEAKER', 'WIRED_HEADSET'] });
-const plainBluetooth = report({ available: ['EARPIECE', 'SPEAKER', 'BLUETOOTH'] });
-const on = (id: string) => ({ selected: 'BLUETOOTH', selectedId: id }) as const;
-const unknown = { isSelectionConfirmed: false };
+const unnamedBluetooth = report({ available: ['EARPIECE', 'SPEAKER', 'BLUETOOTH'] });
+const playingOn = (id: string) => ({ selected: 'BLUETOOTH', selectedId: id }) as const;
+const unconfirmed = { isSelectionConfirmed: false };
 
-test.each<[string, AudioRouteReport | null, AudioRouteReport, string | null, { videoEnabled?: boolean }?]>([
-  ['a call starts with nothing connected', null, report(), null],
-  ['… with a headset and a car', null, bluetooth(HEADSET, CAR), 'car'],
-  ['… with a generic device and a headset', null, bluetooth(PLAIN, HEADSET), 'headset'],
-  ['… with a watch', null, bluetooth(WATCH), null],
+/** Null if the sound should stay where it is. */
+type Expected = string | null;
+
+test.each<[string, Expected, AudioRouteReport | null, AudioRouteReport, { videoEnabled?: boolean }?]>([
+  ['a call starts with nothing connected', null, null, report()],
+  ['a call starts with a headset and a car', 'car', null, bluetooth(HEADSET, CAR)],
+  ['a call starts with a generic device and a headset', 'headset', null, bluetooth(GENERIC, HEADSET)],
+  ['a call starts with a watch', null, null, bluetooth(WATCH)],
   [
-    '… with a headset that the phone has already chosen',
+    'a call starts with a headset that the phone has already chosen',
     null,
-    { ...bluetooth(HEADSET), ...on('headset') },
     null,
+    { ...bluetooth(HEADSET), ...playingOn('headset') },
   ],
-  ['… with a wired headset', null, wired, 'WIRED_HEADSET'],
+  ['a call starts with a wired headset', 'WIRED_HEADSET', null, wired],
   [
-    '… with a wired headset that the phone has already chosen',
+    'a call starts with a wired headset that the phone has already chosen',
+    null,
     null,
     { ...wired, selected: 'WIRED_HEADSET' },
-    null,
   ],
-  ['… with unnamed Bluetooth', null, plainBluetooth, 'BLUETOOTH'],
+  ['a call starts with unnamed Bluetooth', 'BLUETOOTH', null, unnamedBluetooth],
   [
     'a car connects after the headset',
-    bluetooth(HEADSET),
-    { ...bluetooth(HEADSET, CAR), ...on('headset') },
     'car',
+    bluetooth(HEADSET),
+    { ...bluetooth(HEADSET, CAR), ...playingOn('headset') },
   ],
-  ['nothing changes', bluetooth(HEADSET), { ...bluetooth(HEADSET), ...on('headset') }, null],
+  ['nothing changes', null, bluetooth(HEADSET), { ...bluetooth(HEADSET), ...playingOn('headset') }],
   [
     'the device in use disconnects while others are connected',
-    bluetooth(CAR, HEADSET, PLAIN),
-    { ...bluetooth(WATCH, PLAIN, HEADSET), ...on('car') },
-    'plain',
+    'generic',
+    bluetooth(CAR, HEADSET, GENERIC),
+    { ...bluetooth(WATCH, GENERIC, HEADSET), ...playingOn('car') },
   ],
-  ['the wired headset is unplugged', wired, report(unknown), 'EARPIECE', { videoEnabled: false }],
-  ['… in a video call', wired, report(unknown), 'SPEAKER', { videoEnabled: true }],
-  ['… and the phone has already chosen', wired, report({ selected: 'SPEAKER' }), null],
+  ['the wired headset is unplugged', 'EARPIECE', wired, report(unconfirmed), { videoEnabled: false }],
   [
-    '… while unnamed Bluetooth is connected',
-    report({ available: ['WIRED_HEADSET', 'BLUETOOTH'] }),
-    report({ available: ['BLUETOOTH'], ...unknown }),
+    'the wired headset is unplugged during a video call',
+    'SPEAKER',
+    wired,
+    report(unconfirmed),
+    { videoEnabled: true },
+  ],
+  [
+    'the wired headset is unplugged and the phone has already chosen',
+    null,
+    wired,
+    report({ selected: 'SPEAKER' }),
+  ],
+  [
+    'the wired headset is unplugged while unnamed Bluetooth is connected',
     'BLUETOOTH',
+    report({ available: ['WIRED_HEADSET', 'BLUETOOTH'] }),
+    report({ available: ['BLUETOOTH'], ...unconfirmed }),
   ],
   [
     'Bluetooth is switched off while a wired headset is connected',
-    report({ available: ['WIRED_HEADSET', 'BLUETOOTH'] }),
-    report({ available: ['WIRED_HEADSET'], ...unknown }),
     'WIRED_HEADSET',
+    report({ available: ['WIRED_HEADSET', 'BLUETOOTH'] }),
+    report({ available: ['WIRED_HEADSET'], ...unconfirmed }),
     { audioRoute: 'BLUETOOTH' } as object,
   ],
-])('%s', (_name, previous, current, expected, call) => {
+])('when %s, the new output is %s', (_, expected, previous, current, call) => {
   const callState = {
     audioRoute: previous?.available.includes('WIRED_HEADSET')
       ? ('WIRED_HEADSET' as const)
@@ -86,7 +100,7 @@ test.each<[string, AudioRouteReport | null, AudioRouteReport, string | null, { v
 });
 
 test('a report without routes still offers the earpiece and the speaker', () => {
-  expect(toAudioRouteState(report({ available: [], ...unknown }))).toEqual({
+  expect(toAudioRouteState(report({ available: [], ...unconfirmed }))).toEqual({
     availableAudioRoutes: ['EARPIECE', 'SPEAKER'],
     bluetoothDevices: [],
     selectedBluetoothId: '',

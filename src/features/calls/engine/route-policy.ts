@@ -62,6 +62,9 @@ export function chooseOutput(
   const hasDevice = (devices: BluetoothAudioDevice[], id: string) =>
     devices.some((device) => device.id === id);
 
+  /** Bluetooth is available, but its devices are not known. */
+  const isBluetoothUnnamed = bluetooth.length === 0 && available.includes('BLUETOOTH');
+
   const usable = bluetooth.filter(isUsable);
   const newDevice = usable
     .filter(({ id }) => !hasDevice(previous.bluetooth, id))
@@ -69,20 +72,18 @@ export function chooseOutput(
   if (newDevice && !(selected === 'BLUETOOTH' && selectedId === newDevice.id))
     return { deviceId: newDevice.id };
   if (isNew('WIRED_HEADSET') && selected !== 'WIRED_HEADSET') return { route: 'WIRED_HEADSET' };
-  if (bluetooth.length === 0 && isNew('BLUETOOTH') && selected !== 'BLUETOOTH') return { route: 'BLUETOOTH' };
+  if (isBluetoothUnnamed && isNew('BLUETOOTH') && selected !== 'BLUETOOTH') return { route: 'BLUETOOTH' };
 
   const { audioRoute, selectedBluetoothId, videoEnabled } = call;
-  const isOutputLost =
-    (audioRoute === 'BLUETOOTH' &&
-      hasDevice(previous.bluetooth, selectedBluetoothId) &&
-      !hasDevice(bluetooth, selectedBluetoothId)) ||
-    ((audioRoute === 'BLUETOOTH' || audioRoute === 'WIRED_HEADSET') && isRemoved(audioRoute));
-  if (!isOutputLost) return null;
+  const isDeviceLost =
+    audioRoute === 'BLUETOOTH' &&
+    hasDevice(previous.bluetooth, selectedBluetoothId) &&
+    !hasDevice(bluetooth, selectedBluetoothId);
+  const isRouteLost = (audioRoute === 'BLUETOOTH' || audioRoute === 'WIRED_HEADSET') && isRemoved(audioRoute);
+  if (!isDeviceLost && !isRouteLost) return null;
   const otherDevice = usable.find(({ id }) => id !== selectedBluetoothId);
   if (otherDevice) return { deviceId: otherDevice.id };
   if (available.includes('WIRED_HEADSET')) return { route: 'WIRED_HEADSET' };
-  if (bluetooth.length === 0 && available.includes('BLUETOOTH') && audioRoute !== 'BLUETOOTH') {
-    return { route: 'BLUETOOTH' };
-  }
+  if (isBluetoothUnnamed && audioRoute !== 'BLUETOOTH') return { route: 'BLUETOOTH' };
   return { route: videoEnabled ? 'SPEAKER' : 'EARPIECE' };
 }

@@ -18,7 +18,7 @@ import { getCallOutcomeColor, MISSED_CALL_COLOR } from '../call-outcome-color';
 import { type CallLogEntry, callPersonName, formatLogTime } from './call-log';
 import { CallRow } from './call-row';
 
-const HEIGHT = { paddingVertical: 9 };
+const ROW_STYLE = { paddingVertical: 9 };
 
 interface CallLogRowProps {
   entry: CallLogEntry;
@@ -40,11 +40,11 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
   return (
     <CallRow
       gap={12}
-      height={HEIGHT}
+      rowStyle={ROW_STYLE}
       buttons={[{ media, name, onPress: () => onPress(call) }]}
       onPress={() => onPress(call)}
       onLongPress={({ nativeEvent }) => {
-        suppressClickAfterPress(); // the menu has an item under the finger
+        suppressClickAfterPress(); // otherwise releasing the finger would tap a menu item
         hapticLongPress();
         onLongPress(call, nativeEvent.pageY);
       }}

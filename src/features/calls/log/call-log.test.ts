@@ -22,9 +22,9 @@ const call = (callId: string, fields: Partial<LocalCallRecord> = {}) =>
   }) as LocalCallRecord;
 
 test('consecutive similar calls on the same day share one row', () => {
-  const runs = (calls: LocalCallRecord[]) =>
+  const group = (calls: LocalCallRecord[]) =>
     groupConsecutive(calls).map(({ call: { callId }, repeatCount }) => [callId, repeatCount]);
-  expect(runs([call('a'), call('b'), call('c')])).toEqual([['a', 3]]);
+  expect(group([call('a'), call('b'), call('c')])).toEqual([['a', 3]]);
   for (const other of [
     { isOutgoing: true },
     { media: 'VIDEO' },
@@ -32,8 +32,8 @@ test('consecutive similar calls on the same day share one row', () => {
     { peerUserId: 'eva' },
     { createdAt: '2026-03-01T23:59:59.000Z' },
   ] as const) {
-    const between = runs([call('a'), call('b', other), call('c')]);
-    expect(between, JSON.stringify(other)).toEqual([
+    const separated = group([call('a'), call('b', other), call('c')]);
+    expect(separated, JSON.stringify(other)).toEqual([
       ['a', 1],
       ['b', 1],
       ['c', 1],
@@ -63,7 +63,7 @@ test('a call on another day shows its date', () => {
 
 const person = (id: string, fields: Partial<Contact> = {}) => ({ id, displayName: id, ...fields }) as Contact;
 
-test('the best match comes first, and frequent people are sorted by their latest message', () => {
+test('the best match comes first, and recent contacts are sorted by their latest message', () => {
   const contacts = [
     person('a', { username: 'gromov' }),
     person('b', { displayName: 'Gromova' }),

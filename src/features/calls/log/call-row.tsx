@@ -11,7 +11,7 @@ const EDGE_PADDING = 16;
 interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
   /** Gap between all elements of the row. */
   gap: number;
-  height: { minHeight?: number; paddingVertical: number };
+  rowStyle: { minHeight?: number; paddingVertical: number };
   onRightClick?(position: PointerPosition): void;
   /** At the end of the row. */
   buttons: CallMediaButtonProps[];
@@ -19,10 +19,10 @@ interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
 }
 
 /**
- * A tap anywhere on the row calls. Its buttons are overlaid, not nested, because HTML does not allow buttons
- * inside buttons.
+ * Tapping anywhere on the row starts a call. The buttons are overlaid, not nested, because HTML does not allow
+ * buttons inside buttons.
  */
-export function CallRow({ gap, height, onRightClick, buttons, children, ...pressProps }: CallRowProps) {
+export function CallRow({ gap, rowStyle, onRightClick, buttons, children, ...pressProps }: CallRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const paddingRight = EDGE_PADDING + buttons.length * (MEDIA_BUTTON_SIZE + gap);
@@ -30,7 +30,7 @@ export function CallRow({ gap, height, onRightClick, buttons, children, ...press
     <View {...(rightClick(onRightClick) as ViewProps)}>
       <Pressable
         {...pressProps}
-        style={pressFill([styles.row, height, { gap, paddingRight }], colors.fillSubtle)}
+        style={pressFill([styles.row, rowStyle, { gap, paddingRight }], colors.fillSubtle)}
         accessibilityRole="button"
         accessibilityHint="Позвонить"
       >

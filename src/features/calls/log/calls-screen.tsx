@@ -1,5 +1,5 @@
 import { router, useFocusEffect } from 'expo-router';
-import { useCallback, useLayoutEffect, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { FlatList, RefreshControl, View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
@@ -27,7 +27,7 @@ import { markCallsSeenWhileVisible } from './mark-calls-seen';
 export function CallsScreen() {
   const styles = useStyles();
   const isLoading = useCallsStore(({ isLoaded, calls }) => !isLoaded && calls.length === 0);
-  useFocusEffect(useCallback(markCallsSeenWhileVisible, []));
+  useFocusEffect(markCallsSeenWhileVisible);
   if (!isLoading) return <CallLog />;
   return (
     <View style={styles.screen}>

@@ -3,7 +3,7 @@ import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 
-const FREQUENT_COUNT = 5;
+const MAX_RECENT_CONTACTS = 5;
 
 /** Returns the best matches first, or all contacts in their own order for an empty query. */
 export function findPeople(contacts: Contact[], text: string): Contact[] {
@@ -32,5 +32,5 @@ export function getRecentContacts(contacts: Contact[], chats: Chat[]): Contact[]
   return contacts
     .filter(getLastTime)
     .sort((a, b) => (getLastTime(a) < getLastTime(b) ? 1 : -1))
-    .slice(0, FREQUENT_COUNT);
+    .slice(0, MAX_RECENT_CONTACTS);
 }

@@ -135,12 +135,12 @@ function ModeButton(props: { icon: 'type' | 'grid'; label: string; onPress(): vo
 
 type Row = { key: string; contact: Contact } | { key: string; heading: string };
 
-function buildRows(people: Contact[], frequent: Contact[]): Row[] {
-  const all = people.map((contact) => ({ key: contact.id, contact }));
-  if (frequent.length === 0) return all;
+function buildRows(contacts: Contact[], recentContacts: Contact[]): Row[] {
+  const all = contacts.map((contact) => ({ key: contact.id, contact }));
+  if (recentContacts.length === 0) return all;
   return [
-    { key: 'frequent', heading: 'Часто общаетесь' },
-    ...frequent.map((contact) => ({ key: `frequent ${contact.id}`, contact })),
+    { key: 'recent', heading: 'Часто общаетесь' },
+    ...recentContacts.map((contact) => ({ key: `recent ${contact.id}`, contact })),
     { key: 'all', heading: 'Контакты' },
     ...all,
   ];
@@ -167,10 +167,10 @@ function People({ query, onCall }: PeopleProps) {
       </ListNotice>
     );
   }
-  const frequent = query.trim() ? [] : getRecentContacts(contacts, chats);
+  const recentContacts = query.trim() ? [] : getRecentContacts(contacts, chats);
   return (
     <FlatList
-      data={buildRows(findPeople(contacts, query), frequent)}
+      data={buildRows(findPeople(contacts, query), recentContacts)}
       keyExtractor={({ key }) => key}
       {...SEARCHABLE_LIST_PROPS}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}

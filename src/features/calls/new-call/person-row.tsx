@@ -7,7 +7,7 @@ import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CallRow } from '../log/call-row';
 
-const HEIGHT = { minHeight: 60, paddingVertical: 8 };
+const ROW_STYLE = { minHeight: 60, paddingVertical: 8 };
 
 interface PersonRowProps {
   contact: Contact;
@@ -22,7 +22,7 @@ export const PersonRow = memo(function PersonRow({ contact, onCall }: PersonRowP
   return (
     <CallRow
       gap={4}
-      height={HEIGHT}
+      rowStyle={ROW_STYLE}
       buttons={[
         { media: 'AUDIO', name, onPress: onAudio },
         { media: 'VIDEO', name, onPress: () => onCall(contact, 'VIDEO') },

@@ -4,7 +4,8 @@ import type { GlyphName } from '@/ui/glyphs';
 import { pressFade } from '@/ui/press-fill';
 
 /**
- * Most buttons side by side, even in a zoomed-in browser on a phone. Browsers have no audio output button.
+ * Highest number of buttons side by side. They all fit, even in a zoomed-in browser on a phone. Browsers have
+ * no audio output button.
  */
 const MAX_BUTTONS = Platform.OS === 'web' ? 3 : 4;
 const TOTAL_MARGIN = 56;

@@ -17,7 +17,7 @@ import { useCornerDrag } from './use-corner-drag';
 
 const TILE_SIZE = { width: 176, height: 264 };
 const MARGIN = 12;
-/** Space for headers, and for what is along the lower edge: the composer with its button, or the tabs. */
+/** Space kept free for a screen's header, and for the composer or the tab bar at the bottom. */
 const HEADER_HEIGHT = 56;
 const FOOTER_HEIGHT = 70;
 /** Smaller movements still count as a tap. */

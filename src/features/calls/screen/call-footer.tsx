@@ -36,6 +36,7 @@ function Controls() {
   const isVideo = useCallStore(isVideoLayout);
   const isCameraOn = useCallStore((state) => state.videoEnabled);
   const isMicOn = useCallStore((state) => state.micEnabled);
+  const muteLabel = isMicOn ? 'Выкл. звук' : 'Вкл. звук';
   const commonProps = { compact: isVideo, disabled: useCallStore((state) => state.phase === 'ended') };
   return (
     <View style={isVideo ? styles.bar : styles.card}>
@@ -49,7 +50,7 @@ function Controls() {
       <CallButton
         {...commonProps}
         icon={isMicOn ? 'mic' : 'mic-off'}
-        label={isVideo ? 'Микрофон' : isMicOn ? 'Выкл. звук' : 'Вкл. звук'}
+        label={isVideo ? 'Микрофон' : muteLabel}
         onPress={toggleMicrophone}
       />
       <CallButton

@@ -87,9 +87,9 @@ function LocalVideo({ isInPip, appReturnCount }: CallScreenProps) {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const isShown = useCallStore(showsOwnVideo);
-  const isAlone = !useCallStore(showsRemoteVideo);
+  const hasRemoteVideo = useCallStore(showsRemoteVideo);
   if (!isShown) return null;
-  if (isInPip) return isAlone ? <SelfView key={appReturnCount} /> : null;
+  if (isInPip) return hasRemoteVideo ? null : <SelfView key={appReturnCount} />;
   return (
     <DraggablePreview window={window} top={top + 72} bottom={bottom + 110}>
       <SelfView key={appReturnCount} />

@@ -11,7 +11,7 @@ import { getCornerPosition, getNearestCorner } from './corners';
 
 afterEach(() => useCallStore.getState().reset());
 
-function call(state: Partial<CallState>): CallState {
+function setCallState(state: Partial<CallState>): CallState {
   useCallStore.getState().set(state);
   return useCallStore.getState();
 }
@@ -38,16 +38,18 @@ test.each([
     6000,
   ],
   [{ phase: 'ended', endReason: 'something new' }, 'Звонок завершён', 2000],
-] as const)('%o reads "%s"', (state, text, durationMs) => {
-  const now = call(state);
-  expect(callStatusText(now, 0)).toBe(text);
-  expect(getEndScreenDuration(now)).toBe(durationMs);
+] as const)('the call %o shows "%s"', (state, text, durationMs) => {
+  const callState = setCallState(state);
+  expect(callStatusText(callState, 0)).toBe(text);
+  expect(getEndScreenDuration(callState)).toBe(durationMs);
 });
 
 test('the bar of a minimised call shows the name and the duration', () => {
-  expect(minimizedCallText(call({ phase: 'outgoing', peer }), 0)).toBe('Игорь Соколов · Соединение…');
-  expect(minimizedCallText(call({ phase: 'active', connectedAt: 0 }), 61_000)).toBe('Игорь Соколов · 01:01');
-  expect(minimizedCallText(call({ peer: null }), 0)).toBe('Вернуться к звонку · 00:00');
+  expect(minimizedCallText(setCallState({ phase: 'outgoing', peer }), 0)).toBe('Игорь Соколов · Соединение…');
+  expect(minimizedCallText(setCallState({ phase: 'active', connectedAt: 0 }), 61_000)).toBe(
+    'Игорь Соколов · 01:01',
+  );
+  expect(minimizedCallText(setCallState({ peer: null }), 0)).toBe('Вернуться к звонку · 00:00');
 });
 
 test.each([
@@ -61,28 +63,36 @@ test.each([
 
 test('only an active call uses the video layout', () => {
   const withCamera = { media: 'VIDEO', videoEnabled: true } as const;
-  expect(isVideoLayout(call({ phase: 'outgoing', ...withCamera }))).toBe(false);
-  expect(isVideoLayout(call({ phase: 'active' }))).toBe(true);
-  expect(isVideoLayout(call({ phase: 'reconnecting' }))).toBe(false);
-  expect(isVideoLayout(call({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true }))).toBe(false);
+  expect(isVideoLayout(setCallState({ phase: 'outgoing', ...withCamera }))).toBe(false);
+  expect(isVideoLayout(setCallState({ phase: 'active' }))).toBe(true);
+  expect(isVideoLayout(setCallState({ phase: 'reconnecting' }))).toBe(false);
+  expect(
+    isVideoLayout(setCallState({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true })),
+  ).toBe(false);
 });
 
 test('only a camera that was on before is shown as switched off', () => {
-  const seen = call({ phase: 'active', media: 'VIDEO', videoEnabled: true, remoteVideoEnabled: false });
-  expect(hasLostRemoteVideo(seen)).toBe(false);
-  expect(hasLostRemoteVideo(call({ remoteVideoWasOn: true }))).toBe(true);
-  expect(hasLostRemoteVideo(call({ remoteVideoEnabled: true }))).toBe(false);
+  const neverOn = setCallState({
+    phase: 'active',
+    media: 'VIDEO',
+    videoEnabled: true,
+    remoteVideoEnabled: false,
+  });
+  expect(hasLostRemoteVideo(neverOn)).toBe(false);
+  expect(hasLostRemoteVideo(setCallState({ remoteVideoWasOn: true }))).toBe(true);
+  expect(hasLostRemoteVideo(setCallState({ remoteVideoEnabled: true }))).toBe(false);
 });
 
-test('the first Bluetooth device is shown when the selected one is gone', () => {
+test('the first Bluetooth device is shown if the selected one is no longer connected', () => {
   const bluetoothDevices = [
     { id: 'car', name: 'Машина' },
     { id: 'ears', name: 'Наушники' },
   ];
   const findSelected = (selectedBluetoothId: string) =>
-    selectedBluetoothDevice(call({ audioRoute: 'BLUETOOTH', bluetoothDevices, selectedBluetoothId }))?.id;
-  expect([findSelected('ears'), findSelected('gone')]).toEqual(['ears', 'car']);
-  expect(selectedBluetoothDevice(call({ audioRoute: 'SPEAKER' }))).toBeNull();
+    selectedBluetoothDevice(setCallState({ audioRoute: 'BLUETOOTH', bluetoothDevices, selectedBluetoothId }))
+      ?.id;
+  expect([findSelected('ears'), findSelected('removed')]).toEqual(['ears', 'car']);
+  expect(selectedBluetoothDevice(setCallState({ audioRoute: 'SPEAKER' }))).toBeNull();
 });
 
 test('a dropped tile moves to the nearest corner and stays within the margins', () => {

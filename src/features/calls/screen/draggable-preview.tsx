@@ -15,7 +15,7 @@ interface DraggablePreviewProps {
   /** Space kept free above and below. */
   top: number;
   bottom: number;
-  /** They receive no touches. */
+  /** Receives no touches. */
   children: ReactNode;
 }
 
@@ -34,7 +34,7 @@ export function DraggablePreview({ window, top, bottom, children }: DraggablePre
   });
   return (
     <GestureDetector gesture={drag}>
-      {/* The native module finds it by this name. */}
+      {/* The native module finds it by this id. */}
       <Animated.View id="call-preview" collapsable={false} style={[styles.tile, style]}>
         <View style={styles.content}>{children}</View>
       </Animated.View>

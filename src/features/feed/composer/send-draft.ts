@@ -6,7 +6,11 @@ import {
   createVoiceAttachment,
 } from '@/features/media/recording/recording-attachments';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
-import { alertRefusal, createNavigationCheck, openChatScreen } from '@/features/navigation/open-chat';
+import {
+  alertDirectChatRefusal,
+  createNavigationCheck,
+  openChatScreen,
+} from '@/features/navigation/open-chat';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { encodePollMessage } from '@/model/contents/poll';
 import { plainMarkup } from '@/model/markup';
@@ -25,7 +29,7 @@ import { type FeedDraft, getFeedDraft, hasContent, useFeedDraftStore } from './f
 
 /** Failed requests carry only a status code, so the alert quotes only errors with a readable message. */
 function showError(title: string, error: unknown) {
-  if (error instanceof AccountChangedError || alertRefusal(error)) return;
+  if (error instanceof AccountChangedError || alertDirectChatRefusal(error)) return;
   const hasReadableMessage = error instanceof Error && error.name === 'Error' && error.message;
   const reason = hasReadableMessage ? error.message : 'Проверьте соединение и попробуйте снова.';
   appAlert(title, failureMessage(error, reason));
