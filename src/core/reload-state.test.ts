@@ -12,13 +12,13 @@ afterEach(() => storedItems.clear());
 /** Starts the app after the previous process was killed without notice. */
 async function start(state: AppState) {
   vi.resetModules();
-  const { setAppStateForTest, leavePageForTest } = await import('@/platform/app-state.node');
+  const { setAppStateForTest, emitBeforeUnloadForTest } = await import('@/platform/app-state.node');
   setAppStateForTest(state);
   const { setActiveAccountScope } = await import('./account-scope');
   setActiveAccountScope('anna');
   const { createAccountStore } = await import('./account-store');
   const useDraft = createAccountStore(() => ({ text: '' }), { reload: { name: 'draft', fields: ['text'] } });
-  return { setAppState: setAppStateForTest, leave: leavePageForTest, useDraft };
+  return { setAppState: setAppStateForTest, leave: emitBeforeUnloadForTest, useDraft };
 }
 
 test('a draft survives when the app is killed in the background and then started for a notification', async () => {

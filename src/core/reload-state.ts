@@ -1,4 +1,4 @@
-import { getAppState, onAppStateChange, onPageHide, onPageLeaving } from '@/platform/app-state';
+import { getAppState, onAppStateChange, onBeforeUnload, onPageHide } from '@/platform/app-state';
 import { readSessionStorage, writeSessionStorage } from '@/platform/session-storage';
 import { isOver } from '@/tools/is-over';
 import { parseJson } from '../tools/parse-json';
@@ -76,7 +76,7 @@ function persistValues() {
   if (persisted) writeReloadItem(STORAGE_KEY, persisted);
 }
 
-onPageLeaving(persistValues);
+onBeforeUnload(persistValues);
 onPageHide(persistValues);
 // Phones kill hidden apps and pages without further notice.
 onAppStateChange((state) => (state === 'active' ? deletePersistedValues() : persistValues()));

@@ -9,7 +9,7 @@ import {
 import { perAccount } from '@/core/account-store';
 import { createSignInGuard, isDecoyMode } from '@/core/current-account';
 import { isPollKey, isVoteKey, POLL_CLOSED_KEY } from '@/model/poll-results';
-import { acquireCrossTabLock, type HeldLock, withCrossTabLock } from '@/platform/cross-tab-lock';
+import { acquireCrossTabLock, type CrossTabLock, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
@@ -58,7 +58,7 @@ const lockName = (operationId: string) => `change-${operationId}`;
  * Queued changes whose first request is made directly by this process; the queue skips them in the meantime.
  */
 const firstAttempts = perAccount(
-  () => new Map<string, HeldLock>(),
+  () => new Map<string, CrossTabLock>(),
   (attempts) => {
     for (const lock of attempts.values()) lock.release();
   },

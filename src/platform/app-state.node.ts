@@ -6,7 +6,7 @@ let current: AppState = 'active';
 const stateListeners = createListeners<[state: AppState]>();
 const inputListeners = createListeners();
 const hideListeners = createListeners();
-const leaveListeners = createListeners();
+const beforeUnloadListeners = createListeners();
 
 /** For tests: simulates a state change reported by the system. */
 export function setAppStateForTest(state: AppState) {
@@ -37,9 +37,9 @@ export const hidePageForTest = hideListeners.emit;
 export const onPageHide = hideListeners.on;
 
 /** For tests: simulates a request to leave the page. */
-export const leavePageForTest = leaveListeners.emit;
+export const emitBeforeUnloadForTest = beforeUnloadListeners.emit;
 
-export const onPageLeaving = leaveListeners.on;
+export const onBeforeUnload = beforeUnloadListeners.on;
 
 export function reloadPage(): boolean {
   return false;

@@ -36,7 +36,7 @@ export function onPageHide(_listener: () => void): () => void {
   return () => {};
 }
 
-export const onPageLeaving = onPageHide;
+export const onBeforeUnload = onPageHide;
 
 /** Returns false if there is no page to reload. */
 export function reloadPage(): boolean {

@@ -52,7 +52,7 @@ export function onPageHide(listener: () => void): () => void {
  * Fires when the user is about to leave the page, which they can still cancel. Firefox discards tab data that
  * a page writes later than this if another site follows.
  */
-export function onPageLeaving(listener: () => void): () => void {
+export function onBeforeUnload(listener: () => void): () => void {
   return listen(window, 'beforeunload', listener, { capture: true }); // before an open chat stops the event
 }
 

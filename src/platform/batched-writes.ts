@@ -29,13 +29,14 @@ export function batchWrites(files: AccessHandlePoolVFS) {
   files.jWrite = (file, data, offset) => {
     const bytes = data.subarray(); // a view of the engine's memory as it is now
     const isHeader = bytes.length === HEADER_BYTES;
-    const isContiguous = file === lastFile && offset === end && (isHeader || length > 0);
-    if (!isContiguous || length + bytes.length > MAX_BATCH_BYTES) {
+    // A page is only buffered after its header.
+    const canBuffer = file === lastFile && offset === end && (isHeader || length > 0);
+    if (!canBuffer || length + bytes.length > MAX_BATCH_BYTES) {
       const code = flush();
       if (code !== 0) return code;
     }
     [lastFile, end] = [file, offset + bytes.length];
-    if (!isContiguous) return write(file, bytes, offset);
+    if (!canBuffer) return write(file, bytes, offset);
     buffer.set(bytes, length);
     length += bytes.length;
     if (isHeader)

@@ -17,5 +17,5 @@ export function stopRinging() {
   Object.assign(callSound, { ringing: false, vibrates: false });
 }
 
-export function playRingtone() {}
-export function endRingtone() {}
+export function startSystemRingtone() {}
+export function stopSystemRingtone() {}

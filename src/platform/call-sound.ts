@@ -18,21 +18,21 @@ export function stopRingbackTone() {
 }
 
 /** Plays the ringtone chosen on the phone, for builds without the app's native module. */
-export function playRingtone() {
+export function startSystemRingtone() {
   try {
     InCallManager.startRingtone('_DEFAULT_', 0, 'default', 0); // `startRinging` handles the vibration
   } catch {}
 }
 
-export function endRingtone() {
+export function stopSystemRingtone() {
   try {
     InCallManager.stopRingtone();
   } catch {}
 }
 
 /**
- * On phones this only vibrates: `playRingtone` or the native module plays the ringtone. In browsers this
- * plays it.
+ * On phones this only vibrates: `startSystemRingtone` or the native module plays the ringtone. In browsers
+ * this plays it.
  */
 export function startRinging(vibrates: boolean, _callId: string) {
   if (vibrates) Vibration.vibrate(VIBRATION_PATTERN_MS, true);

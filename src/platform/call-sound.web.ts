@@ -1,5 +1,5 @@
 import { onWindowInput } from './app-state.web';
-import type { HeldLock } from './cross-tab-lock';
+import type { CrossTabLock } from './cross-tab-lock';
 import { acquireCrossTabLock } from './cross-tab-lock.web';
 
 /** `loopSeconds` is the length of one repetition in seconds, including the silence at its end. */
@@ -81,7 +81,7 @@ export const { start: startRingbackTone, stop: stopRingbackTone } = createTonePl
 const ringtone = createTonePlayer(RINGTONE);
 
 /** Kept until the next call: other tabs learn a moment later that this one has stopped ringing. */
-let ringingLock: HeldLock | null = null;
+let ringingLock: CrossTabLock | null = null;
 
 /** An incoming call reaches every tab. One audible tab rings; if it is closed, another one takes over. */
 export function startRinging(_vibrates: boolean, callId: string) {
@@ -94,5 +94,5 @@ export function startRinging(_vibrates: boolean, callId: string) {
 
 export const stopRinging = ringtone.stop;
 
-export function playRingtone() {}
-export function endRingtone() {}
+export function startSystemRingtone() {}
+export function stopSystemRingtone() {}

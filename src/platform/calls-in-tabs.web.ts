@@ -1,5 +1,5 @@
 import { createCrossTabChannel } from './cross-tab-channel.web';
-import type { HeldLock } from './cross-tab-lock';
+import type { CrossTabLock } from './cross-tab-lock';
 import { acquireCrossTabLock, isCrossTabLockHeld } from './cross-tab-lock.web';
 
 const callChannel = createCrossTabChannel<null>('calls');
@@ -20,7 +20,7 @@ export const silenceTabs = silenceChannel.send;
 export const onSilencedByTab = silenceChannel.listen;
 
 const CALL_LOCK = 'call';
-let callLock: HeldLock | null = null;
+let callLock: CrossTabLock | null = null;
 
 /**
  * Marks the tab with the call until `releaseCallLock`, or until it closes. To the server, all tabs are one device.

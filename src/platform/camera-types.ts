@@ -7,8 +7,8 @@ export interface CameraProps {
   ref: Ref<CameraHandle>;
   style?: StyleProp<ViewStyle>;
   lens: Lens;
-  /** A note is a small square video that continues when the lens changes. Photos need no microphone. */
-  takes: 'photo' | 'video' | 'note';
+  /** A "note" is a small square video that continues when the lens changes. Photos need no microphone. */
+  mode: 'photo' | 'video' | 'note';
   /** Fills the view and is cropped, instead of being fully visible. */
   isCropped?: boolean;
   isPaused?: boolean;

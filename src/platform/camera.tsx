@@ -20,12 +20,12 @@ const NOTE_SIZE = { width: 640, height: 640 };
 
 /** The live image of a camera. Use `ref` to take photos and videos. */
 export function Camera(props: CameraProps) {
-  const { ref, style, lens, takes, isCropped = false, isPaused = false, isTorchOn = false } = props;
+  const { ref, style, lens, mode, isCropped = false, isPaused = false, isTorchOn = false } = props;
   const { onChange, onError } = props;
   useKeepAwake('camera', { suppressDeactivateWarnings: true });
   const camera = usePermission(useCameraPermission(), true);
   // One permission request after the other: Android drops the first when a second one arrives.
-  const microphone = usePermission(useMicrophonePermission(), takes !== 'photo' && camera.isGranted);
+  const microphone = usePermission(useMicrophonePermission(), mode !== 'photo' && camera.isGranted);
   const hasNoCamera = useHasNoCamera();
   const devices = { back: useCameraDevice('back'), front: useCameraDevice('front') };
   const device = devices[lens] ?? devices.back ?? devices.front;
@@ -33,9 +33,9 @@ export function Camera(props: CameraProps) {
   const hasFlash = device?.hasFlash ?? false;
   const photos = usePhotoOutput(PHOTO);
   const videos = useVideoOutput({
-    targetResolution: takes === 'note' ? NOTE_SIZE : CommonResolutions.FHD_16_9,
+    targetResolution: mode === 'note' ? NOTE_SIZE : CommonResolutions.FHD_16_9,
     enableAudio: microphone.isGranted,
-    enablePersistentRecorder: takes === 'note',
+    enablePersistentRecorder: mode === 'note',
   });
 
   const view = useRef<CameraRef>(null);
@@ -44,11 +44,11 @@ export function Camera(props: CameraProps) {
   // Every start of the camera turns the light off.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
-    const mode = isTorchOn ? 'on' : 'off';
-    if (hasFlash) view.current?.controller?.setTorchMode(mode).catch(() => {}); // the camera continues without it
+    const torchMode = isTorchOn ? 'on' : 'off';
+    if (hasFlash) view.current?.controller?.setTorchMode(torchMode).catch(() => {}); // the camera continues without it
   }, [hasFlash, isTorchOn, startCount]);
 
-  const isOpen = camera.isGranted && (takes !== 'note' || microphone.isGranted);
+  const isOpen = camera.isGranted && (mode !== 'note' || microphone.isGranted);
   const isReady = isOpen && startCount > 0;
   const isRefused = camera.isRefused || hasNoCamera;
   const canUseMicrophone = microphone.isGranted || (microphone.isRefused ? false : null);
@@ -76,7 +76,7 @@ export function Camera(props: CameraProps) {
       ref={view}
       style={style}
       device={device}
-      outputs={[takes === 'photo' ? photos : videos]}
+      outputs={[mode === 'photo' ? photos : videos]}
       isActive={!isPaused}
       resizeMode={isCropped ? 'cover' : 'contain'}
       implementationMode={isCropped ? 'compatible' : 'performance'} // the faster mode cannot be clipped to a circle

@@ -5,18 +5,18 @@ import type { CameraProps } from './camera-types';
 
 /** The live image of a camera. Use `ref` to take photos and videos. */
 export function Camera(props: CameraProps) {
-  const { ref, style, lens, takes, isCropped = false, isPaused = false, isTorchOn = false } = props;
+  const { ref, style, lens, mode, isCropped = false, isPaused = false, isTorchOn = false } = props;
   const videoElement = useRef<HTMLVideoElement>(null);
   const [camera, setCamera] = useState<BrowserCamera | null>(null);
   const onChange = useEffectEvent(props.onChange);
-  const takesNotes = takes === 'note';
+  const takesNotes = mode === 'note';
   useEffect(() => {
     const opened = openBrowserCamera(videoElement.current!, takesNotes, (state) => onChange(state));
     setCamera(opened);
     return opened.close;
   }, [takesNotes]);
   useEffect(() => void camera?.setLens(lens), [camera, lens]);
-  useEffect(() => void camera?.setMicrophoneOn(takes !== 'photo'), [camera, takes]);
+  useEffect(() => void camera?.setMicrophoneOn(mode !== 'photo'), [camera, mode]);
   useEffect(() => camera?.setPaused(isPaused), [camera, isPaused]);
   useEffect(() => camera?.setTorchOn(isTorchOn), [camera, isTorchOn]);
   useImperativeHandle(ref, () => camera!, [camera]);

@@ -4,11 +4,11 @@ export function withCrossTabLock<T>(_name: string, task: () => Promise<T>): Prom
 }
 
 /** Requests a lock for work that may start before the lock is acquired. */
-export function acquireCrossTabLock(_name: string): HeldLock {
+export function acquireCrossTabLock(_name: string): CrossTabLock {
   return { acquired: Promise.resolve(), release() {} };
 }
 
-export interface HeldLock {
+export interface CrossTabLock {
   acquired: Promise<void>;
   release(): void;
 }

@@ -1,4 +1,4 @@
-import type { HeldLock } from './cross-tab-lock';
+import type { CrossTabLock } from './cross-tab-lock';
 
 /**
  * Set while this page is frozen; resolves when it resumes. A frozen page still receives events from other
@@ -23,7 +23,7 @@ export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promi
  * Requests a lock for work that may start before the lock is acquired, and that other tabs may repeat. A page
  * that the browser freezes releases the lock, so that no one waits until it resumes.
  */
-export function acquireCrossTabLock(name: string): HeldLock {
+export function acquireCrossTabLock(name: string): CrossTabLock {
   let release = () => {};
   const released = new Promise<void>((resolve) => {
     release = () => {

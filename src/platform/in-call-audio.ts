@@ -6,7 +6,7 @@ import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 /** Older systems do not have this permission. */
 const MIN_PERMISSION_API_LEVEL = 31;
 
-let hasAsked = false;
+let hasRequested = false;
 
 /**
  * Call it before the call starts: the package searches for wireless headsets only once, and finds none
@@ -14,8 +14,8 @@ let hasAsked = false;
  * background, even one that the system answers itself.
  */
 export async function requestBluetoothPermission(): Promise<void> {
-  if (hasAsked || Number(Platform.Version) < MIN_PERMISSION_API_LEVEL) return;
-  hasAsked = true;
+  if (hasRequested || Number(Platform.Version) < MIN_PERMISSION_API_LEVEL) return;
+  hasRequested = true;
   await ignoreErrors(() => PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.BLUETOOTH_CONNECT!));
 }
 

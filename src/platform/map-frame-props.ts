@@ -13,7 +13,7 @@ export interface MapFrameProps {
   background: string;
   onMessage?(text: string): void;
   onError?(): void;
-  /** On phones, `onLeave` receives URLs that do not start with `home`, and the page stays where it is. */
-  home: string;
+  /** On phones, `onLeave` receives URLs that do not start with `homeUrl`, and the page stays where it is. */
+  homeUrl: string;
   onLeave(url: string): void;
 }

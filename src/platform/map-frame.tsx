@@ -4,7 +4,7 @@ import type { MapFrameProps } from './map-frame-props';
 
 /** A map page that fills its parent. */
 export function MapFrame(props: MapFrameProps) {
-  const { ref, url, html, background, onMessage, onError, home, onLeave } = props;
+  const { ref, url, html, background, onMessage, onError, homeUrl, onLeave } = props;
   const view = useRef<WebView<object>>(null);
   useImperativeHandle(ref, () => ({
     send(command) {
@@ -15,7 +15,7 @@ export function MapFrame(props: MapFrameProps) {
   return (
     <WebView<object>
       ref={view}
-      source={html ? { html, baseUrl: home } : { uri: url }}
+      source={html ? { html, baseUrl: homeUrl } : { uri: url }}
       style={{ flex: 1, backgroundColor: background }}
       originWhitelist={['*']}
       javaScriptEnabled
@@ -26,7 +26,7 @@ export function MapFrame(props: MapFrameProps) {
       onMessage={({ nativeEvent }) => onMessage?.(nativeEvent.data)}
       onError={onError}
       onShouldStartLoadWithRequest={({ url: next }) => {
-        if (next === 'about:blank' || next.startsWith(home)) return true;
+        if (next === 'about:blank' || next.startsWith(homeUrl)) return true;
         onLeave(next);
         return false;
       }}

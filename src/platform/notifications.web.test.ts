@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 const shown: (string | undefined)[] = [];
-const Notification = class {
+class FakeNotification {
   static permission = 'granted';
   onclose?: () => void;
   constructor(
@@ -14,7 +14,7 @@ const Notification = class {
     shown.splice(shown.indexOf(this.options.tag), 1);
     this.onclose?.();
   }
-};
+}
 
 async function openPage({ inFront }: { inFront: boolean }) {
   const page = Object.assign(new EventTarget(), { visibilityState: 'visible', hasFocus: () => inFront });
@@ -25,7 +25,7 @@ async function openPage({ inFront }: { inFront: boolean }) {
 
 test('only the page in front notifies of a message, and hidden pages share one notification', async () => {
   vi.stubGlobal('window', new EventTarget());
-  vi.stubGlobal('Notification', Notification);
+  vi.stubGlobal('Notification', FakeNotification);
   const message = { title: 'Анна', body: 'Привет', data: { conversationId: 'c', messageId: 'm' } };
   const first = await openPage({ inFront: true });
   await first.showNotification(message);
@@ -45,7 +45,7 @@ test('only the page in front notifies of a message, and hidden pages share one n
 
 test('a page in front that displays no messages does not suppress their notifications', async () => {
   vi.stubGlobal('window', new EventTarget());
-  vi.stubGlobal('Notification', Notification);
+  vi.stubGlobal('Notification', FakeNotification);
   shown.length = 0;
   (await openPage({ inFront: true })).letOtherTabsNotify();
   const page = await openPage({ inFront: false });
@@ -55,7 +55,7 @@ test('a page in front that displays no messages does not suppress their notifica
 
 test('a notification that replaced another one is still found when the browser reports the old one as closed', async () => {
   const created: { onclose?: () => void }[] = [];
-  class RecordedNotification extends Notification {
+  class RecordedNotification extends FakeNotification {
     constructor(title: string, options: { tag?: string }) {
       super(title, options);
       created.push(this);

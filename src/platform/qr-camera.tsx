@@ -3,12 +3,12 @@ import { useEffect, useEffectEvent } from 'react';
 import type { QrCameraProps } from './qr-camera-props';
 
 /** Displays the back camera and reports the text of every QR code in view. */
-export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
+export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
   const [permission, request] = useCameraPermissions();
   const granted = permission?.granted ?? false;
   const isKnown = permission !== null;
 
-  useEffect(() => onAccess(granted), [granted, onAccess]);
+  useEffect(() => onAccessChange(granted), [granted, onAccessChange]);
   const requestAccess = useEffectEvent(() => {
     if (!granted) void request();
   });

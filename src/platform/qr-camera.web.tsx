@@ -8,9 +8,9 @@ const SCAN_WIDTH = 640;
 const DARK_ON_LIGHT = { inversionAttempts: 'dontInvert' } as const;
 
 /** Displays the back camera and reports the text of every QR code in view. */
-export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
+export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
   const video = useRef<HTMLVideoElement>(null);
-  const reportAccess = useEffectEvent(onAccess);
+  const reportAccess = useEffectEvent(onAccessChange);
   const reportText = useEffectEvent(onRead);
 
   useEffect(() => {

@@ -14,7 +14,7 @@ import type { SharedMediaItem, ShareIntentModule } from './share-intent-types';
 /** The URL with which the package opens the app for every share. */
 const SHARE_URL = 'kestrup://expo-sharing';
 
-/** Content shared by other apps, for builds without the native module. It is returned again until cleared. */
+/** Content shared by other apps, for builds without the native module. The package repeats it until cleared. */
 export const receivedShares: ShareIntentModule = {
   getInitialSharedText: async () => consumeText(),
   getInitialSharedMedia: consumeFiles,

@@ -9,7 +9,7 @@ const SMS_APPS = [
 ];
 
 /** Opens a new text message, which the user sends or discards. Returns false if no app can write one. */
-export async function writeSms(phone: string, text: string): Promise<boolean> {
+export async function composeSms(phone: string, text: string): Promise<boolean> {
   for (const packageName of SMS_APPS) {
     try {
       await startActivityAsync('android.intent.action.SENDTO', {

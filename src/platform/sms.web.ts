@@ -1,2 +1,2 @@
 /** A page cannot know whether the device can send text messages. */
-export const writeSms = async (_phone: string, _text: string): Promise<boolean> => false;
+export const composeSms = async (_phone: string, _text: string): Promise<boolean> => false;

@@ -84,7 +84,7 @@ function createSharedDb(name: string): RawDb {
 const LAST_DATABASE_KEY = 'kestrup:database';
 
 /** Returns whether this browser has opened a database file before. */
-export function hasOpenedFile(): boolean {
+export function hasOpenedDatabaseFile(): boolean {
   try {
     return localStorage.getItem(LAST_DATABASE_KEY) !== null;
   } catch {

@@ -46,7 +46,7 @@ const never = () => new Promise<never>(() => {});
 /** A tab that can be closed completely at any moment. */
 function openTab() {
   let isClosed = false;
-  let closesNext = false;
+  let shouldCloseNext = false;
   const ownChannels: BroadcastChannel[] = [];
   channels = ownChannels;
   const { promise: becameKeeper, resolve: handleKeeper } = Promise.withResolvers<void>();
@@ -55,7 +55,7 @@ function openTab() {
   >[0]);
 
   async function close() {
-    closesNext = false;
+    shouldCloseNext = false;
     isClosed = true;
     for (const channel of ownChannels) channel.close();
     const { held = [] } = await navigator.locks.query();
@@ -65,17 +65,17 @@ function openTab() {
   const sendRequest = shareAmongTabs(async (...args) => {
     if (isClosed) return never();
     const result = await handleRequest(...args);
-    if (closesNext) await close();
+    if (shouldCloseNext) await close();
     return isClosed ? never() : result;
   }, handleKeeper);
   return {
-    ask: (sql: string, options?: object) =>
+    runSql: (sql: string, options?: object) =>
       sendRequest({ call: 'ask', args: ['file', [[sql]], options] }) as Promise<StatementResult[]>,
     /** Resolves when this tab has taken over the databases. */
     becameKeeper,
     /** Closes the tab after it has executed its next request, but before it responds. */
     closeBeforeResponse() {
-      closesNext = true;
+      shouldCloseNext = true;
     },
   };
 }
@@ -88,19 +88,19 @@ test('a tab’s request is executed exactly once, even if the tab with the datab
   await first.becameKeeper;
   const [second, third] = [openTab(), openTab()];
   const insert = (text: string) => `INSERT INTO texts VALUES ('${text}')`;
-  expect(await second.ask(insert('a'))).toMatchObject([{ changes: 1 }]);
+  expect(await second.runSql(insert('a'))).toMatchObject([{ changes: 1 }]);
 
   first.closeBeforeResponse();
-  const results = await Promise.all([second.ask(insert('b')), second.ask(insert('c'))]);
+  const results = await Promise.all([second.runSql(insert('b')), second.runSql(insert('c'))]);
   expect(results).toMatchObject([[{ changes: 1 }], [{ changes: 1 }]]);
   second.closeBeforeResponse();
-  expect(await third.ask(insert('d'))).toMatchObject([{ changes: 1 }]);
+  expect(await third.runSql(insert('d'))).toMatchObject([{ changes: 1 }]);
   expect(await readTexts()).toEqual(['a', 'b', 'c', 'd']);
 });
 
 test('a write based on outdated data is rejected, also from a tab with an older version of the app', async () => {
   const options = { transaction: true, seen: [[['SELECT 1'], '[[2]]']] };
-  const request = openTab().ask("INSERT INTO texts VALUES ('outdated')", options);
+  const request = openTab().runSql("INSERT INTO texts VALUES ('outdated')", options);
   await expect(request).rejects.toMatchObject({ name: DATA_CHANGED_ERROR });
   expect(await readTexts()).not.toContain('outdated');
 });

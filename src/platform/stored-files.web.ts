@@ -3,7 +3,7 @@ import { getBlobByUrl } from './file-urls';
 import { deleteRecord, readRecords, writeRecord } from './indexed-db';
 import { isUrlRetained } from './retained-urls';
 import { runInWorker } from './run-in-worker';
-import { hasOpenedFile } from './sql-in-worker';
+import { hasOpenedDatabaseFile } from './sql-in-worker';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
 import type { FileRequest, FileResponse, StorageMode, TransferRequest } from './stored-files-worker';
 import { createWorkerCalls, toTransferableBytes } from './worker-calls';
@@ -27,7 +27,8 @@ async function canStoreFiles(): Promise<boolean> {
     return false;
   }
   return (
-    hasOpenedFile() || (await runInWorker<boolean>(WRITE_CHECK_SCRIPT, WRITE_CHECK_TIMEOUT_MS)) !== false
+    hasOpenedDatabaseFile() ||
+    (await runInWorker<boolean>(WRITE_CHECK_SCRIPT, WRITE_CHECK_TIMEOUT_MS)) !== false
   );
 }
 

@@ -1,5 +1,5 @@
 import { isDecoyMode } from '@/core/current-account';
-import { endRingtone, playRingtone } from '@/platform/call-sound';
+import { startSystemRingtone, stopSystemRingtone } from '@/platform/call-sound';
 import { hideOngoingCall, showOngoingCall } from '@/platform/ongoing-call';
 import { nativePushModule } from './native-push-module';
 import type { NativePushModule, Subscription } from './native-push-module-type';
@@ -199,8 +199,8 @@ export function createNativePush(module: NativePushModule | null) {
     consumeReturnToCall: (): boolean => invoke('consumeReturnToCall', false),
     canUseFullScreenIntent: (): boolean => invoke('canUseFullScreenIntent', false),
     openFullScreenIntentSettings: (): boolean => invoke('openFullScreenIntentSettings', false),
-    startCallRingtone: () => (module ? invokeVoid('startCallRingtone') : playRingtone()),
-    stopCallRingtone: () => (module ? invokeVoid('stopCallRingtone') : endRingtone()),
+    startCallRingtone: () => (module ? invokeVoid('startCallRingtone') : startSystemRingtone()),
+    stopCallRingtone: () => (module ? invokeVoid('stopCallRingtone') : stopSystemRingtone()),
     shouldVibrateForIncomingCall: (): boolean => invoke('shouldVibrateForIncomingCall', true),
     /** Returns false if the app has to play the tone itself. */
     startCallRingback: (): boolean => invoke('startCallRingback', false),

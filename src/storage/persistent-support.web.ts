@@ -1,6 +1,6 @@
 import { runInWorker } from '@/platform/run-in-worker';
 import { readSessionStorage, writeSessionStorage } from '@/platform/session-storage';
-import { hasOpenedFile } from '@/platform/sql-in-worker';
+import { hasOpenedDatabaseFile } from '@/platform/sql-in-worker';
 
 /**
  * Some browsers have the files that the engine needs, but their calls are asynchronous, so the engine would
@@ -41,7 +41,7 @@ async function checkSupport(): Promise<boolean> {
   const cached = readSessionStorage(STORAGE_KEY);
   if (cached) return cached === '1';
   // Page notes end with the tab, so without this every new tab would have to wait for the worker.
-  if (hasOpenedFile()) return true;
+  if (hasOpenedDatabaseFile()) return true;
   const isSupported = await runInWorker<boolean>(SCRIPT, PROBE_TIMEOUT_MS);
   // Without a result the database is opened anyway, and the next page tests again.
   if (isSupported !== null) writeSessionStorage(STORAGE_KEY, isSupported ? '1' : '0');

@@ -17,7 +17,7 @@ jest.mock('expo-camera', () => {
 });
 
 test('a user who refuses camera access is not asked again immediately', async () => {
-  await render(<QrCamera onAccess={() => {}} onRead={() => {}} />);
+  await render(<QrCamera onAccessChange={() => {}} onRead={() => {}} />);
   await waitFor(() => expect(mockCamera.requestMethod).toHaveBeenCalled());
   await sleep(100);
   expect(mockCamera.requestMethod).toHaveBeenCalledTimes(1);

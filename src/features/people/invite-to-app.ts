@@ -1,12 +1,12 @@
 import { shareText } from '@/platform/links';
-import { writeSms } from '@/platform/sms';
+import { composeSms } from '@/platform/sms';
 import { settings } from '@/settings';
 import { toast } from '@/store/toast';
 
 /** Invites by text message if the device can send one, otherwise through the share dialog. */
 export async function inviteContactToApp(phone: string): Promise<void> {
   const text = `Привет! Я уже в Kestrup Присоединяйся — будем на связи: ${settings.shortLinkSite}`;
-  if (phone && (await writeSms(phone, text))) return;
+  if (phone && (await composeSms(phone, text))) return;
   const done = await shareText(text).catch(() => null);
   if (done === 'copied') toast('Приглашение скопировано');
 }

@@ -13,7 +13,7 @@ export function YandexMapWidget({ point, background }: { point: MapPoint; backgr
     <MapFrame
       url={yandexMapWidgetUrl(point)}
       background={background}
-      home={WIDGET_BASE_URL}
+      homeUrl={WIDGET_BASE_URL}
       onLeave={openMapLink}
     />
   );
@@ -74,7 +74,7 @@ export function YandexMapView(props: YandexMapViewProps) {
       url={`${settings.mapPageUrl}#${encodeURIComponent(JSON.stringify(options))}`}
       html={yandexMapHtml(scriptUrl, options)}
       background={background}
-      home={settings.mapPageUrl}
+      homeUrl={settings.mapPageUrl}
       onLeave={openMapLink}
       onMessage={(text) => {
         const message = parseYandexMapEvent(text);

@@ -73,7 +73,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         ref={camera}
         style={StyleSheet.absoluteFill}
         lens={lens}
-        takes={mode}
+        mode={mode}
         isPaused={photo !== null}
         isTorchOn={mode === 'video' && isFlashOn}
         onChange={setState}

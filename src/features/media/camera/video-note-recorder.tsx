@@ -91,7 +91,7 @@ export function VideoNoteRecorder({
               ref={camera}
               style={StyleSheet.absoluteFill}
               lens={lens}
-              takes="note"
+              mode="note"
               isCropped
               onChange={setState}
               onError={alertCameraError}

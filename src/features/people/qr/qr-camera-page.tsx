@@ -21,7 +21,7 @@ export function QrCameraPage({ isPaused = false, onScan, onClose, children }: Qr
   return (
     <ModalWindow label="Сканировать QR-код" opaque animationType="slide" onRequestClose={onClose}>
       <View style={styles.page}>
-        {isPaused ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={onScan} />}
+        {isPaused ? null : <QrCamera style={styles.camera} onAccessChange={setAccess} onRead={onScan} />}
         {hasAccess && !isPaused ? <View style={styles.frame} /> : null}
         {children(hasAccess)}
       </View>
