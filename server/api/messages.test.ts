@@ -39,7 +39,7 @@ const getStatus = async (user: ApiUser, method: string, path: string, body?: obj
 };
 const getTexts = (messages: { ciphertext: string }[]) => messages.map((message) => message.ciphertext);
 
-test('a new chat reaches the other user with its first message, and every change is one revision', async () => {
+test('a new chat reaches the other user with its first message, and every change increments the revision once', async () => {
   const start = await loadDelta(boris, 0);
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
   await boris.connect();
@@ -134,7 +134,7 @@ test('history is paginated, and can be read around a message', async () => {
   expect((await boris.call('GET', `/conversations/${chatId}/messages?aroundMessageId=x`)).status).toBe(404);
 });
 
-test('long messages do not hold up those of other chats, and arrive when their chat is opened', async () => {
+test('long messages do not delay those of other chats, and are loaded when their chat is opened', async () => {
   const { revision } = await loadDelta(boris, 0);
   const createGroupWithMessages = async (...lengths: number[]) => {
     const { body } = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
@@ -212,7 +212,7 @@ test('edits, deletions and reactions reach devices that were offline, oldest cha
   expect(await findEntry(anna, 0)).toMatchObject({ hasUnreadReaction: false });
 });
 
-test('strangers see nothing, and only authors change their messages', async () => {
+test('a chat is inaccessible to other users, and a message can be changed only by its author', async () => {
   const message = await say(anna, 'наше');
   const eva = await signIn(server);
   const path = `/conversations/${chatId}`;
@@ -275,7 +275,7 @@ test('messages wait for a user who signed out, but not for one who never finishe
   });
 });
 
-test('clearing affects one user, deleting both, and the chat returns with the next message', async () => {
+test('clearing a chat affects one user, deleting it affects both, and it returns with the next message', async () => {
   await say(anna, 'старое');
   await boris.call('POST', `/conversations/${chatId}/clear-history`);
   const loadTexts = async (user: ApiUser) =>
@@ -321,7 +321,7 @@ test('messages expire, including old ones on request, and no longer count as unr
   await expect.poll(() => boris.received.findLast(isCount)?.payload.unreadCount).toBe(0);
 });
 
-test('a long history gets its new expiry time in batches, and every device is notified of each message', async () => {
+test('a long history gets its new expiry time in batches, and every message is listed as changed', async () => {
   const { db, clock } = server.core;
   const first = await say(anna, 'начало');
   db.transaction(() => {

@@ -139,7 +139,7 @@ test.each([
     'PARENTAL_CONTROL_RESTRICTED',
     'PARENTAL_APPROVAL_PENDING',
   ],
-])('in mode %s contacts get %s and %s, strangers get %s and %s', async (messagesMode, ...answers) => {
+])('in mode %s contacts get %s and %s, strangers get %s and %s', async (messagesMode, ...expectedResults) => {
   await becomeContacts(child, friend);
   await linkChild();
   await setRules({ messagesMode });
@@ -154,11 +154,11 @@ test.each([
   ] as const;
   const results = [];
   for (const [from, to] of pairs) results.push(await tryWriteTo(from, to));
-  expect(results).toEqual([...answers, 'done', 'done']);
+  expect(results).toEqual([...expectedResults, 'done', 'done']);
   const canCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, LEGACY_SPACE_ID);
   expect([friend, mother, stranger].map(canCall)).toEqual([true, true, false]);
   const requested = (await loadApprovals()).map(({ direction, user }) => [direction, user.id]);
-  const isApprovalRequested = (index: number) => /CONTROL|PENDING/.test(answers[index]!);
+  const isApprovalRequested = (index: number) => /CONTROL|PENDING/.test(expectedResults[index]!);
   expect(requested).toEqual(
     [
       ['OUTGOING', friend.id],
@@ -171,7 +171,7 @@ test.each([
   );
 });
 
-test('guardians are asked once and immediately, and their decision applies to everything that is written', async () => {
+test('guardians are asked once, on the first attempt, and their decision applies to all kinds of messages', async () => {
   const chatId = (await ask(friend, 'POST /conversations/direct', { userId: child.id })).conversation.id;
   const chat = `/conversations/${chatId}`;
   const old = (await ask(friend, `POST ${chat}/messages`, draft())).message;
@@ -215,7 +215,7 @@ test('guardians are asked once and immediately, and their decision applies to ev
   expect(scheduled).toMatchObject([{ sentCount: 0, failureReason: 'PARENTAL_APPROVAL_PENDING' }]);
 });
 
-test('a child is not told that its guardians were asked once they have declined', async () => {
+test('a request that the guardians have declined is not reported to the child as pending', async () => {
   await linkChild();
   expect(await tryWriteTo(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
   const [request] = await loadApprovals();
@@ -244,7 +244,7 @@ test('a contact of a child waits for approval, whoever adds it, and is removed i
   expect(await tryWriteTo(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
 });
 
-test('only guardians can invite a child; it is free in their space, and restricted by its settings in the global one', async () => {
+test("outside its guardians' space, a child can be invited only by them and is restricted by its settings", async () => {
   await linkChild();
   const [stranger, bot] = [
     await signIn(server),
@@ -297,7 +297,7 @@ test('only guardians can invite a child; it is free in their space, and restrict
   expect(await tryWriteTo(child, mother)).toBe('done');
 });
 
-test('six privacy settings of a child are locked, and its own values return afterwards', async () => {
+test('six privacy settings of a child are locked until parental control ends, which restores its own values', async () => {
   await ask(child, 'PATCH /users/me/privacy', { messages: 'NOBODY', phone: 'EVERYONE' });
   await linkChild();
   const locked = { phone: 'CONTACTS', messages: 'CONTACTS', groupInvites: 'NOBODY' };

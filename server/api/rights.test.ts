@@ -37,7 +37,7 @@ async function tryAll(user: ApiUser, rows: Row[]) {
   }
   return results;
 }
-const repeatResult = (rows: Row[], answer: string) => rows.map(([line]) => `${line}: ${answer}`);
+const repeatResult = (rows: Row[], result: string) => rows.map(([line]) => `${line}: ${result}`);
 
 test('if one of two users has blocked the other, nothing can be written, changed or displayed between them', async () => {
   const chat = `/conversations/${await openDirect(anna, boris)}`;
@@ -123,7 +123,7 @@ test.each(['/conversations', '/spaces'])(
       ...(await tryAll(boris, listActionsAgainst(anna))),
       ...(await tryAll(boris, [[`DELETE ${path}`]])),
     ];
-    expect(results.map((answer) => answer.match(/: (\w+)/)?.[1])).toEqual(['403', '403', '403', '403']);
+    expect(results.map((result) => result.match(/: (\w+)/)?.[1])).toEqual(['403', '403', '403', '403']);
     expect((await boris.call('PATCH', `${path}/members/${boris.id}/role`, { role: 'OWNER' })).status).toBe(
       400,
     );
@@ -171,7 +171,7 @@ test('a new member can read the first message after joining, but not the one bef
     [`DELETE ${chat}/messages/${id}`],
   ];
   const accessible = (await tryAll(eva, listRequestsFor(last.id, lastThread))).filter(
-    (answer) => !answer.includes(': 404 '),
+    (result) => !result.includes(': 404 '),
   );
   expect(accessible).toEqual([]);
 

@@ -43,8 +43,8 @@ test('a message is posted once at its time, and a daily one again the next day',
   await anna.connect();
   const once = draft({ scheduledAt: fromNow(HOUR_MS) });
   const path = `/conversations/${chatId}/scheduled-messages`;
-  const [first, nextSchedule] = [await anna.call('POST', path, once), await anna.call('POST', path, once)];
-  expect(nextSchedule.body).toEqual(first.body);
+  const [first, repeated] = [await anna.call('POST', path, once), await anna.call('POST', path, once)];
+  expect(repeated.body).toEqual(first.body);
   const daily = await schedule({
     scheduledAt: fromNow(2 * HOUR_MS),
     repeatEvery: 1,
@@ -87,21 +87,21 @@ test('a message is posted once at its time, and a daily one again the next day',
 
 test('a message that fell due while the server was down is posted once it runs again', async () => {
   const dataFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-scheduled-'));
-  const before = await startServer({ dataFolder });
-  const [writer, reader] = [await signIn(before), await signIn(before)];
+  const firstServer = await startServer({ dataFolder });
+  const [writer, reader] = [await signIn(firstServer), await signIn(firstServer)];
   const { conversation } = (await writer.call('POST', '/conversations/direct', { userId: reader.id })).body;
   await writer.call(
     'POST',
     `/conversations/${conversation.id}/scheduled-messages`,
-    draft({ scheduledAt: before.core.clock.iso(HOUR_MS) }),
+    draft({ scheduledAt: firstServer.core.clock.iso(HOUR_MS) }),
   );
-  await before.close();
+  await firstServer.close();
 
-  const after = await startServer({ dataFolder, now: () => Date.now() + DAY_MS });
+  const restartedServer = await startServer({ dataFolder, now: () => Date.now() + DAY_MS });
   const listPosted = () =>
-    after.core.db.all('SELECT ciphertext FROM messages WHERE conversationId = ?', conversation.id);
+    restartedServer.core.db.all('SELECT ciphertext FROM messages WHERE conversationId = ?', conversation.id);
   await expect.poll(listPosted).toEqual([{ ciphertext: 'позже' }]);
-  await after.close();
+  await restartedServer.close();
   rmSync(dataFolder, { recursive: true });
 });
 
@@ -151,7 +151,7 @@ test.each([
   },
 );
 
-test('text and time can be changed, a failed message can be retried, and any can be sent immediately', async () => {
+test('a scheduled message can be changed, retried after a failure, and sent immediately', async () => {
   const scheduled = await schedule({ scheduledAt: fromNow(HOUR_MS) });
   const path = `/conversations/${chatId}/scheduled-messages/${scheduled.id}`;
   expect((await boris.call('PATCH', path, { enableDiscussion: false })).status).toBe(404);

@@ -99,7 +99,7 @@ test('a direct chat is created in a shared space, or else in the global one', as
   expect((await openDirectChat()).spaceId).toBe(spaceId);
 });
 
-test("a user's own chats in a space disappear and return with their membership", async () => {
+test("a user's direct chats and notices in a space disappear when they leave, and return when they rejoin", async () => {
   const spaceId = await createSpace(anna);
   await join(boris, spaceId);
   const direct = { userId: boris.id, spaceId };
@@ -140,8 +140,8 @@ test('a user has at most three spaces, in their own order, with or without the g
   await boris.call('PATCH', '/spaces/reorder', { spaceIds: ids.toReversed() });
   expect(await loadSpaceIds(boris)).toEqual([GLOBAL, ...ids.toReversed()]);
 
-  const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
-  server.core.db.run(hide, boris.deviceId, GLOBAL);
+  const hideSpaceSql = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
+  server.core.db.run(hideSpaceSql, boris.deviceId, GLOBAL);
   await boris.call('PATCH', '/spaces/reorder', { spaceIds: ids });
   expect(await loadSpaceIds(boris)).toEqual(ids);
 });
@@ -149,17 +149,17 @@ test('a user has at most three spaces, in their own order, with or without the g
 test("a new space name is sent to all members, a user's own settings only to that user, and neither to devices that hide the space", async () => {
   const spaceId = await createSpace(anna);
   await join(boris, spaceId);
-  const hiding = await signIn(server, boris);
-  const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
-  server.core.db.run(hide, hiding.deviceId, spaceId);
-  await Promise.all([anna.connect(), boris.connect({ background: true }), hiding.connect()]);
+  const hidingDevice = await signIn(server, boris);
+  const hideSpaceSql = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
+  server.core.db.run(hideSpaceSql, hidingDevice.deviceId, spaceId);
+  await Promise.all([anna.connect(), boris.connect({ background: true }), hidingDevice.connect()]);
 
   await anna.call('PATCH', `/spaces/${spaceId}/prefs`, { muted: true });
   expect(await anna.event('space.changed')).toEqual({ spaceId });
   await anna.call('PATCH', `/spaces/${spaceId}`, { nameCiphertext: 'x' });
   expect(await boris.event('space.changed')).toEqual({ spaceId });
   await boris.call('PATCH', `/spaces/${GLOBAL}/prefs`, { muted: true });
-  expect(await hiding.event('space.changed')).toEqual({ spaceId: GLOBAL });
+  expect(await hidingDevice.event('space.changed')).toEqual({ spaceId: GLOBAL });
   expect(boris.received.filter(({ event }) => event === 'space.changed')).toHaveLength(1);
 });
 
