@@ -68,7 +68,7 @@ export class EditableText {
   render(doc: MarkupDoc): boolean {
     const runs = segmentMarkup(doc, true)
       .filter(({ text }) => text !== '')
-      .map((run) => ({ text: run.text, look: getLook(run) }));
+      .map((run) => ({ text: run.text, format: getFormat(run) }));
     // Without a trailing line break, an empty last line is invisible.
     const needsTrailingBreak = doc.text === '' || doc.text.endsWith('\n');
     const { childNodes } = this.element;
@@ -77,7 +77,7 @@ export class EditableText {
       return (
         run !== undefined &&
         node instanceof HTMLSpanElement &&
-        node.dataset.look === run.look &&
+        node.dataset.format === run.format &&
         node.childNodes.length === 1 &&
         node.firstChild instanceof Text &&
         node.firstChild.data === run.text
@@ -94,7 +94,7 @@ export class EditableText {
     for (const node of outdated) node.remove();
     for (const run of runs.slice(unchanged)) {
       const span = document.createElement('span');
-      span.dataset.look = run.look;
+      span.dataset.format = run.format;
       span.append(run.text);
       this.element.append(span);
     }
@@ -156,6 +156,6 @@ export class EditableText {
 
 const isBlock = (node: Node) => node.nodeName === 'DIV';
 
-function getLook({ styles, url, quote }: ReturnType<typeof segmentMarkup>[number]): string {
+function getFormat({ styles, url, quote }: ReturnType<typeof segmentMarkup>[number]): string {
   return [...styles, url && 'link', quote && 'quote'].filter(Boolean).sort().join(' ');
 }

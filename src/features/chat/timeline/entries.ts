@@ -5,8 +5,8 @@ import { isSameTopicDividers, NO_TOPIC_DIVIDERS, type TopicDividers } from '../t
 import type { RowAnimations } from './row-animations';
 
 /**
- * A message with everything displayed above it. It is a single entry: while older messages load, the list
- * keeps its position by an entry that stays, and a date moves up to the new first message of its day.
+ * A message with everything displayed above it, such as a date. Dates are not separate entries: the list keeps
+ * its position by an entry that stays, but a date moves up when older messages of its day load.
  */
 export interface TimelineEntry {
   key: string;

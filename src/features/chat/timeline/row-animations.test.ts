@@ -7,17 +7,17 @@ const rows = (...keys: string[]) => keys.map((key) => row(key));
 
 test('a deleted message collapses in place, as it was last displayed', () => {
   const before = rows('c', 'b', 'a');
-  const now = [before[0]!, before[2]!];
+  const after = [before[0]!, before[2]!];
   const stored = [before[0]!, row('b', true), before[2]!, row('long gone', true)];
-  const animations = findRowAnimations(before, now, stored);
-  expect(withCollapsingRows(now, stored, animations)).toEqual(before);
+  const animations = findRowAnimations(before, after, stored);
+  expect(withCollapsingRows(after, stored, animations)).toEqual(before);
 });
 
 test('a message that is confirmed while newer ones are pending does not move', () => {
   const own = (clientMessageId: string, key: string) => ({ ...row(key), isOwn: true, clientMessageId });
   const before = [own('2', 'pending:2'), own('1', 'pending:1'), row('a')];
-  const now = [before[0]!, own('1', 'm1'), before[2]!];
-  expect(findRowAnimations(before, now, now)).toBe(NO_ROW_ANIMATIONS);
+  const after = [before[0]!, own('1', 'm1'), before[2]!];
+  expect(findRowAnimations(before, after, after)).toBe(NO_ROW_ANIMATIONS);
 });
 
 test.each([
@@ -26,6 +26,6 @@ test.each([
   ['older history', ['c', 'b', 'a', 'new'], []],
   ['another window', ['x', 'c', 'new', 'y'], []],
 ])('only new messages between others expand: %s', (_, keys, expected) => {
-  const now = rows(...keys);
-  expect([...findRowAnimations(rows('c', 'b', 'a'), now, now).expanding]).toEqual(expected);
+  const after = rows(...keys);
+  expect([...findRowAnimations(rows('c', 'b', 'a'), after, after).expanding]).toEqual(expected);
 });
