@@ -24,12 +24,12 @@ export function AudioPlayerLayout({ children }: { children: ReactNode }) {
   );
 }
 
-/** Mounted from the first sound on. */
+/** Mounted when the first sound starts, and from then on. */
 function Player() {
-  const isNeeded = useAudioPlaybackStore((state) => state.session !== null);
-  const [wasNeeded, setNeeded] = useState(false);
-  if (isNeeded && !wasNeeded) setNeeded(true);
-  return wasNeeded ? <Host /> : null;
+  const hasSession = useAudioPlaybackStore((state) => state.session !== null);
+  const [isMounted, setMounted] = useState(false);
+  if (hasSession && !isMounted) setMounted(true);
+  return isMounted ? <Host /> : null;
 }
 
 function Playlist() {

@@ -22,7 +22,7 @@ vi.mock('@/messaging/attachments/cache', async (original) => ({
 
 const state = useAudioPlaybackStore.getState;
 const player = () => silentPlayers.at(-1)!;
-const playing = () => state().session?.attachmentId;
+const playingId = () => state().session?.attachmentId;
 const songs = (...ids: string[]) =>
   ids.map((attachmentId) => ({ attachmentId, name: attachmentId }) as MessageAttachment);
 
@@ -40,12 +40,12 @@ async function endPlayback() {
   await vi.advanceTimersByTimeAsync(0);
 }
 
-let accounts = 0;
+let accountCount = 0;
 let stop: () => void;
 beforeEach(() => {
   vi.useFakeTimers();
   silentPlayers.length = 0;
-  setActiveAccountScope(`listener-${accounts++}`);
+  setActiveAccountScope(`listener-${accountCount++}`);
   useAudioPlaybackStore.setState({ rate: 1.5, loopMode: 'off', shuffle: false });
   stop = startSessionPlayback();
 });
@@ -72,11 +72,11 @@ test('songs share one player, and so do voice messages', () => {
 
 test('playback stops when the account changes', () => {
   start('a');
-  setActiveAccountScope('somebody else');
+  setActiveAccountScope('other-account');
   expect(player().isReleased).toBe(true);
 });
 
-test('the button pauses, resumes and restarts at the end, but has no effect for a previous song', () => {
+test('the controls pause, resume and restart at the end, but have no effect for a previous song', () => {
   start('a');
   const previous = getAudioController()!;
   reportStatus(true, 4);
@@ -96,22 +96,22 @@ test.each([
   ['b', 'off', undefined],
   ['b', 'all', 'a'],
   ['a', 'one', 'a'],
-  ['stranger', 'off', undefined],
-  ['stranger', 'all', 'a'],
-] as const)('the song after %s with loop %s: %s', async (first, loopMode, next) => {
+  ['unlisted', 'off', undefined],
+  ['unlisted', 'all', 'a'],
+] as const)('after song %s with loop mode %s, the next one is %s', async (first, loopMode, next) => {
   state().setPlaylist(songs('a', 'b'), 'chat');
   useAudioPlaybackStore.setState({ loopMode });
   start(first);
   player().isPlaying = false;
   await endPlayback();
-  expect(playing()).toBe(next);
+  expect(playingId()).toBe(next);
   expect(player().isPlaying).toBe(next !== undefined);
 });
 
 test.each([
-  ['arrives, it plays next', true, 'c'],
-  ['never arrives, the next one in the list plays', false, 'b'],
-])('when a song chosen while another one was playing %s', async (_, arrives, next) => {
+  ['plays next if its download completes', true, 'c'],
+  ['is skipped if its download takes too long', false, 'b'],
+])('a song chosen while another one is playing %s', async (_, completes, next) => {
   state().setPlaylist(songs('a', 'b', 'c'), 'chat');
   missingIds.add('c');
   useAttachmentTransferStore.setState({ startDownload: vi.fn() });
@@ -119,23 +119,23 @@ test.each([
   void playTrack(songs('c')[0]!);
   await endPlayback();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(playing()).toBe('a');
-  if (arrives) missingIds.clear();
+  expect(playingId()).toBe('a');
+  if (completes) missingIds.clear();
   await vi.advanceTimersByTimeAsync(90_000);
-  expect(playing()).toBe(next);
+  expect(playingId()).toBe(next);
 });
 
 async function failPlayback() {
   const status = { isPlaying: false, currentTime: 0, duration: 0, hasEnded: false, hasFailed: true };
   player().listener.onStatus(status);
-  player().listener.onStatus(status); // reported until it has another song
+  player().listener.onStatus(status); // repeated until the player has another song
   await vi.advanceTimersByTimeAsync(0);
 }
 
-test('a sound that cannot be played is closed with a message', async () => {
+test('an unplayable sound is closed, and reported with a toast', async () => {
   start('a');
   await failPlayback();
-  expect(playing()).toBeUndefined();
+  expect(playingId()).toBeUndefined();
   expect(useMediaToastStore.getState().message).toBe('Не удалось воспроизвести');
 });
 
@@ -143,17 +143,17 @@ test('one unplayable song does not end a playlist, two in a row do', async () =>
   state().setPlaylist(songs('a', 'b', 'c', 'd', 'e'), 'chat');
   start('a');
   await failPlayback();
-  expect(playing()).toBe('b');
+  expect(playingId()).toBe('b');
   reportStatus(true, 1);
   await endPlayback();
-  expect(playing()).toBe('c');
+  expect(playingId()).toBe('c');
   await failPlayback();
-  expect(playing()).toBe('d');
+  expect(playingId()).toBe('d');
   await failPlayback();
-  expect(playing()).toBeUndefined();
+  expect(playingId()).toBeUndefined();
 });
 
-test('while the song after a broken one is being downloaded, another can be chosen', async () => {
+test('while the song after an unplayable one is being downloaded, the user can choose another', async () => {
   state().setPlaylist(songs('a', 'b', 'c'), 'chat');
   missingIds.add('b').add('c');
   useAttachmentTransferStore.setState({ startDownload: vi.fn() });
@@ -163,7 +163,7 @@ test('while the song after a broken one is being downloaded, another can be chos
   await vi.advanceTimersByTimeAsync(1000);
   missingIds.clear();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(playing()).toBe('c');
+  expect(playingId()).toBe('c');
 });
 
 test('the only song of a repeating playlist plays again', async () => {
@@ -175,34 +175,34 @@ test('the only song of a repeating playlist plays again', async () => {
   expect(player()).toMatchObject({ isPlaying: true, position: 0 });
 });
 
-test('a voice message stays open until the next one starts, and closes if none does', async () => {
+test('a finished voice message waits up to 31 s for the next one to start, and closes if there is none', async () => {
   state().setOrder(['one', 'two']);
   start('one', true);
   await endPlayback();
   expect(state()).toMatchObject({ playingAttachmentId: 'two', session: { attachmentId: 'one' } });
   await vi.advanceTimersByTimeAsync(30_999);
-  expect(playing()).toBe('one');
+  expect(playingId()).toBe('one');
   await vi.advanceTimersByTimeAsync(1);
-  expect(playing()).toBeUndefined();
+  expect(playingId()).toBeUndefined();
 
   start('one', true);
   await endPlayback();
   await vi.advanceTimersByTimeAsync(20_000);
   start('two', true);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect(playing()).toBe('two');
+  expect(playingId()).toBe('two');
   await endPlayback();
-  expect(playing()).toBeUndefined();
+  expect(playingId()).toBeUndefined();
 });
 
-test('a voice message that is played again is not cut off', async () => {
+test('a voice message that is replayed before the next one starts is not cut off', async () => {
   state().setOrder(['one', 'two']);
   start('one', true);
   await endPlayback();
   getAudioController()?.toggle();
   reportStatus(true, 0.2);
   await vi.advanceTimersByTimeAsync(40_000);
-  expect(playing()).toBe('one');
+  expect(playingId()).toBe('one');
 });
 
 test('a deleted voice message stops playing', () => {
@@ -213,7 +213,7 @@ test('a deleted voice message stops playing', () => {
     messageId: 'first',
     deletedAt: '2026-03-01T10:00:00.000Z',
   });
-  expect(playing()).toBeUndefined();
+  expect(playingId()).toBeUndefined();
 });
 
 test('songs of a deleted message or chat leave the playlist, except for the one playing', async () => {
@@ -230,12 +230,12 @@ test('songs of a deleted message or chat leave the playlist, except for the one 
     messageId: 'album',
     deletedAt: '2026-03-01T10:00:00.000Z',
   });
-  expect([playlistIds(), playing()]).toEqual([['a', 'b', 'd'], 'b']);
+  expect([playlistIds(), playingId()]).toEqual([['a', 'b', 'd'], 'b']);
   await endPlayback();
-  expect([playlistIds(), playing()]).toEqual([['a', 'd'], 'd']);
+  expect([playlistIds(), playingId()]).toEqual([['a', 'd'], 'd']);
   notifyLocalMessagesChanged({ conversationIds: ['chat'], areCleared: true });
   await endPlayback();
-  expect([playlistIds(), playing()]).toEqual([['a'], undefined]);
+  expect([playlistIds(), playingId()]).toEqual([['a'], undefined]);
 });
 
 test('the lock screen shows the song, and buttons for skipping if there are others', async () => {
@@ -250,7 +250,7 @@ test('the lock screen shows the song, and buttons for skipping if there are othe
   expect(player().lockScreen?.hasSkipButtons).toBe(true);
   player().listener.onSkip?.(1);
   await vi.advanceTimersByTimeAsync(0);
-  expect(playing()).toBe('b');
+  expect(playingId()).toBe('b');
   expect(player().lockScreen?.metadata).toEqual({ title: 'b', artist: '' });
   state().setPlaylist(songs('b'), 'chat');
   expect(player().lockScreen?.hasSkipButtons).toBe(false);
@@ -272,19 +272,19 @@ test('only one thing plays at a time: a video pauses the song, and the song the 
 });
 
 test('a call stops what is playing, what is still being downloaded, and the next voice message', async () => {
-  const ring = () => {
+  const receiveCall = () => {
     useCallStore.setState({ phase: 'ended' });
     useCallStore.setState({ phase: 'incoming' });
   };
   state().setOrder(['one', 'two']);
   start('one', true);
-  ring();
+  receiveCall();
   expect(player().isPlaying).toBe(false);
 
   getAudioController()?.toggle();
   reportStatus(true, 1);
   await endPlayback();
-  ring();
+  receiveCall();
   expect(state().playingAttachmentId).toBeNull();
 
   missingIds.add('song');
@@ -292,8 +292,8 @@ test('a call stops what is playing, what is still being downloaded, and the next
   useVideoNotePlaybackStore.getState().play('video note');
   void playTrack(songs('song')[0]!);
   await vi.advanceTimersByTimeAsync(1000);
-  ring();
+  receiveCall();
   missingIds.clear();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(playing()).toBeUndefined();
+  expect(playingId()).toBeUndefined();
 });

@@ -17,7 +17,7 @@ import { removeDeletedSongs } from './deleted-songs';
 import { songRefOf } from './song-refs';
 import { getNextTrack, getPendingTrackStart, playTrack, skipTrack } from './tracks';
 
-/** Slightly longer than the next voice message of a chat may take to start on its own. */
+/** Slightly longer than the chat has to start its next voice message. */
 const CLAIM_TIMEOUT_MS = 31_000;
 
 const getPlayback = () => useAudioPlaybackStore.getState();
@@ -49,7 +49,7 @@ export function startSessionPlayback(): () => void {
   let lockScreenMetadata: LockScreenMetadata;
   let hasSkipButtons: boolean | null = null;
   let hasEnded = false;
-  /** Nothing has played since an unplayable song. */
+  /** True from skipping an unplayable song until another one plays. */
   let hasSkippedFailed = false;
   let releaseUrl: (() => void) | undefined;
   let stopListening: (() => void) | undefined;
@@ -59,7 +59,7 @@ export function startSessionPlayback(): () => void {
     const canReusePlayer = session?.isVoice === next?.isVoice;
     if (session) stopStreaming(session.attachmentId); // it may have been streaming
     stopListening?.();
-    releaseUrl?.(); // until now, the player could still seek in the file
+    releaseUrl?.(); // not earlier, because the player may still seek in the file
     releaseUrl = next ? retainUrl(next.uri) : undefined;
     session = next;
     hasEnded = false;
@@ -160,21 +160,24 @@ export function startSessionPlayback(): () => void {
     const pendingStart = getPendingTrackStart();
     if (pendingStart) {
       // The user has chosen what comes next.
-      void pendingStart.finally(() => session === finished && hasEnded && handleEnd(finished));
+      void pendingStart.finally(() => {
+        if (session === finished && hasEnded) handleEnd(finished);
+      });
       return;
     }
     const { playlist, loopMode, playNextAfter, dismiss } = getPlayback();
     if (finished.isVoice || playlist.length === 0) {
       playNextAfter(finished.attachmentId);
-      if (getPlayback().playingAttachmentId)
-        claimTimer = setTimeout(() => getPlayback().dismiss(), CLAIM_TIMEOUT_MS);
+      const hasNext = getPlayback().playingAttachmentId !== null;
+      if (hasNext) claimTimer = setTimeout(() => getPlayback().dismiss(), CLAIM_TIMEOUT_MS);
       else dismiss();
       return;
     }
-    const next = loopMode === 'one' ? null : getNextTrack();
-    if (next === undefined) dismiss();
-    else if (next && next.attachmentId !== finished.attachmentId) void playTrack(next);
-    else restart();
+    if (loopMode === 'one') return restart();
+    const next = getNextTrack();
+    if (!next) dismiss();
+    else if (next.attachmentId === finished.attachmentId) restart();
+    else void playTrack(next);
   }
 
   function restart() {

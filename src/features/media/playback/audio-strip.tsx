@@ -14,20 +14,20 @@ export function AudioStrip() {
   const styles = useStyles();
   const { colors } = useTheme();
   const isSong = useAudioPlaybackStore(({ session }) => session !== null && !session.isVoice);
-  const hasList = useAudioPlaybackStore(({ playlist }) => playlist.length > 1) && isSong;
+  const hasOtherSongs = useAudioPlaybackStore(({ playlist }) => playlist.length > 1) && isSong;
   const [preview, setPreview] = useState<number | null>(null);
   return (
     <View style={styles.strip}>
       <View style={styles.row}>
         <PlayControl size={20} color={colors.accent} />
-        {hasList ? (
+        {hasOtherSongs ? (
           <>
             <SkipControl direction={-1} size={18} />
             <SkipControl direction={1} size={18} />
           </>
         ) : null}
         <Texts preview={preview} />
-        {hasList ? <ShuffleControl size={16} /> : null}
+        {hasOtherSongs ? <ShuffleControl size={16} /> : null}
         {isSong ? <LoopControl size={16} /> : null}
         <RateChip />
         <Control label="Закрыть" onPress={() => useAudioPlaybackStore.getState().dismiss()}>

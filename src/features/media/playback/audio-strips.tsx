@@ -21,7 +21,7 @@ export function AudioOverlayStrip({ top }: { top: number }) {
 /** Returns the height covered by the floating strip. */
 export const useAudioStripHeight = () => (useHasSession() ? HEIGHT : 0);
 
-/** The strip as a row among others. */
+/** The strip as a row of the layout, instead of floating. */
 export function AudioChatsStrip() {
   if (!useHasSession()) return null;
   return (

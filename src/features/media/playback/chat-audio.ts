@@ -2,7 +2,10 @@ import { isAudioAttachment, type MessageAttachment } from '@/model/contents/atta
 import type { MessageRow } from '@/model/types/timeline';
 import { rememberSongRef } from './song-refs';
 
-/** Returns the sounds of a chat, oldest first: the ids of all, and the songs. Takes the rows newest first. */
+/**
+ * Returns the ids of all voice messages and songs of a chat, and its songs, both oldest first. Records which
+ * message each one belongs to. The rows are newest first.
+ */
 export function listChatAudio(conversationId: string, rows: readonly MessageRow[]) {
   const order: string[] = [];
   const songs: MessageAttachment[] = [];
@@ -18,7 +21,7 @@ export function listChatAudio(conversationId: string, rows: readonly MessageRow[
   return { order, songs };
 }
 
-/** Finds a voice message. Songs are ignored: one that is out of view was not chosen by the user. */
+/** Finds a voice message. Songs are ignored: they start automatically only while they are in view. */
 export function findVoiceMessage(rows: readonly MessageRow[], attachmentId: string) {
   for (const row of rows) {
     const attachment = row.attachments.find((sound) => sound.attachmentId === attachmentId);

@@ -4,17 +4,22 @@ import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { type SongRef, songRefOf } from './song-refs';
 
-/** Attachment ids. */
+/** Attachment ids of songs whose message was deleted. */
 const deletedIds = perAccountAndMode(() => new Set<string>());
 
-/** Removes songs from the playlist with their message. The one playing is removed once it has ended. */
+/**
+ * Removes songs whose message was deleted, now or earlier, from the playlist. The one playing stays until it
+ * has ended.
+ */
 export function removeDeletedSongs(isDeleted: (message: SongRef) => boolean = () => false) {
   const { playlist, playlistSource, session, setPlaylist } = useAudioPlaybackStore.getState();
-  const remaining = playlist.filter(({ attachmentId }) => {
+  for (const { attachmentId } of playlist) {
     const message = songRefOf(attachmentId);
     if (message && isDeleted(message)) deletedIds().add(attachmentId);
-    return attachmentId === session?.attachmentId || !deletedIds().has(attachmentId);
-  });
+  }
+  const remaining = playlist.filter(
+    ({ attachmentId }) => attachmentId === session?.attachmentId || !deletedIds().has(attachmentId),
+  );
   if (remaining.length < playlist.length) setPlaylist(remaining, playlistSource);
 }
 

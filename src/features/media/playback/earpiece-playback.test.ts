@@ -13,11 +13,11 @@ const start = (attachmentId: string, isVoice = true) => {
   publish(true);
 };
 
-let accounts = 0;
+let accountCount = 0;
 let stop: () => void;
 beforeEach(() => {
   vi.useFakeTimers();
-  setActiveAccountScope(`listener-${accounts++}`);
+  setActiveAccountScope(`listener-${accountCount++}`);
   registerAudioController({
     toggle: () => publish(!state().isPlaying),
     seekTo() {},
@@ -64,7 +64,7 @@ test('playback paused by a route change resumes, unless it had ended', async () 
   expect(state().isPlaying).toBe(false);
 });
 
-test('the next voice message continues at the ear', async () => {
+test('the next voice message also plays in the earpiece', async () => {
   start('one');
   holdToEarForTest(true);
   start('two');
@@ -75,7 +75,7 @@ test('the next voice message continues at the ear', async () => {
   expect(phoneState).toMatchObject({ isInCall: false, isProximitySensorOn: false });
 });
 
-test('a call closes the voice message, and keeps the earpiece and the sensor for itself', () => {
+test('a call closes the voice message, and takes over the earpiece and the sensor', () => {
   start('one');
   holdToEarForTest(true);
   useCallStore.setState({ phase: 'incoming' });
@@ -84,7 +84,7 @@ test('a call closes the voice message, and keeps the earpiece and the sensor for
   useCallStore.setState({ phase: 'idle' });
 });
 
-test('a voice message started during a call plays beside it, and at the ear once the call is over', () => {
+test('a voice message started during a call can use the earpiece only once the call is over', () => {
   stopInCallAudio();
   useCallStore.setState({ phase: 'active' });
   start('one');

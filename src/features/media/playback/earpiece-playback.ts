@@ -12,7 +12,7 @@ import { getAudioController, isAtEnd, useAudioPlaybackStore } from '@/store/audi
 import { useCallStore } from '@/store/call-store';
 import { combineCleanups } from '@/tools/listeners';
 
-/** Changing the audio route may pause the player, sooner or later. */
+/** Resumes several times, because the player may pause some time after the audio route has changed. */
 const RESUME_AFTER_MS = [250, 700, 1400];
 const NEXT_MESSAGE_AFTER_MS = [300, 900];
 
@@ -24,14 +24,14 @@ const applyRoute = (isEarpiece: boolean) => applyPlaybackRouteAudioMode(isEarpie
 
 /**
  * Continues a voice message in the earpiece while the phone is held to the ear, until the returned function
- * is called. A call closes the voice message and uses the earpiece and the sensor alone; a message started
- * during a call plays beside it.
+ * is called. A call closes the voice message and takes over the earpiece and the sensor. A message
+ * started during a call uses them once the call is over.
  */
 export function enableEarpiecePlayback(): () => void {
-  /** The voice message being played while there is no call. */
-  let message: string | null = null;
+  /** Attachment id of the open voice message; null during a call. */
+  let voiceId: string | null = null;
   let wasCallIdle = isCallIdle();
-  let isNear = false;
+  let isAtEar = false;
   let stopListening = () => {};
   let timers: ReturnType<typeof setTimeout>[] = [];
 
@@ -55,16 +55,16 @@ export function enableEarpiecePlayback(): () => void {
       return;
     }
     const next = isVoice && isIdle ? session.attachmentId : null;
-    if (next === message) return;
-    const previous = message;
-    message = next;
+    if (next === voiceId) return;
+    const previous = voiceId;
+    voiceId = next;
     clearTimers();
-    if (previous === null) startWatching();
-    else if (next === null) stopWatching();
-    else if (isNear) schedule(NEXT_MESSAGE_AFTER_MS, continueInEarpiece);
+    if (previous === null) watchProximity();
+    else if (next === null) unwatchProximity();
+    else if (isAtEar) schedule(NEXT_MESSAGE_AFTER_MS, continueInEarpiece);
   }
 
-  function startWatching() {
+  function watchProximity() {
     enableSensor();
     stopListening = onProximityChange(handleProximity);
   }
@@ -74,14 +74,14 @@ export function enableEarpiecePlayback(): () => void {
     keepScreenOn(true);
   }
 
-  function stopWatching() {
+  function unwatchProximity() {
     stopListening();
-    const wasNear = isNear;
-    isNear = false;
+    const wasAtEar = isAtEar;
+    isAtEar = false;
     if (!isCallIdle()) return;
     setProximitySensorEnabled(false);
     keepScreenOn(false);
-    if (!wasNear) return;
+    if (!wasAtEar) return;
     switchToSpeaker();
     void applyRoute(false); // the next song must not play in the earpiece
   }
@@ -92,12 +92,12 @@ export function enableEarpiecePlayback(): () => void {
     stopInCallAudio();
   }
 
-  function handleProximity(isNearNow: boolean) {
-    if (isNearNow === isNear || !isCallIdle()) return;
-    isNear = isNearNow;
+  function handleProximity(isNear: boolean) {
+    if (isNear === isAtEar || !isCallIdle()) return;
+    isAtEar = isNear;
     clearTimers();
     const state = getPlayback();
-    if (isNear) {
+    if (isAtEar) {
       startInCallAudio();
       setRoute('EARPIECE');
       void updateRoute(state.isPlaying);
@@ -110,19 +110,19 @@ export function enableEarpiecePlayback(): () => void {
   }
 
   async function updateRoute(shouldResume: boolean) {
-    const isEarpiece = isNear;
+    const isEarpiece = isAtEar;
     enableSensor(); // the route change has turned both off
     await applyRoute(isEarpiece);
-    if (shouldResume && isNear === isEarpiece) schedule(RESUME_AFTER_MS, resume);
+    if (shouldResume && isAtEar === isEarpiece) schedule(RESUME_AFTER_MS, resume);
   }
 
   function resume() {
     const state = getPlayback();
-    if (isNear && !state.isPlaying && !isAtEnd(state)) toggle();
+    if (isAtEar && !state.isPlaying && !isAtEnd(state)) toggle();
   }
 
   async function continueInEarpiece() {
-    if (!isNear) return;
+    if (!isAtEar) return;
     await applyRoute(true);
     resume();
   }
@@ -134,7 +134,7 @@ export function enableEarpiecePlayback(): () => void {
   syncWithStores();
   return () => {
     unsubscribe();
-    if (message !== null) stopWatching();
+    if (voiceId !== null) unwatchProximity();
     clearTimers();
   };
 }

@@ -59,7 +59,7 @@ export function SkipControl({ direction, size }: { direction: 1 | -1; size: numb
   );
 }
 
-/** What a tap does. */
+/** Say what a tap does, by current mode. */
 const NEXT_LOOP_LABELS = { off: 'Повторять всё', all: 'Повторять одну', one: 'Не повторять' };
 
 interface ModeControlProps {

@@ -6,7 +6,7 @@ import { useScrubbing } from './scrubbing';
 const KEY_STEP_SECONDS = 5;
 
 interface ProgressTrackProps {
-  /** Position of the finger, from 0 to 1; null without one. */
+  /** Position of the finger on the track, from 0 to 1; null while there is none. */
   preview: number | null;
   onPreview(fraction: number | null): void;
   hasThumb?: boolean;
@@ -22,7 +22,7 @@ export function ProgressTrack({ preview, onPreview, hasThumb }: ProgressTrackPro
     duration,
     fraction,
     onPreview,
-    onSeek: (fraction) => seekTo(fraction * duration),
+    onSeek: (target) => seekTo(target * duration),
     onStep: step,
   });
   return (

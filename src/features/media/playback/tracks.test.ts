@@ -9,24 +9,24 @@ import { canSkipAhead, canSkipBack, pickShuffleNext, playTrack, skipTrack, songT
 vi.mock('@/messaging/attachments/cache', () => ({ getFinalAttachmentPathIfCached: vi.fn() }));
 
 const downloadedIds = new Set<string>();
-const player = useAudioPlaybackStore.getState;
+const state = useAudioPlaybackStore.getState;
 const controller = { toggle: vi.fn(), seekTo: vi.fn(), setLoop: vi.fn(), setRate: vi.fn() };
 const song = (attachmentId: string) => ({ attachmentId, name: `${attachmentId}.mp3` }) as MessageAttachment;
 const [a, b, c] = [song('a'), song('b'), song('c')];
-const playing = () => player().session?.attachmentId;
+const playingId = () => state().session?.attachmentId;
 
-let accounts = 0;
+let accountCount = 0;
 beforeEach(async () => {
   vi.useFakeTimers();
   vi.mocked(getFinalAttachmentPathIfCached).mockImplementation(async ({ attachmentId }) =>
     downloadedIds.has(attachmentId) ? `file:///${attachmentId}` : null,
   );
-  setActiveAccountScope(`listener-${accounts++}`);
+  setActiveAccountScope(`listener-${accountCount++}`);
   useAudioPlaybackStore.setState({ loopMode: 'off', shuffle: false });
   registerAudioController(controller);
   controller.seekTo.mockClear();
   for (const id of ['a', 'b', 'c']) downloadedIds.add(id);
-  player().setPlaylist([a, b, c], 'chat');
+  state().setPlaylist([a, b, c], 'chat');
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -45,7 +45,7 @@ async function skipFrom(track: MessageAttachment, direction: 1 | -1) {
   await playTrack(track);
   skipTrack(direction);
   await vi.runAllTimersAsync();
-  return playing();
+  return playingId();
 }
 
 describe('skipping through the playlist', () => {
@@ -62,46 +62,46 @@ describe('skipping through the playlist', () => {
 
   test('goes back to the start of a song that has played for a while', async () => {
     await playTrack(b);
-    player().publishStatus({ isPlaying: true, currentTime: 3.1, duration: 60 });
+    state().publishStatus({ isPlaying: true, currentTime: 3.1, duration: 60 });
     skipTrack(-1);
     await vi.runAllTimersAsync();
-    expect(playing()).toBe('b');
+    expect(playingId()).toBe('b');
     expect(controller.seekTo).toHaveBeenCalledWith(0);
-    expect(player().currentTime).toBe(0);
+    expect(state().currentTime).toBe(0);
   });
 
-  test('enables only the buttons that lead somewhere', async () => {
-    const enabledButtons = () => [canSkipBack(player()), canSkipAhead(player())];
+  test('disables the buttons that have no effect', async () => {
+    const enabledButtons = () => [canSkipBack(state()), canSkipAhead(state())];
     await playTrack(a);
     expect(enabledButtons()).toEqual([false, true]);
     await playTrack(c);
     expect(enabledButtons()).toEqual([true, false]);
-    player().toggleShuffle();
+    state().toggleShuffle();
     expect(enabledButtons()).toEqual([false, true]);
   });
 });
 
 test('shuffle plays each song once, then ends or starts over, and goes back in reverse order', async () => {
   await playTrack(a);
-  player().toggleShuffle();
+  state().toggleShuffle();
   for (let skip = 0; skip < 2; skip++) {
     skipTrack(1);
     await vi.runAllTimersAsync();
   }
-  const history = player().shuffleHistory;
+  const history = state().shuffleHistory;
   expect([...history].sort()).toEqual(['a', 'b', 'c']);
   expect(pickShuffleNext()).toBeUndefined();
 
   skipTrack(-1);
   await vi.runAllTimersAsync();
-  expect(playing()).toBe(history[1]);
-  expect(player().shuffleHistory).toEqual(history.slice(0, 2));
+  expect(playingId()).toBe(history[1]);
+  expect(state().shuffleHistory).toEqual(history.slice(0, 2));
 
   useAudioPlaybackStore.setState({ loopMode: 'all' });
-  expect(pickShuffleNext()?.attachmentId).not.toBe(playing());
-  expect(player().shufflePlayed).toEqual([playing()]);
-  player().setPlaylist([song(playing()!)], 'chat');
-  expect(pickShuffleNext()?.attachmentId).toBe(playing());
+  expect(pickShuffleNext()?.attachmentId).not.toBe(playingId());
+  expect(state().shufflePlayed).toEqual([playingId()]);
+  state().setPlaylist([song(playingId()!)], 'chat');
+  expect(pickShuffleNext()?.attachmentId).toBe(playingId());
 });
 
 describe('a song that must be downloaded', () => {
@@ -117,13 +117,13 @@ describe('a song that must be downloaded', () => {
     await vi.advanceTimersByTimeAsync(400);
   };
 
-  test('starts once it has arrived, unless another one was requested since', async () => {
+  test('starts once it is downloaded, unless another one was requested since', async () => {
     void playTrack(a);
     void playTrack(b);
     await finishDownload('a');
-    expect(playing()).toBeUndefined();
+    expect(playingId()).toBeUndefined();
     await finishDownload('b');
-    expect(playing()).toBe('b');
+    expect(playingId()).toBe('b');
     expect(startDownload).toHaveBeenCalledWith({ attachment: b, conversationId: '' });
   });
 
@@ -132,9 +132,9 @@ describe('a song that must be downloaded', () => {
     await playTrack(a);
     void playTrack(b);
     await vi.advanceTimersByTimeAsync(0);
-    player().dismiss();
+    state().dismiss();
     await finishDownload('b');
-    expect(playing()).toBeUndefined();
+    expect(playingId()).toBeUndefined();
   });
 
   test('is downloaded again if it was deleted from the device', async () => {
@@ -143,6 +143,6 @@ describe('a song that must be downloaded', () => {
     void playTrack(a);
     await finishDownload('a');
     expect(retryDownload).toHaveBeenCalledWith('a');
-    expect(playing()).toBe('a');
+    expect(playingId()).toBe('a');
   });
 });
