@@ -16,7 +16,7 @@ const isSameImage = (image: Uint8Array, other: Uint8Array) =>
   image.length === other.length && image.every((byte, index) => byte === other[index]);
 
 /**
- * Writes an image that is imported later. Adds a number to the name if another image has it, because that one
+ * Writes an image that is imported later. Adds a number to the name if another image has it, because the other
  * may hold unsent messages, too.
  */
 export async function backUpDatabaseImage(name: string, image: Uint8Array): Promise<void> {

@@ -42,7 +42,7 @@ export async function canSeeWholeGallery(): Promise<boolean> {
   return permission?.accessPrivileges !== 'limited';
 }
 
-/** Newest first. Null stands for an item that cannot be read. */
+/** Returns the newest photos and videos first, with null for each one that cannot be read. */
 export async function readNewestAssets(offset: number, limit: number): Promise<(GalleryAsset | null)[]> {
   const library = loadLibrary();
   if (!library) return [];

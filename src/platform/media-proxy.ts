@@ -26,7 +26,7 @@ export function onMediaProxyRequest(listener: (request: MediaProxyRequest) => vo
   return () => subscription?.remove();
 }
 
-/** Fires when the player is gone or wants other bytes. */
+/** Fires when the player has closed a connection, for example to request other bytes. */
 export function onMediaProxyClose(listener: (requestId: string) => void): () => void {
   const subscription = proxy?.addListener('onClose', ({ requestId }) => listener(requestId));
   return () => subscription?.remove();

@@ -10,7 +10,7 @@ import { parseRange } from './media-range';
 
 interface PendingResponse {
   port: MessagePort;
-  /** Resolves with true when the player takes the next piece, or with false when it is gone. */
+  /** Resolves with true when the player accepts the next piece, or with false when it has disconnected. */
   canWrite: Promise<boolean>;
   resolveCanWrite(isConnected: boolean): void;
 }
@@ -62,7 +62,7 @@ function waitUntilWritable(response: PendingResponse) {
 
 export const onMediaProxyRequest = requestListeners.on;
 
-/** Fires when the player is gone or wants other bytes. */
+/** Fires when the player has closed a connection, for example to request other bytes. */
 export const onMediaProxyClose = closeListeners.on;
 
 /** Returns false if no one is waiting for the response any more, as does `writeMediaProxy`. */

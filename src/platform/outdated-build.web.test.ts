@@ -25,7 +25,7 @@ async function loadScripts(scripts: string) {
 }
 const preload = (scripts: string) => preloadScripts(() => loadScripts(scripts));
 
-test('a script is requested again if only the connection failed, but not once its version is gone', async () => {
+test('a script is requested again if only the connection failed, but not if the server no longer has it', async () => {
   fetchBuild.mockRejectedValueOnce(new TypeError('device offline')).mockResolvedValueOnce(foundResponse);
   fetchBuild.mockResolvedValue(missingResponse);
   for (let attempt = 0; attempt < 9; attempt += 1) await preload('calls');

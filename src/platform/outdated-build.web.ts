@@ -25,7 +25,7 @@ const isMissing = ({ status, ok, headers }: Response) =>
  */
 const missingScripts = new Map<string, unknown>();
 
-/** Checks whether the version is gone, or only the connection failed. */
+/** Returns whether the server no longer has this version. False if only the connection failed. */
 async function isBuildOutdated(): Promise<boolean> {
   const build = getPageBuild();
   const response = build && (await fetch(build, { method: 'HEAD', cache: 'no-store' }).catch(() => null));

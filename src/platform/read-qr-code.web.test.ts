@@ -38,5 +38,5 @@ function showLightCode(text: string) {
 test('a light code on a dark background is read from an image, even after the camera has scanned for dark codes only', async () => {
   const { data, side } = showLightCode('https://example.com');
   jsQR(data, side, side, { inversionAttempts: 'dontInvert' });
-  expect(await readQrCode('blob:picture')).toBe('https://example.com');
+  expect(await readQrCode('blob:image')).toBe('https://example.com');
 });

@@ -22,7 +22,7 @@ export interface SqlRequest {
   args: unknown[];
 }
 
-/** Another tab, which repeats its request if the tab it was sent to is gone. */
+/** Another tab, which repeats its request if the tab it was sent to has closed. */
 export interface RequestingTab {
   tab: string;
   number: number;
@@ -48,7 +48,7 @@ type Databases = Pick<SqlCalls, 'open' | 'serialize' | 'restore' | 'remove'> & {
 
 /**
  * Executes one request at a time, whichever tab it comes from. A write for another tab is recorded in the
- * same transaction: if this tab is gone before the response has arrived, the next one knows that the write
+ * same transaction: if this tab closes before the response has arrived, the next one knows that the write
  * was done.
  */
 export function createSqlRequestHandler(databases: Databases) {

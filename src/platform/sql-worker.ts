@@ -38,7 +38,7 @@ async function openFile(name: string): Promise<EngineDb> {
 
 /**
  * For browsers without database files. The next tab that takes over, or the next start, loads the image.
- * `isInUse`: pages have already opened the database, in a tab that is gone.
+ * `isInUse`: pages have already opened the database, in a tab that has closed.
  */
 async function openInMemory(imageName: string, isInUse: boolean): Promise<EngineDb> {
   const { sqlite } = await startInMemory();
