@@ -14,7 +14,7 @@ export interface VoiceRecorder extends VoiceRecording {
 export const CANCEL_DISTANCE = 70;
 export const LOCK_DISTANCE = 90;
 
-/** The voice recording of this composer, which is kept as a file to send if the composer unmounts. */
+/** Returns the composer's voice recording. If the composer unmounts, the recording becomes a file to send. */
 export function useVoiceRecorder(): VoiceRecorder {
   const view = useChatView();
   const [recording] = useState(() =>
@@ -30,7 +30,7 @@ export function useVoiceRecorder(): VoiceRecorder {
       if (view.store.getState().isRecording === isRecording) return;
       view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
     });
-    // Releasing the microphone to answer the question must not send the recording.
+    // Users who let go of the microphone to answer whether to discard the recording must not send it.
     const unsubscribeView = view.store.subscribe(({ discardRequest }) => {
       if (discardRequest) recording.finishHold({ cancelled: false, locked: true });
     });

@@ -21,7 +21,7 @@ export interface TimelineStart {
 }
 
 /**
- * Returns how far the whole chat was read; null if that is unknown. The user's read mark alone may be long
+ * Returns how far the whole chat was read; null if that is unknown. The user's read mark alone may be far
  * before the first unread message, because their own messages do not move it.
  */
 function getReadPosition(

@@ -350,7 +350,7 @@ function findVisibleEdge({ toStart, toEnd }: ViewportReport): 'start' | 'end' | 
 /** The date of the first messages is centred, and can be as long as "28 сентября 2024 г." */
 const BESIDE_DATE = [{ translateX: 108 }];
 
-/** Only users at the edge of the loaded history are waiting for more. */
+/** Displayed only at the edge of the loaded history, where the user is waiting for more. */
 function PageSpinner({ style }: { style: ViewStyle }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -7,7 +7,7 @@ const TAP_SLOP = 10;
 /** Browsers determine the target of a tap only after the finger lifts. */
 const CLICK_MS = 60;
 
-/** Closes the emoji panel on a touch of the messages. They move then, so a tap is handled first. */
+/** Closes the emoji panel when the user touches the messages. That moves them, so a tap is handled first. */
 export function useClosePanelOnTouch() {
   const view = useChatView();
   const startY = useRef(0);

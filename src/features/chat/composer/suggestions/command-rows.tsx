@@ -10,7 +10,7 @@ import type { ComposerDocument } from '../composer-document';
 import type { SuggestionRow } from './suggestion-row';
 import { getTypedCommand, matchBotCommands } from './typed-text';
 
-/** Completes commands after a "/". The chat's bot commands are sent immediately, others wait for text. */
+/** Completes commands after a "/". Bot commands are sent immediately, those of the space wait for text. */
 export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   const view = useChatView();
   const canAnnounce = useCanAnnounce();

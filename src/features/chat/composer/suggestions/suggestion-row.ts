@@ -6,9 +6,6 @@ export interface SuggestionRow {
   render(): ReactNode;
   /** Without it, the row is only informative. */
   onChoose?(): void;
-  /**
-   * Enter chooses the first such row even if no arrow key was used. Not set once a suggestion is typed in full:
-   * Enter then sends the text.
-   */
+  /** Enter chooses the first default row even if no arrow key was used. Without one, it sends the text. */
   isDefault?: boolean;
 }
