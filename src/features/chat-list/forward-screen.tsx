@@ -1,7 +1,7 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
-import { type ForwardRouteParams, itemsToForward } from '@/features/navigation/open-forward';
+import { type ForwardRouteParams, getForwardItems } from '@/features/navigation/open-forward';
 import { plainMarkup } from '@/model/markup';
 import { reasonInBrackets } from '@/session/request-errors';
 import { failureMessage } from '@/store/failure-message';
@@ -21,7 +21,7 @@ export function ForwardScreen() {
   const styles = useStyles();
   const goBack = useGoBackIfFocused();
   const params = useLocalSearchParams<ForwardRouteParams>();
-  const [items] = useState(() => itemsToForward(params));
+  const [items] = useState(() => getForwardItems(params));
   const [sent] = useState<SentToChats>(() => new Map());
   const picker = useChatPicker('Переслать');
   const [caption, setCaption] = useState('');

@@ -54,7 +54,7 @@ function rewrite(path: string, initial: boolean): string | null {
   if (bot) return `/miniapp/${encodeURIComponent(validateId(decodeURIComponent(bot)))}`;
 
   const lastSegment = base.toLowerCase().split('/').filter(Boolean).at(-1) ?? '';
-  return profilePath(decodeURIComponent(lastSegment), query.get('startapp'));
+  return getProfilePath(decodeURIComponent(lastSegment), query.get('startapp'));
 }
 
 function openChatLink(conversationId: string, messageId: string | null, initial: boolean): string {
@@ -75,7 +75,7 @@ function validateId(id: string): string {
 }
 
 /** Returns the profile route of "@name", or null if the text is not a handle. */
-export function profilePath(handle: string, startApp: string | null | undefined): string | null {
+export function getProfilePath(handle: string, startApp: string | null | undefined): string | null {
   const name = HANDLE.exec(handle)?.[1];
   if (!name || name === '.' || name === '..') return null;
   const startQuery =

@@ -40,13 +40,13 @@ const OPEN_GUARD_MS = 800;
 /** A touch that has not become a click by then was abandoned, and its preparation is stale. */
 export const PRESS_MAX_MS = 1000;
 /**
- * Longest time that a busy page takes to show an opened chat. A chat that is not in front by then never will
- * be, for instance because the user changed their mind.
+ * Longest time that a busy page takes to show an opened chat. A chat that is not in front by then is no longer
+ * expected, for instance because the user changed their mind.
  */
 const OPEN_TIMEOUT_MS = 5000;
 const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
-const PREPARED_DETAIL_MAX = 8;
+const MAX_PREPARED_DETAILS = 8;
 
 /** A request to open a chat. */
 interface OpenRequest {
@@ -139,13 +139,10 @@ const ignoreFailure = async (step: Promise<unknown>): Promise<void> => {
   await step.catch(() => {});
 };
 
-const listedChat = (conversationId: string) =>
+const findListedChat = (conversationId: string) =>
   useConversationListStore
     .getState()
     .conversations.find((conversation) => conversation.conversationId === conversationId);
-
-/** Returns the unread count shown in the chat list. */
-export const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.unreadCount ?? 0;
 
 export async function prepareConversationOpenDetail(
   conversationId: string,
@@ -157,7 +154,7 @@ export async function prepareConversationOpenDetail(
   if (preparedDetails !== getPreparedDetails()) return null;
   if (detail) preparedDetails.set(conversationId, detail);
   for (const oldest of preparedDetails.keys()) {
-    if (preparedDetails.size <= PREPARED_DETAIL_MAX) break;
+    if (preparedDetails.size <= MAX_PREPARED_DETAILS) break;
     preparedDetails.delete(oldest);
   }
   return detail;
@@ -171,7 +168,7 @@ async function syncPushedMessages(conversationId: string): Promise<void> {
   await waitForPushLocalWrites();
   const refresh = () => useConversationListStore.getState().refreshFromLocal([conversationId]);
   await ignoreFailure(refresh());
-  if (unreadCountOf(conversationId) === 0) {
+  if (!findListedChat(conversationId)?.unreadCount) {
     const sync = runInboxSync('push').then(refresh);
     await Promise.race([ignoreFailure(sync), wait(PUSH_SYNC_WAIT_MS)]);
   }
@@ -258,7 +255,7 @@ async function prepareToOpen(conversationId: string, options: ChatOpenOptions): 
     await Promise.race([messages, wait(PRELOAD_WAIT_MS)]);
   }
   // For a direct chat the list has enough data for the first frame; a group needs its members.
-  if (listedChat(conversationId)?.type !== 'direct') await detail;
+  if (findListedChat(conversationId)?.type !== 'direct') await detail;
 }
 
 function navigate(conversationId: string, options: ChatOpenOptions) {
@@ -270,7 +267,7 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
   }
   const opensAtUnread = fromPush && isUnread(conversationId, messageId);
   // Beside the list a single topic is shown, which may not contain the message.
-  const shouldJump = !opensAtUnread || listedChat(conversationId)?.topicsMode;
+  const shouldJump = !opensAtUnread || findListedChat(conversationId)?.topicsMode;
   const params: ChatRouteParams = {
     chatId: conversationId,
     ...(messageId && shouldJump && { messageId }),

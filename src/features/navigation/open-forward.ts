@@ -23,7 +23,7 @@ export function openForward(items: ForwardItem[]) {
   router.push({ pathname: '/forward', params: { waiting: key } satisfies ForwardRouteParams });
 }
 
-export function itemsToForward({ waiting: key, items }: ForwardRouteParams): ForwardItem[] {
+export function getForwardItems({ waiting: key, items }: ForwardRouteParams): ForwardItem[] {
   if (items) return parseForwardItems(items);
   return key && key === pendingForward().key ? pendingForward().items : [];
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { upsertMessages } from '@/storage/messages';
 import { message, signInNewUser } from '@/storage/test-fixtures';
-import { itemsToForward } from './open-forward';
+import { getForwardItems } from './open-forward';
 import { forwardSharedItems } from './shared-message';
 
 const router = vi.hoisted(() => ({ push: vi.fn() }));
@@ -27,5 +27,5 @@ test('a message forwarded from the shared media names its original author', asyn
   }));
   await forwardSharedItems(entries);
   const { params } = router.push.mock.lastCall![0];
-  expect(itemsToForward(params).map(({ senderId }) => senderId)).toEqual(['anna', 'boris', 'boris']);
+  expect(getForwardItems(params).map(({ senderId }) => senderId)).toEqual(['anna', 'boris', 'boris']);
 });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '@/ui/button';
 import { Sheet } from '@/ui/sheet';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { MUTE_DURATIONS, muteEnd } from './mute-durations';
+import { getMuteEnd, MUTE_DURATIONS } from './mute-durations';
 
 interface MuteDurationSheetProps {
   title: string;
@@ -25,7 +25,7 @@ export function MuteDurationSheet({ title, onCancel, onConfirm }: MuteDurationSh
           accessibilityLabel="Длительность"
         />
       </View>
-      <Button label="Подтвердить" onPress={() => onConfirm(muteEnd(minutes))} />
+      <Button label="Подтвердить" onPress={() => onConfirm(getMuteEnd(minutes))} />
     </Sheet>
   );
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { learnServerTime } from '@/core/clock';
 import { isSilenced } from '@/model/quiet-time';
-import { formatMutedUntilLabel, muteEnd } from './mute-durations';
+import { formatMutedUntilLabel, getMuteEnd } from './mute-durations';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -12,7 +12,7 @@ test.each([
 ])('a mute lasts for the selected time on a device whose clock is %s', (_, deviceTime) => {
   vi.useFakeTimers({ now: new Date(deviceTime) });
   learnServerTime(new Date('2026-12-22T12:00:00').getTime());
-  const mutedUntil = muteEnd(30);
+  const mutedUntil = getMuteEnd(30);
   expect(mutedUntil).toBe(new Date('2026-12-22T12:30:00').toISOString());
   expect(formatMutedUntilLabel(mutedUntil)).toBe('до 12:30');
   expect(isSilenced({ muted: true, mutedUntil })).toBe(true);

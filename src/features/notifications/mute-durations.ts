@@ -20,7 +20,7 @@ export const MUTE_DURATIONS = [
 ];
 
 /** Returns the time at which notifications resume. */
-export const muteEnd = (minutes: number): string => new Date(serverNow() + minutes * 60_000).toISOString();
+export const getMuteEnd = (minutes: number): string => new Date(serverNow() + minutes * 60_000).toISOString();
 
 /** Returns null if the mute has ended. */
 export function formatMutedUntilLabel(mutedUntil: string | null | undefined): string | null {

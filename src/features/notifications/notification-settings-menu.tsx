@@ -52,7 +52,7 @@ export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
   }
   return (
     <ActionMenu
-      title={menuTitle(props)}
+      title={getMenuTitle(props)}
       onClose={onClose}
       items={[
         { icon: 'clock', label: 'Выключить на время…', keepsOpen: true, onPress: () => setSheet('duration') },
@@ -75,7 +75,7 @@ export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
   );
 }
 
-function menuTitle({ muted, mutedUntil, schedule }: NotificationSettingsMenuProps): string | undefined {
+function getMenuTitle({ muted, mutedUntil, schedule }: NotificationSettingsMenuProps): string | undefined {
   const end = formatMutedUntilLabel(mutedUntil);
   if (muted) return end ? `Без звука ${end}` : 'Уведомления выключены';
   const summary = formatScheduleSummary(schedule);

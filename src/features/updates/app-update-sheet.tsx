@@ -11,7 +11,7 @@ import appIcon from '../../../assets/logo.png';
 import { useAppUpdateStore } from './app-update-store';
 import { isNewerVersion } from './app-version';
 import { LIGHT, LightButton, LightSheet } from './light-sheet';
-import { type UpdateSource, updateSource } from './update-source';
+import { getUpdateSource, type UpdateSource } from './update-source';
 import { explainUpdate, formatUpdateDate, formatUpdateSize } from './update-texts';
 
 type IconName = React.ComponentProps<typeof Feather>['name'];
@@ -43,10 +43,10 @@ export function AppUpdateSheet() {
 function UpdateOffer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(): void }) {
   const update = useAppUpdateStore();
   const { installing, updateRequired, newVersion, newVersionCode, updateSizeBytes, storeSource } = update;
-  const source = updateSource(update);
+  const source = getUpdateSource(update);
   const current = getDesktopShell()?.appVersion || ownVersion;
-  const version =
-    newVersion && isNewerVersion(newVersion, current) ? newVersion : newVersionCode ? 'доступна новая' : null;
+  const unnamedVersion = newVersionCode ? 'доступна новая' : null;
+  const version = newVersion && isNewerVersion(newVersion, current) ? newVersion : unnamedVersion;
   const install = () => {
     if (storeSource || !source?.page) void update.installUpdate();
     else openUrl(source.page).catch(() => {}); // the sheet stays open for another attempt
@@ -93,7 +93,7 @@ const AUTO_UPDATE_BENEFITS: [IconName, string][] = [
 ];
 
 function AutomaticUpdates({ onBack, onClose }: { onBack(): void; onClose(): void }) {
-  const source = updateSource(useAppUpdateStore());
+  const source = getUpdateSource(useAppUpdateStore());
   return (
     <>
       <Header name="RuStore" onBack={onBack} onClose={onClose} />

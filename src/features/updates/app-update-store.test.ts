@@ -3,7 +3,7 @@ import { setAppStateForTest } from '@/platform/app-state.node';
 import { openedUrls } from '@/platform/links.node';
 import { apiClient } from '@/session/api-client';
 import { useAppUpdateStore } from './app-update-store';
-import { updateSource } from './update-source';
+import { getUpdateSource } from './update-source';
 
 const storeUpdate = vi.hoisted(() => ({
   getInstallSource: () => 'com.android.vending',
@@ -69,7 +69,7 @@ test('a desktop build uses the updater of the application, again after a failure
   const installUpdate = vi.fn(async (_url: string) => false);
   vi.stubGlobal('window', { kestrupDesktop: { appVersion: '1.0', installUpdate } });
   await requireUpdate({ desktopUrl: 'https://site.example/app.exe' });
-  expect(updateSource(offer())).toEqual({ name: 'Сайт Kestrup', glyph: 'monitor' });
+  expect(getUpdateSource(offer())).toEqual({ name: 'Сайт Kestrup', glyph: 'monitor' });
   await offer().installUpdate();
   expect(offer()).toMatchObject({ installing: false, errorMessage: expect.stringContaining('Не удалось') });
   installUpdate.mockResolvedValue(true);
@@ -90,6 +90,6 @@ test.each([
   ['android', { ...NOTHING, rustoreUrl: RUSTORE }, { name: 'RuStore', page: RUSTORE }],
   ['android', NOTHING, { name: 'Android', page: expect.stringContaining('download=android') }],
 ])('an update on %s with %j comes from the expected source', (platform, offered, source) => {
-  if (source) expect(updateSource(offered, platform)).toMatchObject(source);
-  else expect(updateSource(offered, platform)).toBeNull();
+  if (source) expect(getUpdateSource(offered, platform)).toMatchObject(source);
+  else expect(getUpdateSource(offered, platform)).toBeNull();
 });

@@ -20,7 +20,7 @@ interface UpdateOffer {
 }
 
 /** Returns where the new version is available, or null for a browser, which gets it by reloading. */
-export function updateSource(offer: UpdateOffer, platform: string = platformKind): UpdateSource | null {
+export function getUpdateSource(offer: UpdateOffer, platform: string = platformKind): UpdateSource | null {
   const { storeSource, rustoreUrl, desktopUrl } = offer;
   if (getDesktopShell()) return desktopUrl ? { name: 'Сайт Kestrup', glyph: 'monitor' } : null;
   if (platform === 'web') return null;

@@ -4,8 +4,8 @@ const MIN_RING_MS = 1000;
 const DEFAULT_RING_MS = 30_000;
 
 /**
- * Returns how long a call rings here if the server stays silent: until its deadline plus slack, but always
- * about as long as the whole window, even if the device's clock is wrong.
+ * Returns how long a call rings here if the server stays silent: until its deadline plus slack. The result
+ * stays close to `windowMs`, the full ringing time, even if the device's clock is wrong.
  */
 export function ringDeadlineMs(deadlineAt: number, windowMs: number, slackMs: number): number {
   const remaining = deadlineAt - Date.now() + slackMs;

@@ -15,7 +15,7 @@ import { hapticLongPress } from '@/ui/haptics';
 import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { getCallOutcomeColor, MISSED_CALL_COLOR } from '../call-outcome-color';
-import { type CallLogEntry, callPersonName, formatLogTime } from './call-log';
+import { type CallLogEntry, formatLogTime, getPeerName } from './call-log';
 import { CallRow } from './call-row';
 
 const ROW_STYLE = { paddingVertical: 9 };
@@ -35,7 +35,7 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
   const { call, repeatCount } = entry;
   const { isOutgoing, media, durationSeconds } = call;
   const outcome = displayedCallOutcome(call.outcome, durationSeconds);
-  const name = callPersonName(call, alias);
+  const name = getPeerName(call, alias);
   const color = getCallOutcomeColor(outcome, isOutgoing);
   return (
     <CallRow

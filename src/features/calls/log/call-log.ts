@@ -31,7 +31,7 @@ export function groupConsecutive(calls: LocalCallRecord[]): CallLogEntry[] {
 }
 
 /** `alias` is the user's own name for the person. */
-export const callPersonName = (call: LocalCallRecord, alias: string | null | undefined): string =>
+export const getPeerName = (call: LocalCallRecord, alias: string | null | undefined): string =>
   alias || call.peerDisplayName || call.peerUsername || 'Пользователь';
 
 export function findCalls(

@@ -5,7 +5,7 @@ import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
 import { useCallsStore } from '@/store/calls-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu } from '@/ui/action-menu';
-import { callPersonName } from './call-log';
+import { getPeerName } from './call-log';
 
 /** The menu of one call, opened at `pageY`; the menu of the log; or the confirmation for clearing it. */
 export type CallMenu =
@@ -65,7 +65,7 @@ function RowMenu({ call, pageY, screenHeight, onCall, attempt, onChange }: RowMe
       : { topOffset: Math.max(EDGE_GAP, pageY) };
   return (
     <ActionMenu
-      title={callPersonName(call, alias)}
+      title={getPeerName(call, alias)}
       items={[
         { icon: 'phone', label: 'Позвонить', onPress: () => onCall(call, 'AUDIO') },
         { icon: 'video', label: 'Видеозвонок', onPress: () => onCall(call, 'VIDEO') },

@@ -19,7 +19,7 @@ import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { startDirectCall } from '../direct-call';
-import { callPersonName, findCalls, groupConsecutive } from './call-log';
+import { findCalls, getPeerName, groupConsecutive } from './call-log';
 import { CallLogRow } from './call-log-row';
 import { type CallMenu, CallMenuLayer } from './call-menus';
 import { markCallsSeenWhileVisible } from './mark-calls-seen';
@@ -93,7 +93,7 @@ function useCallActions() {
   };
   const callBack = (call: LocalCallRecord, media: CallMedia = call.media) => {
     const { peerUserId: id, peerAvatarUrl: avatarUri, conversationId } = call;
-    const name = callPersonName(call, useContactsStore.getState().contactsById[id]?.displayAlias);
+    const name = getPeerName(call, useContactsStore.getState().contactsById[id]?.displayAlias);
     attempt('Не удалось начать звонок', () =>
       startDirectCall({ id, name, avatarUri }, media, { conversationId }),
     );
@@ -133,11 +133,10 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
   const entries = groupConsecutive(findCalls(calls, query, contactsById));
   useOlderCalls(query.trim() !== '' && entries.length < MIN_RESULTS);
   if (entries.length === 0) {
+    // Older calls that could not be loaded may match the search.
+    const idleStatus = query.trim() && nextCursor ? 'error' : 'success';
     return (
-      <ListNotice
-        status={isLoadingMore ? 'loading' : query.trim() && nextCursor ? 'error' : 'success'}
-        style={styles.middle}
-      >
+      <ListNotice status={isLoadingMore ? 'loading' : idleStatus} style={styles.middle}>
         {calls.length > 0
           ? 'Ничего не нашли'
           : 'Здесь появятся ваши звонки. Нажмите кнопку внизу, чтобы позвонить кому-то из контактов.'}

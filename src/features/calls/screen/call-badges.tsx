@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
-import { hasLostRemoteVideo, showsOwnVideo } from './call-selectors';
+import { hasRemoteSwitchedCameraOff, showsOwnVideo } from './call-selectors';
 import { PREVIEW_HEIGHT } from './draggable-preview';
 
 const BELOW_HEADER = 72;
@@ -14,7 +14,7 @@ const BELOW_PREVIEW = BELOW_HEADER + PREVIEW_HEIGHT + 8;
 export function CallBadges() {
   const { top } = useSafeAreaInsets();
   const isRemoteMuted = useCallStore((state) => state.phase === 'active' && !state.remoteAudioEnabled);
-  const isRemoteVideoOff = useCallStore(hasLostRemoteVideo);
+  const isRemoteVideoOff = useCallStore(hasRemoteSwitchedCameraOff);
   const hasPreview = useCallStore(showsOwnVideo);
   return (
     <View

@@ -6,7 +6,7 @@ import { useCallStore } from '@/store/call-store';
 import { IconButton } from '@/ui/icon-button';
 import { flipCamera, setMinimized } from '../call-service';
 import { canBeMinimized, isVideoLayout } from './call-selectors';
-import { callStatusText } from './call-texts';
+import { formatCallStatus } from './call-texts';
 import { useCallClock } from './use-call-clock';
 
 /** The other person's name and the state of the call. */
@@ -65,7 +65,7 @@ function useCanFlipCamera(): boolean {
 
 function Status() {
   const now = useCallClock();
-  const text = useCallStore((state) => callStatusText(state, now));
+  const text = useCallStore((state) => formatCallStatus(state, now));
   const isTimer = useCallStore((state) => state.phase === 'active' && state.connectedAt !== null);
   return (
     <Text style={styles.status} numberOfLines={3} accessibilityLiveRegion={isTimer ? 'none' : 'polite'}>

@@ -6,7 +6,7 @@ import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { hangUp, setMinimized } from '../call-service';
 import { CALL_BAR_HEIGHT, useCallBarOffset } from '../minimized-call';
-import { minimizedCallText } from './call-texts';
+import { formatMinimizedCall } from './call-texts';
 import { useCallClock } from './use-call-clock';
 
 /** Bar across the top of the window while a call without video is minimised. */
@@ -17,7 +17,7 @@ export function CallMinimizedBar() {
 function Bar() {
   const { top } = useSafeAreaInsets();
   const now = useCallClock();
-  const text = useCallStore((state) => minimizedCallText(state, now));
+  const text = useCallStore((state) => formatMinimizedCall(state, now));
   return (
     <View style={[styles.bar, { height: top + CALL_BAR_HEIGHT, paddingTop: top }]}>
       <Pressable

@@ -2,11 +2,11 @@ import { afterEach, expect, test } from 'vitest';
 import { type CallState, useCallStore } from '@/store/call-store';
 import {
   getEndScreenDuration,
-  hasLostRemoteVideo,
+  hasRemoteSwitchedCameraOff,
   isVideoLayout,
   selectedBluetoothDevice,
 } from './call-selectors';
-import { callInitials, callStatusText, formatCallTime, minimizedCallText } from './call-texts';
+import { formatCallStatus, formatCallTime, formatMinimizedCall, getPeerInitials } from './call-texts';
 import { getCornerPosition, getNearestCorner } from './corners';
 
 afterEach(() => useCallStore.getState().reset());
@@ -40,16 +40,18 @@ test.each([
   [{ phase: 'ended', endReason: 'something new' }, 'Звонок завершён', 2000],
 ] as const)('the call %o shows "%s"', (state, text, durationMs) => {
   const callState = setCallState(state);
-  expect(callStatusText(callState, 0)).toBe(text);
+  expect(formatCallStatus(callState, 0)).toBe(text);
   expect(getEndScreenDuration(callState)).toBe(durationMs);
 });
 
 test('the bar of a minimised call shows the name and the duration', () => {
-  expect(minimizedCallText(setCallState({ phase: 'outgoing', peer }), 0)).toBe('Игорь Соколов · Соединение…');
-  expect(minimizedCallText(setCallState({ phase: 'active', connectedAt: 0 }), 61_000)).toBe(
+  expect(formatMinimizedCall(setCallState({ phase: 'outgoing', peer }), 0)).toBe(
+    'Игорь Соколов · Соединение…',
+  );
+  expect(formatMinimizedCall(setCallState({ phase: 'active', connectedAt: 0 }), 61_000)).toBe(
     'Игорь Соколов · 01:01',
   );
-  expect(minimizedCallText(setCallState({ peer: null }), 0)).toBe('Вернуться к звонку · 00:00');
+  expect(formatMinimizedCall(setCallState({ peer: null }), 0)).toBe('Вернуться к звонку · 00:00');
 });
 
 test.each([
@@ -58,7 +60,7 @@ test.each([
   ['🙂я', '🙂Я'],
   ['🇷🇺яна', '🇷🇺Я'],
 ])('the initials of "%s" are %s', (name, initials) => {
-  expect(callInitials({ ...peer, name })).toBe(initials);
+  expect(getPeerInitials({ ...peer, name })).toBe(initials);
 });
 
 test('only an active call uses the video layout', () => {
@@ -78,9 +80,9 @@ test('only a camera that was on before is shown as switched off', () => {
     videoEnabled: true,
     remoteVideoEnabled: false,
   });
-  expect(hasLostRemoteVideo(neverOn)).toBe(false);
-  expect(hasLostRemoteVideo(setCallState({ remoteVideoWasOn: true }))).toBe(true);
-  expect(hasLostRemoteVideo(setCallState({ remoteVideoEnabled: true }))).toBe(false);
+  expect(hasRemoteSwitchedCameraOff(neverOn)).toBe(false);
+  expect(hasRemoteSwitchedCameraOff(setCallState({ remoteVideoWasOn: true }))).toBe(true);
+  expect(hasRemoteSwitchedCameraOff(setCallState({ remoteVideoEnabled: true }))).toBe(false);
 });
 
 test('the first Bluetooth device is shown if the selected one is no longer connected', () => {

@@ -8,7 +8,7 @@ export const showsRemoteVideo = (state: CallState): boolean =>
 export const isVideoLayout = (state: CallState): boolean =>
   state.phase === 'active' && (state.videoEnabled || hasRemoteVideo(state));
 
-export const hasLostRemoteVideo = (state: CallState): boolean =>
+export const hasRemoteSwitchedCameraOff = (state: CallState): boolean =>
   isVideoLayout(state) && !state.remoteVideoEnabled && state.remoteVideoWasOn;
 
 export const showsOwnVideo = (state: CallState): boolean =>

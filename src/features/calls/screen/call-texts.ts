@@ -30,7 +30,7 @@ export function formatCallTime(connectedAt: number, now: number): string {
 }
 
 /** Returns the text under the other person's name. */
-export function callStatusText(
+export function formatCallStatus(
   { phase, media, endReason, connectedAt }: Pick<CallState, 'phase' | 'media' | 'endReason' | 'connectedAt'>,
   now: number,
 ): string {
@@ -55,7 +55,7 @@ export function callStatusText(
   }
 }
 
-export function minimizedCallText(
+export function formatMinimizedCall(
   { phase, peer, connectedAt }: Pick<CallState, 'phase' | 'peer' | 'connectedAt'>,
   now: number,
 ): string {
@@ -65,5 +65,5 @@ export function minimizedCallText(
 }
 
 /** Returns the first two letters of the name, not the initials of its words. */
-export const callInitials = (peer: CallPeer | null): string =>
+export const getPeerInitials = (peer: CallPeer | null): string =>
   firstGraphemes(peer?.name.trim() || '?', 2).toUpperCase();

@@ -3,12 +3,12 @@ import { StyleSheet, Text, View } from 'react-native';
 import { safeImageUri } from '@/model/safe-image-uri';
 import { useCallStore } from '@/store/call-store';
 import { CALL_RED } from './call-button-colors';
-import { callInitials } from './call-texts';
+import { getPeerInitials } from './call-texts';
 
 /** The other person's avatar or initials, filling the parent. Screen readers read the name elsewhere. */
 export function PeerAvatar({ fontSize }: { fontSize: number }) {
   const uri = useCallStore((state) => safeImageUri(state.peer?.avatarUri));
-  const initials = useCallStore((state) => callInitials(state.peer));
+  const initials = useCallStore((state) => getPeerInitials(state.peer));
   if (uri)
     return <Image source={uri} style={StyleSheet.absoluteFill} contentFit="cover" accessible={false} />;
   return (
