@@ -65,9 +65,9 @@ export function createSecureVault(storage: VaultStorage) {
      * The user has tapped «Выход». If the app closes before sign-out is complete, the next start completes
      * it.
      */
-    isLeaving: async () => (await storage.getItem(keys.leaving)) === '1',
-    setLeaving: (isLeaving: boolean) =>
-      isLeaving ? storage.setItem(keys.leaving, '1') : storage.deleteItem(keys.leaving),
+    isSigningOut: async () => (await storage.getItem(keys.leaving)) === '1',
+    setSigningOut: (isSigningOut: boolean) =>
+      isSigningOut ? storage.setItem(keys.leaving, '1') : storage.deleteItem(keys.leaving),
 
     getCachedUser: async (): Promise<SessionUser | null> =>
       parseSessionUser(parseJson(await storage.getItem(keys.cachedUser))),
@@ -130,8 +130,8 @@ export const {
   getRefreshToken,
   setRefreshToken,
   clearTokens,
-  isLeaving,
-  setLeaving,
+  isSigningOut,
+  setSigningOut,
   getCachedUser,
   setCachedUser,
   clearCachedUser,

@@ -3,7 +3,7 @@ import { signInNewUser } from '@/storage/test-fixtures';
 import { isStreamingEnabled } from './engine';
 import { useAttachmentTransferStore, waitForTransfer } from './index';
 
-const server = vi.hoisted(() => ({ givesPieces: false }));
+const server = vi.hoisted(() => ({ supportsChunks: false }));
 vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: async () => ({ url: 'https://x/1' }),
   getDownloadUrl: async () => 'https://x/1',
@@ -12,7 +12,7 @@ vi.mock('@/messaging/attachments/transfer-requests', async (original) => ({
   ...(await original<object>()),
   streamDownload: () => Promise.reject(new Error('stream download has 5 bytes, expected 9')),
   async downloadChunk() {
-    if (!server.givesPieces) throw new Error('range GET returned 5 bytes, expected 9');
+    if (!server.supportsChunks) throw new Error('range GET returned 5 bytes, expected 9');
   },
 }));
 vi.mock('@/messaging/attachments/cache', async (original) => ({
@@ -32,7 +32,7 @@ test('a wrong file size in a message does not disable streaming, but a server wi
     'failed',
     true,
   ]);
-  server.givesPieces = true;
+  server.supportsChunks = true;
   expect([await download('10000000-0000-4000-8000-000000000002'), isStreamingEnabled()]).toEqual([
     'completed',
     false,

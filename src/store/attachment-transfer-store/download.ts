@@ -27,7 +27,7 @@ import {
   switchStreamOff,
   type TransferRun,
 } from './engine';
-import { findMessagesWithTransfer } from './linked-messages';
+import { linkDownloadToMessages } from './linked-messages';
 import { updateTransfer } from './state';
 
 const MAX_CONCURRENT_DOWNLOADS = 4;
@@ -44,7 +44,7 @@ async function runInSlot(run: TransferRun, task: () => Promise<void>) {
   if (slots.used < MAX_CONCURRENT_DOWNLOADS) slots.used += 1;
   else await new Promise<void>((resolve) => slots.queue.push(resolve));
   try {
-    run.check();
+    run.throwIfCancelled();
     await task();
   } finally {
     const next = slots.queue.shift();
@@ -55,7 +55,7 @@ async function runInSlot(run: TransferRun, task: () => Promise<void>) {
 
 export function runDownloadTransfer(attachment: CachedAttachment): Promise<void> {
   const { attachmentId } = attachment;
-  void findMessagesWithTransfer(attachment);
+  void linkDownloadToMessages(attachment);
   return startRun(attachmentId, (run) => runInSlot(run, () => download(run, attachment)), 'download failed');
 }
 
@@ -70,20 +70,20 @@ async function download(run: TransferRun, attachment: CachedAttachment) {
   digestPiece(new Uint8Array()).catch(() => {});
   const canStream = isStreamingEnabled();
   if (canStream && (await tryStreamDownload(run, attachment))) {
-    await decryptOrStartOver(run, finalizeStreamedDownload(attachment));
+    await resetProgressOnFailure(run, finalizeStreamedDownload(attachment));
   } else {
     await fetchChunks(run, attachment);
-    // Only once the chunks have arrived: with a wrong size from the sender they fail, too, which says nothing
-    // about the server.
-    if (canStream) switchStreamOff('a file came in pieces only');
+    // Only after the chunks have arrived: if the sender gave a wrong size, they fail too, and the server may
+    // still support streams.
+    if (canStream) switchStreamOff('a file could only be downloaded in chunks');
   }
   finish();
   void rememberDownloadedFile(attachment);
   enforceDownloadCacheLimit().catch(() => {}); // the next download tries again
 }
 
-/** A file that failed to decrypt is gone unless the device is full; the next attempt reports what is left. */
-async function decryptOrStartOver(run: TransferRun, decryption: Promise<void>) {
+/** A file that cannot be decrypted is deleted, unless the device is full. The next attempt reports what is left. */
+async function resetProgressOnFailure(run: TransferRun, decryption: Promise<void>) {
   await decryption.catch((error) => {
     updateTransfer(run.id, { completedBytes: 0 });
     throw error;
@@ -102,7 +102,7 @@ async function tryStreamDownload(run: TransferRun, attachment: CachedAttachment)
   updateTransfer(run.id, { completedBytes, totalBytes: attachment.size });
   const onProgress = streamProgress(run.id);
   for (let attempts = 0; attempts < MAX_STREAM_ATTEMPTS; attempts++) {
-    run.check();
+    run.throwIfCancelled();
     try {
       await streamDownload(target.url, attachment, { onProgress, signal: run.signal });
       return true;
@@ -127,12 +127,12 @@ async function fetchChunks(run: TransferRun, attachment: CachedAttachment) {
   if (missing.length > 0) {
     const url = await getDownloadUrl(run.id);
     await runWithConcurrency(missing, MAX_CONCURRENT_CHUNKS, async ({ index, start, end }) => {
-      run.check();
+      run.throwIfCancelled();
       await downloadChunk(url, run.id, index, [start, end], run.signal);
-      await deleteStreamDownload(run.id); // no sooner: the chunked download might have failed as well
+      await deleteStreamDownload(run.id); // not earlier: the chunked download might have failed as well
       completedBytes += end - start;
       updateTransfer(run.id, { completedBytes });
     });
   }
-  await decryptOrStartOver(run, finalizeDownload(attachment, count));
+  await resetProgressOnFailure(run, finalizeDownload(attachment, count));
 }

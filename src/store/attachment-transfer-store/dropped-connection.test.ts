@@ -10,14 +10,14 @@ import { resumeDeferredTransfers, useAttachmentTransferStore, waitForTransfer } 
 
 const key = new Uint8Array(32).fill(7);
 const plain = new Uint8Array(3_000_000).fill(5);
-const sealed = encryptFile(plain, key);
+const encrypted = encryptFile(plain, key);
 const ID = '10000000-0000-4000-8000-000000000011';
 
 const requests: string[] = [];
 let remainingDrops = 0;
 /** Offsets of pieces that are rejected once. */
 const rejectedOffsets = new Set<number>();
-const received = new Uint8Array(sealed.length);
+const received = new Uint8Array(encrypted.length);
 const offset = () => (received.includes(0) ? received.indexOf(0) : received.length);
 const storage = createServer((request, response) => {
   const range = request.headers['content-range'] ?? request.headers.range ?? '';
@@ -27,7 +27,7 @@ const storage = createServer((request, response) => {
   if (shouldDrop) remainingDrops -= 1;
   if (request.method === 'HEAD') {
     response.writeHead(200, { 'Upload-Offset': String(offset()) }).end();
-  } else if (request.url === '/run-out') {
+  } else if (request.url === '/expired') {
     response.writeHead(403).end();
   } else if (rejectedOffsets.delete(rangeStart)) {
     response.writeHead(502).end();
@@ -36,16 +36,16 @@ const storage = createServer((request, response) => {
       received.fill(1, rangeStart, rangeStart + 300_000);
       return void request.destroy();
     }
-    const acceptPart = () => {
+    const finishRequest = () => {
       received.fill(1, rangeStart, rangeStart + Number(request.headers['content-length']));
-      requests.push('taken');
+      requests.push('received');
       response.end();
     };
-    request.resume().on('end', () => setTimeout(acceptPart, 50));
+    request.resume().on('end', () => setTimeout(finishRequest, 50));
   } else {
-    response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': sealed.length - rangeStart });
-    const end = shouldDrop ? rangeStart + 500_000 : sealed.length;
-    response.write(sealed.subarray(rangeStart, end), () =>
+    response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': encrypted.length - rangeStart });
+    const end = shouldDrop ? rangeStart + 500_000 : encrypted.length;
+    response.write(encrypted.subarray(rangeStart, end), () =>
       shouldDrop ? response.destroy() : response.end(),
     );
   }
@@ -82,7 +82,7 @@ function upload(transferId: string) {
 }
 
 /** Waits for the transfer to finish, without the usual delay between retries. */
-async function end(id: string) {
+async function runToEnd(id: string) {
   const retryTimer = setInterval(resumeDeferredTransfers, 20);
   const transfer = await waitForTransfer(id);
   clearInterval(retryTimer);
@@ -92,9 +92,9 @@ async function end(id: string) {
 test('a download resumes after every dropped connection', async () => {
   remainingDrops = 4;
   const file = { name: 'film.mp4', mime: 'video/mp4', keyB64: Buffer.from(key).toString('base64') };
-  const attachment = { ...file, attachmentId: ID, size: sealed.length, plainSize: plain.length };
+  const attachment = { ...file, attachmentId: ID, size: encrypted.length, plainSize: plain.length };
   useAttachmentTransferStore.getState().startDownload({ attachment, conversationId: '' });
-  expect(await end(ID)).toBe('completed');
+  expect(await runToEnd(ID)).toBe('completed');
   const starts = requests.map((request) => Number(request.replace('GET ', '')));
   expect(starts).toHaveLength(5);
   expect(starts).toEqual([0, ...starts.slice(1).map((_, index) => (index + 1) * 500_000)]);
@@ -112,10 +112,10 @@ test.each([
     Object.assign(target, kind);
     remainingDrops = 2;
     upload('a_0');
-    expect([await end('a_0'), isStreamingEnabled()]).toEqual(['completed', true]);
-    expect([createSession.mock.calls.length, offset()]).toEqual([1, sealed.length]);
+    expect([await runToEnd('a_0'), isStreamingEnabled()]).toEqual(['completed', true]);
+    expect([createSession.mock.calls.length, offset()]).toEqual([1, encrypted.length]);
     const afterDrops = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
-    expect(afterDrops).toEqual(partStarts.flatMap((start) => [`PUT ${start}`, 'taken'])); // one at a time
+    expect(afterDrops).toEqual(partStarts.flatMap((start) => [`PUT ${start}`, 'received'])); // one at a time
   },
 );
 
@@ -124,7 +124,11 @@ test('an upload that makes progress keeps streaming, even if a piece is rejected
   Object.assign(target, LARGE);
   rejectedOffsets.add(1_000_000).add(3_000_000);
   upload('a_1');
-  expect([await end('a_1'), isStreamingEnabled(), offset()]).toEqual(['completed', true, sealed.length]);
+  expect([await runToEnd('a_1'), isStreamingEnabled(), offset()]).toEqual([
+    'completed',
+    true,
+    encrypted.length,
+  ]);
 });
 
 test('a session whose status the server cannot report is replaced by a new one', async () => {
@@ -134,18 +138,18 @@ test('a session whose status the server cannot report is replaced by a new one',
   getSessionStatus.mockReset().mockRejectedValue(new ApiError(500));
   remainingDrops = 1;
   upload('a_2');
-  expect(await end('a_2')).toBe('completed');
+  expect(await runToEnd('a_2')).toBe('completed');
   expect(createSession).toHaveBeenCalledTimes(2);
 });
 
 test('an expired address is not retried', async () => {
   const kind = { attachmentId: ID, uploadKind: 'SINGLE' };
   createSession.mockReset().mockResolvedValue({ ...kind, singleUploadUrl: target.url });
-  createSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}run-out` });
+  createSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}expired` });
   getSessionStatus.mockReset().mockResolvedValue({ ...kind, status: 'UPLOADING' });
   getStreamUpload.mockResolvedValue(null);
   upload('a_3');
-  expect(await end('a_3')).toBe('failed');
+  expect(await runToEnd('a_3')).toBe('failed');
   useAttachmentTransferStore.getState().retryUpload('a_3');
-  expect(await end('a_3')).toBe('completed');
+  expect(await runToEnd('a_3')).toBe('completed');
 });

@@ -23,7 +23,7 @@ test.each([
 ])('streams that stay %s for more than a minute fall back to chunks', (_, error) => {
   signInNewUser();
   vi.useFakeTimers();
-  const run: TransferRun = { id: 'photo', signal: new AbortController().signal, check() {} };
+  const run: TransferRun = { id: 'photo', signal: new AbortController().signal, throwIfCancelled() {} };
   for (let attempt = 0; attempt < 5; attempt++) {
     expect(() => onStreamError(run, error)).toThrow(error);
     scheduleTransferRetry();

@@ -14,7 +14,7 @@ const log = createDevLogger('transfers');
 
 const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
-const PROGRESS_MS = 250;
+const PROGRESS_INTERVAL_MS = 250;
 /** Together a little more than a minute. If streaming is not back by then, chunks may still work. */
 const MAX_STREAM_WAITS = 5;
 
@@ -30,18 +30,18 @@ export interface TransferRun {
   readonly id: string;
   /** Aborts the requests of a run that is no longer needed. */
   readonly signal: AbortSignal;
-  /** Throws `CancelledError` once the run is aborted. */
-  check(): void;
+  /** Throws `CancelledError`. */
+  throwIfCancelled(): void;
 }
 
-type Work = (run: TransferRun) => Promise<void>;
+type TransferTask = (run: TransferRun) => Promise<void>;
 
 interface ActiveRun {
-  stop: AbortController;
+  abortController: AbortController;
   /** Set when the transfer is requested again before this run has finished. */
-  next: Work | null;
+  queuedTask: TransferTask | null;
   /** Run one after another once this run has finished. */
-  tasksAfter: (() => unknown)[];
+  followUps: (() => unknown)[];
 }
 
 /** Runs, timers and retries end with their account. */
@@ -49,21 +49,21 @@ const accountEngine = perAccount(
   () => ({
     running: new Map<string, ActiveRun>(),
     /** Deferred until the network is back or the retry timer fires. */
-    deferred: new Map<string, Work>(),
-    /** How far each stream had come at its last attempt. */
+    deferred: new Map<string, TransferTask>(),
+    /** Bytes that each stream had transferred by its last attempt. */
     streamOffsets: new Map<string, number>(),
     attempts: 0,
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
   ({ running, timer }) => {
     clearTimeout(timer);
-    for (const { stop } of running.values()) stop.abort();
+    for (const { abortController } of running.values()) abortController.abort();
   },
 );
 
 // Errors
 
-/** Returns whether the same request may succeed later. */
+/** Returns whether the same transfer may succeed later. */
 export function isDeferrableTransferError(error: unknown): boolean {
   if (!useConnectionStore.getState().isOnline || error instanceof TimeoutError) return true;
   if (error instanceof ApiError) return isRetriableRequestFailure(error);
@@ -83,55 +83,60 @@ const isTransientStatus = (status: number) => status >= 500 || status === 408 ||
 // Runs
 
 /** Allows one run per transfer, even across tabs. Never rejects: every outcome is stored in the record. */
-export async function startRun(id: string, work: Work, failure: string): Promise<void> {
+export async function startRun(id: string, task: TransferTask, fallbackMessage: string): Promise<void> {
   const engine = accountEngine();
   const current = engine.running.get(id);
   if (current) {
-    if (current.stop.signal.aborted) current.next = work;
+    if (current.abortController.signal.aborted) current.queuedTask = task;
     return;
   }
   engine.deferred.delete(id);
-  const stop = new AbortController();
-  const running: ActiveRun = { stop, next: null, tasksAfter: [] };
+  const abortController = new AbortController();
+  const running: ActiveRun = { abortController, queuedTask: null, followUps: [] };
   engine.running.set(id, running);
-  const check = () => {
-    if (stop.signal.aborted) throw new CancelledError();
+  const throwIfCancelled = () => {
+    if (abortController.signal.aborted) throw new CancelledError();
   };
   let hasLock = false;
   const lockedRun = withCrossTabLock(`transfer-${id}`, async () => {
     hasLock = true;
     await reloadTransfer(id);
-    check();
-    if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
+    throwIfCancelled();
+    if (transferOf(id)?.status === 'in_progress')
+      await task({ id, signal: abortController.signal, throwIfCancelled });
   });
   // Another tab may run it for a long time; stopping it here must not wait for that.
   const stopped = new Promise<never>((_, reject) => {
-    stop.signal.addEventListener('abort', () => hasLock || reject(new CancelledError()));
+    abortController.signal.addEventListener('abort', () => hasLock || reject(new CancelledError()));
   });
   try {
     await Promise.race([lockedRun, stopped]);
     engine.attempts = 0;
     engine.streamOffsets.delete(id);
   } catch (error) {
-    if (!stop.signal.aborted) handleFailure(id, work, error, failure);
+    if (!abortController.signal.aborted) handleFailure(id, task, error, fallbackMessage);
   } finally {
     engine.running.delete(id);
-    for (const task of running.tasksAfter) await task();
+    for (const followUp of running.followUps) await followUp();
   }
-  if (running.next && transferOf(id)?.status === 'in_progress') await startRun(id, running.next, failure);
+  if (running.queuedTask && transferOf(id)?.status === 'in_progress')
+    await startRun(id, running.queuedTask, fallbackMessage);
 }
 
-function handleFailure(id: string, work: Work, error: unknown, failure: string) {
+function handleFailure(id: string, task: TransferTask, error: unknown, fallbackMessage: string) {
   if (isDeferrableTransferError(error)) {
     log('transfer postponed', { id, error: String(error) });
-    accountEngine().deferred.set(id, work);
+    accountEngine().deferred.set(id, task);
     scheduleTransferRetry();
     return;
   }
   log('failed', { id, error: String(error) });
   if (isDeviceFullError(error)) toast('На устройстве закончилось место');
   const refusal = error instanceof ApiError && error.status === 403 && error.body?.message;
-  updateTransfer(id, { status: 'failed', errorMessage: refusal || (error as Error)?.message || failure });
+  updateTransfer(id, {
+    status: 'failed',
+    errorMessage: refusal || (error as Error)?.message || fallbackMessage,
+  });
 }
 
 export function stopRun(id: string) {
@@ -139,14 +144,14 @@ export function stopRun(id: string) {
   engine.deferred.delete(id);
   const running = engine.running.get(id);
   if (!running) return;
-  running.next = null;
-  running.stop.abort();
+  running.queuedTask = null;
+  running.abortController.abort();
 }
 
 /** Runs the task immediately, or after the transfer's current run. The task must never reject. */
 export function afterRun(id: string, task: () => unknown) {
   const running = accountEngine().running.get(id);
-  if (running) running.tasksAfter.push(task);
+  if (running) running.followUps.push(task);
   else task();
 }
 
@@ -163,9 +168,9 @@ export function scheduleTransferRetry() {
 }
 
 export function resumeDeferredTransfers() {
-  for (const [id, work] of [...accountEngine().deferred]) {
+  for (const [id, task] of [...accountEngine().deferred]) {
     if (transferOf(id)?.status !== 'in_progress') accountEngine().deferred.delete(id);
-    else void startRun(id, work, 'transfer failed');
+    else void startRun(id, task, 'transfer failed');
   }
 }
 
@@ -178,11 +183,11 @@ useConnectionStore.subscribe(({ isOnline }) => {
   resumeDeferredTransfers();
 });
 
-/** Runs at most `limit` tasks at a time, in the order of the items. Starts no more after a failure. */
+/** Runs at most `limit` tasks at a time, in the order of the items. Starts no more after one has failed. */
 export async function runWithConcurrency<T>(items: T[], limit: number, task: (item: T) => Promise<void>) {
   const remaining = items.values();
   let failure: { error: unknown } | null = null;
-  const work = async () => {
+  const runNext = async () => {
     for (const item of remaining) {
       if (failure) return;
       await task(item).catch((error) => {
@@ -190,15 +195,15 @@ export async function runWithConcurrency<T>(items: T[], limit: number, task: (it
       });
     }
   };
-  await Promise.all(Array.from({ length: Math.min(limit, items.length) }, work));
+  await Promise.all(Array.from({ length: Math.min(limit, items.length) }, runNext));
   if (failure) throw (failure as { error: unknown }).error;
 }
 
-/** Limits progress updates to four a second. */
+/** Returns a progress listener that updates the transfer at most four times a second. */
 export function streamProgress(id: string): (bytes: number) => void {
   let reportedAt = 0;
   return (completedBytes) => {
-    if (!isOver(reportedAt, PROGRESS_MS)) return;
+    if (!isOver(reportedAt, PROGRESS_INTERVAL_MS)) return;
     reportedAt = Date.now();
     updateTransfer(id, { completedBytes });
   };
@@ -214,14 +219,14 @@ export async function ensureMemorySpace(bytes: number) {
 
 // Streams
 
-/** Off until the app restarts, once this server has shown that it does not support streams. */
-let hasStreams = true;
+/** False until the app restarts, once this server has shown that it does not support streams. */
+let supportsStreaming = true;
 
-export const isStreamingEnabled = () => hasStreams;
+export const isStreamingEnabled = () => supportsStreaming;
 
 export function switchStreamOff(reason: string) {
   log('streams turned off', { reason });
-  hasStreams = false;
+  supportsStreaming = false;
 }
 
 /** Returns whether the stream made progress. If it did, it is retried however often it disconnects. */
@@ -233,9 +238,9 @@ export function recordStreamProgress(id: string, bytes: number): boolean {
   return hasProgressed;
 }
 
-/** Returns if the stream may be retried, and throws what ends the run. */
+/** Rethrows an error that ends the run, and returns if the stream may be retried immediately. */
 export function onStreamError(run: TransferRun, error: unknown) {
-  run.check();
+  run.throwIfCancelled();
   if (!useConnectionStore.getState().isOnline) throw error;
   if (isDeviceFullError(error)) throw error;
   const status = error instanceof StreamHttpError ? error.status : null;

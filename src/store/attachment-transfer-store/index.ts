@@ -99,21 +99,21 @@ async function storeOnceCopied(id: string): Promise<void> {
   if (transfer) await upsertAttachmentTransfer(transfer).catch(() => {});
 }
 
-/** Restarts a finished or paused transfer. Returns false if there is none, or it is already running. */
-function restart(transfer: AttachmentTransfer | undefined): transfer is AttachmentTransfer {
+/** Marks a finished or paused transfer as running. Returns false if there is none, or it is already running. */
+function markAsRestarted(transfer: AttachmentTransfer | undefined): transfer is AttachmentTransfer {
   if (!transfer || transfer.status === 'in_progress') return false;
   updateTransfer(transfer.id, { status: 'in_progress', errorMessage: null });
   return true;
 }
 
 function retryUpload(id: string): void {
-  if (restart(transferOf(id))) void runUploadTransfer(id);
+  if (markAsRestarted(transferOf(id))) void runUploadTransfer(id);
 }
 
 function startDownload({ attachment, conversationId }: DownloadRequest): void {
   const { attachmentId, keyB64, name, mime, size, plainSize, kind, width, height } = attachment;
-  const known = transferOf(attachmentId);
-  if (!isAttachmentId(attachmentId) || known?.status === 'in_progress' || known?.status === 'completed')
+  const existing = transferOf(attachmentId);
+  if (!isAttachmentId(attachmentId) || existing?.status === 'in_progress' || existing?.status === 'completed')
     return;
   const now = new Date().toISOString();
   putTransfer({
@@ -130,9 +130,9 @@ function startDownload({ attachment, conversationId }: DownloadRequest): void {
     width: width ?? null,
     height: height ?? null,
     totalBytes: size,
-    completedBytes: known?.completedBytes ?? 0,
+    completedBytes: existing?.completedBytes ?? 0,
     plainSize,
-    createdAt: known?.createdAt ?? now,
+    createdAt: existing?.createdAt ?? now,
     updatedAt: now,
   });
   void runDownloadTransfer(attachment);
@@ -141,7 +141,7 @@ function startDownload({ attachment, conversationId }: DownloadRequest): void {
 /** Also downloads a file again that was removed from the device. */
 function retryDownload(attachmentId: string): void {
   const transfer = transferOf(attachmentId);
-  if (!transfer?.keyB64 || transfer.totalBytes === null || !restart(transfer)) return;
+  if (!transfer?.keyB64 || transfer.totalBytes === null || !markAsRestarted(transfer)) return;
   const { keyB64, name, totalBytes: size, plainSize } = transfer;
   void runDownloadTransfer({ attachmentId, keyB64, name, size, plainSize: plainSize ?? 0 });
 }

@@ -10,7 +10,7 @@ import {
 } from '@/storage/messages';
 import { message, signInNewUser } from '@/storage/test-fixtures';
 import { setPostFinder, useAttachmentTransferStore } from './index';
-import { findMessagesWithTransfer } from './linked-messages';
+import { linkDownloadToMessages } from './linked-messages';
 
 vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: () => new Promise(() => {}), // a slow download
@@ -34,7 +34,7 @@ async function downloadVideo() {
   await upsertMessages([message(1)]);
   await writeViews([view]);
   useAttachmentTransferStore.getState().startDownload({ attachment: film, conversationId: '' });
-  await findMessagesWithTransfer(film);
+  await linkDownloadToMessages(film);
 }
 
 const deletedAt = '2026-03-01T11:00:00.000Z';

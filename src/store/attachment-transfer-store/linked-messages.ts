@@ -32,8 +32,8 @@ export function setPostFinder(find: FindPosts) {
   findPosts = find;
 }
 
-/** Never rejects. Files without a message, such as avatars, have no holders and always complete. */
-export async function findMessagesWithTransfer({ attachmentId, size }: CachedAttachment): Promise<void> {
+/** Never rejects. Files without a message, such as avatars, are always downloaded completely. */
+export async function linkDownloadToMessages({ attachmentId, size }: CachedAttachment): Promise<void> {
   if (size < SMALL_BYTES || isDecoyMode()) return;
   const linkedMessages = accountLinkedMessages();
   const posts = findPosts(attachmentId);
@@ -46,30 +46,30 @@ export async function findMessagesWithTransfer({ attachmentId, size }: CachedAtt
 
 /** Called once, for the life of the process. */
 export function cancelTransfersOfRemovedMessages(cancelTransfer: (id: string) => void) {
-  const removeMessages = (isRemoved: (message: MessageLocation) => boolean) => {
+  const unlinkMessages = (isRemoved: (message: MessageLocation) => boolean) => {
     const linkedMessages = accountLinkedMessages();
     for (const [id, messages] of linkedMessages) {
-      const left = messages.filter((message) => !isRemoved(message));
-      linkedMessages.set(id, left);
-      if (left.length > 0 || messages.length === 0) continue;
+      const remaining = messages.filter((message) => !isRemoved(message));
+      linkedMessages.set(id, remaining);
+      if (remaining.length > 0 || messages.length === 0) continue;
       linkedMessages.delete(id);
       cancelTransfer(id);
     }
   };
-  const removeChats = (ids: string[]) => removeMessages(({ conversationId }) => ids.includes(conversationId));
+  const unlinkChats = (ids: string[]) => unlinkMessages(({ conversationId }) => ids.includes(conversationId));
 
   onServerEvent('message.deleted', (event) =>
-    removeMessages(({ messageId }) => messageId === event.messageId),
+    unlinkMessages(({ messageId }) => messageId === event.messageId),
   );
-  onInboxApplied((_changed, removedIds) => removeChats(removedIds)); // removed from a group
+  onInboxApplied((_changed, removedIds) => unlinkChats(removedIds)); // removed from a group
   onLocalMessagesChanged(({ messageIds, conversationIds, ...change }) => {
     if (isDecoyMode()) return;
-    if (conversationIds && 'areCleared' in change) return removeChats(conversationIds);
+    if (conversationIds && 'areCleared' in change) return unlinkChats(conversationIds);
     const linkedIds = [...accountLinkedMessages().values()].flat().map((message) => message.messageId);
     const affected = linkedIds.filter((id) => messageIds?.includes(id));
     if (affected.length === 0) return;
     findDeletedMessages(affected).then(
-      (deleted) => removeMessages(({ messageId }) => deleted.has(messageId)),
+      (deleted) => unlinkMessages(({ messageId }) => deleted.has(messageId)),
       (error) => log('reading the messages of a file failed', { error: String(error) }),
     );
   });

@@ -12,7 +12,7 @@ vi.mock('@/api/attachments-api', () => ({ getStreamDownload: async () => target 
 
 const key = new Uint8Array(32).fill(7);
 const plain = new Uint8Array(12_000_000).fill(5);
-const sealed = encryptFile(plain, key);
+const encrypted = encryptFile(plain, key);
 const RECEIVED_BYTES = 1_200_000;
 
 test('a download yields a slow connection to a player waiting for other bytes of the file, then continues', async () => {
@@ -20,16 +20,16 @@ test('a download yields a slow connection to a player waiting for other bytes of
   const events: string[] = [];
   const storage = createServer((request, response) => {
     const [start = 0, end] = (request.headers.range?.match(/\d+/g) ?? []).map(Number);
-    const write = (upTo?: number) => response.write(sealed.subarray(start, upTo));
+    const write = (upTo?: number) => response.write(encrypted.subarray(start, upTo));
     response.writeHead(start > 0 ? 206 : 200);
     if (start === 0) {
-      response.on('close', () => events.push('left'));
+      response.on('close', () => events.push('paused'));
       write(RECEIVED_BYTES); // the rest would take long
     } else if (end) {
-      setTimeout(() => events.push('played') && response.end(sealed.subarray(start, end + 1)), 1300);
+      setTimeout(() => events.push('played') && response.end(encrypted.subarray(start, end + 1)), 1300);
     } else {
-      events.push(`goes on at ${start}`);
-      response.end(sealed.subarray(start));
+      events.push(`resumed at ${start}`);
+      response.end(encrypted.subarray(start));
     }
   });
   await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve));
@@ -37,14 +37,14 @@ test('a download yields a slow connection to a player waiting for other bytes of
 
   const attachment = {
     ...{ attachmentId: '10000000-0000-4000-8000-000000000012', name: 'voice.m4a', mime: 'audio/mp4' },
-    ...{ keyB64: Buffer.from(key).toString('base64'), size: sealed.length, plainSize: plain.length },
+    ...{ keyB64: Buffer.from(key).toString('base64'), size: encrypted.length, plainSize: plain.length },
   };
   const address = await startStreaming(attachment);
   await vi.waitFor(() => expect(streamDownloadSize(attachment.attachmentId)).toBe(RECEIVED_BYTES));
   const index = await fetch(address!, { headers: { Range: `bytes=${plain.length - 10}-` } });
   expect(await index.bytes()).toHaveLength(10);
   expect((await waitForTransfer(attachment.attachmentId))?.status).toBe('completed');
-  expect(events).toEqual(['left', 'played', `goes on at ${RECEIVED_BYTES}`]);
+  expect(events).toEqual(['paused', 'played', `resumed at ${RECEIVED_BYTES}`]);
   stopStreaming(attachment.attachmentId);
   storage.close();
 });

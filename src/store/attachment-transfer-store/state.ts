@@ -38,7 +38,7 @@ export const transferState = createAccountStore<TransferState>(
   { load: () => hydrate() },
 );
 
-function show(change: Partial<TransferState>) {
+function applyChange(change: Partial<TransferState>) {
   const state = accountState();
   state.current = { ...state.current, ...change };
   if (!isDecoyMode()) transferState.setState(change);
@@ -50,7 +50,7 @@ export const transferOf = (id: string): AttachmentTransfer | undefined =>
 export const allTransfers = (): AttachmentTransfer[] => Object.values(accountState().current.transfers);
 
 export function putTransfer(transfer: AttachmentTransfer) {
-  show({ transfers: { ...accountState().current.transfers, [transfer.id]: transfer } });
+  applyChange({ transfers: { ...accountState().current.transfers, [transfer.id]: transfer } });
   // Memory is authoritative while the app runs.
   upsertAttachmentTransfer(transfer).catch(() => {});
 }
@@ -64,18 +64,18 @@ export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>)
 /** Rereads a transfer that another tab may have continued or finished. */
 export async function reloadTransfer(id: string): Promise<void> {
   const state = accountState();
-  const known = transferOf(id);
-  if (!known || !state.restoredIds.has(id)) return;
+  const current = transferOf(id);
+  if (!current || !state.restoredIds.has(id)) return;
   const stored = await readAttachmentTransfer(id);
   if (accountState() !== state) return;
   if (!stored) removeTransfer(id);
-  else if (stored.updatedAt > known.updatedAt)
-    show({ transfers: { ...state.current.transfers, [id]: stored } });
+  else if (stored.updatedAt > current.updatedAt)
+    applyChange({ transfers: { ...state.current.transfers, [id]: stored } });
 }
 
 export function removeTransfer(id: string) {
   const { [id]: _removed, ...transfers } = accountState().current.transfers;
-  show({ transfers });
+  applyChange({ transfers });
 }
 
 /**
@@ -86,29 +86,29 @@ export function waitUntilTransfer(
   isMatch: (transfer: AttachmentTransfer | undefined) => boolean,
 ): Promise<AttachmentTransfer | undefined> {
   return new Promise((resolve) => {
-    const look = () => {
+    const check = () => {
       const transfer = transferOf(id);
       if (!isMatch(transfer)) return false;
       resolve(transfer);
       return true;
     };
-    if (look()) return;
-    const stop = transferState.subscribe(() => {
-      if (look()) stop();
+    if (check()) return;
+    const unsubscribe = transferState.subscribe(() => {
+      if (check()) unsubscribe();
     });
   });
 }
 
 export function showCompressionProgress(id: string, preparation: Preparation | null) {
   const { [id]: _previous, ...others } = accountState().current.prepare;
-  show({ prepare: preparation ? { ...others, [id]: preparation } : others });
+  applyChange({ prepare: preparation ? { ...others, [id]: preparation } : others });
 }
 
-let resume: (uploads: AttachmentTransfer[]) => void = () => {};
+let resumeUploads: (uploads: AttachmentTransfer[]) => void = () => {};
 
 /** Registers the listener that resumes uploads interrupted when the app closed. */
-export function onInterruptedUploads(listener: typeof resume) {
-  resume = listener;
+export function onInterruptedUploads(listener: typeof resumeUploads) {
+  resumeUploads = listener;
 }
 
 /**
@@ -130,8 +130,8 @@ export async function hydrate({ force = false } = {}): Promise<void> {
     const transfers = Object.fromEntries(restored.map((transfer) => [transfer.id, transfer]));
     const started = state.current.transfers;
     for (const { id } of stored) if (!started[id]) state.restoredIds.add(id);
-    show({ transfers: { ...transfers, ...started } });
-    resume(
+    applyChange({ transfers: { ...transfers, ...started } });
+    resumeUploads(
       restored.filter(
         ({ id, direction, status }) => !started[id] && direction === 'upload' && status === 'in_progress',
       ),

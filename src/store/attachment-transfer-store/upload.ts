@@ -64,19 +64,19 @@ const IDLE_SESSION_MS = 15 * 60_000;
 
 export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
   let isCompressed = !compress; // compress only once: a deferred attempt continues with what it has sent
-  const work = async (run: TransferRun) => {
+  const prepareAndUpload = async (run: TransferRun) => {
     await copyPickedFile(run, (uri) => /^(?:blob|content):/.test(uri));
     if (!isCompressed) await compressSource(run);
     isCompressed = true;
     await copyPickedFile(run, isLeftoverCopy);
     await upload(run);
   };
-  return startRun(id, work, 'upload failed');
+  return startRun(id, prepareAndUpload, 'upload failed');
 }
 
 /** Returns the current record. A dismissed one ends its run. */
 function requireTransfer(run: TransferRun): AttachmentTransfer {
-  run.check();
+  run.throwIfCancelled();
   const record = transferOf(run.id);
   if (!record) throw new Error('the transfer was dismissed');
   return record;
@@ -116,7 +116,7 @@ async function compressSource(run: TransferRun) {
     }).catch(() => null);
     // The package can only cancel all videos at once, so an unwanted one is finished and cleaned up later.
     const compressed = await Promise.race([compression, untilAborted(run.signal)]);
-    run.check();
+    run.throwIfCancelled();
     if (!compressed) return;
     const copy = uploadSourceFile(run.id);
     await importFile(compressed, copy);
@@ -152,12 +152,12 @@ async function upload(run: TransferRun) {
   const totalBytes = ciphertextSize(plainSize);
 
   if (!record.attachmentId && !record.keyB64) {
-    run.check();
-    const copy = await reuseKnownAttachment(uri, plainSize, conversationId);
-    if (copy) {
-      run.check();
-      const reused = { uri, keyB64: copy.keyB64, plainSize, totalBytes: copy.size };
-      await finishUpload(run, reused, copy.attachmentId, name);
+    run.throwIfCancelled();
+    const reusable = await reuseKnownAttachment(uri, plainSize, conversationId);
+    if (reusable) {
+      run.throwIfCancelled();
+      const reused = { uri, keyB64: reusable.keyB64, plainSize, totalBytes: reusable.size };
+      await finishUpload(run, reused, reusable.attachmentId, name);
       return;
     }
   }
@@ -184,7 +184,7 @@ async function upload(run: TransferRun) {
   const session = await openSession(run, attachmentId, conversationId, totalBytes);
   if (session !== 'completed') {
     await sendBytes(run, source, session);
-    run.check();
+    run.throwIfCancelled();
     await completeAttachment(session.attachmentId);
   }
   const sentId = session === 'completed' ? attachmentId! : session.attachmentId;
@@ -253,14 +253,14 @@ async function openSession(
   conversationId: string,
   totalBytes: number,
 ): Promise<Session | 'completed'> {
-  const known = attachmentId ? await getAttachmentStatus(attachmentId).catch(nullIfRejected) : null;
-  if (known?.status === 'COMPLETED') return 'completed';
-  const { partSize, partCount, uploadedParts = [] } = known ?? {};
-  const isOpen = known && known.status !== 'ABORTED';
+  const status = attachmentId ? await getAttachmentStatus(attachmentId).catch(nullIfRejected) : null;
+  if (status?.status === 'COMPLETED') return 'completed';
+  const { partSize, partCount, uploadedParts = [] } = status ?? {};
+  const isOpen = status && status.status !== 'ABORTED';
   const singles = accountSingleSessions();
   const single = singles.get(attachmentId ?? '');
   if (isOpen && single) return single;
-  if (isOpen && known.uploadKind === 'MULTIPART' && partSize && partCount) {
+  if (isOpen && status.uploadKind === 'MULTIPART' && partSize && partCount) {
     const parts = new Set(uploadedParts.map(({ partNumber }) => partNumber));
     return {
       attachmentId: attachmentId!,
@@ -270,7 +270,7 @@ async function openSession(
       uploadedParts: parts,
     };
   }
-  run.check();
+  run.throwIfCancelled();
   const created = await createAttachmentSession(conversationId, totalBytes);
   const session: Session = { ...created, uploadedParts: new Set() };
   if (session.uploadKind === 'SINGLE') singles.set(session.attachmentId, session);
@@ -281,7 +281,7 @@ async function openSession(
 async function sendBytes(run: TransferRun, source: Source, session: Session) {
   const canStream = isStreamingEnabled();
   if (canStream && (await tryStreamUpload(run, source, session.attachmentId))) return;
-  run.check();
+  run.throwIfCancelled();
   if (session.uploadKind === 'SINGLE') {
     accountSingleSessions().delete(session.attachmentId); // another attempt starts over anyway, and the address expires
     await ensureCacheEncrypted(run, source);
@@ -290,7 +290,7 @@ async function sendBytes(run: TransferRun, source: Source, session: Session) {
   } else {
     await sendParts(run, source, session);
   }
-  if (canStream) switchStreamOff('a file left in pieces only');
+  if (canStream) switchStreamOff('a file could only be uploaded in parts');
 }
 
 // Encrypting while sending
@@ -307,7 +307,7 @@ async function encryptToCache(
   const { size } = await encryptToUploadCache(run.id, uri, {
     keyB64,
     onProgress(bytes) {
-      run.check();
+      run.throwIfCancelled();
       onProgress?.(bytes);
     },
   });
@@ -320,18 +320,18 @@ async function ensureCacheEncrypted(run: TransferRun, source: Source) {
 
 /** Encrypts ahead, so that pieces can be sent as soon as their bytes are ready. */
 function startEncryption(run: TransferRun, source: Source) {
-  let sealed = isCacheEncrypted(run, source) ? source.totalBytes : 0;
+  let encryptedBytes = isCacheEncrypted(run, source) ? source.totalBytes : 0;
   let waiters: { upTo: number; resolve(): void; reject(error: unknown): void }[] = [];
   let failure: { error: unknown } | null = null;
   const resolveWaiters = () => {
-    for (const { resolve } of waiters.filter(({ upTo }) => upTo <= sealed)) resolve();
-    waiters = waiters.filter(({ upTo }) => upTo > sealed);
+    for (const { resolve } of waiters.filter(({ upTo }) => upTo <= encryptedBytes)) resolve();
+    waiters = waiters.filter(({ upTo }) => upTo > encryptedBytes);
   };
   const done =
-    sealed > 0 || source.totalBytes === 0
+    encryptedBytes > 0 || source.totalBytes === 0
       ? Promise.resolve()
       : encryptToCache(run, source, (bytes) => {
-          sealed = bytes;
+          encryptedBytes = bytes;
           resolveWaiters();
         }).catch((error) => {
           failure = { error };
@@ -344,7 +344,7 @@ function startEncryption(run: TransferRun, source: Source) {
     until: (upTo: number) =>
       new Promise<void>((resolve, reject) => {
         if (failure) reject(failure.error);
-        else if (sealed >= upTo) resolve();
+        else if (encryptedBytes >= upTo) resolve();
         else waiters.push({ upTo, resolve, reject });
       }),
   };
@@ -360,12 +360,12 @@ async function sendPieces<Piece extends { end: number }>(
 ) {
   const encryption = startEncryption(run, source);
   const sending = runWithConcurrency(pieces, limit, async (piece) => {
-    run.check();
+    run.throwIfCancelled();
     await encryption.until(piece.end);
     await send(piece);
   });
-  const [sealed, sent] = await Promise.allSettled([encryption.done, sending]);
-  if (sealed.status === 'rejected') throw sealed.reason;
+  const [encrypted, sent] = await Promise.allSettled([encryption.done, sending]);
+  if (encrypted.status === 'rejected') throw encrypted.reason;
   if (sent.status === 'rejected') throw sent.reason;
 }
 
@@ -373,18 +373,18 @@ async function sendPieces<Piece extends { end: number }>(
 
 /** Returns false when this server, or its storage, does not accept streams. */
 async function tryStreamUpload(run: TransferRun, source: Source, attachmentId: string): Promise<boolean> {
-  const report = streamProgress(run.id);
+  const onProgress = streamProgress(run.id);
   for (let attempts = 0; attempts < MAX_STREAM_ATTEMPTS; attempts++) {
     const target = await getStreamUpload(attachmentId); // on every attempt: the address expires during a long upload
     if (!target) return false;
-    run.check();
+    run.throwIfCancelled();
     try {
       const offset = await streamUploadOffset(target.url, run.signal);
       if (recordStreamProgress(run.id, offset)) attempts = 0;
       updateTransfer(run.id, { completedBytes: offset });
       // Also splits what is left after a dropped connection: phones copy each piece before they send it.
       const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
-      await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, report);
+      await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, onProgress);
       updateTransfer(run.id, { completedBytes: source.totalBytes });
       return true;
     } catch (error) {
@@ -400,7 +400,7 @@ async function streamFrom(
   url: string,
   offset: number,
   pieceSize: number,
-  report: (bytes: number) => void,
+  onProgress: (bytes: number) => void,
 ) {
   const { totalBytes } = source;
   const pieces: { start: number; end: number }[] = [];
@@ -416,7 +416,7 @@ async function streamFrom(
       signal: run.signal,
       onProgress(bytes) {
         sent.set(start, bytes);
-        report(offset + [...sent.values()].reduce((sum, piece) => sum + piece, 0));
+        onProgress(offset + [...sent.values()].reduce((sum, piece) => sum + piece, 0));
       },
     }),
   );

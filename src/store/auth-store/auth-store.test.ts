@@ -109,11 +109,11 @@ test('a user stays signed in, even while the server is unreachable', async () =>
   const anna = await server.createAccount({ displayName: 'Анна Белова' });
   const app = await signInApp(anna);
   await vi.waitFor(() => expect(app.isConnected()).toBe(true));
-  const left = await app.entries();
-  expect(left.last_known_display_name).toBe('Анна');
+  const storedEntries = await app.entries();
+  expect(storedEntries.last_known_display_name).toBe('Анна');
 
   await switches({ failNext: { count: 99, status: 503 } });
-  const next = await startApp({ ...left, access_token: 'expired' });
+  const next = await startApp({ ...storedEntries, access_token: 'expired' });
   await next.session().bootstrap();
   expect(next.session()).toMatchObject({ status: 'authenticated', user: { displayName: 'Анна Белова' } });
   // The token is rejected and cannot be refreshed right now, which is no reason to sign the user out.
@@ -127,9 +127,9 @@ test('a user stays signed in, even while the server is unreachable', async () =>
 
 test('a token that cannot be refreshed right now does not end the session, even during a second attempt', async () => {
   const anna = await server.createAccount();
-  const left = await (await signInApp(anna)).entries();
+  const storedEntries = await (await signInApp(anna)).entries();
   await switches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
-  const app = await startApp({ ...left, access_token: 'expired' });
+  const app = await startApp({ ...storedEntries, access_token: 'expired' });
   const { fetch } = globalThis;
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   let secondAttempt: Promise<boolean> | undefined;
@@ -156,7 +156,7 @@ test('a token that cannot be refreshed right now does not end the session, even 
 
 test('a full phone does not use tokens that it cannot store, and deletes a download to make room for them', async () => {
   const anna = await server.createAccount();
-  const left: Record<string, string> = {
+  const storedEntries: Record<string, string> = {
     ...(await (await signInApp(anna)).entries()),
     access_token: 'expired',
   };
@@ -174,7 +174,7 @@ test('a full phone does not use tokens that it cannot store, and deletes a downl
       setItem: (name: string, value: string) => retryAfterStorageCleanup(() => write(name, value)),
     };
   });
-  const app = await startApp(left);
+  const app = await startApp(storedEntries);
   vi.doUnmock('@/platform/secure-store');
   await import('../attachment-transfer-store');
   const { setFullDeviceHandler } = await import('@/storage/full-device');
@@ -187,13 +187,13 @@ test('a full phone does not use tokens that it cannot store, and deletes a downl
   await app.session().bootstrap();
   await expect(app.apiClient.get('/auth/me', { auth: true })).rejects.toMatchObject({ status: 401 });
   expect(app.session().status).toBe('authenticated');
-  expect(await app.entries()).toEqual(left);
+  expect(await app.entries()).toEqual(storedEntries);
   expect(onDeviceFull).toHaveBeenCalledOnce();
 
   releaseFilm();
   await app.apiClient.get('/auth/me', { auth: true });
   expect(files.findStoredFile(film)).toBeNull();
-  expect((await app.entries()).refresh_token).not.toBe(left.refresh_token);
+  expect((await app.entries()).refresh_token).not.toBe(storedEntries.refresh_token);
   await app.session().logout();
 });
 
@@ -214,12 +214,12 @@ test('the stored tokens and profile never belong to different users, even when t
   const boris = await server.createAccount();
   await app.session().login(boris.email, boris.password ?? '');
   expect(app.session().user?.email).toBe(boris.email);
-  const left = await app.entries();
-  expect(left).toMatchObject({ access_token: expect.any(String) });
-  expect(left).not.toHaveProperty('cached_user');
+  const storedEntries = await app.entries();
+  expect(storedEntries).toMatchObject({ access_token: expect.any(String) });
+  expect(storedEntries).not.toHaveProperty('cached_user');
 
   isFull = false;
-  const next = await startApp(left);
+  const next = await startApp(storedEntries);
   vi.doUnmock('@/platform/secure-store');
   await next.session().bootstrap();
   expect(next.session().user?.email).toBe(boris.email);
@@ -300,9 +300,9 @@ test.each([
 ])('a banned user is signed out at the next start when the token %s', async (_title, getToken) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
-  const left = await app.entries();
+  const storedEntries = await app.entries();
   server.core.db.run('UPDATE accounts SET bannedAt = ? WHERE id = ?', new Date().toISOString(), anna.userId);
-  const next = await startApp({ ...left, access_token: getToken(left.access_token ?? '') });
+  const next = await startApp({ ...storedEntries, access_token: getToken(storedEntries.access_token ?? '') });
   await next.session().bootstrap();
   expect(next.session().status).toBe('authenticated'); // until the server has responded
   await expectSignedOut(next);
@@ -435,9 +435,9 @@ test('a user who clicks "Выход" and closes the window immediately is signed
   });
   void app.session().logout();
   await signOutRequest;
-  const left = await app.allEntries(); // the window closes here
+  const storedEntries = await app.allEntries(); // the window closes here
   vi.unstubAllGlobals();
-  const next = await startApp({ ...left, access_token: 'expired' }); // refreshed in order to notify the server
+  const next = await startApp({ ...storedEntries, access_token: 'expired' }); // refreshed in order to notify the server
   expect(await next.hydrateSessionForHeadless()).toBe(false);
   const statuses = new Set<string>();
   next.watchSession(({ status }) => statuses.add(status));

@@ -22,14 +22,14 @@ const log = createDevLogger('auth-store');
 export async function refreshProfile() {
   const isSameSession = createSessionCheck();
   const isRefreshFailure = createTokenRefreshCheck();
-  const known = sessionState.getState().user;
+  const userBefore = sessionState.getState().user;
   try {
     const { user } = await authService.me();
     await withSessionLock(async () => {
       const { user: currentUser } = sessionState.getState();
       if (!isSameSession() || isDeepEqual(user, currentUser)) return;
       // Changed in the meantime, here or by another response. Only the server knows which is newer.
-      if (currentUser !== known) return void refreshProfile();
+      if (currentUser !== userBefore) return void refreshProfile();
       setActiveAccountScope(user.id);
       saveGreetingName(user);
       await saveProfile(user);
@@ -56,20 +56,21 @@ async function applyUpdatedUser(response: Promise<SessionUser | null>) {
   });
 }
 
-const change = (patch: Parameters<typeof updateMyProfile>[0]) => applyUpdatedUser(updateMyProfile(patch));
+const updateProfile = (patch: Parameters<typeof updateMyProfile>[0]) =>
+  applyUpdatedUser(updateMyProfile(patch));
 
-export const updateNickname = (username: string) => change({ username: username.trim() });
+export const updateNickname = (username: string) => updateProfile({ username: username.trim() });
 
 export async function updateDisplayName(displayName: string) {
-  await change({ displayName: displayName.trim() });
+  await updateProfile({ displayName: displayName.trim() });
   const { user } = sessionState.getState();
   if (user) saveGreetingName(user);
 }
 
-export const updateAvatar = (avatar: string | null) => change({ avatar });
-export const updateBio = (bio: string) => change({ bio: bio.trim() });
-export const updateBirthday = (birthday: string) => change({ birthday: birthday.trim() });
-export const updatePhone = (phone: string) => change({ phone: phone.trim() });
+export const updateAvatar = (avatar: string | null) => updateProfile({ avatar });
+export const updateBio = (bio: string) => updateProfile({ bio: bio.trim() });
+export const updateBirthday = (birthday: string) => updateProfile({ birthday: birthday.trim() });
+export const updatePhone = (phone: string) => updateProfile({ phone: phone.trim() });
 
 export const updateDiscover = (discoverEnabled: boolean) =>
   applyUpdatedUser(

@@ -2,7 +2,7 @@ import { authService } from '@/api/auth-service';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { clearPersistedValues } from '@/core/reload-state';
 import { ApiError } from '@/session/api-client';
-import { getAccessToken, getCachedUser, getRefreshToken, isLeaving } from '@/session/secure-vault';
+import { getAccessToken, getCachedUser, getRefreshToken, isSigningOut } from '@/session/secure-vault';
 import { getLocalDb } from '@/storage/local-db';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useAppLockStore } from '../app-lock-store';
@@ -39,7 +39,7 @@ async function restoreSession() {
     publishSession(null);
     return;
   }
-  if (await isLeaving()) {
+  if (await isSigningOut()) {
     if (cachedUser) setActiveAccountScope(cachedUser.id); // the device ID is in this user's database
     await signOutOnServer();
     return withSessionLock(endSession);
@@ -85,7 +85,7 @@ export async function hydrateSessionForHeadless(): Promise<boolean> {
   if (sessionState.getState().status === 'authenticated') return true;
   return withSessionLock(async () => {
     const [accessToken, user] = await Promise.all([getAccessToken(), getCachedUser()]);
-    if (!accessToken || !user || (await isLeaving())) return false;
+    if (!accessToken || !user || (await isSigningOut())) return false;
     setActiveAccountScope(user.id);
     publishSession(user);
     return true;

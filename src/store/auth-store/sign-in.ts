@@ -3,7 +3,7 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
 import { requestPersistentStorage } from '@/platform/persistent-storage';
 import { connectPresenceSocket } from '@/session/realtime';
-import { clearCachedUser, clearTokens, setLeaving } from '@/session/secure-vault';
+import { clearCachedUser, clearTokens, setSigningOut } from '@/session/secure-vault';
 import { useAppLockStore } from '../app-lock-store';
 import { reuseDeviceRegistration, warmDeviceRegistration } from './device';
 import { clearSession, signOutOnServer } from './sign-out';
@@ -37,7 +37,7 @@ export async function startSession(response: AuthResponse): Promise<void> {
     // Before the tokens: if the app closes in between, no one is asked for another user's PIN, or let in
     // without their own.
     await useAppLockStore.getState().switchUser(user.id);
-    await setLeaving(false);
+    await setSigningOut(false);
     await clearCachedUser(); // a sign-out may have left it, and the app may close before the new one is stored
     await storeTokens(response);
     markSessionChange();

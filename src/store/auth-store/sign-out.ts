@@ -4,7 +4,7 @@ import { deleteStoredPasswordKey, forgetPasswordKey } from '@/crypto/password-ke
 import { createCrossTabChannel } from '@/platform/cross-tab-channel';
 import { clearNotifications, unregisterPushToken } from '@/session/notifications';
 import { disconnectPresenceSocket } from '@/session/realtime';
-import { clearCachedUser, clearTokens, getAccessToken, setLeaving } from '@/session/secure-vault';
+import { clearCachedUser, clearTokens, getAccessToken, setSigningOut } from '@/session/secure-vault';
 import { getLocalDeviceState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createListeners } from '@/tools/listeners';
@@ -19,12 +19,12 @@ const SIGN_OUT_TIMEOUT_MS = 3000;
 /** How long it then waits for the local database. */
 const DATABASE_TIMEOUT_MS = 500;
 
-const endingListeners = createListeners<[isHere: boolean]>();
+const endingListeners = createListeners<[isInitiatingTab: boolean]>();
 const endingChannel = createCrossTabChannel<null>('session-ending');
 endingChannel.listen(() => endingListeners.emit(false));
 
 /**
- * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isHere` is true in
+ * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isInitiatingTab` is true in
  * only one tab: another one may have slept, and run them after the next user has signed in.
  */
 export const onSessionEnding = endingListeners.on;
@@ -37,7 +37,7 @@ function notifySessionEnding() {
 
 export async function logout() {
   const isSameSession = createSessionCheck();
-  await setLeaving(true).catch((error) => log('recording the sign-out failed', { error: String(error) }));
+  await setSigningOut(true).catch((error) => log('recording the sign-out failed', { error: String(error) }));
   await signOutOnServer();
   await withSessionLock(async () => {
     if (isSameSession()) await endSession();
@@ -134,7 +134,7 @@ export async function clearSession() {
   try {
     await clearTokens();
     await clearCachedUser();
-    await setLeaving(false);
+    await setSigningOut(false);
   } finally {
     publishSession(null);
     setActiveAccountScope(null);

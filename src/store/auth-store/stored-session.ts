@@ -37,7 +37,7 @@ export function withSessionLock<T>(task: () => Promise<T>): Promise<T> {
   return run;
 }
 
-/** False if another user has signed in from another tab. */
+/** Returns false if another user has signed in from another tab. */
 export const isVaultOfCurrentUser = async () => (await getCachedUser())?.id === getActiveAccountScope();
 
 /**
@@ -57,7 +57,7 @@ export function describeToken(token: string | null) {
 
 /**
  * On a full device, stores the profile without its avatar, which is most of its size. If even that fails, the
- * previously stored profile stays, if any: the next start asks the server.
+ * previously stored profile stays, if any: the next start fetches it from the server.
  */
 export const saveProfile = (user: SessionUser) =>
   setCachedUser(user)

@@ -3,7 +3,7 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, isTransientNetworkError } from '@/session/api-client';
 import { reconnectPresenceSocket } from '@/session/realtime';
-import { getAccessToken, getRefreshToken, isLeaving } from '@/session/secure-vault';
+import { getAccessToken, getRefreshToken, isSigningOut } from '@/session/secure-vault';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 import { notifyIfDeviceFull } from '@/storage/full-device';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -27,8 +27,8 @@ let transientFailures = 0;
  * Such an error does not end the session.
  */
 export function createTokenRefreshCheck(): (error: ApiError) => boolean {
-  const before = transientFailures;
-  return ({ status }) => status === 401 && transientFailures !== before;
+  const initialFailures = transientFailures;
+  return ({ status }) => status === 401 && transientFailures !== initialFailures;
 }
 
 /** Used by `apiClient`. Resolves to true when there are new tokens. */
@@ -41,14 +41,14 @@ export const tryToRefreshTokens = (rejectedToken: string | null): Promise<boolea
   });
 
 async function refreshTokens(rejectedToken: string | null): Promise<boolean> {
-  const known = await getRefreshToken();
-  if (!known) return false;
+  const initialToken = await getRefreshToken();
+  if (!initialToken) return false;
   // Tabs share the tokens, and the server accepts each refresh token only once.
   return withCrossTabLock('token-refresh', async () => {
     const refreshToken = await getRefreshToken();
     if (!refreshToken) return false;
     const isAlreadyRefreshed =
-      refreshToken !== known || (rejectedToken !== null && rejectedToken !== (await getAccessToken()));
+      refreshToken !== initialToken || (rejectedToken !== null && rejectedToken !== (await getAccessToken()));
     if (isAlreadyRefreshed) {
       // Refreshed by an earlier request or another tab, in which another user may have signed in.
       return withSessionLock(isVaultOfCurrentUser);
@@ -63,7 +63,7 @@ async function refreshTokens(rejectedToken: string | null): Promise<boolean> {
         reconnectPresenceSocket();
         setActiveAccountScope(response.user.id);
         await saveProfile(response.user);
-        if (!(await isLeaving())) publishSession(response.user); // a start that completes a sign-out must not show any chats
+        if (!(await isSigningOut())) publishSession(response.user); // a start that completes a sign-out must not show any chats
         saveGreetingName(response.user);
         return true;
       });

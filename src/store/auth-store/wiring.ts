@@ -2,7 +2,7 @@ import { getActiveAccountScope } from '@/core/account-scope';
 import { onAppStateChange, reloadPage } from '@/platform/app-state';
 import { onSecureItemChange } from '@/platform/secure-store';
 import { setUnauthorizedHandler } from '@/session/api-client';
-import { getAccessToken, getCachedUser, isLeaving, SecureVaultKeys } from '@/session/secure-vault';
+import { getAccessToken, getCachedUser, isSigningOut, SecureVaultKeys } from '@/session/secure-vault';
 import { onEventOrReconnect } from '@/session/server-events';
 import { useThemeStore } from '../theme-store';
 import { clearUnsavedWork } from '../unsaved-work';
@@ -42,13 +42,13 @@ export function wireSession(): void {
 /** Reloads this tab after a sign-in or sign-out in another one. */
 const reloadIfUserChanged = () =>
   withSessionLock(async () => {
-    const [accessToken, user, isSigningOut] = await Promise.all([
+    const [accessToken, user, hasSignedOut] = await Promise.all([
       getAccessToken(),
       getCachedUser(),
-      isLeaving(),
+      isSigningOut(),
     ]);
-    const signedIn = accessToken && !isSigningOut ? (user?.id ?? null) : null;
-    if (signedIn === getActiveAccountScope()) return;
+    const userId = accessToken && !hasSignedOut ? (user?.id ?? null) : null;
+    if (userId === getActiveAccountScope()) return;
     markSessionChange(); // work still running here must not touch the entries of the other session
     clearUnsavedWork(); // it belonged to the previous user, and no one else should be asked about it
     reloadPage();
