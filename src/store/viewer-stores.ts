@@ -10,8 +10,8 @@ interface ImageViewerState {
   initialIndex: number;
   /** One per attachment. The view that opened the viewer may replace them while the images stay the same. */
   actionsByAttachment: ActionsByAttachment;
-  /** Attachments whose message was removed while they are displayed. They keep their positions. */
-  goneIds: ReadonlySet<string>;
+  /** Attachments whose message was deleted while the viewer was open. They keep their positions. */
+  deletedIds: ReadonlySet<string>;
   open(
     attachments: MessageAttachment[],
     initialIndex: number,
@@ -24,17 +24,17 @@ export const useImageViewerStore = createAccountStore<ImageViewerState>((set) =>
   attachments: null,
   initialIndex: 0,
   actionsByAttachment: [],
-  goneIds: new Set(),
+  deletedIds: new Set(),
   open: (attachments, initialIndex, actionsByAttachment = attachments.map(() => null)) =>
-    set({ attachments, initialIndex, actionsByAttachment, goneIds: new Set() }),
+    set({ attachments, initialIndex, actionsByAttachment, deletedIds: new Set() }),
   close: () => set({ attachments: null, actionsByAttachment: [] }),
 }));
 
 interface VideoViewerState {
   attachment: MessageAttachment | null;
   actions: MediaViewerActions | null;
-  /** Its message was removed while it is displayed. */
-  isGone: boolean;
+  /** Its message was deleted while the viewer was open. */
+  isDeleted: boolean;
   open(attachment: MessageAttachment, actions?: MediaViewerActions | null): void;
   close(): void;
 }
@@ -42,32 +42,32 @@ interface VideoViewerState {
 export const useVideoViewerStore = createAccountStore<VideoViewerState>((set) => ({
   attachment: null,
   actions: null,
-  isGone: false,
-  open: (attachment, actions = null) => set({ attachment, actions, isGone: false }),
+  isDeleted: false,
+  open: (attachment, actions = null) => set({ attachment, actions, isDeleted: false }),
   close: () => set({ attachment: null, actions: null }),
 }));
 
 /**
- * Hides files from the viewers, unless they are also in `left`: a forwarded message has the same ones. A chat
- * removes their actions first, since files that still have actions belong to another message.
+ * Hides deleted files in the open viewers. Those in `remaining` stay: a forwarded message has the same files. So
+ * do those that still have actions: they belong to another message, as a chat first removes the actions of
+ * deleted ones.
  */
 export function removeFromViewers(
-  files: readonly MessageAttachment[],
-  left: readonly MessageAttachment[] = [],
+  deleted: readonly MessageAttachment[],
+  remaining: readonly MessageAttachment[] = [],
 ) {
-  const ids = new Set(files.map(({ attachmentId }) => attachmentId));
-  for (const { attachmentId } of left) ids.delete(attachmentId);
-  const { attachments, actionsByAttachment, goneIds } = useImageViewerStore.getState();
-  const removed = (attachments ?? []).filter(
-    ({ attachmentId }, index) => ids.has(attachmentId) && !actionsByAttachment[index],
-  );
-  if (removed.some(({ attachmentId }) => !goneIds.has(attachmentId))) {
-    useImageViewerStore.setState({
-      goneIds: new Set([...goneIds, ...removed.map(({ attachmentId }) => attachmentId)]),
-    });
+  const ids = new Set(deleted.map(({ attachmentId }) => attachmentId));
+  for (const { attachmentId } of remaining) ids.delete(attachmentId);
+  const { attachments, actionsByAttachment, deletedIds } = useImageViewerStore.getState();
+  const newlyDeletedIds = (attachments ?? [])
+    .filter((_, index) => !actionsByAttachment[index])
+    .map(({ attachmentId }) => attachmentId)
+    .filter((id) => ids.has(id) && !deletedIds.has(id));
+  if (newlyDeletedIds.length > 0) {
+    useImageViewerStore.setState({ deletedIds: new Set([...deletedIds, ...newlyDeletedIds]) });
   }
   const { attachment: video, actions } = useVideoViewerStore.getState();
-  if (video && ids.has(video.attachmentId) && !actions) useVideoViewerStore.setState({ isGone: true });
+  if (video && ids.has(video.attachmentId) && !actions) useVideoViewerStore.setState({ isDeleted: true });
 }
 
 interface AvatarCropState {

@@ -210,14 +210,14 @@ test('an open image disappears with the last post that contains it', async () =>
   server.posts = [await post(2, forwarded), await post(1, forwarded)];
   await feed().load(null);
   useImageViewerStore.getState().open(entry(1).attachments, 0);
-  for (const [sequence, gone] of [
+  for (const [sequence, deletedIds] of [
     [2, []],
     [1, ['a']],
   ] as const) {
     const deleted = { conversationId: 'posts-of-anna', messageId: `message-${sequence}` };
     emitServerEvent('message.deleted', { ...deleted, deletedAt: '2026-03-01T11:00:00.000Z' });
     await vi.waitFor(() => expect(sequences()).not.toContain(sequence));
-    expect([...useImageViewerStore.getState().goneIds]).toEqual(gone);
+    expect([...useImageViewerStore.getState().deletedIds]).toEqual(deletedIds);
   }
 });
 

@@ -103,8 +103,8 @@ test('an open viewer drops the actions of deleted images, but keeps those of ima
   showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'], decoded)]);
   refreshViewerActions(view);
   expect(shown()).toEqual([true, false, true, false]);
-  expect([...useImageViewerStore.getState().goneIds]).toEqual(['b', 'd']);
-  expect(useVideoViewerStore.getState().isGone).toBe(true);
+  expect([...useImageViewerStore.getState().deletedIds]).toEqual(['b', 'd']);
+  expect(useVideoViewerStore.getState().isDeleted).toBe(true);
   expect(useVideoViewerStore.getState().actions).toBeNull();
 
   showRows([], false); // the other person has deleted the whole chat

@@ -19,7 +19,7 @@ const NO_ACTIONS: MediaViewerActions = { canDelete: false };
 
 interface ImageViewerControlsProps {
   attachments: MessageAttachment[];
-  goneIds: ReadonlySet<string>;
+  deletedIds: ReadonlySet<string>;
   /** Index of the current image. */
   index: number;
   actions: MediaViewerActions | null;
@@ -36,7 +36,7 @@ interface ImageViewerControlsProps {
 
 /** Controls over the images, which appear and disappear together. */
 export function ImageViewerControls(props: ImageViewerControlsProps) {
-  const { attachments, goneIds, index, actions, uri, isKeyboardVisible, onSelect, exit } = props;
+  const { attachments, deletedIds, index, actions, uri, isKeyboardVisible, onSelect, exit } = props;
   const [isComposing, setComposing] = useState(false);
   const isVisible = props.isVisible || isComposing; // an active microphone must always be visible
   const isOneOfMany = attachments.length > 1;
@@ -78,7 +78,7 @@ export function ImageViewerControls(props: ImageViewerControlsProps) {
               {isOneOfMany && !isKeyboardVisible ? (
                 <ThumbnailStrip
                   attachments={attachments}
-                  goneIds={goneIds}
+                  deletedIds={deletedIds}
                   index={index}
                   width={width}
                   onSelect={onSelect}

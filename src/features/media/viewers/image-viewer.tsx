@@ -30,7 +30,7 @@ const OPENING_MS = 1000;
 
 /** The app's only image viewer. Renders nothing until it is opened. */
 export function ImageViewerModal() {
-  const { attachments, initialIndex, actionsByAttachment, goneIds, close } = useImageViewerStore();
+  const { attachments, initialIndex, actionsByAttachment, deletedIds, close } = useImageViewerStore();
   if (!attachments?.length) return null;
   return (
     <Cover>
@@ -39,7 +39,7 @@ export function ImageViewerModal() {
         attachments={attachments}
         initialIndex={initialIndex}
         actionsByAttachment={actionsByAttachment}
-        goneIds={goneIds}
+        deletedIds={deletedIds}
         onClose={close}
       />
     </Cover>
@@ -51,12 +51,12 @@ interface ImageViewerContentProps {
   attachments: MessageAttachment[];
   initialIndex: number;
   actionsByAttachment: (MediaViewerActions | null)[];
-  goneIds: ReadonlySet<string>;
+  deletedIds: ReadonlySet<string>;
   onClose(): void;
 }
 
 function ImageViewerContent(props: ImageViewerContentProps) {
-  const { attachments, initialIndex, actionsByAttachment, goneIds, onClose } = props;
+  const { attachments, initialIndex, actionsByAttachment, deletedIds, onClose } = props;
   const [index, setIndex] = useState(() => Math.min(attachments.length - 1, Math.max(0, initialIndex)));
   /** Selected in the strip, and shown as soon as it is rendered. */
   const [requestedIndex, setRequestedIndex] = useState<number | null>(null);
@@ -69,7 +69,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const attachment = attachments[index]!;
   const actions = actionsByAttachment[index] ?? null;
   const file = useAttachmentFile(attachment);
-  const uri = goneIds.has(attachment.attachmentId) ? null : file.uri;
+  const uri = deletedIds.has(attachment.attachmentId) ? null : file.uri;
   const exit = useViewerExit(onClose);
   const { hasUnsentReply, leave, leaveThen } = exit;
 
@@ -128,7 +128,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
             <ImagePage
               key={page}
               attachment={attachments[page]!}
-              isDeleted={goneIds.has(attachments[page]!.attachmentId)}
+              isDeleted={deletedIds.has(attachments[page]!.attachmentId)}
               index={page}
               isCurrent={page === index}
               isRequested={page === index || page === requestedIndex}
@@ -144,7 +144,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       {hasRendered ? (
         <ImageViewerControls
           attachments={attachments}
-          goneIds={goneIds}
+          deletedIds={deletedIds}
           index={index}
           actions={actions}
           uri={uri}

@@ -12,8 +12,8 @@ const MAX_RELOADS = 3;
 
 interface ThumbnailStripProps {
   attachments: MessageAttachment[];
-  /** Their tiles are empty. */
-  goneIds: ReadonlySet<string>;
+  /** Attachments whose tiles are empty. */
+  deletedIds: ReadonlySet<string>;
   /** Index of the current image. */
   index: number;
   width: number;
@@ -21,7 +21,7 @@ interface ThumbnailStripProps {
 }
 
 /** All images in a row. Tapping one or scrolling the row jumps to an image. */
-export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }: ThumbnailStripProps) {
+export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect }: ThumbnailStripProps) {
   const count = attachments.length;
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
   const lastIndex = useRef<number | null>(null);
@@ -72,7 +72,7 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
             <View key={tile} style={[styles.tileContainer, { left: tile * THUMBNAIL_STEP }]}>
               <StripThumb
                 attachment={attachment}
-                isDeleted={goneIds.has(attachment.attachmentId)}
+                isDeleted={deletedIds.has(attachment.attachmentId)}
                 index={tile}
                 label={`${tile + 1} из ${count}`}
                 active={tile === index}

@@ -32,7 +32,7 @@ const FADE_MS = 220;
 const SAVED_MESSAGE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Видео сохранено в галерею';
 
 export function VideoViewerModal() {
-  const { attachment, actions, isGone, close } = useVideoViewerStore();
+  const { attachment, actions, isDeleted, close } = useVideoViewerStore();
   if (!attachment) return null;
   return (
     <Cover>
@@ -40,7 +40,7 @@ export function VideoViewerModal() {
         key={attachment.attachmentId}
         attachment={attachment}
         actions={actions}
-        isDeleted={isGone}
+        isDeleted={isDeleted}
         onClose={close}
       />
     </Cover>
