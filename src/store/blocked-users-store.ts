@@ -23,7 +23,7 @@ interface BlockedUsersState {
   unblock(userId: string): Promise<void>;
 }
 
-const lists = perAccountAndMode(createStaleResponseGuard);
+const getResponseGuard = perAccountAndMode(createStaleResponseGuard);
 
 export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, get) => {
   let running: Promise<void> | null = null;
@@ -37,8 +37,8 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
     load() {
       if (!ownUserId()) return Promise.resolve();
       set({ isRequested: true });
-      running ??= lists()
-        .ask(
+      running ??= getResponseGuard()
+        .request(
           async () => (isDecoyMode() ? [] : getBlockedUsers()),
           (users) => set({ users, ids: new Set(users.map(({ id }) => id)), loadedFor: ownUserId() }),
         )
@@ -58,7 +58,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
     async block(user) {
       await blockUser(user.id);
-      lists().outdate();
+      getResponseGuard().invalidate();
       const isFullRecord = 'username' in user;
       set((state) => ({
         ids: new Set([...state.ids, user.id]),
@@ -73,7 +73,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
     async unblock(userId) {
       await unblockUser(userId);
-      lists().outdate();
+      getResponseGuard().invalidate();
       set((state) => ({
         ids: new Set([...state.ids].filter((id) => id !== userId)),
         users: state.users.filter(({ id }) => id !== userId),
@@ -85,7 +85,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 /** Another device may have blocked a user. */
 function reload() {
   const { isRequested, load } = useBlockedUsersStore.getState();
-  lists().outdate();
+  getResponseGuard().invalidate();
   if (isRequested) load().catch(() => {}); // retried next time
 }
 onEventOrReconnect('contacts.changed', debouncePerAccount(reload));

@@ -23,7 +23,7 @@ interface BotThreadsState {
 
 /** The threads of chats with bots. */
 export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get) => {
-  const lists = createStaleResponseGuard();
+  const responseGuard = createStaleResponseGuard();
 
   /** Shows the complete list of threads. Drafts of threads that no longer exist move to the chat. */
   function show(chatId: string, threads: readonly BotThread[]) {
@@ -33,15 +33,15 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
   }
 
   function change(chatId: string, next: (threads: readonly BotThread[]) => readonly BotThread[]) {
-    lists.outdate(chatId);
+    responseGuard.invalidate(chatId);
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: next(byChat[chatId] ?? []) } }));
   }
 
   return {
     byChat: {},
     load: (botUserId, chatId) =>
-      lists
-        .ask(
+      responseGuard
+        .request(
           () => listBotThreads(botUserId, chatId),
           (threads) => show(chatId, threads),
           chatId,
@@ -62,7 +62,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
     },
     async remove(botUserId, chatId, threadId) {
       await deleteBotThread(botUserId, chatId, threadId);
-      lists.outdate(chatId);
+      responseGuard.invalidate(chatId);
       show(
         chatId,
         (get().byChat[chatId] ?? []).filter(({ id }) => id !== threadId),

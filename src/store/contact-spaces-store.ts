@@ -51,7 +51,7 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
       },
       async refresh(spaceIds) {
         await get().readStored();
-        await responseGuard.ask(
+        await responseGuard.request(
           () => Promise.allSettled(spaceIds.map((spaceId) => getSpaceMembers(spaceId))),
           async (lists) => {
             const byUserId = spacesByUser(spaceIds, lists, get().byUserId ?? {});

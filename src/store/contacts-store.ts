@@ -93,7 +93,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     if (stored.length > 0) show(await rejectIfAccountChanged(decryptContacts(stored)));
   }
 
-  const lists = createStaleResponseGuard();
+  const responseGuard = createStaleResponseGuard();
   let fetchedAt = 0;
 
   async function applyFetched({ fetched, decrypted }: Awaited<ReturnType<typeof fetchContacts>>) {
@@ -114,7 +114,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   async function refresh() {
     if (useAuthStore.getState().status !== 'authenticated') return;
     try {
-      await lists.ask(fetchContacts, applyFetched);
+      await responseGuard.request(fetchContacts, applyFetched);
     } catch (error) {
       log('refresh failed', { error });
       set({ hasFailed: true });
@@ -126,7 +126,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     const sealed = await rejectIfAccountChanged(
       storeSecret(secret, userId, get().contactsById[userId], value),
     );
-    lists.outdate();
+    responseGuard.invalidate();
     change(userId, secret.toContactFields(sealed, value));
     try {
       await secret.writeCache(userId, { value, version: sealed.version });
@@ -195,7 +195,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     async add(userId, imported = false) {
       const needsApproval = await addContact(userId, imported);
-      lists.outdate();
+      responseGuard.invalidate();
       if (needsApproval && !imported) {
         toast('Ограничение родительского контроля — запрос отправлен родителю');
       }
@@ -204,7 +204,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     async remove(userId) {
       await removeContact(userId);
-      lists.outdate();
+      responseGuard.invalidate();
       const contacts = get().contacts.filter(({ id }) => id !== userId);
       set({ contacts, contactsById: byId(contacts) });
       try {
@@ -219,7 +219,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     async removeImported() {
       const removed = await removeImportedContacts();
-      lists.outdate();
+      responseGuard.invalidate();
       await refresh();
       return removed;
     },

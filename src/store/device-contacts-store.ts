@@ -43,7 +43,7 @@ async function findPeople(): Promise<DeviceContactEntry[]> {
 
 export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
   (set, get) => {
-    const lists = createStaleResponseGuard();
+    const responseGuard = createStaleResponseGuard();
     return {
       entries: [],
       isLoaded: false,
@@ -57,7 +57,7 @@ export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
       async refresh() {
         const file = decoyAwareFile(cacheFile().path);
         try {
-          await lists.ask(findPeople, async (entries) => {
+          await responseGuard.request(findPeople, async (entries) => {
             set({ entries, isLoaded: true, hasFailed: false });
             if (get().entries !== entries) return; // another user has signed in
             await file

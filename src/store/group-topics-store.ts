@@ -36,7 +36,7 @@ interface GroupTopicsState {
 }
 
 export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, get) => {
-  const lists = createStaleResponseGuard();
+  const responseGuard = createStaleResponseGuard();
   const loads = new Map<string, Promise<void>>();
 
   const put = (chatId: string, topics: readonly GroupTopic[]) =>
@@ -58,12 +58,12 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
     unified: {},
 
     load(chatId, hasChanged = false) {
-      if (hasChanged) lists.outdate(chatId);
+      if (hasChanged) responseGuard.invalidate(chatId);
       const running = loads.get(chatId);
       if (running) return running;
       if (hasChanged && !get().byChat[chatId]) return Promise.resolve();
-      const load = lists
-        .ask(
+      const load = responseGuard
+        .request(
           () => listGroupTopics(chatId),
           (topics) => show(chatId, topics),
           chatId,
@@ -74,13 +74,13 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
       return load;
     },
     setTopics(chatId, topics) {
-      lists.outdate(chatId);
+      responseGuard.invalidate(chatId);
       show(chatId, topics);
     },
     upsert(chatId, topic) {
       const topics = get().byChat[chatId] ?? [];
       const isKnown = topics.some(({ id }) => id === topic.id);
-      lists.outdate(chatId);
+      responseGuard.invalidate(chatId);
       put(
         chatId,
         isKnown ? topics.map((known) => (known.id === topic.id ? topic : known)) : [...topics, topic],

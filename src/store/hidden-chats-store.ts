@@ -50,7 +50,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
   async function load(): Promise<boolean> {
     const cache = cacheFile();
     try {
-      await responseGuard.ask(fetchVerifier, async (verifier) => {
+      await responseGuard.request(fetchVerifier, async (verifier) => {
         set({ verifier });
         await writeCache(cache, verifier).catch(() => {}); // the next load writes it
       });
@@ -61,7 +61,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
   }
 
   async function isPhraseActive(phrase: string | null): Promise<boolean> {
-    responseGuard.outdate();
+    responseGuard.invalidate();
     if (!(await load())) return false;
     return phrase === null ? get().verifier === null : get().verifyPhrase(phrase);
   }
@@ -104,7 +104,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
         if (phrase === null) get().hide();
         return;
       }
-      responseGuard.outdate();
+      responseGuard.invalidate();
       set(verifier ? { verifier } : { verifier, revealed: false });
       await writeCache(cache, verifier).catch(() => {}); // the next load writes it
     },

@@ -96,7 +96,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
     /** The latest report about each message. */
     const reports = new Map<string, { number: number; exists: boolean }>();
     let lastSummary = 0;
-    const lists = createStaleResponseGuard();
+    const responseGuard = createStaleResponseGuard();
 
     const hasNewerReport = (id: string, report: number) => (reports.get(id)?.number ?? 0) > report;
 
@@ -115,7 +115,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       const before = reports.get(id)?.exists;
       lastReport += 1;
       reports.set(id, { number: lastReport, exists });
-      lists.outdate(conversationId);
+      responseGuard.invalidate(conversationId);
       if (get().byConversation[conversationId] || before === exists) return lastReport;
       const difference = Number(exists) - Number(before ?? existed);
       set(({ countByConversation }) => ({
@@ -184,7 +184,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         set({ loadingConversationId: conversationId });
         const readList = async () => Promise.all((await listScheduledMessages(conversationId)).map(toRow));
         try {
-          await lists.ask(
+          await responseGuard.request(
             () => rejectIfAccountChanged(readList()),
             (rows) => {
               changeList(conversationId, () => rows);

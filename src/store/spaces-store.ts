@@ -86,7 +86,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     });
   }
 
-  const lists = createStaleResponseGuard();
+  const responseGuard = createStaleResponseGuard();
 
   async function restoreActiveSpace() {
     const before = get();
@@ -119,7 +119,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
       if (useAuthStore.getState().status !== 'authenticated') return false;
       try {
         await restoreActiveSpace();
-        await lists.ask(fetchSpaces, async ({ spaces, spaceNames }) => {
+        await responseGuard.request(fetchSpaces, async ({ spaces, spaceNames }) => {
           show(spaces, spaceNames);
           await upsertLocalSpaces(spaces, spaceNames);
           await deleteLocalSpacesNotIn(spaces.map(({ id }) => id));
@@ -162,7 +162,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
         while (sent !== pendingOrder) {
           sent = pendingOrder;
           await reorderSpaces([...sent]);
-          lists.outdate();
+          responseGuard.invalidate();
           await get().refresh();
         }
         pendingOrder = null;

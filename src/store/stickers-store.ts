@@ -62,7 +62,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   /** Already displayed, but still being sent to the server. */
   const pendingChanges = new Set<Change>();
   const withLock = createKeyedQueue();
-  const lists = createStaleResponseGuard();
+  const responseGuard = createStaleResponseGuard();
 
   const changed = () => [...pendingChanges].reduce((list, change) => change(list), confirmed);
 
@@ -96,7 +96,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
 
   async function requestAndRefresh<Result>(request: () => Promise<Result>): Promise<Result> {
     const result = await request();
-    lists.outdate();
+    responseGuard.invalidate();
     await get().refresh(true);
     return result;
   }
@@ -106,7 +106,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     show();
     try {
       await withLock('packs', request);
-      lists.outdate();
+      responseGuard.invalidate();
       confirmed = change(confirmed);
     } finally {
       pendingChanges.delete(change);
@@ -125,7 +125,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
       await cacheRead;
       if (!force && !isOver(savedAt, PACKS_CACHE_TTL_MS)) return true;
       try {
-        await lists.ask(fetchMyPacks, applyPacks);
+        await responseGuard.request(fetchMyPacks, applyPacks);
         return true;
       } catch (error) {
         if (force && savedAt) {

@@ -52,7 +52,7 @@ const scheduleRefresh = createRetry(() => useUnreadStore.getState().refresh());
 
 /** Unread totals of the whole account, as counted by the server. */
 export const useUnreadStore = createAccountStore<UnreadState>((set) => {
-  const counts = createStaleResponseGuard();
+  const responseGuard = createStaleResponseGuard();
   let failures = 0;
 
   return {
@@ -61,7 +61,7 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
     refresh: async (reason = 'inbox_loaded') => {
       if (useAuthStore.getState().status !== 'authenticated' || isDecoyMode()) return;
       try {
-        await counts.ask(fetchSummary, async (summary) => {
+        await responseGuard.request(fetchSummary, async (summary) => {
           failures = 0;
           set({ summary });
           await syncBadgeCount(summary.badgeCount, reason);

@@ -3,15 +3,15 @@ import { createStaleResponseGuard } from './stale-response-guard';
 
 /** Sends requests, and responds only when told to. */
 function createServer() {
-  const { ask, outdate } = createStaleResponseGuard();
+  const { request, invalidate } = createStaleResponseGuard();
   const shown: Record<string, string> = {};
   const requests: PromiseWithResolvers<string>[] = [];
   return {
     shown,
     requests,
-    outdate,
-    ask: (key = 'list') =>
-      ask(
+    invalidate,
+    load: (key = 'list') =>
+      request(
         () => {
           requests.push(Promise.withResolvers());
           return requests.at(-1)!.promise;
@@ -25,8 +25,8 @@ function createServer() {
 }
 
 test('only responses newer than the last one are accepted, separately for each key', async () => {
-  const { ask, requests, shown } = createServer();
-  const pending = [ask(), ask(), ask(), ask('other')];
+  const { load, requests, shown } = createServer();
+  const pending = [load(), load(), load(), load('other')];
   requests[1]!.resolve('second');
   requests[3]!.resolve('other');
   await Promise.all([pending[1], pending[3]]);
@@ -39,9 +39,9 @@ test('only responses newer than the last one are accepted, separately for each k
 });
 
 test('a request sent before a change is repeated, and its failure is reported', async () => {
-  const { ask, requests, outdate, shown } = createServer();
-  const pending = ask();
-  outdate('list');
+  const { load, requests, invalidate, shown } = createServer();
+  const pending = load();
+  invalidate('list');
   requests[0]!.resolve('before the change');
   await expect.poll(() => requests.length).toBe(2);
   expect(shown).toEqual({});
@@ -49,10 +49,10 @@ test('a request sent before a change is repeated, and its failure is reported', 
   await pending;
   expect(shown).toEqual({ list: 'after it' });
 
-  const failing = ask();
-  outdate('list');
+  const failing = load();
+  invalidate('list');
   requests[2]!.reject(new Error('also before a change'));
   await expect.poll(() => requests.length).toBe(4);
-  requests[3]!.reject(new Error('no line'));
-  await expect(failing).rejects.toThrow('no line');
+  requests[3]!.reject(new Error('offline'));
+  await expect(failing).rejects.toThrow('offline');
 });

@@ -8,14 +8,14 @@ export function createStaleResponseGuard() {
   const latest = new Map<string, { at: number; isResponse: boolean }>();
 
   /** Repeats the request if something has changed in the meantime. */
-  async function ask<Result>(
-    request: () => Promise<Result>,
+  async function request<Result>(
+    sendRequest: () => Promise<Result>,
     onResponse: (response: Result) => unknown,
     key = '',
   ): Promise<void> {
     clock += 1;
     const at = clock;
-    const settle = await request().then(
+    const settle = await sendRequest().then(
       (response) => () => {
         latest.set(key, { at, isResponse: true });
         return onResponse(response);
@@ -24,13 +24,13 @@ export function createStaleResponseGuard() {
     );
     const newest = latest.get(key);
     if (!newest || newest.at < at) await settle();
-    else if (!newest.isResponse) await ask(request, onResponse, key);
+    else if (!newest.isResponse) await request(sendRequest, onResponse, key);
   }
 
   return {
-    ask,
+    request,
     /** Reports a change, made here or received, that a response in flight cannot contain. */
-    outdate(key = '') {
+    invalidate(key = '') {
       clock += 1;
       latest.set(key, { at: clock, isResponse: false });
     },

@@ -35,7 +35,7 @@ export function usePageQuery<Value>(
 
   const change = useCallback(
     (edit: (current: Value) => Value) => {
-      activeQuery.current?.outdate();
+      activeQuery.current?.invalidate();
       setResult((current) =>
         current?.value === undefined ? current : { ...current, value: edit(current.value) },
       );

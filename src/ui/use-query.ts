@@ -36,7 +36,7 @@ function startQuery<Value>(request: () => Promise<Value>, onOutcome: (outcome: Q
       lastFulfilled = Math.max(lastFulfilled, sendNumber);
       if (!isStopped) onOutcome({ status: 'success', value });
     };
-    await responseGuard.ask(request, onSuccess).catch((reason) => {
+    await responseGuard.request(request, onSuccess).catch((reason) => {
       const isLatest = attemptNumber === lastAttempt;
       if (!isStopped && isLatest && isPending()) onOutcome({ status: 'error', reason });
     });
@@ -47,7 +47,7 @@ function startQuery<Value>(request: () => Promise<Value>, onOutcome: (outcome: Q
       lastSent += 1;
       return attempt();
     },
-    outdate: () => responseGuard.outdate(),
+    invalidate: () => responseGuard.invalidate(),
     stop() {
       isStopped = true;
       stopListening();

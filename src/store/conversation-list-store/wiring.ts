@@ -34,7 +34,7 @@ const log = createDevLogger('conversation-list');
 const UNKNOWN_CHATS_MAX = 20;
 
 /** A user who changes both name and username is fetched twice: the newer response wins. */
-const people = createStaleResponseGuard();
+const responseGuard = createStaleResponseGuard();
 
 /** Connects the list to everything that reports changes of chats. Called once per process. */
 export function wireConversationList(): void {
@@ -58,8 +58,8 @@ export function wireConversationList(): void {
     if (tables.includes('local_conversations')) refreshSoon();
   });
   onServerEvent('person.changed', ({ userId }) => {
-    people
-      .ask(() => rejectIfAccountChanged(getPublicProfile(userId)), updatePersonInLists, userId)
+    responseGuard
+      .request(() => rejectIfAccountChanged(getPublicProfile(userId)), updatePersonInLists, userId)
       .catch((error) => log('loading a changed user failed', { error })); // the next full sync brings the name
   });
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));

@@ -47,7 +47,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
     await storeLocally(fresh, guard);
   };
   try {
-    await view.details.ask(fetchDetail, show);
+    await view.details.request(fetchDetail, show);
   } catch (error) {
     if (!isRetriableRequestFailure(error) || !store.getState().detail)
       store.setState({ loadError: LOAD_FAILED });

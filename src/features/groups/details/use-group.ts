@@ -51,13 +51,13 @@ export function useGroup(chatId: string | undefined) {
       serverDetail.current = newDetail;
       setDetail(newDetail);
     };
-    await responseGuard.ask(() => getConversation(id), showDetail, 'detail');
+    await responseGuard.request(() => getConversation(id), showDetail, 'detail');
     const showMembers = async (newMembers: ConversationMember[]) => {
       setMembers(newMembers);
       const { storeMembers } = useGroupMemberNamesStore.getState();
       await storeMembers(id, newMembers).catch(ignore); // the next load retries
     };
-    await responseGuard.ask(() => getConversationMembers(id), showMembers, 'members');
+    await responseGuard.request(() => getConversationMembers(id), showMembers, 'members');
   };
   const { loadError, reload } = usePageQuery(chatId, () => load(chatId!), 'Не удалось загрузить участников');
   useFocusEffect(
@@ -97,13 +97,13 @@ export function useGroup(chatId: string | undefined) {
   }, [chatId, preloaded]);
   const changeDetail = useCallback(
     (change: Partial<ConversationDetail>) => {
-      responseGuard.outdate('detail');
+      responseGuard.invalidate('detail');
       setDetail((current) => current && { ...current, ...change });
     },
     [responseGuard],
   );
   const changeMembers = (change: (current: ConversationMember[]) => ConversationMember[]) => {
-    responseGuard.outdate('members');
+    responseGuard.invalidate('members');
     setMembers((current) => current && change(current));
   };
   useEffect(
