@@ -27,7 +27,8 @@ interface BotHistoryWrap {
 }
 
 /**
- * Encrypts the last days of a chat to the bot just chosen as assistant; resolves with the number of messages.
+ * Lets the bot that was just chosen as assistant decrypt the last week of a chat. Returns the number of
+ * messages that it can now read.
  */
 export async function sealRecentHistoryToBot(conversationId: string, botUserId: string): Promise<number> {
   const bot = await encryptedChatBot(conversationId, botUserId);

@@ -158,7 +158,7 @@ export async function putChatOpenSnapshot(
   // messages.
   if (paint.rows.some(({ renderText }) => renderText && renderText.length > TEXT_CHUNK_LENGTH)) return;
   const json = JSON.stringify({ v: SNAPSHOT_FORMAT_VERSION, key, savedAt, paint });
-  // If this fails, the copy in memory is used until the app ends.
+  // If this fails, the copy in memory is used until the app closes.
   await saveFeedCache(STORE_PREFIX + conversationId, json).catch(() => {});
 }
 

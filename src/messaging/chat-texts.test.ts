@@ -21,9 +21,9 @@ test.each([
     null,
     'anna',
   ],
-  ['nobody', { type: 'direct', participantId: null }, null, 'Пользователь'],
-  ['saved messages', { isSaved: true, decryptedTitle: 'x' }, null, 'Избранное'],
-  ['a group without a title', {}, null, 'Группа'],
+  ['an unknown participant', { type: 'direct', participantId: null }, null, 'Пользователь'],
+  ['the saved messages', { isSaved: true, decryptedTitle: 'x' }, null, 'Избранное'],
+  ['no title', {}, null, 'Группа'],
 ] as const)('the name of a chat with %s', (_name, fields, alias, expected) => {
   expect(chatName(chat(fields), alias)).toBe(expected);
 });
@@ -44,15 +44,15 @@ test.each([
 const photo = { renderText: null, attachments: [{ kind: 'image', mime: 'image/jpeg', name: 'a.jpg' }] };
 const pendingPhoto = { renderText: null, pendingAttachments: photo.attachments, sendStatus: 'pending' };
 test.each([
-  ['being written to the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
-  ['on its way', { sequence: null, sendStatus: 'pending' }, 'Иду', true],
-  ['newer than the last one of the list', { sequence: '10', sendStatus: 'delivered' }, 'Иду'],
-  ['in the list', { sequence: '9', sendStatus: 'delivered' }, null],
-  ['behind others that are missing here', { sequence: null, sendStatus: 'delivered' }, null],
-  ['that is none, but a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
-  ['that is none, but a photo on its way', { ...pendingPhoto, sequence: null }, 'Вложение', true],
-  ['of somebody else', { sequence: '10', isOwn: false }, null],
-] as const)('the list preview of a text %s', (_, fields, expected, isPending?: boolean) => {
+  ['a text being stored on the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
+  ['a text being sent', { sequence: null, sendStatus: 'pending' }, 'Иду', true],
+  ['a text newer than the last message in the list', { sequence: '10', sendStatus: 'delivered' }, 'Иду'],
+  ['a text that the list already shows', { sequence: '9', sendStatus: 'delivered' }, null],
+  ['a delivered text without a sequence number', { sequence: null, sendStatus: 'delivered' }, null],
+  ['a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
+  ['a photo being sent', { ...pendingPhoto, sequence: null }, 'Вложение', true],
+  ["another user's text", { sequence: '10', isOwn: false }, null],
+] as const)('the optimistic list preview of %s', (_, fields, expected, isPending?: boolean) => {
   const row = {
     isOwn: true,
     isDeleted: false,

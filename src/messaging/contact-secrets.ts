@@ -38,7 +38,7 @@ interface EncryptedValue {
   version: number;
 }
 
-interface ContactSecret {
+export interface ContactSecret {
   getEncrypted(contact: Contact): EncryptedValue;
   getDecrypted(contact: Contact): string | null;
   toContactFields(encrypted: EncryptedValue, value: string | null): Partial<Contact>;
@@ -167,7 +167,7 @@ async function createDecrypter(
   };
 }
 
-/** Encrypts the value for the version that the server will give it, and sends it. */
+/** Encrypts the value for the version number that the server will give it, and sends it. */
 export async function storeSecret(
   secret: ContactSecret,
   contactId: string,
@@ -185,9 +185,7 @@ export async function deleteDecryptedSecrets(contactId: string): Promise<void> {
 }
 
 /** Returns the value if it is still encrypted in the older format, else null. */
-export function valueInLegacyFormat(secret: ContactSecret, contact: Contact): string | null {
+export function getLegacyValue(secret: ContactSecret, contact: Contact): string | null {
   const { ciphertext } = secret.getEncrypted(contact);
   return ciphertext && !parseSealedText(ciphertext) ? secret.getDecrypted(contact) : null;
 }
-
-export type { ContactSecret };

@@ -212,8 +212,8 @@ export async function applyPushCounts(
 ): Promise<{ changed: number; revision: string | null }> {
   const sortedCounts = counts
     .filter(({ inboxRevision }) => REVISION.test(inboxRevision))
-    .map((count) => ({ ...count, at: BigInt(count.inboxRevision) }))
-    .sort((a, b) => Number(a.at - b.at));
+    .map((count) => ({ ...count, countRevision: BigInt(count.inboxRevision) }))
+    .sort((a, b) => Number(a.countRevision - b.countRevision));
   let changed = 0;
   let revision: string | null = null;
   await writeTransaction(async (transaction) => {
@@ -228,8 +228,8 @@ export async function applyPushCounts(
     );
     let reachedRevision = BigInt(row.revision);
     let isContiguous = true;
-    for (const { at, conversationId, unreadCount } of sortedCounts) {
-      if (at <= reachedRevision) continue;
+    for (const { countRevision, conversationId, unreadCount } of sortedCounts) {
+      if (countRevision <= reachedRevision) continue;
       const isUpdatable = updatableChats.some((chat) => chat.conversationId === conversationId);
       if (isUpdatable) {
         await transaction.run(
@@ -239,8 +239,8 @@ export async function applyPushCounts(
         );
         changed += 1;
       }
-      isContiguous &&= isUpdatable && at === reachedRevision + BigInt(1);
-      if (isContiguous) reachedRevision = at;
+      isContiguous &&= isUpdatable && countRevision === reachedRevision + BigInt(1);
+      if (isContiguous) reachedRevision = countRevision;
     }
     revision = String(reachedRevision);
     if (revision !== row.revision) await writeState(transaction, revision, row.needsFullSync === 1);
@@ -287,7 +287,8 @@ export async function listConversationsBehind(entries: InboxDeltaEntry[]): Promi
 }
 
 /**
- * Returns the chats whose last message is missing or still encrypted: the app ended while it was catching up.
+ * Returns the chats whose last message is missing or still encrypted, because the app was closed during a
+ * sync.
  */
 export async function listChatsMissingLastMessage(limit: number): Promise<string[]> {
   const db = await getLocalDb();

@@ -37,8 +37,8 @@ const log = createDevLogger('inbox-sync');
 
 const MAX_PAGES = 10;
 /**
- * Only the first pages are discarded because messages were read or received in the meantime: in a busy hour
- * all would be.
+ * Only the first pages are discarded if messages were read or received in the meantime: in a busy hour, no
+ * page would be left.
  */
 const MAX_OUTDATED_PAGES = 2;
 const MAX_PASSES = 3;
@@ -83,7 +83,7 @@ const stores = {
   showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<boolean> => false,
   fetchTail: null as ((conversationId: string) => Promise<void>) | null,
   applyPeerReads: (_reads: PeerRead[]): void => {},
-  loadUnknown: async (_conversationIds: string[]): Promise<string[]> => [],
+  loadChats: async (_conversationIds: string[]): Promise<string[]> => [],
   countUnreadMutations: (): number => 0,
   loadLists: async (): Promise<void> => {},
 };
@@ -103,9 +103,9 @@ export const setInboxTailFetcher = (fetchTail: NonNullable<typeof stores.fetchTa
 export const setPeerReadsApplier = (applyPeerReads: typeof stores.applyPeerReads) => {
   stores.applyPeerReads = applyPeerReads;
 };
-/** Resolves with the chats that could be loaded. */
-export const setUnknownConversationsLoader = (loadUnknown: typeof stores.loadUnknown) => {
-  stores.loadUnknown = loadUnknown;
+/** Loads chats that are missing or outdated on the device. Resolves with those that could be loaded. */
+export const setUnknownConversationsLoader = (loadChats: typeof stores.loadChats) => {
+  stores.loadChats = loadChats;
 };
 /** Counts local changes of unread counts. */
 export const setUnreadMutationProbe = (countUnreadMutations: typeof stores.countUnreadMutations) => {
@@ -116,16 +116,16 @@ export const setListsLoader = (loadLists: typeof stores.loadLists) => {
   stores.loadLists = loadLists;
 };
 
-const applied = createListeners<[conversationIds: string[], removedIds: string[]]>();
+const appliedListeners = createListeners<[conversationIds: string[], removedIds: string[]]>();
 
 /**
  * Reports the chats that may have changed on the device, and those the user is no longer in, with their
  * comments.
  */
-export const onInboxApplied = applied.on;
+export const onInboxApplied = appliedListeners.on;
 
 export const notifyInboxApplied = (conversationIds: string[], removedIds: string[] = []) =>
-  applied.emit(conversationIds, removedIds);
+  appliedListeners.emit(conversationIds, removedIds);
 
 const canSync = () => ownUserId() !== null && !isDecoyMode();
 
@@ -135,10 +135,10 @@ type Reason = 'foreground' | 'push' | 'background-task';
 
 const accountInbox = perAccount(() => ({
   running: null as Promise<InboxSyncResult> | null,
-  runAgain: false,
+  shouldRunAgain: false,
   pendingHint: null as bigint | null,
   pendingPreviews: new Map<string, PushPreview>(),
-  /** Whether the sync has looked for chats whose messages were not fetched before the app last ended. */
+  /** Whether the sync has looked for chats whose messages were not fetched before the app last closed. */
   hasCheckedForGaps: false,
   /** Consecutive runs that did not finish. */
   failures: 0,
@@ -188,7 +188,7 @@ export function runInboxSync(
   if (hint && /^\d+$/.test(hint) && (inbox.pendingHint === null || BigInt(hint) > inbox.pendingHint)) {
     inbox.pendingHint = BigInt(hint);
   }
-  if (inbox.running) inbox.runAgain = true;
+  if (inbox.running) inbox.shouldRunAgain = true;
   else inbox.running = run(inbox, reason);
   return inbox.running;
 }
@@ -212,7 +212,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   let status: Status = 'skipped';
   try {
     for (let pass = 0; pass < MAX_PASSES; pass++) {
-      inbox.runAgain = false;
+      inbox.shouldRunAgain = false;
       const { pendingHint, pendingPreviews } = inbox;
       inbox.pendingHint = null;
       inbox.pendingPreviews = new Map();
@@ -220,7 +220,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       status = await runPass(inbox, reason, pendingHint, progress);
       // The next user has their own run.
       if (inbox !== accountInbox()) return { status, changed: progress.changed, revision: progress.revision };
-      if (status === 'error' || !(inbox.runAgain || status === 'stale')) break;
+      if (status === 'error' || !(inbox.shouldRunAgain || status === 'stale')) break;
     }
   } finally {
     // Must come first: any call from now on needs a new run.
@@ -228,8 +228,8 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   }
   if (status === 'error' || status === 'stale') syncLater(inbox.failures++);
   else inbox.failures = 0;
-  // A call during the last pass knows of a change that is not here yet.
-  if (inbox.runAgain && status !== 'error') void runInboxSync(reason);
+  // A call during the last pass was for a change that the pass may have missed.
+  if (inbox.shouldRunAgain && status !== 'error') void runInboxSync(reason);
   const { chats, tails, revision } = progress;
   const changed = progress.changed + tails.size;
   const removed = await addCommentChats([...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : [])));
@@ -284,9 +284,9 @@ async function runPass(
     status = 'error';
   }
   // Changes applied before the pass was interrupted need their messages, too.
-  const applied = [...entries.values()];
+  const appliedEntries = [...entries.values()];
   const interruptedChats = await interruptedChatsSearch;
-  await applyContent(applied, progress, isSameAccount);
+  await applyContent(appliedEntries, progress, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
     for (const conversationId of interruptedChats) {
       progress.chats.set(conversationId, progress.chats.get(conversationId) ?? false);
@@ -299,7 +299,7 @@ async function runPass(
 }
 
 /**
- * Finds chats whose messages are missing because the app ended during a sync. The revision is stored before
+ * Finds chats whose messages are missing because the app was closed during a sync. The revision is stored before
  * the messages, so no later page of changes mentions these chats again. Runs once per start of the app.
  */
 async function findInterruptedChats(inbox: Inbox): Promise<string[]> {
@@ -365,11 +365,11 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
     throw error;
   });
   if (!first.applied) return null;
-  const missing = [...first.unknownConversationIds, ...first.outdatedConversationIds];
-  if (missing.length === 0) return first.changed;
-  const loaded = await stores.loadUnknown(missing).catch((): string[] => []);
+  const needed = [...first.unknownConversationIds, ...first.outdatedConversationIds];
+  if (needed.length === 0) return first.changed;
+  const loaded = await stores.loadChats(needed).catch((): string[] => []);
   if (!isSameAccount()) return null;
-  if (missing.some((id) => !loaded.includes(id))) {
+  if (needed.some((id) => !loaded.includes(id))) {
     await markFullSyncNeeded(); // no later page mentions them again
     syncLater(0);
   }
@@ -383,7 +383,7 @@ async function showWithoutStoring(entries: InboxDeltaEntry[]) {
   const known = await listLocalConversationIds();
   const listed = entries.filter((entry) => !isRemovedFromList(entry));
   const unknown = listed.filter(({ conversationId }) => !known.has(conversationId));
-  await stores.loadUnknown(unknown.map(({ conversationId }) => conversationId));
+  await stores.loadChats(unknown.map(({ conversationId }) => conversationId));
   await showNewest(listed);
 }
 
@@ -408,7 +408,8 @@ async function showNewest(entries: InboxDeltaEntry[]) {
 
 function newestFirst(a: InboxDeltaEntry, b: InboxDeltaEntry) {
   const [first, second] = [a.lastMessageAt ?? '', b.lastMessageAt ?? ''];
-  return first < second ? 1 : first > second ? -1 : 0;
+  if (first === second) return 0;
+  return first < second ? 1 : -1;
 }
 
 /** Ingests the messages that came with the entries, and finds the chats that lack their newest ones. */

@@ -1,4 +1,3 @@
-/** What the message store needs from the bot platform. */
 import { getBotInfo, invokeBot } from '@/api/bot-platform-api';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
@@ -53,7 +52,8 @@ async function fetchGuest(username: string): Promise<string | null> {
 }
 
 /**
- * Calls the bots that a message mentions, so that they can reply in the chat. A failure stops it silently.
+ * Calls the bots that a message mentions, so that they can reply in the chat. Never rejects: after a failure,
+ * the remaining bots are not called.
  */
 export async function invokeMentionedSpaceBots(
   conversationId: string,

@@ -35,8 +35,9 @@ const server = createServer(({ url = '', headers }, response) => {
   beforeResponse();
   const file = site[url];
   const etag = file?.headers?.etag;
-  const status = !file ? 404 : etag && headers['if-none-match'] === etag ? 304 : 200;
-  response.writeHead(status, file?.headers).end(status === 200 ? file?.body : undefined);
+  if (!file) return response.writeHead(404).end();
+  const isKnown = etag && headers['if-none-match'] === etag;
+  response.writeHead(isKnown ? 304 : 200, file.headers).end(isKnown ? undefined : file.body);
 });
 let origin: string;
 beforeAll(async () => {
@@ -106,7 +107,7 @@ test('a page that must not be stored leaves no copy, and a new URL replaces the 
   expect(files()).toEqual([]);
 });
 
-test('a copy that is too big is not tried again for a day', async () => {
+test('a page that is too big to copy is not downloaded again for a day', async () => {
   const images = ['/1', '/2', '/3'];
   site['/']!.body = images.map((path) => `<img src="${path}">`).join('');
   for (const path of images) site[path] = { body: new Uint8Array(4 * MEGABYTE) };
@@ -159,7 +160,7 @@ test.each([
   ['the account changes', () => setActiveAccountScope('boris')],
   ['the user clears the cache', () => clearMiniAppCache()],
   ['the bot disallows it', () => forgetMiniAppCache('bot')],
-])('no copy is left when %s, not even one that is still being made', async (_name, invalidate) => {
+])('no copy is left when %s, not even one that is still being updated', async (_name, invalidate) => {
   await refresh();
   site['/']!.body = '<img src="/1">';
   beforeResponse = invalidate;

@@ -31,14 +31,14 @@ const log = createDevLogger('mini-app-cache');
 const MINI_APP_CACHE_MAX_IDLE_DAYS = 30;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const MINI_APP_CAPTURE_MAX_BYTES = 2 * 1024 * 1024;
-const MAX_CAPTURE_LENGTH = 4 * 1024 * 1024;
+const MAX_CAPTURE_BASE64_LENGTH = 4 * 1024 * 1024;
 const MAX_PENDING_CAPTURES = 30;
 /** A page that keeps requesting new URLs would otherwise fill the device with small files. */
 const MAX_RESOURCES = 1000;
 
 type Capture = [key: string, mime: string, base64: string];
 
-/** Replaced when all copies are deleted, so that running work leaves nothing behind. */
+/** Replaced when all copies are deleted, so that an update in progress leaves nothing behind. */
 let cacheState = createCacheState();
 function createCacheState() {
   return {
@@ -49,12 +49,12 @@ function createCacheState() {
 
 const queue = createKeyedQueue();
 
-/** Runs one task at a time on each copy. */
-function queueUpdate(botUserId: string, work: () => Promise<void>): Promise<void> {
+/** Runs the updates of a copy one after the other. */
+function queueUpdate(botUserId: string, update: () => Promise<void>): Promise<void> {
   const initialState = cacheState;
   return queue(sanitizeAccountScope(botUserId), async () => {
     if (initialState !== cacheState) return;
-    await work().catch((error) => log('updating a cached copy failed', { error: String(error) }));
+    await update().catch((error) => log('updating a cached copy failed', { error: String(error) }));
     if (initialState !== cacheState) await deleteCopy(botUserId);
   }).catch(() => {}); // the next cleanup finds it
 }
@@ -135,7 +135,7 @@ export async function captureMiniAppResource(
   mime: string,
   base64: string,
 ): Promise<void> {
-  if (!key.startsWith('/') || base64.length >= MAX_CAPTURE_LENGTH) return;
+  if (!key.startsWith('/') || base64.length >= MAX_CAPTURE_BASE64_LENGTH) return;
   await queueUpdate(botUserId, async () => {
     const copy = readCopy(botUserId);
     if (copy?.tooBig) return;

@@ -102,14 +102,14 @@ test.each([503, 401])('a %i response stops the queue, a refused change does not'
 test.each([new RangeError('a bug in the app'), new ApiError(500), new ApiError(504)])(
   'a change that always fails with "%s" delays the others by one pause only',
   async (failure) => {
-    for (const id of ['broken', 'too', 'sound', 'last']) await queueMessageEdit('c', id, 'x');
-    respond = (path) => (/broken|too/.test(path) ? failure : {});
+    for (const id of ['broken1', 'broken2', 'intact', 'last']) await queueMessageEdit('c', id, 'x');
+    respond = (path) => (path.includes('broken') ? failure : {});
     for (let attempt = 0; attempt < 3; attempt++) await flushPendingOperations();
     expect(sent).toEqual([
-      'patch messages/sound {"ciphertext":"x"}',
+      'patch messages/intact {"ciphertext":"x"}',
       'patch messages/last {"ciphertext":"x"}',
     ]);
-    expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken' }, { targetId: 'too' }]);
+    expect(await listPendingOperations()).toMatchObject([{ targetId: 'broken1' }, { targetId: 'broken2' }]);
   },
 );
 
@@ -129,7 +129,7 @@ test('changes to one message keep their order until one of them fails repeatedly
   expect(sent.slice(2)).toEqual(['patch messages/m {"ciphertext":"y"}']);
 });
 
-test('a vote is sent before the end of its poll, however long the connection was down', async () => {
+test('a vote is sent before the request that closes its poll, however long the connection was down', async () => {
   for (const attachmentId of ['poll:1', 'poll:closed']) {
     await queueChange({
       kind: 'reaction_set',
@@ -151,7 +151,7 @@ test('an edit that was sent ahead of an older one is not undone by it', async ()
   await queueMessageEdit('c', 'm', 'first');
   respond = () => new ApiError(500);
   for (let attempt = 0; attempt < 3; attempt++) await flushPendingOperations();
-  // The app ended before it could check what the newer one replaces.
+  // The app was closed before it could check what the newer one replaces.
   const newer = { conversationId: 'c', targetId: 'm', payload: { ciphertext: 'second' } };
   await enqueuePendingOperation({ ...newer, kind: 'message_edit', operationId: '2', dedupeKey: '2' });
   respond = () => ({});
@@ -162,12 +162,12 @@ test('an edit that was sent ahead of an older one is not undone by it', async ()
 
 test('a change that always fails does not block the others on a full device either', async () => {
   await queueMessageEdit('c', 'broken', 'x');
-  await queueMessageEdit('c', 'sound', 'x');
+  await queueMessageEdit('c', 'intact', 'x');
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
   respond = (path) => (path.includes('broken') ? new ApiError(500) : {});
   for (let attempt = 0; attempt < 4; attempt++) await flushPendingOperations();
-  expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
+  expect(sent).toEqual(['patch messages/intact {"ciphertext":"x"}']);
 });
 
 test('a change that a full device cannot delete is sent only once and blocks nothing', async () => {

@@ -27,9 +27,9 @@ import { createEventHub } from '@/tools/event-hub';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { createRetry } from './retry';
 
-const log = createDevLogger('pending-operations');
-
 /** Queues changes that could not reach the server, and sends them in order as soon as it accepts them. */
+
+const log = createDevLogger('pending-operations');
 
 /**
  * Keyed by message or chat id. Two changes to the same item are never in flight together: the server would
@@ -125,9 +125,8 @@ async function closesPollWithPendingVotes({ targetId, ...change }: Change): Prom
 }
 
 /**
- * Queues a change to a message before it is shown and sent. The entry is the device's only record of the
- * change until the server has it, whether the app ends or the connection breaks. A full device stores no
- * entry, but the change is sent all the same.
+ * Queues a change to a message before it is shown and sent, so that it survives a closed app or a lost
+ * connection. A full device stores no entry, but the change is sent all the same.
  */
 export function queueChange(change: Change): QueuedChange {
   if (isDecoyMode() || isDecoyConversationId(change.conversationId)) return DECOY_CHANGE;
@@ -147,11 +146,11 @@ export function queueChange(change: Change): QueuedChange {
     attempts.delete(operationId);
     lock.release();
   }
-  async function forget() {
+  async function removeFromQueue() {
     await isStored;
     await deletePendingOperation(operationId).finally(releaseLock);
   }
-  async function waits() {
+  async function leaveToQueue() {
     try {
       if (!(await isStored)) return false;
       await deleteOlder();
@@ -162,14 +161,14 @@ export function queueChange(change: Change): QueuedChange {
     return true;
   }
   return {
-    discard: forget,
+    discard: removeFromQueue,
     async confirm() {
       await deleteOlder();
-      await forget();
+      await removeFromQueue();
     },
-    sendLater: waits,
+    sendLater: leaveToQueue,
     async sendAfterVotes() {
-      if (!(await closesPollWithPendingVotes(change)) || !(await waits())) return false;
+      if (!(await closesPollWithPendingVotes(change)) || !(await leaveToQueue())) return false;
       void flushPendingOperations();
       return true;
     },
@@ -195,7 +194,11 @@ export const queueMessageDelete = (conversationId: string, messageId: string) =>
 
 const prefsKey = (conversationId: string) => `prefs:${conversationId}`;
 
-async function queuePrefs(conversationId: string, prefs: object, mergePayload: boolean): Promise<void> {
+async function queuePrefs(
+  conversationId: string,
+  prefs: object,
+  { mergePayload }: { mergePayload: boolean },
+): Promise<void> {
   if (isDecoyConversationId(conversationId)) return; // otherwise it would be sent later, with the real ones
   await enqueuePendingOperation({
     operationId: randomUuid(),
@@ -211,7 +214,8 @@ async function queuePrefs(conversationId: string, prefs: object, mergePayload: b
 
 export async function queueConversationPrefs(conversationId: string, prefs: ChatPrefsChange): Promise<void> {
   // Muting without an end replaces a mute that had one.
-  await queuePrefs(conversationId, 'muted' in prefs ? { mutedUntil: undefined, ...prefs } : prefs, true);
+  const queuedPrefs = 'muted' in prefs ? { mutedUntil: undefined, ...prefs } : prefs;
+  await queuePrefs(conversationId, queuedPrefs, { mergePayload: true });
 }
 
 async function sendPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatPrefsChange): Promise<void> {
@@ -237,7 +241,7 @@ export function saveConversationPrefs(conversationId: string, prefs: ChatPrefsCh
   const checkSignIn = createSignInGuard();
   return runInChangeOrder(conversationId, async () => {
     checkSignIn();
-    // The app may end during the request. A full device stores no entry.
+    // The app may be closed during the request. A full device stores no entry.
     const storing = queueConversationPrefs(conversationId, prefs).then(
       () => true,
       () => false,
@@ -255,7 +259,7 @@ export function saveConversationPrefs(conversationId: string, prefs: ChatPrefsCh
   });
 }
 
-/** Drops pending values of these settings: there is a newer value or a response. */
+/** Drops the pending values of these settings once the server has accepted or refused newer ones. */
 async function deletePendingPrefs(conversationId: string, newer: ChatPrefsChange): Promise<void> {
   const pending = (await listPendingOperations()).find(
     ({ dedupeKey }) => dedupeKey === prefsKey(conversationId),
@@ -266,7 +270,7 @@ async function deletePendingPrefs(conversationId: string, newer: ChatPrefsChange
   const others = all.filter(([name]) => !isReplaced(name));
   if (others.length === all.length) return;
   if (others.length === 0) await deletePendingOperation(pending.operationId);
-  else await queuePrefs(conversationId, Object.fromEntries(others), false);
+  else await queuePrefs(conversationId, Object.fromEntries(others), { mergePayload: false });
 }
 
 const accountFlush = perAccount(() => ({
@@ -312,13 +316,13 @@ export async function flushPendingOperations(): Promise<void> {
   flush.isRunning = true;
   const attempts = firstAttempts();
   // Read again each time: a change may have been replaced while the previous one was in flight.
-  const next = async () => {
+  const findNext = async () => {
     const pending = (await listPendingOperations()).filter(({ operationId }) => !attempts.has(operationId));
     return withoutBlocked(pending).sort((one, other) => countFailures(one) - countFailures(other))[0];
   };
   try {
     await deleteDoneOperations();
-    for (let operation = await next(); operation; operation = await next()) {
+    for (let operation = await findNext(); operation; operation = await findNext()) {
       if (flush !== accountFlush()) return; // this change is sent by the next user's own flush
       if (!(await sendInOrder(operation))) break;
     }
@@ -338,13 +342,13 @@ export const onQueuedChangeRejected = (listener: (operation: PendingOperation) =
 /** Returns false if the change has to be retried. */
 async function sendInOrder(pending: PendingOperation): Promise<boolean> {
   const { operationId } = pending;
-  const sendIfWaiting = async () => {
+  const sendIfPending = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : true;
   };
   // In this order: a tab keeps the lock on its change while the change still waits for its turn on the
   // message.
-  return withCrossTabLock(lockName(operationId), () => runInChangeOrder(getItemId(pending), sendIfWaiting));
+  return withCrossTabLock(lockName(operationId), () => runInChangeOrder(getItemId(pending), sendIfPending));
 }
 
 async function send(operation: PendingOperation): Promise<boolean> {
@@ -388,10 +392,10 @@ async function perform(operation: PendingOperation): Promise<void> {
     return;
   }
   if (!targetId) return;
-  const part = getAttachmentId(operation);
+  const attachmentId = getAttachmentId(operation);
   if (kind === 'reaction_set')
-    await setMessageReaction(conversationId, targetId, String(payload?.emoji), part);
-  else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId, part);
+    await setMessageReaction(conversationId, targetId, String(payload?.emoji), attachmentId);
+  else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId, attachmentId);
   else if (kind === 'message_edit') await editMessage(conversationId, targetId, String(payload?.ciphertext));
   else if (kind === 'message_delete') await deleteMessage(conversationId, targetId);
 }

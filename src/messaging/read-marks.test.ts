@@ -11,13 +11,14 @@ test.each([new ApiError(500), new ApiError(504), new TimeoutError(20_000)])(
     vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing is sent again automatically
     const sentChats: string[] = [];
     vi.spyOn(apiClient, 'post').mockImplementation(async (path: string) => {
-      if (/broken|too/.test(path)) throw failure;
+      if (path.includes('broken')) throw failure;
       sentChats.push(path.split('/')[2]!);
       return {} as never;
     });
-    const marks = ['broken', 'too', 'sound'].map((conversationId) => ({ conversationId, sequence: '5' }));
+    const chats = ['broken1', 'broken2', 'intact'];
+    const marks = chats.map((conversationId) => ({ conversationId, sequence: '5' }));
     await advanceOwnReadMarks(marks, { isSent: false });
     for (let attempt = 0; attempt < 3; attempt++) await sendReadMarks();
-    expect(sentChats).toEqual(['sound']);
+    expect(sentChats).toEqual(['intact']);
   },
 );

@@ -6,8 +6,8 @@ const MAX_DELAY_MS = 30_000;
 const getDelay = (failures: number) => Math.min(FIRST_DELAY_MS * 2 ** Math.min(failures, 4), MAX_DELAY_MS);
 
 /**
- * Returns a function that schedules `send` after a pause, which grows with the number of failures. Further
- * failures during the pause wait for its end, too.
+ * Returns a function that schedules `send` after a pause, which grows with the number of failures. Calls
+ * during the pause change nothing.
  */
 export function createRetry(send: () => Promise<void>): (failures: number) => void {
   const accountTimer = perAccount(

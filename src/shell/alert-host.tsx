@@ -13,7 +13,7 @@ export function AppAlertHost() {
   return request ? <AlertDialog key={request.id} request={request} /> : null;
 }
 
-/** Time for a user who is tapping on a page to notice that something else is under their finger. */
+/** Gives a user who is tapping on a mini app time to notice that an alert has appeared under their finger. */
 const TAP_GUARD_MS = 700;
 
 function useIsTappable({ options }: AppAlertRequest): boolean {
@@ -146,12 +146,8 @@ function AlertButton({
 }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const color =
-    button.style === 'destructive'
-      ? colors.danger
-      : button.style === 'cancel'
-        ? colors.textSecondary
-        : colors.accent;
+  const textColors = { default: colors.accent, cancel: colors.textSecondary, destructive: colors.danger };
+  const color = textColors[button.style ?? 'default'];
   return (
     <Pressable
       accessibilityRole="button"
@@ -198,7 +194,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
   },
   title: { color: colors.text, fontSize: 18, fontWeight: '700' },
-  // A long text leaves room for the buttons.
+  // A long text leaves space for the buttons.
   text: { flexGrow: 0, flexShrink: 1 },
   message: { marginTop: 8, color: colors.textSecondary, fontSize: 15, lineHeight: 21 },
   messageAlone: { color: colors.text, fontSize: 15, lineHeight: 21 },

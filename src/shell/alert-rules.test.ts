@@ -21,13 +21,13 @@ test.each<[string, AppAlertButton[], AppAlertOptions | undefined, object]>([
     { cancelable: true },
     { closesOnBack: true, dismissTarget: undefined },
   ],
-  ['cancel below', [plain, other, cancel], { cancelBelow: true }, { split: true }],
+  ['a cancel button below the others', [plain, other, cancel], { cancelBelow: true }, { split: true }],
   [
-    'cancel below, without a cancel button',
+    'the option for a cancel button below the others, but without one',
     [plain, other],
     { cancelBelow: true },
     { split: false, stacked: false },
   ],
-])('%s', (_name, buttons, options, expected) => {
+])('layout and dismissal of an alert with %s', (_name, buttons, options, expected) => {
   expect(alertRules({ id: 1, title: '', buttons, options })).toMatchObject(expected);
 });

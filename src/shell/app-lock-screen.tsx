@@ -27,22 +27,22 @@ export function AppLockScreen() {
   const confirm = useConfirm();
   const { isLow, isTight } = usePinLayout();
   const [digits, setDigits] = useState('');
-  const [wrong, setWrong] = useState(false);
-  const [checking, setChecking] = useState(false);
-  const biometrics = useAppLockStore((state) => state.biometricEnabled && state.biometricAvailable);
+  const [isWrong, setWrong] = useState(false);
+  const [isChecking, setChecking] = useState(false);
+  const canUseBiometrics = useAppLockStore((state) => state.biometricEnabled && state.biometricAvailable);
 
   const unlockByBiometrics = async () => {
     if (await useAppLockStore.getState().authenticateWithBiometrics()) await openRealChats();
   };
   const tryBiometrics = useEffectEvent(() => {
-    if (biometrics) void unlockByBiometrics();
+    if (canUseBiometrics) void unlockByBiometrics();
   });
   useEffect(() => {
     tryBiometrics();
-    prepareDecoyChats().catch(() => {}); // on failure it is opened when needed
+    prepareDecoyChats().catch(() => {}); // on failure they load after the decoy PIN
   }, []);
 
-  const check = async (pin: string) => {
+  const submitPin = async (pin: string) => {
     setChecking(true);
     const result = await useAppLockStore
       .getState()
@@ -56,10 +56,10 @@ export function AppLockScreen() {
   };
 
   const pressDigit = (digit: string) => {
-    if (checking || digits.length >= PIN_LENGTH) return;
+    if (isChecking || digits.length >= PIN_LENGTH) return;
     setWrong(false);
     setDigits(digits + digit);
-    if (digits.length + 1 === PIN_LENGTH) void check(digits + digit);
+    if (digits.length + 1 === PIN_LENGTH) void submitPin(digits + digit);
   };
 
   return (
@@ -70,16 +70,16 @@ export function AppLockScreen() {
           <Text style={styles.greeting}>
             {user ? `Здравствуйте, ${getDisplayName(user)}!` : 'Введите код'}
           </Text>
-          <PinDots length={PIN_LENGTH} filled={digits.length} shake={wrong} />
+          <PinDots length={PIN_LENGTH} filled={digits.length} shake={isWrong} />
           <Text style={styles.error} accessibilityLiveRegion="polite">
-            {wrong ? 'Неверный код' : ' '}
+            {isWrong ? 'Неверный код' : ' '}
           </Text>
         </View>
         <NumericKeypad
           onPressDigit={pressDigit}
-          disabled={checking}
+          disabled={isChecking}
           leftSlot={<LogoutKeySlot onPress={() => confirm.ask(SIGN_OUT_QUESTION)} />}
-          rightSlot={biometrics ? <BiometricKeySlot onPress={unlockByBiometrics} /> : null}
+          rightSlot={canUseBiometrics ? <BiometricKeySlot onPress={unlockByBiometrics} /> : null}
         />
       </View>
       {confirm.element}

@@ -43,7 +43,7 @@ test.each<[string, Step[], boolean]>([
   ['the user is present but idle', [10 * MINUTE], false],
   ['the clock is set back in front of the user', [MINUTE, 'clock put back', MINUTE], false],
   ['the clock is set forward during a call', ['call', 'sleep', MINUTE], false],
-])('locking after an absence when %s: %j', (_, steps, isLocked) => {
+])('whether the app locks when %s: %j', (_, steps, isLocked) => {
   vi.useFakeTimers();
   useAppLockStore.setState({ pinEnabled: true, locked: false, changedAt: 0 });
   useCallStore.getState().reset();

@@ -60,7 +60,7 @@ function openChat(conversationId: string, messageId: string | undefined) {
   openChatScreen(conversationId, { messageId, fromPush: true }).then(releaseSplash, releaseSplash);
 }
 
-/** Returns whether there was one. */
+/** Returns whether an invite was pending. */
 function openPendingInvite(): boolean {
   const invite = consumePendingInvite();
   if (!invite) return false;
@@ -72,7 +72,7 @@ function openPendingInvite(): boolean {
 /**
  * Opens at most one target: an invite takes precedence over a notification, and a notification over a link.
  */
-async function openLaunchTarget(target: PushOpenTarget | null, isInvited: boolean) {
+async function openLaunchTarget(target: PushOpenTarget | null, hasOpenedInvite: boolean) {
   let response: NotificationResponse | null;
   try {
     response = await consumeInitialNotificationResponse();
@@ -80,17 +80,18 @@ async function openLaunchTarget(target: PushOpenTarget | null, isInvited: boolea
     releaseSplash();
     return;
   }
-  const isReply = response !== null && isQuickReplyResponse(response);
-  if (response && isReply) void handleQuickReply(response);
-  else if (!isInvited && response && openFromNotification(response)) return;
-  else if (!isInvited && target) {
-    openPushTarget(target);
-    return;
+  if (response && isQuickReplyResponse(response)) void handleQuickReply(response);
+  else if (!hasOpenedInvite) {
+    if (response && openFromNotification(response)) return;
+    if (target) {
+      openPushTarget(target);
+      return;
+    }
   }
   releaseSplashWhenListReady(() => useSpacesStore.getState().isLoaded, useSpacesStore.subscribe);
 }
 
-/** Returns whether a chat opens. */
+/** Returns whether the notification opens a chat. */
 function openFromNotification(response: NotificationResponse): boolean {
   if (isQuickReplyResponse(response)) {
     void handleQuickReply(response);

@@ -48,7 +48,7 @@ test('a new version waits while the user is typing, however much fails in the me
   page.reload.mockClear();
   for (let letter = 0; letter < 5; letter++) {
     document.body.dispatchEvent(new Event('beforeinput'));
-    page.handleOutdatedBuild('while somebody writes');
+    page.handleOutdatedBuild('while typing');
     await vi.advanceTimersByTimeAsync(2000);
   }
   expect(page.reload).not.toHaveBeenCalled();
@@ -65,7 +65,7 @@ test.each([
   ['a half-filled form keeps the page even if its last field was cleared again', NAME + EMPTY, true],
   [
     'a form that the app has filled in does not keep the page',
-    `${EMPTY}<input id="own" value="Игорь">`,
+    `${EMPTY}<input id="prefilled" value="Игорь">`,
     false,
   ],
   ['a search in progress keeps the page', SEARCH, true],
@@ -74,7 +74,7 @@ test.each([
   page.reload.mockClear();
   useAppAlertStore.setState({ queue: [] });
   document.body.innerHTML = fields;
-  for (const field of document.querySelectorAll(':not(#own)')) {
+  for (const field of document.querySelectorAll(':not(#prefilled)')) {
     field.dispatchEvent(new Event('beforeinput'));
     await vi.advanceTimersByTimeAsync(100);
   }

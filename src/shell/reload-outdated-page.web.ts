@@ -23,11 +23,9 @@ addEventListener(
 );
 
 async function waitForTypingPause() {
-  for (
-    let remaining = timeLeft(lastInputAt, TYPING_PAUSE_MS);
-    remaining > 0;
-    remaining = timeLeft(lastInputAt, TYPING_PAUSE_MS)
-  ) {
+  for (;;) {
+    const remaining = timeLeft(lastInputAt, TYPING_PAUSE_MS);
+    if (remaining <= 0) return;
     await new Promise((resolve) => setTimeout(resolve, remaining));
   }
 }
@@ -40,8 +38,8 @@ function hasFormInput(): boolean {
   if (useMiniAppStore.getState().activeId) return true; // its fields cannot be inspected
   const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
   return [...fields].some((field) => {
-    const at = field.value && inputTimes.get(field);
-    return at && (at === lastInputAt || !field.matches('[enterkeyhint=search]'));
+    const changedAt = field.value && inputTimes.get(field);
+    return changedAt && (changedAt === lastInputAt || !field.matches('[enterkeyhint=search]'));
   });
 }
 

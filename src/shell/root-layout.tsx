@@ -128,7 +128,7 @@ function Toast() {
   return <MediaToast isLocked={signedIn && locked} />;
 }
 
-/** Shows a spinner only if the start takes long, usually because the server has to be asked first. */
+/** Shows a spinner only if the app starts slowly, usually because it has to wait for the server. */
 function StartIndicator() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -12,7 +12,7 @@ import { BareScreenPlaceholder, TabPlaceholder, TitledScreenPlaceholder } from '
 
 type Options = React.ComponentProps<typeof Stack.Screen>['options'];
 
-/** Card over the current screen, in windows with enough room. */
+/** Card over the current screen, in windows that are wide enough. */
 const POPUP: Options = {
   presentation: 'transparentModal',
   animation: 'fade',

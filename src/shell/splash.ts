@@ -3,7 +3,7 @@ import * as SplashScreen from 'expo-splash-screen';
 const HIDE_DELAY_MS = 120;
 const SAFETY_DELAY_MS = 2500;
 
-let released = false;
+let isReleased = false;
 
 SplashScreen.preventAutoHideAsync().catch(() => {});
 SplashScreen.setOptions({ duration: 250, fade: true });
@@ -12,8 +12,8 @@ setTimeout(releaseSplash, SAFETY_DELAY_MS);
 
 /** Only the first call has an effect. */
 export function releaseSplash() {
-  if (released) return;
-  released = true;
+  if (isReleased) return;
+  isReleased = true;
   setTimeout(() => SplashScreen.hideAsync().catch(() => {}), HIDE_DELAY_MS);
 }
 
@@ -22,11 +22,11 @@ export function releaseSplashWhenListReady(
   isReady: () => boolean,
   subscribe: (listener: () => void) => () => void,
 ) {
-  if (released) return;
+  if (isReleased) return;
   if (isReady()) return releaseSplash();
-  const stop = subscribe(() => {
+  const unsubscribe = subscribe(() => {
     if (!isReady()) return;
-    stop();
+    unsubscribe();
     releaseSplash();
   });
 }

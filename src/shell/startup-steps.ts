@@ -75,7 +75,7 @@ function offerShareTargets() {
   };
 }
 
-/** Runs everything that works beside the screens for the lifetime of the app. */
+/** Runs everything that is independent of the open screen, for the lifetime of the app. */
 export function useStartupSteps() {
   useBootstrap();
   useSignedInSteps();

@@ -43,7 +43,7 @@ export function TabsLayout() {
   const openTab = useOpenTab();
   const isFeedOpen = openTab === '/feed';
   const hasComposer = useFeedComposer(isFeedOpen);
-  const region = useRegionWidth(listWidth, windowWidth, isFeedOpen);
+  const widthStyle = useAnimatedTabsWidth(listWidth, windowWidth, isFeedOpen);
 
   // A narrow window has no pane: its content opens as a screen, but not over a page covering the tabs.
   useFocusEffect(
@@ -68,7 +68,7 @@ export function TabsLayout() {
     <View style={styles.row}>
       <Animated.View
         style={[
-          wide ? [styles.navigation, region, isPaneAlone && styles.covered] : styles.fullWidth,
+          wide ? [styles.navigation, widthStyle, isPaneAlone && styles.covered] : styles.fullWidth,
           PLAIN_TABS.includes(openTab) && styles.plain,
         ]}
       >
@@ -122,7 +122,7 @@ function useOpenTab(): string {
 }
 
 /** Animates the width of the tabs: that of the chat list, or of the whole window for the feed. */
-function useRegionWidth(listWidth: number, windowWidth: number, isFullWidth: boolean) {
+function useAnimatedTabsWidth(listWidth: number, windowWidth: number, isFullWidth: boolean) {
   const progress = useSharedValue(isFullWidth ? 1 : 0);
   useEffect(() => {
     progress.set(withTiming(isFullWidth ? 1 : 0, WIDTH_ANIMATION));

@@ -8,7 +8,10 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 
-/** Closes what is open of a removed space, and of the hidden chats when they are hidden again. */
+/**
+ * Closes the screens, viewers and players of removed chats and spaces, and those of the hidden chats when they
+ * are hidden again.
+ */
 export function useCloseRemovedChats() {
   const router = useRouter();
   const params = useGlobalSearchParams<{ spaceId?: string }>();

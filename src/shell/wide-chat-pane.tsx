@@ -20,8 +20,8 @@ const SettingsPage = lazyComponent(() =>
 /** Right pane of a wide window. A chat is rendered out of sight when touched, and shown on release. */
 export function WideChatPane() {
   const { chatId, pressedChatId } = useWidePaneStore();
-  const besideProfile = usePathname() === '/profile';
-  usePreloadScreen(besideProfile ? SettingsPage.fetch : Chat.fetch);
+  const isBesideProfile = usePathname() === '/profile';
+  usePreloadScreen(isBesideProfile ? SettingsPage.fetch : Chat.fetch);
   const chats = [chatId, pressedChatId === chatId ? null : pressedChatId];
   return (
     <>

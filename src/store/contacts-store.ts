@@ -9,10 +9,10 @@ import {
   type ContactSecret,
   decryptContacts,
   deleteDecryptedSecrets,
+  getLegacyValue,
   noteSecret,
   photoSecret,
   storeSecret,
-  valueInLegacyFormat,
 } from '@/messaging/contact-secrets';
 import type { Contact } from '@/model/types/people';
 import { cacheContactPhoto } from '@/session/native-push';
@@ -149,7 +149,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       try {
         for (const secret of [aliasSecret, noteSecret, photoSecret]) {
           const contact = get().contactsById[id];
-          const value = contact && valueInLegacyFormat(secret, contact);
+          const value = contact && getLegacyValue(secret, contact);
           if (value) await changeSecret(secret, id, value);
         }
       } catch (error) {

@@ -58,7 +58,7 @@ export function finalAttachmentPath({
   name,
 }: Pick<CachedAttachment, 'attachmentId' | 'name'>): string {
   const safeName = sanitizeFileName(readableFileName(name).replace(/[/\\]/g, '_')) || 'file';
-  attachmentPath(attachmentId, '');
+  attachmentPath(attachmentId, ''); // throws if the id is not valid
   return `${DOWNLOAD_FOLDER}/${truncateFileName(`${attachmentId}-${safeName}`)}`;
 }
 
@@ -223,8 +223,8 @@ export function finalizeStreamedDownload(attachment: CachedAttachment): Promise<
   return decryptAndDelete(attachment, () => openStoredFile(path), path);
 }
 
-/** Reads chunks of equal size as a single file. */
-async function joinedChunks(attachmentId: string, count: number): Promise<SourceFile> {
+/** Opens the downloaded chunks so that they read as a single file. */
+async function openJoinedChunks(attachmentId: string, count: number): Promise<SourceFile> {
   const chunks = await Promise.all(
     Array.from({ length: count }, (_, index) => openStoredFile(chunkFile(attachmentId, index))),
   );
@@ -232,14 +232,14 @@ async function joinedChunks(attachmentId: string, count: number): Promise<Source
     size: () => chunks.reduce((size, chunk) => size + chunk.size(), 0),
     async read(offset, length) {
       const bytes = new Uint8Array(length);
-      let done = 0;
-      while (done < length) {
-        const at = offset + done;
-        const chunk = chunks[Math.floor(at / DOWNLOAD_CHUNK_SIZE)];
-        const piece = await chunk?.read(at % DOWNLOAD_CHUNK_SIZE, length - done);
-        if (!piece?.length) return bytes.slice(0, done);
-        bytes.set(piece, done);
-        done += piece.length;
+      let filled = 0;
+      while (filled < length) {
+        const position = offset + filled;
+        const chunk = chunks[Math.floor(position / DOWNLOAD_CHUNK_SIZE)];
+        const piece = await chunk?.read(position % DOWNLOAD_CHUNK_SIZE, length - filled);
+        if (!piece?.length) return bytes.slice(0, filled);
+        bytes.set(piece, filled);
+        filled += piece.length;
       }
       return bytes;
     },
@@ -251,7 +251,7 @@ export function finalizeDownload(attachment: CachedAttachment, chunkCount: numbe
   const { attachmentId } = attachment;
   return decryptAndDelete(
     attachment,
-    () => joinedChunks(attachmentId, chunkCount),
+    () => openJoinedChunks(attachmentId, chunkCount),
     chunkFolder(attachmentId),
   );
 }

@@ -12,11 +12,10 @@ const protections = new Set<(file: CachedFile) => boolean>();
 const clearedListeners = createListeners<[names: string[]]>();
 
 /**
- * Protects files from being cleared: those of a message that is being written or sent, and of running
- * transfers.
+ * Registers a check for files that must not be cleared: those of a message that is being written or sent, and
+ * of running transfers.
  */
-export const protectFiles = (isFileProtected: (file: CachedFile) => boolean) =>
-  void protections.add(isFileProtected);
+export const protectFiles = (isProtected: (file: CachedFile) => boolean) => void protections.add(isProtected);
 
 /** Reports files that the user cleared; they are downloaded again when their chat opens. */
 export const onFilesCleared = clearedListeners.on;

@@ -25,17 +25,19 @@ const MAX_BYTES_IN_MEMORY = 384 * 1024 * 1024;
 
 const isChunk = (name: string) => /\.parts\/\d+$/.test(name);
 
-const lastUsed = (file: { name: string; changedAt: number }) =>
+const getLastUsed = (file: { name: string; changedAt: number }) =>
   Math.max(file.changedAt, getAttachmentOpenedAt(file.name));
 
 async function deleteAbandonedFiles() {
-  const newest = new Map<string, number>();
+  /** By the path of a file, or of a folder of chunks. */
+  const lastChangedAt = new Map<string, number>();
   for (const { name, changedAt } of listStoredFiles(DOWNLOAD_FOLDER)) {
     const folder = name.slice(0, name.lastIndexOf('/'));
-    if (isChunk(name)) newest.set(folder, Math.max(newest.get(folder) ?? 0, changedAt));
+    if (isChunk(name)) lastChangedAt.set(folder, Math.max(lastChangedAt.get(folder) ?? 0, changedAt));
   }
-  for (const { name, changedAt } of listStoredFiles(COMPOSER_FILES_FOLDER)) newest.set(name, changedAt);
-  for (const [path, changedAt] of newest) {
+  for (const { name, changedAt } of listStoredFiles(COMPOSER_FILES_FOLDER))
+    lastChangedAt.set(name, changedAt);
+  for (const [path, changedAt] of lastChangedAt) {
     // biome-ignore lint/plugin: a time in the future may belong to a new file
     if (Date.now() - changedAt > ABANDONED_AFTER_MS) await deleteIfUnused(path); // keeps files that are still in a composer
   }
@@ -48,28 +50,31 @@ const isShown = (name: string) => {
 
 type Limits = Pick<StorageSettings, 'maxCacheBytes' | 'maxAgeDays'>;
 
-/** Clears files over the limits, least recently used first. `clear` returns whether the file was removed. */
+/**
+ * Passes files over the limits to `clear`, least recently used first. It resolves with false for those that
+ * have to stay. Returns the others.
+ */
 async function clearOverLimits(
   { maxCacheBytes, maxAgeDays }: Limits,
   clear: (name: string) => Promise<boolean>,
 ) {
   const files = listStoredFiles(DOWNLOAD_FOLDER)
     .filter(({ name }) => !isChunk(name))
-    .map((file) => ({ ...file, lastUsed: lastUsed(file) }))
+    .map((file) => ({ ...file, lastUsed: getLastUsed(file) }))
     .sort((a, b) => a.lastUsed - b.lastUsed);
   const cutoff = maxAgeDays === null ? 0 : Date.now() - maxAgeDays * DAY_MS;
   let total = files.reduce((sum, { size }) => sum + size, 0);
   let target = maxCacheBytes ?? Infinity;
   if (total > target) target *= TARGET_SHARE;
-  const deleted: StoredFile[] = [];
+  const cleared: StoredFile[] = [];
   for (const file of files) {
     if (file.lastUsed >= cutoff && total <= target) break;
     const isNew = !isOver(file.changedAt, NEW_FILE_PROTECTION_MS);
     if (isNew || isShown(file.name) || !(await clear(file.name))) continue;
-    deleted.push(file);
+    cleared.push(file);
     total -= file.size;
   }
-  return deleted;
+  return cleared;
 }
 
 /**
@@ -86,7 +91,7 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
   forgetAttachmentOpened(deleted.map(({ name }) => name));
 }
 
-/** Returns how many bytes other limits would free. */
+/** Returns how many bytes these limits would free, without deleting anything. */
 export async function bytesFreedByLimits(limits: Limits): Promise<number> {
   if (isDecoyMode()) return 0;
   await storedFilesReady;
@@ -101,7 +106,7 @@ export async function evictDownloads(neededBytes: number): Promise<number> {
   await storedFilesReady;
   let freed = 0;
   const deleted: string[] = [];
-  for (const { name, size } of listDecryptedFiles().sort((a, b) => lastUsed(a) - lastUsed(b))) {
+  for (const { name, size } of listDecryptedFiles().sort((a, b) => getLastUsed(a) - getLastUsed(b))) {
     if (freed >= neededBytes) break;
     if (isShown(name) || !(await deleteIfUnused(name))) continue;
     deleted.push(name);
@@ -111,10 +116,7 @@ export async function evictDownloads(neededBytes: number): Promise<number> {
   return freed;
 }
 
-/**
- * Deletes unused downloads until these bytes fit, where files are kept in memory. Rejects if they still do
- * not.
- */
+/** Where files are kept in memory, deletes unused downloads until these bytes fit. Rejects if they cannot. */
 export async function makeSpaceInMemory(bytes: number): Promise<void> {
   await storedFilesReady;
   if (!areFilesInMemory()) return;
@@ -128,13 +130,13 @@ export async function makeSpaceInMemory(bytes: number): Promise<void> {
 
 const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/is;
 
-/** Lists files to send again, the last used first. */
+/** Lists files that the user may want to send again, most recently used first. */
 export function listRecentDownloadedFiles(limit = 20) {
   return listDecryptedFiles()
     .filter(({ size }) => size > 0)
     .map((file) => {
       const [, attachmentId, name] = ID_AND_NAME.exec(file.name.slice(DOWNLOAD_FOLDER.length + 1))!;
-      return { path: file.name, attachmentId, name: name!, size: file.size, lastUsed: lastUsed(file) };
+      return { path: file.name, attachmentId, name: name!, size: file.size, lastUsed: getLastUsed(file) };
     })
     .sort((a, b) => b.lastUsed - a.lastUsed)
     .slice(0, limit);

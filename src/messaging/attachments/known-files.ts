@@ -21,28 +21,28 @@ const MAX_COPIES = 4;
 const DIGEST_CHUNK_BYTES = 1024 * 1024;
 const SAVE_DELAY_MS = 1500;
 
-let loading: Promise<KnownFile[]> | null = null;
-let isSaving = false;
+let knownFiles: Promise<KnownFile[]> | null = null;
+let isSaveScheduled = false;
 
 function loadKnownFiles(): Promise<KnownFile[]> {
-  loading ??= readText(PATH)
+  knownFiles ??= readText(PATH)
     .then((text) => JSON.parse(text ?? '[]'))
     .then((list) => (Array.isArray(list) ? list : []))
     .catch(() => []);
-  return loading;
+  return knownFiles;
 }
 
 function saveKnownFiles(files: KnownFile[]) {
-  loading = Promise.resolve(files);
-  if (isSaving) return;
-  isSaving = true;
+  knownFiles = Promise.resolve(files);
+  if (isSaveScheduled) return;
+  isSaveScheduled = true;
   setTimeout(async () => {
-    isSaving = false;
+    isSaveScheduled = false;
     await writeText(PATH, JSON.stringify(await loadKnownFiles())).catch(() => {}); // without the list, files are just uploaded again
   }, SAVE_DELAY_MS);
 }
 
-const isIndexed = (plainSize: number) => plainSize >= MIN_SIZE && plainSize <= MAX_SIZE;
+const isIndexedSize = (plainSize: number) => plainSize >= MIN_SIZE && plainSize <= MAX_SIZE;
 
 /** Identifies content regardless of its name and key. The hash never leaves the device. */
 export async function sha256PlainFile(uri: string): Promise<string> {
@@ -74,7 +74,7 @@ export async function rememberKnownFile(
   attachmentId: string,
   keyB64: string,
 ): Promise<void> {
-  if (!isIndexed(plainSize)) return;
+  if (!isIndexedSize(plainSize)) return;
   try {
     await addKnownFile(await sha256PlainFile(uri), plainSize, attachmentId, keyB64);
   } catch {
@@ -93,7 +93,7 @@ export async function reuseKnownAttachment(
   plainSize: number,
   conversationId: string,
 ): Promise<{ attachmentId: string; keyB64: string; size: number } | null> {
-  if (!isIndexed(plainSize)) return null;
+  if (!isIndexedSize(plainSize)) return null;
   // Hashing is only worthwhile if a known file has the same size.
   if (!(await loadKnownFiles()).some((file) => file.plainSize === plainSize)) return null;
   const digest = await sha256PlainFile(uri).catch(() => null);

@@ -8,7 +8,7 @@ const SAVE_DELAY_MS = 5000;
 
 /** When each file was last opened, in milliseconds since the epoch. */
 const openedAt = new Map<string, number>();
-let isSaving = false;
+let isSaveScheduled = false;
 
 const loading = readText(PATH)
   .then((text) => {
@@ -18,10 +18,10 @@ const loading = readText(PATH)
   .catch(() => {}); // unreadable log: files count by their download time
 
 function save() {
-  if (isSaving) return;
-  isSaving = true;
+  if (isSaveScheduled) return;
+  isSaveScheduled = true;
   setTimeout(async () => {
-    isSaving = false;
+    isSaveScheduled = false;
     await loading;
     await writeText(PATH, JSON.stringify(Object.fromEntries(openedAt))).catch(() => {}); // the next change retries
   }, SAVE_DELAY_MS);

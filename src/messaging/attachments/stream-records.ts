@@ -6,8 +6,8 @@ import { isOver } from '@/tools/is-over';
 import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize } from './cache';
 
 /**
- * How far ahead of a running download a record is awaited instead of fetched, and for how long while the
- * download stalls.
+ * A record at most this far ahead of the running download is awaited instead of fetched, unless the download
+ * has stalled for this long.
  */
 const WHILE_PLAYING = { aheadBytes: 8 * 1024 * 1024, stalledMs: 8000 };
 const WHILE_STARTING = { aheadBytes: 1024 * 1024, stalledMs: 500 };
@@ -64,7 +64,7 @@ interface ReadOptions {
   isStarting: boolean;
 }
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** Returns the decrypted record from the fastest source; null once the player has left. */
 export async function readRecord(stream: AttachmentStream, index: number, options: ReadOptions) {
@@ -73,11 +73,11 @@ export async function readRecord(stream: AttachmentStream, index: number, option
     try {
       const record = await prioritizeOverDownload(findRecord(stream, index, options), options);
       if (record) return record;
-      await pause(POLL_MS);
+      await wait(POLL_MS);
     } catch (error) {
       const isConnectionLost = error instanceof TypeError && stream.hasResponded;
       if (!isConnectionLost || isOver(startedAt, RETRY_FOR_MS)) throw error;
-      await pause(RETRY_MS);
+      await wait(RETRY_MS);
     }
   }
   return null;
@@ -113,9 +113,9 @@ async function findRecord(
   const { attachment, fetched } = stream;
   const { offset } = getRecordByteRange(index, attachment.plainSize);
   const { aheadBytes, stalledMs } = isStarting ? WHILE_STARTING : WHILE_PLAYING;
-  const found = fetched.get(index);
+  let fetchedRecord = fetched.get(index);
   // If an abandoned fetch has to deliver other records first, a new fetch is faster.
-  const fetchedRecord = found && !found.isNext && isAbandoned(found.players) ? undefined : found;
+  if (fetchedRecord && !fetchedRecord.isNext && isAbandoned(fetchedRecord.players)) fetchedRecord = undefined;
   fetchedRecord?.players.add(signal);
   const available = fetchedRecord?.plain ?? (await readFromDevice(attachment, index));
   if (available) return available;
@@ -174,7 +174,7 @@ async function fetchRecords(
     decrypted.catch(() => fetched.get(index)?.plain === decrypted && fetched.delete(index));
     previous = bytes;
   }
-  previous.then(async () => (await body).end()).catch(() => {}); // the error reaches whoever awaits the record
+  previous.then(async () => (await body).end()).catch(() => {}); // the error reaches the callers that await the record
   for (const index of fetched.keys()) {
     if (fetched.size <= MAX_FETCHED_RECORDS) break;
     fetched.delete(index);

@@ -32,16 +32,16 @@ const song: MessageAttachment = {
 };
 
 const ranges: string[] = [];
-let damagedAt = -1;
+let damagedOffset = -1;
 let isStorageOffline = false;
-/** When set, the storage is slow after the first record. */
+/** When set, the storage responds slowly after the first record, and calls this once the connection closes. */
 let onAbandoned: (() => void) | null = null;
 const storage = createServer((request, response) => {
   if (isStorageOffline) return request.destroy();
   const { rangeStart = 0, rangeEnd = encrypted.length - 1 } = parseRange(request.headers.range);
   ranges.push(`${rangeStart}-${rangeEnd}`);
   const bytes = encrypted.slice(rangeStart, rangeEnd + 1);
-  if (damagedAt >= rangeStart && damagedAt <= rangeEnd) bytes[damagedAt - rangeStart]! ^= 1;
+  if (damagedOffset >= rangeStart && damagedOffset <= rangeEnd) bytes[damagedOffset - rangeStart]! ^= 1;
   response.writeHead(206);
   if (!onAbandoned) return response.end(bytes);
   response.write(bytes.subarray(0, MIB + 100));
@@ -58,7 +58,7 @@ setDownloadController({ isDownloading: (id) => running.has(id), ensure, pause: (
 beforeEach(async () => {
   vi.mocked(getStreamDownload).mockReset().mockResolvedValue({ url });
   ranges.length = 0;
-  damagedAt = -1;
+  damagedOffset = -1;
   running.clear();
   await deleteStoredFile('attachments');
 });
@@ -92,9 +92,11 @@ test.each([
   const response = await play(streamUrl, range);
   expect(response.status).toBe(status);
   expect(response.headers.get('Content-Length')).toBe(String(end - start));
-  const contentRange =
-    status === 206 ? `bytes ${start}-${end - 1}/${SIZE}` : status === 416 ? `bytes */${SIZE}` : null;
-  expect(response.headers.get('Content-Range')).toBe(contentRange);
+  const contentRanges = new Map([
+    [206, `bytes ${start}-${end - 1}/${SIZE}`],
+    [416, `bytes */${SIZE}`],
+  ]);
+  expect(response.headers.get('Content-Range')).toBe(contentRanges.get(status) ?? null);
   expect(Buffer.compare(response.bytes!, plain.subarray(start, end))).toBe(0);
   stopStreaming(song.attachmentId);
 });
@@ -143,15 +145,15 @@ test('a stalled download does not keep players waiting', async () => {
 
 test('parallel players share a fetch; a damaged record ends the response and can be fetched again later', async () => {
   const streamUrl = await startStreaming(song);
-  const start = `bytes=${MIB}-${2 * MIB}`;
-  await Promise.all([play(streamUrl, start), play(streamUrl, start)]);
+  const secondRecord = `bytes=${MIB}-${2 * MIB}`;
+  await Promise.all([play(streamUrl, secondRecord), play(streamUrl, secondRecord)]);
   expect(ranges).toHaveLength(1);
 
-  damagedAt = 6 * (MIB + 44) + 500;
-  const last = `bytes=${6 * MIB}-`;
-  expect((await play(streamUrl, last)).bytes).toBeNull();
-  damagedAt = -1;
-  expect((await play(streamUrl, last)).bytes).toHaveLength(1000);
+  damagedOffset = 6 * (MIB + 44) + 500;
+  const lastRecord = `bytes=${6 * MIB}-`;
+  expect((await play(streamUrl, lastRecord)).bytes).toBeNull();
+  damagedOffset = -1;
+  expect((await play(streamUrl, lastRecord)).bytes).toHaveLength(1000);
   stopStreaming(song.attachmentId);
 });
 
@@ -191,7 +193,7 @@ test('a seek ahead does not wait for an abandoned fetch, and a seek back reuses 
   void writers[0]!.write(encrypted.slice(0, 2 * MIB));
   await first;
   start.abort();
-  const seek = read(3, ahead).catch(() => 'left');
+  const seek = read(3, ahead).catch(() => 'abandoned');
   await waitForRequests(2);
   ahead.abort();
   await writers[1]!.write(encrypted.slice(0, 1));
@@ -200,7 +202,7 @@ test('a seek ahead does not wait for an abandoned fetch, and a seek back reuses 
   expect(await next).toHaveLength(MIB);
   await new Promise((resolve) => setTimeout(resolve, 1100));
   void writers[1]!.write(encrypted.slice(0, 1));
-  expect(await seek).toBe('left');
+  expect(await seek).toBe('abandoned');
 
   void writers[0]!.write(encrypted.slice(3 * MIB));
   for (const index of [2, 3]) expect(await read(index, back)).toHaveLength(MIB);
@@ -242,9 +244,9 @@ test('after long playback, too, records fetched by a seek back are kept until th
 test('a player waits while the connection is lost', async () => {
   const streamUrl = await startStreaming(song);
   const originalFetch = fetch;
-  const wrapError = (error: Error) => Promise.reject(new Error(`fetch failed: ${error.message}`));
+  const rejectAsOnPhones = (error: Error) => Promise.reject(new Error(`fetch failed: ${error.message}`));
   vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) =>
-    originalFetch(...request).catch(wrapError),
+    originalFetch(...request).catch(rejectAsOnPhones),
   );
   await play(streamUrl, 'bytes=0-9');
   isStorageOffline = true;

@@ -54,7 +54,7 @@ export function canStreamAttachment(attachment: MessageAttachment): boolean {
   return !getFinalAttachmentPathIfCachedSync(attachment) && !findStoredFile(finalAttachmentPath(attachment));
 }
 
-/** Returns a URL for players, or null if there is none now. It is valid until `stopStreaming`. */
+/** Returns a URL for players, valid until `stopStreaming`, or null if the file cannot be streamed now. */
 export async function startStreaming(attachment: MessageAttachment): Promise<string | null> {
   if (!canStreamAttachment(attachment)) return null;
   const { attachmentId, name } = attachment;
@@ -142,18 +142,18 @@ async function respond(request: MediaProxyRequest, signal: AbortSignal) {
 
   const isDownloading = () => downloads.isDownloading(attachmentId);
   const pauseDownload = () => downloads.pause(stream.attachment);
-  for (let at = start; at <= last; ) {
-    const index = Math.floor(at / MEDIA_RECORD_PLAIN_BYTES);
-    const from = index * MEDIA_RECORD_PLAIN_BYTES;
+  for (let position = start; position <= last; ) {
+    const index = Math.floor(position / MEDIA_RECORD_PLAIN_BYTES);
+    const recordStart = index * MEDIA_RECORD_PLAIN_BYTES;
     const plain = await readRecord(stream, index, {
       signal,
       isDownloading,
       pauseDownload,
-      isStarting: at === start,
+      isStarting: position === start,
     });
-    const piece = plain?.subarray(at - from, last - from + 1);
+    const piece = plain?.subarray(position - recordStart, last - recordStart + 1);
     if (!piece || !(await writeMediaProxy(requestId, piece))) return openRequests.delete(requestId);
-    at += piece.length;
+    position += piece.length;
   }
 }
 

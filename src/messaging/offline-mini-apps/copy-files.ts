@@ -84,7 +84,7 @@ export function readCopy(botUserId: string): MiniAppCacheMeta | null {
     const copy = parseJson(readTextSync(copyPath(botUserId, LIST))) as MiniAppCacheMeta | null;
     return copy?.version === 1 && copy.ownerUserId === getActiveAccountScope() ? copy : null;
   } catch {
-    return null; // an unreadable copy is made again
+    return null; // an unreadable copy is replaced
   }
 }
 

@@ -59,11 +59,12 @@ export async function download(url: string, known?: Validators): Promise<Downloa
 }
 
 async function readBody(response: Response): Promise<Uint8Array> {
-  let size = Number(response.headers.get('content-length'));
-  if (size > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
+  const announcedSize = Number(response.headers.get('content-length'));
+  if (announcedSize > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
   const reader = response.body?.getReader();
   const chunks: Uint8Array[] = [];
-  for (size = 0; ; ) {
+  let size = 0;
+  for (;;) {
     const chunk = await reader?.read();
     if (!chunk?.value) return joinBytes(...chunks);
     chunks.push(chunk.value);

@@ -1,4 +1,4 @@
-/** Scripts that run inside the pages of mini apps, to make and serve their copies. */
+/** Scripts that run inside the pages of mini apps: they collect what a copy needs, and serve it offline. */
 
 /** Both scripts identify a request by the arguments of the page's `fetch` call. */
 const READ_REQUEST = `function read(input, options) {
@@ -44,12 +44,11 @@ export const captureScript = (maxBytes: number) => `(function () {
   };
 })();`;
 
-/**
- * Runs in a copy and answers the page's `fetch` calls. `table` maps each key to the MIME type and the Base64
- * bytes.
- */
-export const offlineFetchScript = (table: Record<string, [mime: string, base64: string]>) => `(function () {
-  var stored = ${JSON.stringify(table).replace(/</g, '\\u003c')};
+/** Runs in a copy and answers the page's `fetch` calls with the stored responses. */
+export const offlineFetchScript = (
+  responses: Record<string, [mime: string, base64: string]>,
+) => `(function () {
+  var stored = ${JSON.stringify(responses).replace(/</g, '\\u003c')};
   ${READ_REQUEST}
   var fetch = window.fetch;
   window.fetch = function (input, options) {

@@ -25,18 +25,16 @@ export async function refreshCopy(
   url: string,
   session: MiniAppCachedSession,
 ): Promise<boolean> {
-  const pageUrl = new URL(url);
-  pageUrl.hash = '';
-  const page = pageUrl.href;
+  const pageUrl = withoutFragment(url);
   const previous = readCopy(botUserId);
-  if (previous && previous.url !== page) await deleteCopy(botUserId);
-  const copy = previous?.url === page ? previous : createCopy(botUserId, page);
+  if (previous && previous.url !== pageUrl) await deleteCopy(botUserId);
+  const copy = previous?.url === pageUrl ? previous : createCopy(botUserId, pageUrl);
   if (copy.tooBig && !isOver(copy.updatedAt, TOO_BIG_RETRY_MS)) return true;
   Object.assign(copy, { lastOpenedAt: Date.now(), session, tooBig: undefined });
 
   const fetchResource = createResourceFetcher(botUserId);
   try {
-    const html = await fetchResource(page, copy.html);
+    const html = await fetchResource(pageUrl, copy.html);
     if (html === 'no-store') {
       await deleteCopy(botUserId);
       return false;
@@ -50,9 +48,15 @@ export async function refreshCopy(
   } catch (error) {
     if (!(error instanceof TooBigError)) throw error;
     await deleteCopy(botUserId);
-    await saveCopy({ ...createCopy(botUserId, page), tooBig: true });
+    await saveCopy({ ...createCopy(botUserId, pageUrl), tooBig: true });
   }
   return true;
+}
+
+function withoutFragment(url: string): string {
+  const parsed = new URL(url);
+  parsed.hash = '';
+  return parsed.href;
 }
 
 async function refreshResources(
@@ -61,7 +65,7 @@ async function refreshResources(
   fetchResource: ReturnType<typeof createResourceFetcher>,
 ) {
   const { botUserId, resources } = copy;
-  const urls = pageLinks(await readBody(botUserId, html), copy.url);
+  const urls = findResourceUrls(await readBody(botUserId, html), copy.url);
   // Style sheets add URLs during the loop.
   for (const [key, { href }] of urls) {
     const fetched = await fetchResource(href, resources[key]);
@@ -106,12 +110,14 @@ function addUrl(urls: Map<string, URL>, url: URL | null) {
   if (url && !urls.has(getResourceKey(url))) urls.set(getResourceKey(url), url);
 }
 
-function pageLinks(text: string, page: string): Map<string, URL> {
+/** Returns the URLs of what a page references, by their resource keys. */
+function findResourceUrls(page: string, pageUrl: string): Map<string, URL> {
   const urls = new Map<string, URL>();
-  replaceElements(text, (element) => {
+  replaceElements(page, (element) => {
     const { name, source } = element;
     const isNeeded = name !== 'link' || USED_LINK_TYPES.test(getAttribute(element, 'rel'));
-    if (isNeeded) addUrl(urls, sameOriginUrl(getAttribute(element, name === 'link' ? 'href' : 'src'), page));
+    const link = getAttribute(element, name === 'link' ? 'href' : 'src');
+    if (isNeeded) addUrl(urls, sameOriginUrl(link, pageUrl));
     return source;
   });
   return urls;

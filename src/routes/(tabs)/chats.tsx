@@ -10,8 +10,8 @@ const fetchOtherScreens = async () => {
   await fetchChatScreen();
   await preloadScripts(() => Promise.all([import('./feed'), import('../space/details')]));
 };
-/** Lets the chat screen load first, which is usually opened first. */
-const CHATS_ARE_THERE_MS = 800;
+/** The chat screen loads before the others, because users usually open it first. */
+const OTHER_SCREENS_DELAY_MS = 800;
 
 export default function ChatsRoute() {
   const hasChats = useConversationListStore(
@@ -21,7 +21,7 @@ export default function ChatsRoute() {
   // Loaded on the first click, the chat screen would show its loading state for a third of a second; loaded
   // before the chats, it would delay them.
   usePreloadScreen(hasChats && fetchChatScreen);
-  usePreloadScreen(hasChats && fetchOtherScreens, CHATS_ARE_THERE_MS);
+  usePreloadScreen(hasChats && fetchOtherScreens, OTHER_SCREENS_DELAY_MS);
   // After a sign-in there is nothing to list yet, and the tabs are enough to render for one browser frame.
   return hasChats || areTabsShown || Platform.OS !== 'web' ? <ChatListScreen /> : null;
 }
