@@ -79,7 +79,6 @@ const waitForDeviceRegistration = () =>
   );
 
 async function invite(session: CallSession) {
-  const { callId, conversationId, media } = session;
   const reachabilityCheck = isServerReachable(); // runs while the microphone starts
   if (!(await captureCallMedia(session))) return finish(session, 'FAILED');
   if (isDecoyMode()) return finish(session, 'UNREACHABLE');
@@ -88,28 +87,13 @@ async function invite(session: CallSession) {
   if (!isLive(session)) return;
   if (!isConnected) return abandonCall();
 
-  const sendInvite = () => emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
-  let ack = await sendInvite();
-  if (ack?.ok === false && ack.error === 'IN_CALL' && ack.existingCallId && !(await isCallInOtherTab())) {
-    // A call of this device whose page was closed or reloaded while offline.
-    await emitCall('call.hangup', { callId: ack.existingCallId });
-    if (isLive(session)) ack = await sendInvite();
-  }
+  const ack = await sendInvite(session);
   if (!isLive(session)) return;
   if (!ack) {
-    sendCallEnd('call.cancel', { callId }); // the other side may be ringing all the same
+    sendCallEnd('call.cancel', { callId: session.callId }); // the other side may be ringing all the same
     return abandonCall();
   }
-  if (!ack.ok) {
-    if (ack.error === 'IN_CALL') return abandonCall(alertAlreadyInCall);
-    if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, toEndReason(ack.error));
-    // The two users have called each other, and the server keeps the other call.
-    teardown();
-    const { peer } = session;
-    return answer(
-      openSession({ callId: ack.existingCallId, conversationId, peer, media, direction: 'incoming' }),
-    );
-  }
+  if (!ack.ok) return handleRefusedInvite(session, ack);
 
   acquireCallLock();
   createPeerConnection(session, ack.iceServers);
@@ -120,6 +104,30 @@ async function invite(session: CallSession) {
   setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, RING_SLACK_MS), () =>
     finish(session, 'MISSED'),
   );
+}
+
+/** Sends the invite, again if it was refused only because of an old call of this device. */
+async function sendInvite(session: CallSession): Promise<CallInviteAck | null> {
+  const { callId, conversationId, media } = session;
+  const send = () => emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
+  const ack = await send();
+  if (ack?.ok !== false || ack.error !== 'IN_CALL' || !ack.existingCallId) return ack;
+  if (await isCallInOtherTab()) return ack;
+  // The page of the old call was closed or reloaded while offline.
+  await emitCall('call.hangup', { callId: ack.existingCallId });
+  return isLive(session) ? send() : ack;
+}
+
+function handleRefusedInvite(
+  session: CallSession,
+  { error, existingCallId }: Extract<CallInviteAck, { ok: false }>,
+) {
+  if (error === 'IN_CALL') return abandonCall(alertAlreadyInCall);
+  if (error !== 'GLARE' || !existingCallId) return finish(session, toEndReason(error));
+  // The two users have called each other, and the server keeps the other call.
+  teardown();
+  const { conversationId, peer, media } = session;
+  return answer(openSession({ callId: existingCallId, conversationId, peer, media, direction: 'incoming' }));
 }
 
 /** Abandons a call that failed on this side: it is not shown as ended, and not added to the log. */
