@@ -1,5 +1,5 @@
 import { rejectIfAccountChanged } from '@/core/current-account';
-import { resolveDirectConversationId } from '@/features/navigation/open-chat';
+import { resolveDirectConversationId } from '@/features/navigation/direct-chats';
 import { spaceIdOf } from '@/model/spaces';
 import type { CallMedia } from '@/model/types/calls';
 import { getArchivedDirectConversation, getLocalConversation } from '@/storage/conversations';

@@ -13,13 +13,13 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { noteOwnRead } from '@/store/message-store/reading/own-read-marks';
 import { useSpacesStore } from '@/store/spaces-store';
+import { resolveDirectConversationId } from './direct-chats';
 import {
   cancelChatOpening,
   getPreparedConversationOpenDetail,
   openChatScreen,
   openOrDraftDirectChat,
   prepareConversationOpenDetail,
-  resolveDirectConversationId,
 } from './open-chat';
 
 const router = vi.hoisted(() => ({ navigate: vi.fn(), replace: vi.fn() }));

@@ -1,17 +1,14 @@
 import { router } from 'expo-router';
-import { createDirectConversation } from '@/api/conversations-api';
 import { getActiveAccountScope } from '@/core/account-scope';
 import { perAccountAndMode } from '@/core/account-store';
-import { isDecoyMode, rejectIfAccountChanged } from '@/core/current-account';
+import { isDecoyMode } from '@/core/current-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
-import { nonGlobalSpaceId, spaceIdOf } from '@/model/spaces';
+import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ChatRouteParams } from '@/model/types/timeline';
-import { ApiError } from '@/session/api-client';
-import { getArchivedDirectConversation, getLocalConversationDetail } from '@/storage/conversations';
+import { getLocalConversationDetail } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { isChatVisible } from '@/store/chat-visibility';
 import { onChatsRemoved, useConversationListStore } from '@/store/conversation-list-store';
@@ -22,6 +19,12 @@ import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { toast } from '@/store/toast';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
 import { isOver } from '@/tools/is-over';
+import {
+  alertDirectChatRefusal,
+  createDirectChat,
+  findArchivedBotChat,
+  findListedDirectChat,
+} from './direct-chats';
 import { prerenderChat } from './prerender-chat';
 
 export interface ChatOpenOptions {
@@ -40,8 +43,8 @@ const OPEN_GUARD_MS = 800;
 /** A touch that has not become a click by then was abandoned, and its preparation is stale. */
 export const PRESS_MAX_MS = 1000;
 /**
- * Longest time that a busy page takes to show an opened chat. A chat that is not in front by then is no longer
- * expected, for instance because the user changed their mind.
+ * Longest time that a busy page takes to show an opened chat. A chat that is not in front by then is no
+ * longer expected, for instance because the user changed their mind.
  */
 const OPEN_TIMEOUT_MS = 5000;
 const PRELOAD_WAIT_MS = 250;
@@ -303,88 +306,30 @@ export async function openChatScreen(
   }
 }
 
-function findListedDirectChat(
-  userId: string,
-  spaceId: string,
-  onlyThisSpace = false,
-): LocalConversationRecord | undefined {
-  const chats = useConversationListStore
-    .getState()
-    .conversations.filter((chat) => chat.type === 'direct' && chat.participantId === userId);
-  const chatInSpace = chats.find((chat) => spaceIdOf(chat) === spaceId);
-  if (chatInSpace || onlyThisSpace) return chatInSpace;
-  // A bot has one chat for all spaces; a person's chat belongs to the space it was created in.
-  const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
-  let newest: LocalConversationRecord | undefined;
-  for (const chat of chats) {
-    if (chat.participantIsBot && (!newest || time(chat) > time(newest))) newest = chat;
-  }
-  return newest;
-}
-
-/** Bots have one chat for all spaces, also in the archive, which is in no list that is always loaded. */
-async function findArchivedBotChat(userId: string) {
-  // If the device cannot be read, the server returns the existing chat.
-  const archived = await rejectIfAccountChanged(getArchivedDirectConversation(userId).catch(() => null));
-  return archived?.participantIsBot ? archived : undefined;
-}
-
-const createDirectChat = (userId: string, spaceId: string) =>
-  createDirectConversation(userId, nonGlobalSpaceId({ spaceId }) ?? undefined);
-
-export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
-  const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
-  const existing = findListedDirectChat(userId, target) ?? (await findArchivedBotChat(userId));
-  return existing?.conversationId ?? (await createDirectChat(userId, target)).id;
-}
-
-/** Reasons why the server does not allow a direct chat, checked in this order. */
-const DIRECT_CHAT_ERRORS: [code: string, title: string, message: string][] = [
-  ['BOT_ACCESS_CLOSED', 'Доступ закрыт', 'Доступ к боту закрыт'],
-  [
-    'PARENTAL_CONTROL_RESTRICTED',
-    'Ограничение родительского контроля',
-    'Родителю отправлен запрос. Написать можно будет после его одобрения.',
-  ],
-  [
-    'PARENTAL_SPACE_RESTRICTED',
-    'Ограничение родительского контроля',
-    'В этом пространстве переписка недоступна.',
-  ],
-];
-
-/** Alerts the user why a direct chat is not allowed. Returns false if the error has another cause. */
-export function alertDirectChatRefusal(error: unknown): boolean {
-  const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
-  const knownError = DIRECT_CHAT_ERRORS.find(([code]) => body.includes(code));
-  if (knownError) appAlert(knownError[1], knownError[2]);
-  return knownError !== undefined;
-}
-
 /** Opens the direct chat with a user, creating it if there is none. */
 export async function openOrDraftDirectChat(
   userId: string,
   spaceId?: string | null,
   { inThisSpace = false, from }: { inThisSpace?: boolean; from?: 'feed' } = {},
 ): Promise<void> {
-  const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
+  const targetSpaceId = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const switchToSpaceOf = (chat: { spaceId?: string | null }) => {
     // Going back leads to the feed, not to a chat list.
-    if (from !== 'feed' && spaceIdOf(chat) !== target)
+    if (from !== 'feed' && spaceIdOf(chat) !== targetSpaceId)
       useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
   };
   const open = (chat: LocalConversationRecord) => {
     switchToSpaceOf(chat);
     return openChatScreen(chat.conversationId, { from });
   };
-  const listed = findListedDirectChat(userId, target, inThisSpace);
+  const listed = findListedDirectChat(userId, targetSpaceId, inThisSpace);
   if (listed) return open(listed);
   const request = startRequest();
   try {
     const archived = inThisSpace ? undefined : await findArchivedBotChat(userId);
     if (request !== latestRequest) return;
     if (archived) return await open(archived);
-    const created = await createDirectChat(userId, target);
+    const created = await createDirectChat(userId, targetSpaceId);
     // Opening the chat and closing it again would reveal that a hidden one exists.
     if (created.secret && !useHiddenChatsStore.getState().revealed)
       throw new TypeError('Network request failed');

@@ -1,4 +1,4 @@
-import { resolveDirectConversationId } from '@/features/navigation/open-chat';
+import { resolveDirectConversationId } from '@/features/navigation/direct-chats';
 import { ApiError } from '@/session/api-client';
 import { useMessageStore } from '@/store/message-store';
 

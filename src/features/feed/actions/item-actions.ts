@@ -1,4 +1,5 @@
-import { openChatScreen, resolveDirectConversationId } from '@/features/navigation/open-chat';
+import { resolveDirectConversationId } from '@/features/navigation/direct-chats';
+import { openChatScreen } from '@/features/navigation/open-chat';
 import { openForward } from '@/features/navigation/open-forward';
 import { isImageAttachment } from '@/model/contents/attachments';
 import { encodeFeedReplyMessage, type FeedQuote } from '@/model/contents/feed-quote';

@@ -20,6 +20,9 @@ const directChat = vi.fn(async () => 'direct');
 vi.mock('@/features/navigation/open-chat', async (importOriginal) => ({
   ...(await importOriginal<object>()),
   openChatScreen: (...args: unknown[]) => openChatScreen(...args),
+}));
+vi.mock('@/features/navigation/direct-chats', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
   resolveDirectConversationId: () => directChat(),
 }));
 vi.mock('@/features/media/picking/prepare', () => ({

@@ -6,11 +6,8 @@ import {
   createVoiceAttachment,
 } from '@/features/media/recording/recording-attachments';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
-import {
-  alertDirectChatRefusal,
-  createNavigationCheck,
-  openChatScreen,
-} from '@/features/navigation/open-chat';
+import { alertDirectChatRefusal } from '@/features/navigation/direct-chats';
+import { createNavigationCheck, openChatScreen } from '@/features/navigation/open-chat';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { encodePollMessage } from '@/model/contents/poll';
 import { plainMarkup } from '@/model/markup';
