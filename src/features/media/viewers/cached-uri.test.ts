@@ -41,13 +41,13 @@ beforeEach(() => {
 });
 
 test.each([
-  ['never came', null, 1, 0, false],
-  ['has left the device since it came', 'completed', 0, 1, false],
-  ['is coming', 'in_progress', 0, 0, false],
-  ['was broken off by the line', 'failed', 0, 0, true],
-  ['was broken off with the app', 'paused', 0, 0, true],
-  ['was cancelled', 'cancelled', 0, 0, true],
-] as const)('a missing image that %s', async (_, status, starts, retries, isFailed) => {
+  ['is downloaded', null, 1, 0, false],
+  ['is downloaded again if it was deleted from the device', 'completed', 0, 1, false],
+  ['is not requested twice', 'in_progress', 0, 0, false],
+  ['waits for a tap after a failed download', 'failed', 0, 0, true],
+  ['waits for a tap if the app was closed during its download', 'paused', 0, 0, true],
+  ['waits for a tap after a cancelled download', 'cancelled', 0, 0, true],
+] as const)('a missing image %s', async (_, status, starts, retries, isFailed) => {
   await setStatus(status);
   await act(async () => show(createElement(Page)));
   expect([startDownload.mock.calls.length, retryDownload.mock.calls.length]).toEqual([starts, retries]);

@@ -45,29 +45,27 @@ export function ImagePage(props: ImagePageProps) {
     if (cachedUri === null) notifyReady();
   }, [cachedUri]);
 
-  const { page, scale, x, y, pull, progress } = motion;
+  const { page, scale, x, y, swipeOffset, progress } = motion;
   const style = useAnimatedStyle(() => {
     const pageOffset = index - page.get();
     if (pageOffset === 0) {
       const size = scale.get() * (1 - MAX_SHRINK * progress.get());
-      const dragTransform = [{ translateX: x.get() + pull.get() }, { translateY: y.get() }, { scale: size }];
+      const dragTransform = [
+        { translateX: x.get() + swipeOffset.get() },
+        { translateY: y.get() },
+        { scale: size },
+      ];
       return { zIndex: 1, opacity: 1, transform: dragTransform };
     }
-    const isPeeking = pageOffset * pull.get() < 0 && Math.abs(pageOffset) === 1;
+    const isPeeking = pageOffset * swipeOffset.get() < 0 && Math.abs(pageOffset) === 1;
     const size = PEEK_MIN_SCALE + progress.get() * (1 - PEEK_MIN_SCALE);
     const waitingTransform = [{ translateX: 0 }, { translateY: 0 }, { scale: isPeeking ? size : 1 }];
     return { zIndex: 0, opacity: isPeeking ? progress.get() : HIDDEN_OPACITY, transform: waitingTransform };
   });
-  return (
-    <Animated.View
-      style={[styles.page, style]}
-      role={cachedUri ? 'img' : undefined}
-      aria-label={cachedUri ? 'Фото' : undefined}
-      aria-hidden={!isCurrent}
-    >
-      {isDeleted ? (
-        <MediaError text="Фото удалено" />
-      ) : cachedUri && cachedUri === brokenUri ? (
+  const renderContent = () => {
+    if (isDeleted) return <MediaError text="Фото удалено" />;
+    if (cachedUri && cachedUri === brokenUri) {
+      return (
         <MediaError
           text="Не удалось открыть изображение"
           onDownload={() => {
@@ -75,7 +73,10 @@ export function ImagePage(props: ImagePageProps) {
             void saveImage(cachedUri, attachment);
           }}
         />
-      ) : cachedUri ? (
+      );
+    }
+    if (cachedUri) {
+      return (
         <ImageView
           uri={cachedUri}
           isContained
@@ -87,15 +88,27 @@ export function ImagePage(props: ImagePageProps) {
             onReady();
           }}
         />
-      ) : isCurrent && cachedUri === null ? (
-        <LoadingState
-          isFailed={isFailed}
-          onRetry={() => {
-            onPress();
-            retry();
-          }}
-        />
-      ) : null}
+      );
+    }
+    if (!isCurrent || cachedUri === undefined) return null;
+    return (
+      <LoadingState
+        isFailed={isFailed}
+        onRetry={() => {
+          onPress();
+          retry();
+        }}
+      />
+    );
+  };
+  return (
+    <Animated.View
+      style={[styles.page, style]}
+      role={cachedUri ? 'img' : undefined}
+      aria-label={cachedUri ? 'Фото' : undefined}
+      aria-hidden={!isCurrent}
+    >
+      {renderContent()}
     </Animated.View>
   );
 }

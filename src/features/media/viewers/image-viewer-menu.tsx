@@ -6,7 +6,7 @@ import { toast } from '@/store/toast';
 import { copyImageToClipboard, isCopyImageAvailable, saveFileToDeviceGallery } from '../gallery/save-file';
 import { MediaViewerMenu } from './viewer-menu';
 
-/** Below the system area at the top. */
+/** Distance from the safe area at the top. */
 const MENU_TOP = 60;
 const SAVED_MESSAGE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Изображение сохранено в галерею';
 

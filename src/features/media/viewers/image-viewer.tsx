@@ -23,7 +23,7 @@ import { useViewerGestures } from './viewer-gestures';
 
 const ImageEditor = lazyComponent(() => import('../editor/image-editor').then((file) => file.ImageEditor));
 
-/** Within this time, the gestures also receive a tap on one of the page's own buttons. */
+/** The gestures also receive taps on the buttons of a page, up to this much later. */
 const SAME_TAP_MS = 600;
 /** The second click of a user who opens an image with a double click must not hide the controls. */
 const OPENING_MS = 1000;
@@ -86,9 +86,9 @@ function ImageViewerContent(props: ImageViewerContentProps) {
 
   const pages = useRef<ComponentRef<typeof View>>(null);
   const [openedAt] = useState(() => Date.now());
-  const pressedAt = useRef(0);
-  /** In browsers, the tap itself takes the focus away. */
-  const hadKeyboard = useRef(false);
+  const buttonPressedAt = useRef(0);
+  /** When the tap started: in browsers, it also hides the keyboard by removing the focus. */
+  const wasKeyboardVisible = useRef(false);
   const { gesture, motion, showPage } = useViewerGestures({
     layer: pages,
     window,
@@ -100,8 +100,8 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       setRequestedIndex(null);
     },
     onTap() {
-      if (!isOver(pressedAt.current, SAME_TAP_MS) || !isOver(openedAt, OPENING_MS)) return;
-      if (isKeyboardVisible || hadKeyboard.current) Keyboard.dismiss();
+      if (!isOver(buttonPressedAt.current, SAME_TAP_MS) || !isOver(openedAt, OPENING_MS)) return;
+      if (isKeyboardVisible || wasKeyboardVisible.current) Keyboard.dismiss();
       else setControlsShown(!areControlsShown);
     },
     onLeave() {
@@ -109,8 +109,10 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       leave();
     },
   });
-  const hasRendered = useHasRendered();
-  const renderedPages = hasRendered ? getPagesToRender(index, requestedIndex, attachments.length) : [index];
+  const isFirstFrameRendered = useIsFirstFrameRendered();
+  const renderedPages = isFirstFrameRendered
+    ? getPagesToRender(index, requestedIndex, attachments.length)
+    : [index];
 
   const openMenuAt = ({ pageX: x, pageY: y }: PointerPosition) => setMenu({ at: { x, y } });
   return (
@@ -120,7 +122,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           ref={pages}
           style={styles.pages}
           onPointerDown={() => {
-            hadKeyboard.current = isKeyboardVisible;
+            wasKeyboardVisible.current = isKeyboardVisible;
           }}
           {...(rightClick(openMenuAt) as ViewProps)}
         >
@@ -135,13 +137,13 @@ function ImageViewerContent(props: ImageViewerContentProps) {
               motion={motion}
               onReady={() => page === requestedIndex && showPage(page)}
               onPress={() => {
-                pressedAt.current = Date.now();
+                buttonPressedAt.current = Date.now();
               }}
             />
           ))}
         </View>
       </GestureDetector>
-      {hasRendered ? (
+      {isFirstFrameRendered ? (
         <ImageViewerControls
           attachments={attachments}
           deletedIds={deletedIds}
@@ -189,7 +191,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
 }
 
 /** Lets the image render before anything else. */
-function useHasRendered(): boolean {
+function useIsFirstFrameRendered(): boolean {
   const [isRendered, setRendered] = useState(false);
   useEffect(() => afterNextFrame(() => setRendered(true)), []);
   return isRendered;
@@ -197,10 +199,10 @@ function useHasRendered(): boolean {
 
 /** Returns the current image and those that may come next. */
 function getPagesToRender(index: number, requestedIndex: number | null, count: number): number[] {
-  const renderedPages = [index - 1, index, index + 1].filter((page) => page >= 0 && page < count);
-  return requestedIndex === null || renderedPages.includes(requestedIndex)
-    ? renderedPages
-    : [...renderedPages, requestedIndex];
+  const nearbyPages = [index - 1, index, index + 1].filter((page) => page >= 0 && page < count);
+  return requestedIndex === null || nearbyPages.includes(requestedIndex)
+    ? nearbyPages
+    : [...nearbyPages, requestedIndex];
 }
 
 const styles = StyleSheet.create({

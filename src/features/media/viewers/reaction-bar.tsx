@@ -23,7 +23,7 @@ const BUTTON_SIZE = 40;
 const RAISED_COLOR = 'rgba(255,255,255,0.16)';
 
 interface MediaViewerReactionBarProps {
-  /** For the message of the current image or video. Without them, there is no bar. */
+  /** Actions for the message of the current image or video. Without them, there is no bar. */
   actions: MediaViewerActions | null;
   /** Space kept free below the bar. */
   bottomInset: number;
@@ -49,7 +49,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
   const { colors } = useTheme();
   const [isExpanded, setExpanded] = useState(false);
   const [isSheetOpen, setSheetOpen] = useState(false);
-  const { own, react } = useOwnReaction(actions);
+  const { ownReaction, react } = useOwnReaction(actions);
   const reply = useReply(actions, onClose);
   useNotifyWhile(reply.isComposing, props.onComposing);
   useNotifyWhile(reply.isUnsent, props.onUnsentReplyChange);
@@ -74,7 +74,13 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
       {canReact && isExpanded ? (
         <View style={styles.allReactions}>
           {VIEWER_EXPANDED_REACTIONS.map((emoji) => (
-            <Reaction key={emoji} emoji={emoji} size={24} isOwn={emoji === own} onPress={selectReaction} />
+            <Reaction
+              key={emoji}
+              emoji={emoji}
+              size={24}
+              isOwn={emoji === ownReaction}
+              onPress={selectReaction}
+            />
           ))}
           <RoundButton icon="plus" label="Все реакции" onPress={openReactionSheet} />
         </View>
@@ -101,7 +107,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
                 key={emoji}
                 emoji={emoji}
                 size={22}
-                isOwn={emoji === own}
+                isOwn={emoji === ownReaction}
                 isRaised
                 onPress={selectReaction}
               />
@@ -115,7 +121,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
           </>
         ) : null}
       </View>
-      {reply.isPanelOpen ? (
+      {reply.isEmojiPanelOpen ? (
         <View style={styles.panel}>
           <EmojiPicker onSelect={reply.addText} />
         </View>
@@ -127,23 +133,24 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
 
 /** Reports when something starts, and when it ends or the bar unmounts. */
 function useNotifyWhile(isOn: boolean, notify?: (isOn: boolean) => void) {
-  const notifyNow = useEffectEvent((now: boolean) => notify?.(now));
+  const handleChange = useEffectEvent((value: boolean) => notify?.(value));
   useEffect(() => {
     if (!isOn) return;
-    notifyNow(true);
-    return () => notifyNow(false);
+    handleChange(true);
+    return () => handleChange(false);
   }, [isOn]);
 }
 
 /** Shows a tapped reaction immediately, until the chat reports the message's state. */
 function useOwnReaction(actions: MediaViewerActions) {
-  const [displayed, setDisplayed] = useState({ actions, own: actions.ownReactionEmoji ?? null });
-  if (displayed.actions !== actions) setDisplayed({ actions, own: actions.ownReactionEmoji ?? null });
-  const { own } = displayed;
+  const reported = { actions, ownReaction: actions.ownReactionEmoji ?? null };
+  const [displayed, setDisplayed] = useState(reported);
+  if (displayed.actions !== actions) setDisplayed(reported);
+  const { ownReaction } = displayed;
   return {
-    own,
+    ownReaction,
     react(emoji: string) {
-      setDisplayed({ actions, own: emoji === own ? null : emoji });
+      setDisplayed({ actions, ownReaction: emoji === ownReaction ? null : emoji });
       actions.onReact?.(emoji);
     },
   };
@@ -153,7 +160,7 @@ interface ReactionProps {
   emoji: string;
   size: number;
   isOwn: boolean;
-  /** Has a round background of its own. */
+  /** Has a round background. */
   isRaised?: boolean;
   onPress(emoji: string): void;
 }

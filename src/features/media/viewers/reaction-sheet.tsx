@@ -16,16 +16,16 @@ interface ReactionSheetProps {
   onClose(): void;
 }
 
-/** All reactions, above a viewer. */
+/** Picker with all reactions, above a viewer. */
 export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const hasKeyboard = useKeyboardState((state) => state.isVisible);
+  const isKeyboardVisible = useKeyboardState((state) => state.isVisible);
   return (
     <ModalWindow label="Реакция" animationType="fade" onRequestClose={onClose}>
       <KeyboardAvoidingArea style={styles.window}>
         <Backdrop onPress={onClose} />
-        <View style={[styles.sheet, { paddingBottom: 12 + (hasKeyboard ? 0 : bottom) }]}>
+        <View style={[styles.sheet, { paddingBottom: 12 + (isKeyboardVisible ? 0 : bottom) }]}>
           <ReactionEmojiPicker onSelect={onSelect} />
         </View>
       </KeyboardAvoidingArea>

@@ -65,11 +65,11 @@ function Quote({
 
 function InputRow({ reply, canRecord }: { reply: Reply; canRecord: boolean }) {
   const styles = useStyles();
-  const { field, text, isPanelOpen } = reply;
+  const { field, text, isEmojiPanelOpen } = reply;
   return (
     <View style={styles.row}>
-      <PillButton label={isPanelOpen ? 'Клавиатура' : 'Эмодзи'} onPress={reply.switchPanel}>
-        {isPanelOpen ? (
+      <PillButton label={isEmojiPanelOpen ? 'Клавиатура' : 'Эмодзи'} onPress={reply.toggleEmojiPanel}>
+        {isEmojiPanelOpen ? (
           <MaterialCommunityIcons name="keyboard-outline" size={22} color="#FFFFFF" />
         ) : (
           <Feather name="smile" size={20} color="#FFFFFF" />
@@ -81,8 +81,8 @@ function InputRow({ reply, canRecord }: { reply: Reply; canRecord: boolean }) {
         style={[styles.field, field.style, styles.fieldHeight]}
         value={text}
         onChangeText={reply.setText}
-        onFocus={() => reply.changeFocus(true)}
-        onBlur={() => reply.changeFocus(false)}
+        onFocus={() => reply.handleFocusChange(true)}
+        onBlur={() => reply.handleFocusChange(false)}
         multiline
         placeholder="Сообщение"
         placeholderTextColor={FAINT_COLOR}

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { formatLongPlaybackTime } from '@/model/playback-time';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useScrubbing } from '../playback/scrubbing';
-import { getDisplayedTime, playedFraction, type VideoPlayback } from './video-playback';
+import { getDisplayedTime, getPlayedFraction, type VideoPlayback } from './video-playback';
 
 const TRACK_HEIGHT = 4;
 const TOUCH_HEIGHT = 32;
@@ -19,7 +19,7 @@ interface ScrubBarProps {
 export function ScrubBar({ playback, loaded }: ScrubBarProps) {
   const styles = useStyles();
   const { store, scrub, seekToFraction, jump } = playback;
-  const played = useStore(store, playedFraction);
+  const played = useStore(store, getPlayedFraction);
   const duration = useStore(store, (state) => state.duration);
   const scrubbing = useScrubbing({
     duration,

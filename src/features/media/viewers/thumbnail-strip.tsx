@@ -5,7 +5,7 @@ import { ImageView } from '@/ui/image-view';
 import { useSnapScrolling } from '@/ui/snap-scrolling';
 import { useStableCallback } from '@/ui/use-stable-callback';
 import { useAttachmentFile } from '../use-attachment-file';
-import { THUMBNAIL_STEP, TILE_SIZE, tileAt, tilesAround } from './thumbnail-positions';
+import { getMiddleTile, getTilesToRender, THUMBNAIL_STEP, TILE_SIZE } from './thumbnail-positions';
 
 const RELOAD_DELAY_MS = 600;
 const MAX_RELOADS = 3;
@@ -40,7 +40,7 @@ export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect
     (offset, isSettled, isUserScroll) => {
       if (!isSettled) return;
       // A busy browser may pause while scrolling to the current image.
-      const next = isUserScroll ? tileAt(offset, count) : (lastIndex.current ?? index);
+      const next = isUserScroll ? getMiddleTile(offset, count) : (lastIndex.current ?? index);
       if (offset !== next * THUMBNAIL_STEP) strip.current?.scrollTo({ x: next * THUMBNAIL_STEP });
       if (next === lastIndex.current) return;
       lastIndex.current = next;
@@ -48,7 +48,7 @@ export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect
     },
     'x',
   );
-  const [first, last] = tilesAround(middle, width, count);
+  const [first, last] = getTilesToRender(middle, width, count);
   return (
     <ScrollView
       ref={strip}
@@ -61,7 +61,7 @@ export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect
       scrollEventThrottle={32}
       onScroll={(event) => {
         listProps.onScroll?.(event);
-        setMiddle(tileAt(event.nativeEvent.contentOffset.x, count));
+        setMiddle(getMiddleTile(event.nativeEvent.contentOffset.x, count));
       }}
       keyboardShouldPersistTaps="always"
     >
@@ -96,7 +96,7 @@ interface StripThumbProps {
   onSelect(index: number): void;
 }
 
-/** Shows what is on the device or in the message, and downloads nothing. */
+/** Shows the file if it is on the device, or else the preview from the message. Downloads nothing. */
 const StripThumb = memo(function StripThumb(props: StripThumbProps) {
   const { attachment, isDeleted, index, label, active, onSelect } = props;
   const { uri } = useAttachmentFile(attachment);
@@ -120,7 +120,7 @@ const StripThumb = memo(function StripThumb(props: StripThumbProps) {
   );
 });
 
-/** Retries an image that failed to load a few times. */
+/** Reloads an image that could not be displayed, up to three times. */
 function useReloads() {
   const [reloads, setReloads] = useState(0);
   const [isHidden, setHidden] = useState(false);

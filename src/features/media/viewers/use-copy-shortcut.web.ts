@@ -3,7 +3,7 @@ import type { View } from 'react-native';
 
 const EDITABLE_SELECTOR = 'input, textarea, [contenteditable]';
 
-/** Handles the usual shortcuts for copying, unless they are meant for something else. */
+/** Copies the image with Ctrl+C or ⌘C, unless the user is editing or has selected text. */
 export function useCopyShortcut(layer: RefObject<ComponentRef<typeof View> | null>, copy: () => void) {
   const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const isCopy =

@@ -13,13 +13,13 @@ const MAX_LINES = 6;
 export function useReply(actions: MediaViewerActions, onClose: () => void) {
   const [text, setText] = useState('');
   const [isFocused, setFocused] = useState(false);
-  const [isPanelOpen, setPanelOpen] = useState(false);
+  const [isEmojiPanelOpen, setEmojiPanelOpen] = useState(false);
   const field = useAutoGrowInput(text, 1, MAX_LINES);
   const voice = useVoiceReply(actions, onClose);
   const isRecording = useStore(voice.store, (state) => state.isRecording);
 
   const blurField = useEffectEvent(() => {
-    if (isPanelOpen) return;
+    if (isEmojiPanelOpen) return;
     field.ref.current?.blur();
     setFocused(false);
   });
@@ -27,7 +27,7 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
     const subscription = Keyboard.addListener('keyboardDidHide', () => blurField());
     return () => subscription.remove();
   }, []);
-  useBackPress(isPanelOpen, () => setPanelOpen(false));
+  useBackPress(isEmojiPanelOpen, () => setEmojiPanelOpen(false));
 
   return {
     text,
@@ -36,17 +36,17 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
     field,
     voice,
     isRecording,
-    isPanelOpen,
-    isComposing: isFocused || isPanelOpen || isRecording,
+    isEmojiPanelOpen,
+    isComposing: isFocused || isEmojiPanelOpen || isRecording,
     /** There is an unsent reply, which would be lost with the viewer. */
     isUnsent: text.trim() !== '' || isRecording,
-    changeFocus(focused: boolean) {
+    handleFocusChange(focused: boolean) {
       setFocused(focused);
-      if (focused) setPanelOpen(false);
+      if (focused) setEmojiPanelOpen(false);
     },
-    switchPanel() {
-      setPanelOpen(!isPanelOpen);
-      if (isPanelOpen) field.ref.current?.focus();
+    toggleEmojiPanel() {
+      setEmojiPanelOpen(!isEmojiPanelOpen);
+      if (isEmojiPanelOpen) field.ref.current?.focus();
       else Keyboard.dismiss();
     },
     startRecording() {
@@ -63,7 +63,7 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
       }
       actions.onReplyText(message);
       setText('');
-      setPanelOpen(false);
+      setEmojiPanelOpen(false);
       onClose();
     },
   };

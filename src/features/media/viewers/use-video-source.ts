@@ -4,26 +4,26 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAttachmentFile, useDownloadWhenOpened } from '../use-attachment-file';
 
 /**
- * Returns where a video plays from: its file, or a stream while the file is downloading. A video that cannot
- * be streamed is downloaded first.
+ * Returns what a video plays from: a stream while its file is downloading, otherwise the file. A video that
+ * cannot be streamed is downloaded first.
  */
 export function useVideoSource(attachment: MessageAttachment) {
   const file = useAttachmentFile(attachment);
-  const { stream, fallBack } = useStream(attachment);
-  const isStopped = useDownloadWhenOpened(file, stream === null);
+  const { stream, discardStream } = useStream(attachment);
+  const isDownloadStopped = useDownloadWhenOpened(file, stream === null);
   const [isUnplayable, setUnplayable] = useState(false);
   return {
     /** A stream that is playing continues even after the file has arrived. */
     uri: stream || file.uri,
     isStream: Boolean(stream),
     isDownloading: file.status === 'downloading',
-    isFailed: stream === null && isStopped,
+    isFailed: stream === null && isDownloadStopped,
     progress: file.progress,
     download: file.download,
     /** The file is complete, but this device does not support its format. */
     isUnplayable,
-    /** Called when the player cannot continue. After a stream, the file may still work. */
-    fallBack: stream ? fallBack : () => setUnplayable(true),
+    /** To be called when the player fails. If it was streaming, the complete file may still work. */
+    handlePlaybackError: stream ? discardStream : () => setUnplayable(true),
   };
 }
 
@@ -49,5 +49,5 @@ function useStream(attachment: MessageAttachment) {
       });
     };
   }, [attachment, canStream]);
-  return { stream, fallBack: () => setStream(null) };
+  return { stream, discardStream: () => setStream(null) };
 }

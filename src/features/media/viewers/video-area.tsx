@@ -19,7 +19,7 @@ import type { VideoPlayback } from './video-playback';
 const BADGE_SIZE = 72;
 const PROGRESS_SIZE = 56;
 /** Maximum time between the two taps of a double tap. */
-const TAP_PAUSE_MS = 250;
+const DOUBLE_TAP_DELAY_MS = 250;
 
 interface VideoAreaProps {
   source: VideoSource;
@@ -30,7 +30,7 @@ interface VideoAreaProps {
 
 /** The video, or the progress of its download. */
 export function VideoArea({ source, isDeleted, playback, onDownload }: VideoAreaProps) {
-  const { uri, isStream, isUnplayable, fallBack } = source;
+  const { uri, isStream, isUnplayable, handlePlaybackError } = source;
   if (isUnplayable || isDeleted) {
     return (
       <Centered>
@@ -51,7 +51,7 @@ export function VideoArea({ source, isDeleted, playback, onDownload }: VideoArea
   }
   return (
     <TapArea playback={playback}>
-      <Player key={uri} uri={uri} playback={playback} onError={fallBack} />
+      <Player key={uri} uri={uri} playback={playback} onError={handlePlaybackError} />
       <PlaybackIndicator playback={playback} isStream={isStream} />
     </TapArea>
   );
@@ -78,7 +78,7 @@ function TapArea({ playback, children }: { playback: VideoPlayback; children: Re
   const width = useRef(0);
   const doubleTap = useTapGesture({
     numberOfTaps: 2,
-    maxDelay: TAP_PAUSE_MS,
+    maxDelay: DOUBLE_TAP_DELAY_MS,
     disableReanimated: true,
     onActivate: ({ x }) => playback.jump(x < width.current / 2 ? -1 : 1),
   });
@@ -137,7 +137,7 @@ function Centered({ ignoresTouches, children }: { ignoresTouches?: boolean; chil
   const keyboardStyle = useAnimatedStyle(() => ({ transform: [{ translateY: height.get() / 2 }] }));
   return (
     <Animated.View
-      style={[styles.centre, keyboardStyle]}
+      style={[styles.centered, keyboardStyle]}
       pointerEvents={ignoresTouches ? 'none' : 'box-none'}
     >
       {children}
@@ -146,7 +146,7 @@ function Centered({ ignoresTouches, children }: { ignoresTouches?: boolean; chil
 }
 
 const styles = StyleSheet.create({
-  centre: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  centered: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
   failed: { alignItems: 'center', gap: 12, padding: 24 },
   failedText: { maxWidth: 260, color: '#FFFFFF', fontSize: 15, lineHeight: 20, textAlign: 'center' },
 });

@@ -3,8 +3,8 @@ import { createStore } from 'zustand/vanilla';
 import { isAudioOnly } from '@/platform/video-tracks';
 
 const SEEK_STEP_SECONDS = 10;
-const TIME_UPDATE_INTERVAL_S = 0.25;
-/** This close to the end, a tap plays the video again. */
+const TIME_UPDATE_INTERVAL_SECONDS = 0.25;
+/** This close to the end, a tap restarts the video. */
 const END_TOLERANCE_SECONDS = 0.25;
 
 export interface PlaybackState {
@@ -13,7 +13,7 @@ export interface PlaybackState {
   position: number;
   /** In seconds; 0 until known. */
   duration: number;
-  /** Position of the finger on the track, from 0 to 1. */
+  /** Position of the finger on the track, from 0 to 1; null while there is none. */
   scrubFraction: number | null;
 }
 
@@ -60,7 +60,7 @@ export function createVideoPlayback(initialDuration: number) {
         }),
         newPlayer.addListener('playToEnd', () => store.setState({ isPlaying: false })),
       ];
-      newPlayer.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_S;
+      newPlayer.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_SECONDS;
       return () => {
         for (const listener of listeners) listener.remove();
         newPlayer.timeUpdateEventInterval = 0;
@@ -69,7 +69,7 @@ export function createVideoPlayback(initialDuration: number) {
       };
     },
     pause,
-    /** For browsers, which play only once the player's view is mounted. A video paused meanwhile stays so. */
+    /** Called once the player's view is mounted, as browsers require. Does not resume a paused video. */
     start() {
       if (!player) return;
       if (resumeAt > 0) player.currentTime = resumeAt;
@@ -97,10 +97,10 @@ export function createVideoPlayback(initialDuration: number) {
 }
 
 /** Returns how much of the track is played, from 0 to 1. */
-export function playedFraction({ scrubFraction, position, duration }: PlaybackState): number {
+export function getPlayedFraction({ scrubFraction, position, duration }: PlaybackState): number {
   return scrubFraction ?? (duration > 0 ? Math.min(1, Math.max(0, position / duration)) : 0);
 }
 
-/** Returns the displayed time in seconds: that of the finger, or else of the video. */
+/** Returns the time to display, in seconds: the position of the finger, or else of the video. */
 export const getDisplayedTime = ({ scrubFraction, position, duration }: PlaybackState): number =>
   scrubFraction === null ? position : scrubFraction * duration;

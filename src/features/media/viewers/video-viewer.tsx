@@ -55,12 +55,12 @@ interface VideoViewerContentProps {
 }
 
 function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoViewerContentProps) {
-  const [video] = useState(attachment); // opening it again continues playback, whatever record it comes with
+  const [video] = useState(attachment); // if it is opened again as a new object, playback continues
   const layer = useRef<ComponentRef<typeof View>>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));
   const isPlaying = useStore(playback.store, (state) => state.isPlaying);
-  const hasKeyboard = useIsKeyboardVisible();
+  const isKeyboardVisible = useIsKeyboardVisible();
   const [isComposing, setComposing] = useState(false);
   const { top, bottom } = useSafeAreaInsets();
   const source = useVideoSource(video);
@@ -72,7 +72,7 @@ function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoVi
   useLayerFocus(layer);
   useFocusTrap(layer, false);
   useBackPress(true, () => {
-    if (hasKeyboard) return Keyboard.dismiss();
+    if (isKeyboardVisible) return Keyboard.dismiss();
     hapticTap();
     leave();
   });
@@ -101,12 +101,12 @@ function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoVi
           <ViewerHeaderButton icon="more-vertical" label="Ещё" onPress={() => setMenuOpen(true)} />
         </ViewerHeader>
       </Controls>
-      <Controls isVisible={!isPlaying || hasKeyboard || isComposing} edge="bottom">
-        <KeyboardStickyView style={[styles.band, { paddingBottom: hasKeyboard ? 10 : bottom + 12 }]}>
+      <Controls isVisible={!isPlaying || isKeyboardVisible || isComposing} edge="bottom">
+        <KeyboardStickyView style={[styles.band, { paddingBottom: isKeyboardVisible ? 10 : bottom + 12 }]}>
           <MediaViewerReactionBar
             actions={actions}
             bottomInset={0}
-            isKeyboardVisible={hasKeyboard}
+            isKeyboardVisible={isKeyboardVisible}
             onClose={onClose}
             onComposing={setComposing}
             onUnsentReplyChange={setHasUnsentReply}

@@ -21,58 +21,61 @@ export interface ImageTransform {
   /** Offset from the centre of the window to that of the image. */
   x: number;
   y: number;
-  /** How far the whole page is dragged aside. Negative is to the left, which brings up the next page. */
-  pull: number;
+  /** How far the whole page is dragged sideways. Negative is to the left, which brings up the next page. */
+  swipeOffset: number;
 }
 
-export interface Stage {
+export interface PageLayout {
   window: Size;
   /** Size of the whole image when fitted into the window. */
-  fitted: Size;
+  fittedSize: Size;
   hasPrevious: boolean;
   hasNext: boolean;
 }
 
 export type Outcome = 'next' | 'previous' | 'leave' | 'stay';
 
-export const AT_REST: ImageTransform = { scale: 1, x: 0, y: 0, pull: 0 };
+export const AT_REST: ImageTransform = { scale: 1, x: 0, y: 0, swipeOffset: 0 };
 
-/** An image of unknown size may fill the window. */
+/** Returns the size of an image fitted into the window. One of unknown size may fill it. */
 export function fitInto(window: Size, { width, height }: Partial<Size>): Size {
   if (!width || !height) return window;
   const factor = Math.min(window.width / width, window.height / height);
   return { width: width * factor, height: height * factor };
 }
 
-function clamp(value: number, max: number, min = 0 - max): number {
+function clamp(value: number, max: number, min = 0 - max /* never -0 */): number {
   'worklet';
   return Math.min(max, Math.max(min, value));
 }
 
 /** Returns how far the centre of an image may move without any of its edges entering the window. */
-export function getPanLimits({ window, fitted }: Stage, scale: number) {
+export function getPanLimits({ window, fittedSize }: PageLayout, scale: number) {
   'worklet';
   return {
-    x: Math.max(0, (fitted.width * scale - window.width) / 2),
-    y: Math.max(0, (fitted.height * scale - window.height) / 2),
+    x: Math.max(0, (fittedSize.width * scale - window.width) / 2),
+    y: Math.max(0, (fittedSize.height * scale - window.height) / 2),
   };
 }
 
-function clampToEdges(transform: ImageTransform, stage: Stage): ImageTransform {
+function clampToEdges(transform: ImageTransform, layout: PageLayout): ImageTransform {
   'worklet';
-  const limits = getPanLimits(stage, transform.scale);
+  const limits = getPanLimits(layout, transform.scale);
   return { ...transform, x: clamp(transform.x, limits.x), y: clamp(transform.y, limits.y) };
 }
 
 /** Zooms about the centre of the window. */
-export function pinch(transform: ImageTransform, scale: number, stage: Stage): ImageTransform {
+export function pinch(transform: ImageTransform, scale: number, layout: PageLayout): ImageTransform {
   'worklet';
-  return clampToEdges({ ...transform, scale: clamp(scale, MAX_SCALE, MIN_SCALE) }, stage);
+  return clampToEdges({ ...transform, scale: clamp(scale, MAX_SCALE, MIN_SCALE) }, layout);
 }
 
+/** Returns to the whole image if it is barely zoomed. */
 export function resolvePinchEnd(transform: ImageTransform): ImageTransform {
   'worklet';
-  return transform.scale < SNAP_BACK_THRESHOLD ? { ...AT_REST, pull: transform.pull } : transform;
+  return transform.scale < SNAP_BACK_THRESHOLD
+    ? { ...AT_REST, swipeOffset: transform.swipeOffset }
+    : transform;
 }
 
 /** Zooms about the point under the pointer. */
@@ -81,13 +84,13 @@ export function zoomAt(
   factor: number,
   x: number,
   y: number,
-  stage: Stage,
+  layout: PageLayout,
 ): ImageTransform {
   'worklet';
   const targetScale = clamp(transform.scale * factor, MAX_SCALE, MIN_SCALE);
   const scale = factor < 1 && targetScale < SNAP_BACK_THRESHOLD ? 1 : targetScale;
   const ratio = scale / transform.scale;
-  const toPointer = { x: x - stage.window.width / 2, y: y - stage.window.height / 2 };
+  const toPointer = { x: x - layout.window.width / 2, y: y - layout.window.height / 2 };
   return clampToEdges(
     {
       ...transform,
@@ -95,47 +98,59 @@ export function zoomAt(
       x: toPointer.x + (transform.x - toPointer.x) * ratio,
       y: toPointer.y + (transform.y - toPointer.y) * ratio,
     },
-    stage,
+    layout,
   );
 }
 
-export function doubleTap({ scale }: ImageTransform, x: number, y: number, stage: Stage): ImageTransform {
+/** Zooms in at the finger, or back out. */
+export function doubleTap(
+  { scale }: ImageTransform,
+  x: number,
+  y: number,
+  layout: PageLayout,
+): ImageTransform {
   'worklet';
-  return scale > 1 ? AT_REST : zoomAt(AT_REST, DOUBLE_TAP_SCALE, x, y, stage);
+  return scale > 1 ? AT_REST : zoomAt(AT_REST, DOUBLE_TAP_SCALE, x, y, layout);
 }
 
-/**
- * `start` is the place at the start of the drag. A zoomed image moves up to its edges, and then the page
- * moves.
- */
-export function drag(start: ImageTransform, dx: number, dy: number, stage: Stage): ImageTransform {
+/** Moves a zoomed image up to its edge, then the page. `start` is the transform before the drag. */
+export function drag(start: ImageTransform, dx: number, dy: number, layout: PageLayout): ImageTransform {
   'worklet';
-  if (start.scale <= 1) return { ...start, pull: dx };
+  if (start.scale <= 1) return { ...start, swipeOffset: dx };
   const targetX = start.x + dx;
-  const transform = clampToEdges({ ...start, x: targetX, y: start.y + dy }, stage);
+  const transform = clampToEdges({ ...start, x: targetX, y: start.y + dy }, layout);
   const overshoot = targetX - transform.x;
-  const hasPage = overshoot < 0 ? stage.hasNext : stage.hasPrevious;
-  return { ...transform, pull: hasPage ? overshoot : 0 };
+  const hasPage = overshoot < 0 ? layout.hasNext : layout.hasPrevious;
+  return { ...transform, swipeOffset: hasPage ? overshoot : 0 };
 }
 
-/** Whether a drag moves the image. At the edge of a zoomed image, a swipe turns the page instead. */
-export function shouldPanImage(transform: ImageTransform, dx: number, dy: number, stage: Stage): boolean {
+/** Returns whether a drag moves the image. At the edge of a zoomed image, a swipe turns the page instead. */
+export function shouldPanImage(
+  transform: ImageTransform,
+  dx: number,
+  dy: number,
+  layout: PageLayout,
+): boolean {
   'worklet';
   if (transform.scale <= 1) return false;
-  return Math.abs(dx) <= Math.abs(dy) || drag(transform, dx, 0, stage).pull === 0;
+  return Math.abs(dx) <= Math.abs(dy) || drag(transform, dx, 0, layout).swipeOffset === 0;
 }
 
 /** Decides what happens when the finger is lifted at this speed. */
-export function resolveDragEnd({ scale, pull }: ImageTransform, velocityX: number, stage: Stage): Outcome {
+export function resolveDragEnd(
+  { scale, swipeOffset }: ImageTransform,
+  velocityX: number,
+  layout: PageLayout,
+): Outcome {
   'worklet';
   const isFling = Math.abs(velocityX) > SWIPE_VELOCITY_THRESHOLD;
-  const distance = Math.abs(pull);
+  const distance = Math.abs(swipeOffset);
   if (scale > 1) {
-    const isFlick = isFling && velocityX * pull > 0 && distance > EDGE_PAGE_MIN_FLICK_DISTANCE;
+    const isFlick = isFling && velocityX * swipeOffset > 0 && distance > EDGE_PAGE_MIN_FLICK_DISTANCE;
     if (distance <= EDGE_PAGE_DISTANCE && !isFlick) return 'stay';
-    return pull < 0 ? 'next' : 'previous';
+    return swipeOffset < 0 ? 'next' : 'previous';
   }
   if (distance <= SWIPE_DISTANCE_THRESHOLD && !isFling) return 'stay';
-  if (pull > 0) return stage.hasPrevious ? 'previous' : 'stay';
-  return stage.hasNext ? 'next' : 'leave';
+  if (swipeOffset > 0) return layout.hasPrevious ? 'previous' : 'stay';
+  return layout.hasNext ? 'next' : 'leave';
 }

@@ -18,21 +18,21 @@ import {
   getPanLimits,
   type ImageTransform,
   type Outcome,
+  type PageLayout,
   pinch,
   resolveDragEnd,
   resolvePinchEnd,
   type Size,
-  type Stage,
   shouldPanImage,
   zoomAt,
 } from './viewer-geometry';
 
-const TAP_DISTANCE = 12;
+const MAX_TAP_DISTANCE = 12;
 /** Maximum time between the two taps of a double tap; a single tap waits for this long. */
-const TAP_PAUSE_MS = 250;
-const PAN_START = 16;
-/** Drag distance at which the neighbour has reached its full size. */
-const FULL_PULL = 240;
+const DOUBLE_TAP_DELAY_MS = 250;
+const MIN_PAN_DISTANCE = 16;
+/** Drag distance at which the neighbouring page has reached its full size. */
+const FULL_SWIPE_DISTANCE = 240;
 const PAGE_TRANSITION = { duration: 180 };
 const DISMISS_TRANSITION = { duration: 200 };
 const ZOOMED_PAN_DECELERATION = 0.995;
@@ -62,23 +62,24 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   const scale = useSharedValue(1);
   const x = useSharedValue(0);
   const y = useSharedValue(0);
-  const pull = useSharedValue(0);
+  const swipeOffset = useSharedValue(0);
+  /** Progress of the swipe to the neighbouring page, from 0 to 1. */
   const progress = useSharedValue(0);
-  /** Target of the zoom animation, or its resting value. */
-  const zoom = useSharedValue(1);
+  /** Where the animation of `scale` ends. */
+  const targetScale = useSharedValue(1);
   const start = useSharedValue(AT_REST);
-  /** Two fingers that move apart evenly also count as a tap. */
+  /** Set because two fingers that move apart evenly also count as a tap. */
   const hasPinched = useSharedValue(false);
 
-  const fitted = fitInto(window, image);
-  const stage = (): Stage => {
+  const fittedSize = fitInto(window, image);
+  const getLayout = (): PageLayout => {
     'worklet';
-    return { window, fitted, hasPrevious: page.get() > 0, hasNext: page.get() < count - 1 };
+    return { window, fittedSize, hasPrevious: page.get() > 0, hasNext: page.get() < count - 1 };
   };
   const getTransform = (): ImageTransform => {
     'worklet';
-    const isZoomed = zoom.get() > 1;
-    return { scale: isZoomed ? scale.get() : 1, x: x.get(), y: y.get(), pull: pull.get() };
+    const isZoomed = targetScale.get() > 1;
+    return { scale: isZoomed ? scale.get() : 1, x: x.get(), y: y.get(), swipeOffset: swipeOffset.get() };
   };
   const moveTo = (next: ImageTransform) => {
     'worklet';
@@ -87,25 +88,25 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   };
   const zoomTo = (next: ImageTransform) => {
     'worklet';
-    zoom.set(next.scale);
+    targetScale.set(next.scale);
     scale.set(next.scale);
     moveTo(next);
   };
   const animateTo = (next: ImageTransform) => {
     'worklet';
-    zoom.set(next.scale);
+    targetScale.set(next.scale);
     scale.set(withTiming(next.scale));
     x.set(withTiming(next.x));
     y.set(withTiming(next.y));
   };
   const dragPageTo = (distance: number) => {
     'worklet';
-    pull.set(distance);
-    progress.set(Math.min(1, Math.abs(distance) / FULL_PULL));
+    swipeOffset.set(distance);
+    progress.set(Math.min(1, Math.abs(distance) / FULL_SWIPE_DISTANCE));
   };
   const springBack = () => {
     'worklet';
-    pull.set(withTiming(0));
+    swipeOffset.set(withTiming(0));
     progress.set(withTiming(0));
   };
 
@@ -120,7 +121,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     'worklet';
     const next = page.get() + step;
     progress.set(withTiming(1, PAGE_TRANSITION));
-    pull.set(
+    swipeOffset.set(
       withTiming(-step * window.width, PAGE_TRANSITION, (finished) => {
         'worklet';
         if (finished) showPage(next);
@@ -134,7 +135,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     else if (outcome === 'stay') springBack();
     else {
       progress.set(withTiming(1, DISMISS_TRANSITION));
-      pull.set(
+      swipeOffset.set(
         withTiming(-window.width, DISMISS_TRANSITION, () => {
           'worklet';
           scheduleOnRN(onLeave);
@@ -144,7 +145,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   };
   const fling = (velocityX: number, velocityY: number) => {
     'worklet';
-    const limits = getPanLimits(stage(), scale.get());
+    const limits = getPanLimits(getLayout(), scale.get());
     const decay = (velocity: number, max: number) => {
       'worklet';
       return withDecay({ velocity, deceleration: ZOOMED_PAN_DECELERATION, clamp: [-max, max] });
@@ -161,7 +162,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     },
     onUpdate: (event) => {
       'worklet';
-      zoomTo(pinch(getTransform(), start.get().scale * event.scale, stage()));
+      zoomTo(pinch(getTransform(), start.get().scale * event.scale, getLayout()));
     },
     onDeactivate: () => {
       'worklet';
@@ -171,8 +172,8 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   });
   const panGesture = usePanGesture({
     maxPointers: 1,
-    activeOffsetX: [-PAN_START, PAN_START],
-    activeOffsetY: [-PAN_START, PAN_START],
+    activeOffsetX: [-MIN_PAN_DISTANCE, MIN_PAN_DISTANCE],
+    activeOffsetY: [-MIN_PAN_DISTANCE, MIN_PAN_DISTANCE],
     onActivate: () => {
       'worklet';
       cancelAnimation(x);
@@ -181,30 +182,36 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     },
     onUpdate: ({ translationX, translationY }) => {
       'worklet';
-      const next = drag({ ...start.get(), scale: getTransform().scale }, translationX, translationY, stage());
+      const next = drag(
+        { ...start.get(), scale: getTransform().scale },
+        translationX,
+        translationY,
+        getLayout(),
+      );
       if (next.scale > 1) moveTo(next);
-      dragPageTo(next.pull);
+      dragPageTo(next.swipeOffset);
     },
     onDeactivate: ({ canceled, velocityX, velocityY }) => {
       'worklet';
       if (canceled) return springBack(); // a second finger was added
       const current = getTransform();
-      const outcome = resolveDragEnd(current, velocityX, stage());
+      const outcome = resolveDragEnd(current, velocityX, getLayout());
       applyOutcome(outcome);
-      if (current.scale > 1 && outcome === 'stay') fling(current.pull === 0 ? velocityX : 0, velocityY);
+      if (current.scale > 1 && outcome === 'stay')
+        fling(current.swipeOffset === 0 ? velocityX : 0, velocityY);
     },
   });
   const doubleTapGesture = useTapGesture({
     numberOfTaps: 2,
-    maxDistance: TAP_DISTANCE,
-    maxDelay: TAP_PAUSE_MS,
+    maxDistance: MAX_TAP_DISTANCE,
+    maxDelay: DOUBLE_TAP_DELAY_MS,
     onActivate: (event) => {
       'worklet';
-      if (!hasPinched.get()) animateTo(doubleTap(getTransform(), event.x, event.y, stage()));
+      if (!hasPinched.get()) animateTo(doubleTap(getTransform(), event.x, event.y, getLayout()));
     },
   });
   const tapGesture = useTapGesture({
-    maxDistance: TAP_DISTANCE,
+    maxDistance: MAX_TAP_DISTANCE,
     onBegin: () => {
       'worklet';
       hasPinched.set(false);
@@ -216,11 +223,12 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   });
 
   useWheelGestures(layer, {
-    isZoomed: (dx, dy) => shouldPanImage(getTransform(), dx, dy, stage()),
-    zoom: (factor, atX, atY) => zoomTo(zoomAt(getTransform(), factor, atX, atY, stage())),
-    move: (dx, dy) => moveTo(drag(getTransform(), dx, dy, stage())),
+    isZoomed: (dx, dy) => shouldPanImage(getTransform(), dx, dy, getLayout()),
+    zoom: (factor, atX, atY) => zoomTo(zoomAt(getTransform(), factor, atX, atY, getLayout())),
+    move: (dx, dy) => moveTo(drag(getTransform(), dx, dy, getLayout())),
     swipeTo: dragPageTo,
-    turnPage: (step) => applyOutcome(resolveDragEnd({ ...AT_REST, pull: -step * window.width }, 0, stage())),
+    turnPage: (step) =>
+      applyOutcome(resolveDragEnd({ ...AT_REST, swipeOffset: -step * window.width }, 0, getLayout())),
     springBack,
   });
   return {
@@ -229,7 +237,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
       panGesture,
       useExclusiveGestures(doubleTapGesture, tapGesture),
     ),
-    motion: { page, scale, x, y, pull, progress },
+    motion: { page, scale, x, y, swipeOffset, progress },
     showPage,
   };
 }
