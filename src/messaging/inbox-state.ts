@@ -95,6 +95,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       transaction.getAll<KnownChat>(...selectKnownChats(conversations)),
     ]);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
+    // A newer message brings a chat back, even if the server does not know yet that it was hidden.
     const reappearing = conversations.filter(({ conversationId, lastMessageSequence }) => {
       const { hiddenAfter } = pendingPrefs.get(conversationId) ?? {};
       return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);

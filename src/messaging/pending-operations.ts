@@ -73,8 +73,8 @@ const REPLACED_KINDS: Partial<Record<PendingOperation['kind'], PendingOperation[
 };
 
 /**
- * Deletes the pending changes that this one replaces. `operationId` is its own entry: later entries come from
- * other tabs, and may have replaced it.
+ * Deletes the pending changes that this one replaces. `operationId` is its own entry, or null if there is
+ * none. Later entries stay: they come from other tabs, and may replace it.
  */
 async function deleteReplacedChanges(change: Change, operationId: string | null): Promise<void> {
   const attempts = firstAttempts();
@@ -296,10 +296,10 @@ function withoutBlocked(pending: PendingOperation[]): PendingOperation[] {
   const blocked = new Set<string>();
   return pending.filter((operation) => {
     const itemId = getItemId(operation);
-    const poll = isPollKey(getAttachmentId(operation)) && `${itemId} poll`;
-    if (blocked.has(itemId) || (poll && blocked.has(poll))) return false;
+    const pollId = isPollKey(getAttachmentId(operation)) ? `${itemId} poll` : null;
+    if (blocked.has(itemId) || (pollId && blocked.has(pollId))) return false;
     if (countFailures(operation) < MAX_BLOCKING_FAILURES) blocked.add(itemId);
-    if (poll) blocked.add(poll);
+    if (pollId) blocked.add(pollId);
     return true;
   });
 }

@@ -76,7 +76,7 @@ function listLooseCacheFiles(): UsageEntry[] {
   });
 }
 
-const listFolders = (): UsageEntry[] => [
+const listFilesInFolders = (): UsageEntry[] => [
   ...OTHER_FOLDERS.flatMap(listFilesIn).map((file) => ({ ...file, category: 'other' as const })),
   ...(IMAGE_CACHE_FOLDER ? listFilesIn(IMAGE_CACHE_FOLDER) : []).map((file) => ({
     ...file,
@@ -84,7 +84,8 @@ const listFolders = (): UsageEntry[] => [
   })),
 ];
 
-const listAll = () => [listDownloads, listLooseCacheFiles, listFolders].flatMap((list) => listOrEmpty(list));
+const listAllFiles = () =>
+  [listDownloads, listLooseCacheFiles, listFilesInFolders].flatMap((list) => listOrEmpty(list));
 
 /** Treats an unreadable folder as empty. */
 function listOrEmpty(list: () => UsageEntry[]): UsageEntry[] {
@@ -99,7 +100,7 @@ export async function getStorageUsage(): Promise<StorageUsage> {
   await Promise.all([filesReady, storedFilesReady]);
   const usage = emptyUsage();
   if (isDecoyMode()) return usage; // decoy chats have no files, and a full cache would reveal the real ones
-  for (const { category, size } of listAll()) usage[category] += size;
+  for (const { category, size } of listAllFiles()) usage[category] += size;
   usage.miniapps = getMiniAppCacheSize();
   return usage;
 }
@@ -109,7 +110,7 @@ export async function clearStorage(categories: readonly StorageCategory[]): Prom
   if (isDecoyMode()) return;
   await Promise.all([filesReady, storedFilesReady]);
   const selected = new Set(categories);
-  const files = listAll().filter(({ category }) => selected.has(category) && category !== 'avatars');
+  const files = listAllFiles().filter(({ category }) => selected.has(category) && category !== 'avatars');
   const pause = createPeriodicYield();
   const cleared: string[] = [];
   const clear = async ({ name }: UsageEntry) => {

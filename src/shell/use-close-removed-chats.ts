@@ -29,7 +29,7 @@ export function useCloseRemovedChats() {
     const playingChatId = session && songRefOf(session.attachmentId)?.conversationId;
     if ([playingChatId, playlistSource].some((chatId) => chatId && chats.has(chatId))) dismiss();
     if (!isInPane && !isInRoute) return;
-    if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss();
+    if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss(); // `order` is the displayed chat's audio
     useImageViewerStore.getState().close();
     useVideoViewerStore.getState().close();
   });

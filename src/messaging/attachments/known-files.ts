@@ -58,9 +58,12 @@ export async function sha256PlainFile(uri: string): Promise<string> {
   return `c1:${bytesToBase64(await digestPiece(joinBytes(...digests)))}`;
 }
 
+const createContentCheck = (digest: string, plainSize: number) => (file: KnownFile) =>
+  file.sha256 === digest && file.plainSize === plainSize;
+
 async function addKnownFile(digest: string, plainSize: number, attachmentId: string, keyB64: string) {
   const files = await loadKnownFiles();
-  const isSame = (file: KnownFile) => file.sha256 === digest && file.plainSize === plainSize;
+  const isSame = createContentCheck(digest, plainSize);
   const copies = files.find(isSame)?.ids.filter((copy) => copy.attachmentId !== attachmentId) ?? [];
   const ids = [{ attachmentId, keyB64 }, ...copies].slice(0, MAX_COPIES);
   const known: KnownFile = { sha256: digest, plainSize, ids, at: Date.now() };
@@ -97,23 +100,22 @@ export async function reuseKnownAttachment(
   // Hashing is only worthwhile if a known file has the same size.
   if (!(await loadKnownFiles()).some((file) => file.plainSize === plainSize)) return null;
   const digest = await sha256PlainFile(uri).catch(() => null);
-  const known = (await loadKnownFiles()).find(
-    (file) => file.sha256 === digest && file.plainSize === plainSize,
-  );
+  if (digest === null) return null;
+  const isSame = createContentCheck(digest, plainSize);
+  const known = (await loadKnownFiles()).find(isSame);
   for (const { attachmentId, keyB64 } of known?.ids ?? []) {
     try {
       const copy = await forwardAttachment(attachmentId, conversationId);
-      await addKnownFile(digest!, plainSize, copy.attachmentId, keyB64);
+      await addKnownFile(digest, plainSize, copy.attachmentId, keyB64);
       return { ...copy, keyB64 };
     } catch {
+      // Forgets the copy that could not be reused, and tries the next.
+      const withoutCopy = (file: KnownFile) => ({
+        ...file,
+        ids: file.ids.filter((copy) => copy.attachmentId !== attachmentId),
+      });
       const files = await loadKnownFiles();
-      saveKnownFiles(
-        files.map((file) =>
-          file.sha256 === digest && file.plainSize === plainSize
-            ? { ...file, ids: file.ids.filter((copy) => copy.attachmentId !== attachmentId) }
-            : file,
-        ),
-      );
+      saveKnownFiles(files.map((file) => (isSame(file) ? withoutCopy(file) : file)));
     }
   }
   return null;
