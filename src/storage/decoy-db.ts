@@ -30,9 +30,9 @@ export async function fillDecoyDb(db: RawDb): Promise<void> {
   const triggers = tables
     .filter(({ name }) => !UNGUARDED_TABLES.includes(name))
     .map(
-      ({ name, owner }) => `CREATE TRIGGER only_made_up_${name} BEFORE INSERT ON ${name}
+      ({ name, owner }) => `CREATE TRIGGER only_decoy_${name} BEFORE INSERT ON ${name}
         WHEN NEW.${owner} IS NULL OR NEW.${owner} NOT GLOB '${DECOY_ID_PREFIX}*'
-        BEGIN SELECT RAISE(ABORT, 'only made-up chats live here'); END;`,
+        BEGIN SELECT RAISE(ABORT, 'only decoy chats can be stored here'); END;`,
     );
   await db.exec(triggers.join('\n'));
 }

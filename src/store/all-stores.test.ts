@@ -45,7 +45,7 @@ test('only device-level stores outlive their account', () => {
   expect(names.sort()).toEqual(DEVICE_STORES);
 });
 
-const dataOf = ({ getState }: Store) =>
+const getData = ({ getState }: Store) =>
   Object.fromEntries(
     Object.entries(getState()).filter(
       ([name, value]) => typeof value !== 'function' && !PLAYBACK_PREFERENCES.includes(name),
@@ -63,7 +63,7 @@ function fill(store: Store, marker: string) {
     return value && typeof value === 'object' ? { [marker]: marker } : marker;
   };
   store.setState(
-    Object.fromEntries(Object.entries(dataOf(store)).map(([name, value]) => [name, toMarker(value)])),
+    Object.fromEntries(Object.entries(getData(store)).map(([name, value]) => [name, toMarker(value)])),
   );
 }
 
@@ -76,19 +76,19 @@ test('nothing one user has seen is visible to the next user, or behind the other
   const fillAll = (marker: string) => {
     for (const [, store] of stores) fill(store, marker);
   };
-  const look = () => new Map(stores.map(([name, store]) => [name, dataOf(store)]));
-  const empty = look();
+  const readStores = () => new Map(stores.map(([name, store]) => [name, getData(store)]));
+  const empty = readStores();
   expect(empty.size).toBeGreaterThan(15);
 
   setActiveAccountScope('anna');
   fillAll('real');
-  const real = look();
+  const real = readStores();
   setDecoyMode(true);
-  expect(look()).toEqual(empty);
+  expect(readStores()).toEqual(empty);
 
   fillAll('decoy');
   setDecoyMode(false);
-  for (const [name, data] of look()) {
+  for (const [name, data] of readStores()) {
     for (const [field, value] of Object.entries(data)) {
       expect([empty.get(name)?.[field], real.get(name)?.[field]], `${name} ${field}`).toContainEqual(value);
     }
@@ -96,8 +96,8 @@ test('nothing one user has seen is visible to the next user, or behind the other
 
   fillAll('real');
   setActiveAccountScope('boris');
-  expect(look()).toEqual(empty);
+  expect(readStores()).toEqual(empty);
   setDecoyMode(true);
   setDecoyMode(false);
-  expect(look()).toEqual(empty);
+  expect(readStores()).toEqual(empty);
 });

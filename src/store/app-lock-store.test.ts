@@ -30,8 +30,8 @@ test('the real PIN wins over an identical decoy PIN, and a blank decoy PIN count
 
 test('a PIN that could not be stored or removed leaves the lock unchanged', async () => {
   const { lock, vault } = await startLock();
-  const full = () => Promise.reject(new Error('the device is full'));
-  const setHash = vi.spyOn(vault, 'setAppLockPinHash').mockImplementationOnce(full);
+  const rejectWrite = () => Promise.reject(new Error('the device is full'));
+  const setHash = vi.spyOn(vault, 'setAppLockPinHash').mockImplementationOnce(rejectWrite);
   await expect(lock().setPin('1234', '4321')).rejects.toThrow();
   expect(await lock().checkPin('1234')).toBe('invalid');
   await lock().bootstrap();
@@ -39,7 +39,7 @@ test('a PIN that could not be stored or removed leaves the lock unchanged', asyn
   setHash.mockRestore();
 
   await lock().setPin('1234', '4321');
-  vi.spyOn(vault, 'clearAppLockPinHash').mockImplementationOnce(full);
+  vi.spyOn(vault, 'clearAppLockPinHash').mockImplementationOnce(rejectWrite);
   await expect(lock().disablePin()).rejects.toThrow();
   expect(lock().pinEnabled).toBe(true);
   expect(await lock().checkPin('1234')).toBe('real');
@@ -51,11 +51,11 @@ test('biometric availability is known by the time the lock screen appears', asyn
   vi.spyOn(biometrics, 'isBiometricsAvailable').mockResolvedValue(true);
   await lock().setPin('1234', '');
   await vault.setAppLockBiometricEnabled(true);
-  const atLock = new Promise((resolve) => {
+  const lockedState = new Promise((resolve) => {
     store.subscribe((state) => state.locked && resolve(state));
   });
   await lock().bootstrap();
-  expect(await atLock).toMatchObject({ biometricEnabled: true, biometricAvailable: true });
+  expect(await lockedState).toMatchObject({ biometricEnabled: true, biometricAvailable: true });
 });
 
 test('decoy mode survives locking and ends with the real PIN', async () => {
@@ -88,9 +88,9 @@ test('a new process restores what the last PIN unlocked, and takes only newer ch
   expect(withPin.lock()).toMatchObject({ locked: true, decoyMode: true });
 
   expect(await withPin.lock().readChangesFromOtherTabs()).toBeNull(); // otherwise a second read would unlock a locked tab
-  const opened = { locked: false, decoyMode: false, changedAt: change.changedAt + 1 };
-  await withPin.vault.setAppLockChange(opened);
-  expect(await withPin.lock().readChangesFromOtherTabs()).toEqual(opened);
+  const unlocked = { locked: false, decoyMode: false, changedAt: change.changedAt + 1 };
+  await withPin.vault.setAppLockChange(unlocked);
+  expect(await withPin.lock().readChangesFromOtherTabs()).toEqual(unlocked);
   withPin.lock().unlock();
   expect(await withPin.lock().readChangesFromOtherTabs()).toBeNull();
 });
@@ -172,11 +172,11 @@ test('the decoy contacts stay the same across restarts', async () => {
     await vault.setAppLockChange(change);
     await vault.setDecoyScenarioIds(['3', '1']);
     const { getDecoyContacts } = await import('@/session/decoy-data');
-    const people = new Promise<string[]>((resolve) => {
+    const firstContactIds = new Promise<string[]>((resolve) => {
       // Like the chat list, which reads them as soon as the decoy chats are visible.
       store.subscribe(({ decoyMode }) => decoyMode && resolve(getDecoyContacts().map(({ id }) => id)));
     });
     await lock().bootstrap();
-    expect(await people).toEqual(['decoy-user-1', 'decoy-user-3']);
+    expect(await firstContactIds).toEqual(['decoy-user-1', 'decoy-user-3']);
   }
 });

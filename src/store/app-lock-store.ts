@@ -100,7 +100,7 @@ function parseDecoyHash(text: string | null): PinHash | null {
 }
 
 /** Null without a PIN, or for a damaged one, which no one could unlock. */
-function ownerOf(pin: string | null, newUserId: string): string | null {
+function findPinOwner(pin: string | null, newUserId: string): string | null {
   try {
     const record = parsePinHash(pin);
     return record && (record.userId ?? newUserId);
@@ -123,7 +123,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
   let decoyHash: PinHash | null = null;
   let readFailed = false;
 
-  async function readVault(isStart = true) {
+  async function readVault({ isStart }: { isStart: boolean }) {
     const [real, decoy, biometricEnabled] = await Promise.all([
       getAppLockPinHash(),
       getAppLockDecoyPinHash(),
@@ -149,8 +149,8 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     if (user) await setAppLockPinHash(JSON.stringify({ ...pin, userId: user.id }));
   }
 
-  /** Also informs other tabs and the next process, so that closing the app never reveals the real chats. */
-  function change(state: { locked: boolean; decoyMode: boolean }) {
+  /** Also stores it for other tabs and the next start: closing the app must never reveal the real chats. */
+  function setLockState(state: { locked: boolean; decoyMode: boolean }) {
     const lockChange = { ...state, changedAt: Math.max(Date.now(), get().changedAt + 1) };
     set(lockChange);
     setAppLockChange(lockChange).catch((error) =>
@@ -161,7 +161,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
   /** Covers the app until the lock can be read: an unreadable lock must not count as unlocked. */
   async function readVaultOrLock() {
     try {
-      await readVault();
+      await readVault({ isStart: true });
     } catch (error) {
       log('reading the lock failed', { error: String(error) });
       if (!readFailed) set({ isRead: true, pinEnabled: true, locked: true });
@@ -175,7 +175,9 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
   // A PIN set or removed in another tab applies here from the next time the user leaves the app.
   onSecureItemChange((name) => {
     if (name !== SecureVaultKeys.appLockPinHash || !get().isRead) return;
-    readVault(false).catch((error) => log('reading the changed lock failed', { error: String(error) }));
+    readVault({ isStart: false }).catch((error) =>
+      log('reading the changed lock failed', { error: String(error) }),
+    );
   });
 
   return {
@@ -191,24 +193,24 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
 
     async restoreDecoyMode() {
       if (get().changedAt > 0) return;
-      const [last, pin, token] = await Promise.all([
+      const [lastChange, pin, token] = await Promise.all([
         getAppLockChange(),
         getAppLockPinHash(),
         getAccessToken(),
       ]);
-      if (!last || get().changedAt > 0) return;
+      if (!lastChange || get().changedAt > 0) return;
       // Without a PIN there is no way back to the real chats, and after a sign-out there are none.
-      const decoyMode = last.decoyMode && Boolean(pin && token);
+      const decoyMode = lastChange.decoyMode && Boolean(pin && token);
       if (decoyMode) await ensureDecoyScenariosSelected(); // otherwise the first reader would pick different ones
       if (get().changedAt > 0) return;
-      set({ decoyMode, changedAt: last.changedAt });
+      set({ decoyMode, changedAt: lastChange.changedAt });
     },
 
     async readChangesFromOtherTabs() {
-      const last = await getAppLockChange();
-      if (!get().isRead || !last || last.changedAt <= get().changedAt) return null;
-      await readVault(false); // a tab that slept may not know the current PIN
-      return last;
+      const lastChange = await getAppLockChange();
+      if (!get().isRead || !lastChange || lastChange.changedAt <= get().changedAt) return null;
+      await readVault({ isStart: false }); // a tab that slept may not know the current PIN
+      return lastChange;
     },
 
     async refreshBiometricAvailability() {
@@ -249,20 +251,20 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
         log('reading the lock failed, it stays unchanged', { error: String(error) }),
       );
       if (!read) return;
-      const [pin, decoyPin, biometricEnabled, waiting] = read;
-      const owner = ownerOf(pin, userId);
+      const [pin, decoyPin, biometricEnabled, storedLock] = read;
+      const owner = findPinOwner(pin, userId);
       if (owner !== userId) {
         if (owner) {
-          const left: StoredLock = { pin: pin!, decoyPin, biometricEnabled };
-          await secureVault.setItem(storedLockKey(owner), JSON.stringify(left));
+          const previousLock: StoredLock = { pin: pin!, decoyPin, biometricEnabled };
+          await secureVault.setItem(storedLockKey(owner), JSON.stringify(previousLock));
         }
         await get().disablePin();
-        const own = parseJson(waiting) as StoredLock | null;
-        if (own?.decoyPin) await setAppLockDecoyPinHash(own.decoyPin);
-        if (own?.biometricEnabled) await setAppLockBiometricEnabled(true);
-        if (own) await setAppLockPinHash(own.pin); // last: the other values have no effect without it
+        const userLock = parseJson(storedLock) as StoredLock | null;
+        if (userLock?.decoyPin) await setAppLockDecoyPinHash(userLock.decoyPin);
+        if (userLock?.biometricEnabled) await setAppLockBiometricEnabled(true);
+        if (userLock) await setAppLockPinHash(userLock.pin); // last: the other values have no effect without it
       }
-      await readVault(false);
+      await readVault({ isStart: false });
       await secureVault.deleteItem(storedLockKey(userId)); // anything left by an interrupted sign-in is older
     },
 
@@ -281,10 +283,10 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
 
     lock() {
       const { pinEnabled, biometricEnabled, locked, decoyMode } = get();
-      if ((pinEnabled || biometricEnabled) && !locked) change({ locked: true, decoyMode });
+      if ((pinEnabled || biometricEnabled) && !locked) setLockState({ locked: true, decoyMode });
     },
-    unlock: () => change({ locked: false, decoyMode: false }),
-    enterDecoyMode: () => change({ locked: false, decoyMode: true }),
+    unlock: () => setLockState({ locked: false, decoyMode: false }),
+    enterDecoyMode: () => setLockState({ locked: false, decoyMode: true }),
   };
 });
 

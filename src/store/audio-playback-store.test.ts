@@ -20,9 +20,9 @@ const session = (attachmentId: string, isVoice = false): AudioPlaybackSession =>
   isVoice,
 });
 
-let accounts = 0;
+let accountCount = 0;
 beforeEach(() => {
-  setActiveAccountScope(`listener-${accounts++}`);
+  setActiveAccountScope(`listener-${accountCount++}`);
   useAudioPlaybackStore.setState({ rate: 1, loopMode: 'off', shuffle: false });
   registerAudioController(null);
 });
@@ -112,8 +112,8 @@ test.each([
 test('updates that change nothing notify no subscribers', () => {
   player().setOrder(['a']);
   player().setPlaylist(songs('a'), 'chat');
-  const onPlay = vi.fn();
-  const stop = useAudioPlaybackStore.subscribe(onPlay);
+  const listener = vi.fn();
+  const stop = useAudioPlaybackStore.subscribe(listener);
   player().setOrder(['a']);
   player().setPlaylist(songs('a'), 'chat');
   player().offerPlaylist(songs('a'), 'chat');
@@ -121,11 +121,11 @@ test('updates that change nothing notify no subscribers', () => {
   player().consumeAutoClaim('a');
   player().dismiss();
   stop();
-  expect(onPlay).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
 });
 
 test.each([
-  ['another account', () => setActiveAccountScope('somebody else')],
+  ['another account', () => setActiveAccountScope('another user')],
   ['the decoy PIN', () => setDecoyMode(true)],
 ])('%s stops the sound and clears the playlist, but keeps the playback preferences', (_name, change) => {
   player().setPlaylist(songs('a'), 'chat');

@@ -161,18 +161,18 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
       }),
 
     cycleRate() {
-      const next = after(PLAYBACK_RATES, get().rate);
+      const next = getNext(PLAYBACK_RATES, get().rate);
       set({ rate: next });
       controller?.setRate(next);
     },
     cycleLoopMode() {
-      const next = after(LOOP_MODES, get().loopMode);
+      const next = getNext(LOOP_MODES, get().loopMode);
       set({ loopMode: next });
       controller?.setLoop(next === 'one');
     },
     toggleShuffle: () =>
       set((state) => {
-        const song = state.shuffle ? null : playingSong(state);
+        const song = state.shuffle ? null : selectPlayingSongId(state);
         const played = song ? [song] : [];
         return { shuffle: !state.shuffle, shufflePlayed: played, shuffleHistory: played };
       }),
@@ -184,16 +184,17 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
       }),
     offerPlaylist(playlist, source) {
       const state = get();
-      const song = playingSong(state);
+      const song = selectPlayingSongId(state);
       const isOwner = source === state.playlistSource;
-      if (song && (!holds(playlist, song) || (holds(state.playlist, song) && !isOwner))) return;
+      const isInCurrentPlaylist = song !== null && includesSong(state.playlist, song);
+      if (song && (!includesSong(playlist, song) || (isInCurrentPlaylist && !isOwner))) return;
       if (isOwner && isSameList(state.playlist.map(idOf), playlist.map(idOf))) return;
       set({ playlist, playlistSource: source });
     },
     releasePlaylist: (source) =>
       set((state) => {
-        const song = playingSong(state);
-        const isPlaying = song !== null && holds(state.playlist, song);
+        const song = selectPlayingSongId(state);
+        const isPlaying = song !== null && includesSong(state.playlist, song);
         return source === state.playlistSource && !isPlaying ? NO_PLAYLIST : state;
       }),
     setPlaylistTitle: (playlistTitle) =>
@@ -204,7 +205,7 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
 });
 
 /** Also null while a voice message plays. */
-export const playingSong = ({ session }: Pick<AudioPlaybackState, 'session'>): string | null =>
+export const selectPlayingSongId = ({ session }: Pick<AudioPlaybackState, 'session'>): string | null =>
   session && !session.isVoice ? session.attachmentId : null;
 
 /** Whether only silence is left. */
@@ -216,13 +217,14 @@ const getFullDuration = (reported: number, session: AudioPlaybackSession | null)
   session?.durationSeconds && session.durationSeconds > reported + 1 ? session.durationSeconds : reported;
 
 const idOf = ({ attachmentId }: MessageAttachment) => attachmentId;
-const holds = (playlist: MessageAttachment[], song: string) => playlist.some((entry) => idOf(entry) === song);
+const includesSong = (playlist: MessageAttachment[], song: string) =>
+  playlist.some((entry) => idOf(entry) === song);
 
 const isSameList = (one: string[], other: string[]) =>
   one.length === other.length && one.every((id, index) => id === other[index]);
 
 /** Returns the next value; the first one after the last or an unknown value. */
-const after = <T>(values: readonly T[], value: T): T =>
+const getNext = <T>(values: readonly T[], value: T): T =>
   values[(values.indexOf(value) + 1) % values.length] as T;
 
 function addToShuffleHistory({ shufflePlayed, shuffleHistory }: AudioPlaybackState, song: string) {

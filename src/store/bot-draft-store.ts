@@ -41,7 +41,7 @@ const getTimers = perAccountAndMode(
 const getFinishedDraftKeys = perAccountAndMode(() => new Map<string, string>());
 export const botDraftKeyOf = (messageId: string) => getFinishedDraftKeys().get(messageId);
 
-/** A bot may send another message while it writes. That one does not belong to the draft, which continues. */
+/** For a draft that continues: the message that seemed to complete it was a separate one. */
 function releaseKey(draftKey: string) {
   for (const [messageId, key] of getFinishedDraftKeys())
     if (key === draftKey) getFinishedDraftKeys().delete(messageId);
@@ -68,26 +68,28 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
   const replace = (conversationId: string, drafts: BotDraft[]) =>
     set((state) => ({ draftsByConversation: { ...state.draftsByConversation, [conversationId]: drafts } }));
 
-  const stopTimer = (conversationId: string, { row }: BotDraft) => {
-    const name = `${conversationId}|${row.key}`;
-    clearTimeout(getTimers().get(name));
-    getTimers().delete(name);
-    return name;
+  const timerKeyOf = (conversationId: string, { row }: BotDraft) => `${conversationId}|${row.key}`;
+
+  const stopTimer = (conversationId: string, draft: BotDraft) => {
+    const timerKey = timerKeyOf(conversationId, draft);
+    clearTimeout(getTimers().get(timerKey));
+    getTimers().delete(timerKey);
   };
 
   const remove = (conversationId: string, shouldRemove: (draft: BotDraft) => boolean) => {
     const drafts = draftsOf(conversationId);
-    const left = drafts.filter((draft) => !shouldRemove(draft));
-    if (left.length === drafts.length) return;
-    for (const draft of drafts) if (!left.includes(draft)) stopTimer(conversationId, draft);
-    replace(conversationId, left);
+    const remaining = drafts.filter((draft) => !shouldRemove(draft));
+    if (remaining.length === drafts.length) return;
+    for (const draft of drafts) if (!remaining.includes(draft)) stopTimer(conversationId, draft);
+    replace(conversationId, remaining);
   };
 
   /** Adds or replaces a draft, and removes it after `timeoutMs`. */
   const put = (conversationId: string, draft: BotDraft, timeoutMs: number) => {
     const isSame = ({ row }: BotDraft) => row.key === draft.row.key;
+    stopTimer(conversationId, draft);
     const timer = setTimeout(() => remove(conversationId, isSame), timeoutMs);
-    getTimers().set(stopTimer(conversationId, draft), timer);
+    getTimers().set(timerKeyOf(conversationId, draft), timer);
     const drafts = draftsOf(conversationId);
     const isKnown = drafts.some(isSame);
     replace(

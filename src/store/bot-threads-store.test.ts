@@ -13,7 +13,7 @@ const { useConnectionStore } = await import('./connection-store');
 const { useDraftStore } = await import('./draft-store');
 
 const thread = (id: string): BotThread => ({ id, title: id, createdAt: '' });
-const after = (ms: number) =>
+const resolveAfter = (ms: number) =>
   new Promise<BotThread>((resolve) => {
     setTimeout(() => resolve(thread('new')), ms);
   });
@@ -27,26 +27,32 @@ beforeEach(() => {
 });
 
 test.each([
-  { name: 'is ready in time', answer: () => after(2900), id: 'new', waits: 2900, removed: 0 },
+  { name: 'is ready in time', respond: () => resolveAfter(2900), id: 'new', waitsMs: 2900, deletions: 0 },
   {
     name: 'is ready too late and gets removed',
-    answer: () => after(9000),
+    respond: () => resolveAfter(9000),
     id: null,
-    waits: 3000,
-    removed: 1,
+    waitsMs: 3000,
+    deletions: 1,
   },
-  { name: 'is rejected', answer: () => Promise.reject(new Error('403')), id: null, waits: 0, removed: 0 },
-])('a thread for a message $name', async ({ answer, id, waits, removed }) => {
-  api.createBotThread.mockImplementation(answer);
+  {
+    name: 'is rejected',
+    respond: () => Promise.reject(new Error('403')),
+    id: null,
+    waitsMs: 0,
+    deletions: 0,
+  },
+])('a thread for a message $name', async ({ respond, id, waitsMs, deletions }) => {
+  api.createBotThread.mockImplementation(respond);
   const start = Date.now();
   const creation = createThreadWithTimeout('bot', 'chat', 'Дача').then((result) => [
     result,
     Date.now() - start,
   ]);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(await creation).toEqual([id, waits]);
+  expect(await creation).toEqual([id, waitsMs]);
   expect(listIds()).toEqual(id ? [id] : []);
-  expect(api.deleteBotThread).toHaveBeenCalledTimes(removed);
+  expect(api.deleteBotThread).toHaveBeenCalledTimes(deletions);
 });
 
 test('no thread is created while offline', async () => {

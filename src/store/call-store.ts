@@ -90,8 +90,8 @@ export const isCallInFront = ({ phase, minimized }: CallState): boolean => phase
 export function onCallStart(callback: () => void) {
   return combineCleanups(
     onCallInOtherTab(callback),
-    useCallStore.subscribe((now, before) => {
-      if (isInCall(now) && !isInCall(before)) callback();
+    useCallStore.subscribe((state, previous) => {
+      if (isInCall(state) && !isInCall(previous)) callback();
     }),
   );
 }

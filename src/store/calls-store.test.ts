@@ -94,18 +94,18 @@ function delayResponses() {
   };
 }
 
-let person: string;
+let userId: string;
 
 /** Signs in as after a restart. */
 function signInAgain() {
   setActiveAccountScope(null);
-  setActiveAccountScope(person);
+  setActiveAccountScope(userId);
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
 }
 
 beforeEach(() => {
   setDecoyMode(false);
-  person = signInNewUser();
+  userId = signInNewUser();
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   server.calls = [historyEntry('c', 3), historyEntry('b', 2), historyEntry('a', 1)];
   server.fails = false;

@@ -50,32 +50,34 @@ interface CallsState {
   refreshMissedBadge(): Promise<void>;
 }
 
-const newestFirst = (calls: LocalCallRecord[]) =>
-  [...calls].sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
+const sortNewestFirst = (calls: LocalCallRecord[]) =>
+  [...calls].sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
 
 /**
- * Keeps the older calls, so that a user reading further down stays in place, unless a page is missing in
- * between. `loadedIds`: calls loaded from the server in this run; between calls that only the device knows,
- * others may be missing.
+ * Appends the older calls to the newest page, so that a user who has scrolled down keeps their position, unless
+ * calls may be missing in between. Only calls that the server returned in this run, `loadedIds`, rule that out:
+ * the device does not learn of every call on its own.
  */
 function keepOlderCalls(
   newest: LocalCallRecord[],
   nextCursor: string | null,
-  known: CallsState,
+  current: CallsState,
   loadedIds: ReadonlySet<string>,
 ) {
   const ids = new Set(newest.map(({ callId }) => callId));
-  const lastCommonIndex = known.calls.findLastIndex(({ callId }) => ids.has(callId) && loadedIds.has(callId));
-  const older = nextCursor === null || lastCommonIndex < 0 ? [] : known.calls.slice(lastCommonIndex + 1);
+  const lastCommonIndex = current.calls.findLastIndex(
+    ({ callId }) => ids.has(callId) && loadedIds.has(callId),
+  );
+  const older = nextCursor === null || lastCommonIndex < 0 ? [] : current.calls.slice(lastCommonIndex + 1);
   if (older.length === 0) return { calls: newest, nextCursor };
-  return { calls: [...newest, ...older], nextCursor: known.nextCursor };
+  return { calls: [...newest, ...older], nextCursor: current.nextCursor };
 }
 
 export const useCallsStore = createAccountStore<CallsState>(
   (set, get) => {
     let running: Promise<void> | null = null;
     /** Incremented by every change that a list requested earlier cannot include. */
-    let changes = 0;
+    let changeCount = 0;
     const deletions = new Set<Promise<void>>();
     const loadedIds = new Set<string>();
 
@@ -83,11 +85,11 @@ export const useCallsStore = createAccountStore<CallsState>(
       await removeRevealedSpaces();
       for (;;) {
         await Promise.allSettled(deletions);
-        const changesBefore = changes;
-        const hidesSpaces = hasWithheldSpaces(); // if so, an unknown chat may belong to one of them
+        const countBefore = changeCount;
+        const isWithholdingSpaces = hasWithheldSpaces(); // if so, an unknown chat may belong to one of them
         const { calls, nextCursor } = await getCallHistory({ before, limit: PAGE_SIZE });
-        const known = hidesSpaces ? await listLocalConversationIds() : null;
-        if (changes !== changesBefore) continue;
+        const known = isWithholdingSpaces ? await listLocalConversationIds() : null;
+        if (changeCount !== countBefore) continue;
         const records = calls.map((entry) => toLocalCallRecord(entry, ownUserId() ?? ''));
         return {
           calls: known ? records.filter(({ conversationId }) => known.has(conversationId)) : records,
@@ -114,14 +116,14 @@ export const useCallsStore = createAccountStore<CallsState>(
 
     /** Removes calls from the log immediately. If they cannot be deleted, only those are restored. */
     async function removeOptimistically(removed: LocalCallRecord[], deleteCalls: () => Promise<void>) {
-      changes += 1;
+      changeCount += 1;
       set(({ calls }) => ({ calls: calls.filter((call) => !removed.includes(call)) }));
       const deletion = deleteCalls();
       deletions.add(deletion);
       try {
         await deletion;
       } catch (error) {
-        set(({ calls }) => ({ calls: newestFirst([...calls, ...removed]) }));
+        set(({ calls }) => ({ calls: sortNewestFirst([...calls, ...removed]) }));
         throw error;
       } finally {
         deletions.delete(deletion);
@@ -177,7 +179,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       },
 
       async reload() {
-        changes += 1;
+        changeCount += 1;
         await get().refresh();
       },
 
@@ -201,7 +203,7 @@ export const useCallsStore = createAccountStore<CallsState>(
 
       async recordFinishedCall(record) {
         if (isDecoyMode()) return;
-        changes += 1;
+        changeCount += 1;
         set(({ calls }) => ({ calls: [record, ...calls.filter(({ callId }) => callId !== record.callId)] }));
         await upsertLocalCalls([record]).catch((error) => log('storing a call failed', { error }));
         await get().refreshMissedBadge();

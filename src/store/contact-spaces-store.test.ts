@@ -10,29 +10,29 @@ test('a space whose members failed to load does not count as empty, and its know
   const { refresh } = useContactSpacesStore.getState();
   const known = () =>
     ['home', 'work'].filter((id) => isSpaceKnown(useContactSpacesStore.getState().byUserId, id));
-  const lost = new TypeError('Failed to fetch');
-  api.getSpaceMembers.mockRejectedValue(lost);
-  await expect(refresh(['home', 'work'])).rejects.toBe(lost);
+  const networkError = new TypeError('Failed to fetch');
+  api.getSpaceMembers.mockRejectedValue(networkError);
+  await expect(refresh(['home', 'work'])).rejects.toBe(networkError);
   expect([known(), device.saveContactSpaces.mock.calls]).toEqual([[], []]);
   api.getSpaceMembers.mockImplementation(async (id) => {
-    if (id === 'work') throw lost;
+    if (id === 'work') throw networkError;
     return [{ userId: 'me' }];
   });
-  await expect(refresh(['home', 'work'])).rejects.toBe(lost);
+  await expect(refresh(['home', 'work'])).rejects.toBe(networkError);
   expect(known()).toEqual(['home']);
-  api.getSpaceMembers.mockReset().mockRejectedValue(lost);
-  await expect(refresh(['home', 'work'])).rejects.toBe(lost);
+  api.getSpaceMembers.mockReset().mockRejectedValue(networkError);
+  await expect(refresh(['home', 'work'])).rejects.toBe(networkError);
   expect(known()).toEqual(['home']);
 });
 
 test('a new space is kept, even if an earlier response arrives late', async () => {
-  const before = Promise.withResolvers<object[]>();
-  api.getSpaceMembers.mockReturnValueOnce(before.promise).mockResolvedValue([{ userId: 'anna' }]);
+  const olderResponse = Promise.withResolvers<object[]>();
+  api.getSpaceMembers.mockReturnValueOnce(olderResponse.promise).mockResolvedValue([{ userId: 'anna' }]);
   const { refresh } = useContactSpacesStore.getState();
   const first = refresh(['home']);
   await vi.waitFor(() => expect(api.getSpaceMembers).toHaveBeenCalled());
   await refresh(['home', 'work']);
-  before.resolve([{ userId: 'anna' }]);
+  olderResponse.resolve([{ userId: 'anna' }]);
   await first;
   expect(useContactSpacesStore.getState().byUserId).toEqual({ anna: ['home', 'work'] });
 });

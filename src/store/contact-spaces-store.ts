@@ -22,7 +22,7 @@ export const isSpaceKnown = (byUserId: ContactSpaces | null, spaceId: string) =>
 
 type Lists = PromiseSettledResult<{ userId: string }[]>[];
 
-function spacesByUser(spaceIds: string[], lists: Lists, known: ContactSpaces): ContactSpaces {
+function groupSpacesByUser(spaceIds: string[], lists: Lists, known: ContactSpaces): ContactSpaces {
   const byUserId: Record<string, string[]> = {};
   spaceIds.forEach((spaceId, index) => {
     const list = lists[index]!;
@@ -54,7 +54,7 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
         await responseGuard.request(
           () => Promise.allSettled(spaceIds.map((spaceId) => getSpaceMembers(spaceId))),
           async (lists) => {
-            const byUserId = spacesByUser(spaceIds, lists, get().byUserId ?? {});
+            const byUserId = groupSpacesByUser(spaceIds, lists, get().byUserId ?? {});
             const json = JSON.stringify(byUserId);
             if (Object.keys(byUserId).length > 0 && JSON.stringify(get().byUserId) !== json) {
               set({ byUserId });

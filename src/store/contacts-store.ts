@@ -71,12 +71,9 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       return before && isSameRecord(before, contact) ? before : contact;
     });
     const { contacts: displayed, isLoaded } = get();
-    if (
-      isLoaded &&
-      displayed.length === records.length &&
-      records.every((contact, index) => contact === displayed[index])
-    )
-      return;
+    const isSameList =
+      displayed.length === records.length && records.every((contact, index) => contact === displayed[index]);
+    if (isLoaded && isSameList) return;
     set({ contacts: records, contactsById: byId(records), isLoaded: true });
   }
 
@@ -123,13 +120,13 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   }
 
   async function changeSecret(secret: ContactSecret, userId: string, value: string | null) {
-    const sealed = await rejectIfAccountChanged(
+    const encrypted = await rejectIfAccountChanged(
       storeSecret(secret, userId, get().contactsById[userId], value),
     );
     responseGuard.invalidate();
-    change(userId, secret.toContactFields(sealed, value));
+    change(userId, secret.toContactFields(encrypted, value));
     try {
-      await secret.writeCache(userId, { value, version: sealed.version });
+      await secret.writeCache(userId, { value, version: encrypted.version });
       const contact = get().contactsById[userId];
       if (contact) await upsertLocalContacts([contact]);
     } catch (error) {
@@ -141,9 +138,11 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   /** Set once the account key was available for a pass. */
   let hasUpgraded = false;
 
-  /** Encrypts again, with the account key, what an earlier version encrypted in its own way. */
+  /** Re-encrypts with the account key what an earlier version encrypted in its own format. */
   async function upgradeSecrets() {
-    if (hasUpgraded || !(await getAccountKey().catch(() => null)) || hasUpgraded) return;
+    if (hasUpgraded) return;
+    const accountKey = await getAccountKey().catch(() => null);
+    if (!accountKey || hasUpgraded) return; // a concurrent call may have been faster
     hasUpgraded = true;
     for (const { id } of get().contacts) {
       try {

@@ -112,7 +112,7 @@ test('nothing that a screen can do behind the decoy PIN reads or changes real da
   const before = await readAllTables();
   expect(JSON.stringify(before)).toContain(SECRET);
   const results: unknown[] = [];
-  const open = async (name: string, action: () => unknown) => {
+  const record = async (name: string, action: () => unknown) => {
     results.push([name, await Promise.resolve().then(action).catch(String)]);
   };
   for (const [chatId, messageId] of [
@@ -124,22 +124,22 @@ test('nothing that a screen can do behind the decoy PIN reads or changes real da
       const action = useMessageStore.getState()[name as keyof MessageActions] as (
         ...values: unknown[]
       ) => unknown;
-      await open(name, () => action(...valuesFor(chatId, messageId)));
+      await record(name, () => action(...valuesFor(chatId, messageId)));
     }
-    await open('history', () =>
+    await record('history', () =>
       readWholeHistory(
         context,
         () => false,
         async (texts) => void results.push(texts),
       ),
     );
-    await open('message', () => loadStandaloneMessageRow(chatId, messageId, 'me'));
-    for (const [name, action] of listActions()) await open(name, () => action(chatId, true));
-    await open('edit that waits', () => chatId !== 'chat' && queueMessageEdit(chatId, messageId, 'sealed'));
+    await record('message', () => loadStandaloneMessageRow(chatId, messageId, 'me'));
+    for (const [name, action] of listActions()) await record(name, () => action(chatId, true));
+    await record('queued edit', () => chatId !== 'chat' && queueMessageEdit(chatId, messageId, 'sealed'));
   }
-  await open('archive', listArchivedChats);
-  for (const [name, use] of Object.entries({ ...reactionUsage, ...uiState })) {
-    await open(name, () => (use as (value: unknown) => unknown)(name.startsWith('get') ? 9 : '👀'));
+  await record('archive', listArchivedChats);
+  for (const [name, call] of Object.entries({ ...reactionUsage, ...uiState })) {
+    await record(name, () => (call as (value: unknown) => unknown)(name.startsWith('get') ? 9 : '👀'));
   }
   results.push(useMessageStore.getState().byConversation, useConversationListStore.getState().conversations);
 
@@ -193,7 +193,7 @@ test('a late response for the real chats is not stored among the decoy chats', a
     () => upsertMessages([message(3)]),
     () => saveFeedCache('feed', SECRET),
   ])
-    await expect(write()).rejects.toThrow('only made-up chats live here');
+    await expect(write()).rejects.toThrow('only decoy chats can be stored here');
   expect(before.length).toBeGreaterThan(0);
   expect(await listLocalConversations()).toEqual(before);
 });
@@ -243,15 +243,17 @@ test('a decoy chat keeps the changes made in it, and the chat list follows', asy
     setReaction,
   } = useMessageStore.getState();
   const rows = () => useMessageStore.getState().byConversation[conversationId]!.rows;
-  const listed = () =>
-    useConversationListStore.getState().conversations.find((one) => one.conversationId === conversationId);
+  const getListedChat = () =>
+    useConversationListStore
+      .getState()
+      .conversations.find((listed) => listed.conversationId === conversationId);
 
   await openConversation(context);
-  const [last, before, own] = rows().map(({ messageId }) => messageId!);
+  const [last, previous, own] = rows().map(({ messageId }) => messageId!);
   await editMessage(context, last!, 'Передумал', []);
-  expect(listed()?.lastPreviewText).toBe('Передумал');
+  expect(getListedChat()?.lastPreviewText).toBe('Передумал');
   await deleteMessageAction(conversationId, last!);
-  await deleteMessagesAction(conversationId, [{ messageId: before!, isOwn: false }]);
+  await deleteMessagesAction(conversationId, [{ messageId: previous!, isOwn: false }]);
   await setReaction(conversationId, own!, '👍');
   await sendMessage(context, 'Точно', own!, null, [{ name: 'scan.pdf' } as OutgoingAttachment]);
   await openConversation(context);
@@ -266,7 +268,7 @@ test('a decoy chat keeps the changes made in it, and the chat list follows', asy
     { messageId: own, reactions: [{ userId: 'me', emoji: '👍' }] },
     ...Array(3).fill({ isDeleted: false }),
   ]);
-  expect(listed()?.lastPreviewText).toBe(rows()[2]!.renderText);
+  expect(getListedChat()?.lastPreviewText).toBe(rows()[2]!.renderText);
 
   const { setPinned, setMuted, archiveConversation, unarchiveConversation } =
     useConversationListStore.getState();
@@ -274,8 +276,8 @@ test('a decoy chat keeps the changes made in it, and the chat list follows', asy
   await setMuted(conversationId, true);
   expect(await getLocalConversationDetail(conversationId)).toMatchObject({ pinned: true, muted: true });
   await archiveConversation(conversationId);
-  expect(listed()).toBeUndefined();
+  expect(getListedChat()).toBeUndefined();
   expect(await listArchivedChats()).toMatchObject([{ conversationId }]);
   await unarchiveConversation(conversationId);
-  expect(listed()).toMatchObject({ pinned: true });
+  expect(getListedChat()).toMatchObject({ pinned: true });
 });

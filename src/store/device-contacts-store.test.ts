@@ -7,12 +7,12 @@ vi.mock('./phone-book/people-to-invite', () => people);
 
 test('a refresh that fails late does not affect the next one', async () => {
   signInNewUser();
-  const before = Promise.withResolvers<object[]>();
-  people.getUnregisteredDeviceContacts.mockReturnValueOnce(before.promise).mockResolvedValue([]);
+  const olderResponse = Promise.withResolvers<object[]>();
+  people.getUnregisteredDeviceContacts.mockReturnValueOnce(olderResponse.promise).mockResolvedValue([]);
   const { refresh } = useDeviceContactsStore.getState();
   const first = refresh();
   await refresh();
-  before.reject(new TypeError('Network request failed'));
+  olderResponse.reject(new TypeError('Network request failed'));
   await first;
   expect(useDeviceContactsStore.getState()).toMatchObject({ isLoaded: true, hasFailed: false });
 });

@@ -66,28 +66,30 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
     if (!edit || remainingMessageIds.includes(edit.id)) return;
     setScheduledEdit(conversationId, null);
     const key = scheduledDraftKeyFor(conversationId, edit.threadId);
-    const isNew = edit.text !== edit.before;
-    if (isNew) setDraft(key, [draftsByConversation[key], edit.text].filter(Boolean).join('\n'));
+    const isChanged = edit.text !== edit.before;
+    if (isChanged) setDraft(key, [draftsByConversation[key], edit.text].filter(Boolean).join('\n'));
   },
   moveDraftsOfRemovedTopics(conversationId, remainingTopicIds) {
     const edit = get().editsForLater[conversationId];
     if (edit?.threadId && !remainingTopicIds.includes(edit.threadId)) {
       get().setScheduledEdit(conversationId, { ...edit, threadId: undefined });
     }
-    for (const general of [conversationId, scheduledDraftKeyFor(conversationId)]) {
-      const keys = [general, ...remainingTopicIds.map((id) => draftKeyFor(general, id))];
+    for (const generalKey of [conversationId, scheduledDraftKeyFor(conversationId)]) {
+      const remainingKeys = [generalKey, ...remainingTopicIds.map((id) => draftKeyFor(generalKey, id))];
       set((state) => {
         const drafts = Object.entries(state.draftsByConversation);
-        const orphaned = drafts.filter(([key]) => isDraftKeyIn(key, general) && !keys.includes(key));
+        const orphaned = drafts.filter(
+          ([key]) => isDraftKeyIn(key, generalKey) && !remainingKeys.includes(key),
+        );
         if (orphaned.length === 0) return state;
         const others = drafts.filter(
-          ([key]) => key !== general && !orphaned.some(([orphanKey]) => orphanKey === key),
+          ([key]) => key !== generalKey && !orphaned.some(([orphanKey]) => orphanKey === key),
         );
-        const texts = [state.draftsByConversation[general], ...orphaned.map(([, text]) => text)];
+        const texts = [state.draftsByConversation[generalKey], ...orphaned.map(([, text]) => text)];
         return {
           draftsByConversation: {
             ...Object.fromEntries(others),
-            [general]: texts.filter(Boolean).join('\n'),
+            [generalKey]: texts.filter(Boolean).join('\n'),
           },
         };
       });

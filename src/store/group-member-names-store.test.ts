@@ -18,21 +18,21 @@ test('missing names are requested once, one group at a time, and again after a f
   signInNewUser();
   await upsertLocalConversation(chat({ conversationId: 'a', type: 'group' }));
   await upsertLocalConversation(chat({ conversationId: 'b', type: 'group' }));
-  const { promise: line, resolve: reconnect } = Promise.withResolvers<void>();
-  const ask = vi.mocked(getConversationMembers).mockImplementation(async (id) => {
-    await line;
+  const { promise: connection, resolve: reconnect } = Promise.withResolvers<void>();
+  const getMembers = vi.mocked(getConversationMembers).mockImplementation(async (id) => {
+    await connection;
     return id === 'a' ? [member('egor', 'Егор'), member('vera', 'Вера')] : [];
   });
-  ask.mockRejectedValueOnce(new TypeError('offline'));
+  getMembers.mockRejectedValueOnce(new TypeError('offline'));
   requestNames(['a', 'egor']);
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(getMembers).toHaveBeenCalledTimes(1));
   await new Promise((resolve) => setTimeout(resolve));
 
   requestNames(['a', 'egor'], ['a', 'vera'], ['a', 'egor'], ['b', 'who has left']);
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(getMembers).toHaveBeenCalledTimes(2));
   reconnect();
   await vi.waitFor(() => expect(names()).toEqual({ a: { egor: 'Егор', vera: 'Вера' }, b: {} }));
   requestNames(['b', 'who has left']);
   await new Promise((resolve) => setTimeout(resolve));
-  expect(ask.mock.calls).toEqual([['a'], ['a'], ['b']]);
+  expect(getMembers.mock.calls).toEqual([['a'], ['a'], ['b']]);
 });

@@ -9,7 +9,12 @@ vi.mock('@/api/group-topics-api', () => ({ listGroupTopics }));
 const { useGroupTopicsStore } = await import('./group-topics-store');
 const store = useGroupTopicsStore.getState;
 const topic = (id: string): GroupTopic => ({
-  ...{ id, title: id, iconEmoji: null, createdBy: 'anna', closed: false, createdAt: '' },
+  id,
+  title: id,
+  iconEmoji: null,
+  createdBy: 'anna',
+  closed: false,
+  createdAt: '',
 });
 
 beforeEach(() => {
@@ -49,22 +54,22 @@ test('the topics of many groups are not all requested at once', async () => {
   for (const chatId of chatIds) store().setTopics(chatId, []);
   emitChannelEvent('connected', undefined);
   expect(listGroupTopics.mock.calls.length).toBeLessThan(6);
-  const areAllNew = () => chatIds.every((chatId) => store().byChat[chatId]?.length === 1);
-  while (!areAllNew()) {
+  const areAllUpdated = () => chatIds.every((chatId) => store().byChat[chatId]?.length === 1);
+  while (!areAllUpdated()) {
     for (const respond of responders.splice(0)) respond();
     await null;
   }
 });
 
 test('a topic created while the list was loading is kept, and every draft stays in its topic', async () => {
-  const before = Promise.withResolvers<GroupTopic[]>();
-  listGroupTopics.mockReturnValueOnce(before.promise).mockResolvedValue([topic('old'), topic('new')]);
+  const olderResponse = Promise.withResolvers<GroupTopic[]>();
+  listGroupTopics.mockReturnValueOnce(olderResponse.promise).mockResolvedValue([topic('old'), topic('new')]);
   const { setDraft } = useDraftStore.getState();
   setDraft('first/old', 'Берём гречку');
   const load = store().load('first');
   store().upsert('first', topic('new'));
   setDraft('first/new', 'Привет');
-  before.resolve([topic('old')]);
+  olderResponse.resolve([topic('old')]);
   await load;
   expect(store().byChat.first?.map(({ id }) => id)).toEqual(['old', 'new']);
   const drafts = { 'first/old': 'Берём гречку', 'first/new': 'Привет' };
@@ -74,21 +79,21 @@ test('a topic created while the list was loading is kept, and every draft stays 
 test('the draft of a removed topic is in the general thread by the time the topic disappears', () => {
   store().setTopics('chat', [topic('a'), topic('b')]);
   const drafts = { chat: 'Привет', 'chat/a': 'Берём гречку', 'chat/b': 'Идём', 'chat-2/a': 'Нет' };
-  const scheduledMessage = {
+  const scheduledDrafts = {
     [scheduledDraftKeyFor('chat', 'a')]: 'И рис',
     [scheduledDraftKeyFor('chat', 'b')]: 'Пора',
   };
-  useDraftStore.setState({ draftsByConversation: { ...drafts, ...scheduledMessage } });
-  let initialDraft: string | undefined;
+  useDraftStore.setState({ draftsByConversation: { ...drafts, ...scheduledDrafts } });
+  let draftAtRemoval: string | undefined;
   const stop = useGroupTopicsStore.subscribe(() => {
-    initialDraft ??= useDraftStore.getState().draftsByConversation.chat;
+    draftAtRemoval ??= useDraftStore.getState().draftsByConversation.chat;
   });
   store().remove('chat', 'a');
   stop();
-  expect(initialDraft).toBe('Привет\nБерём гречку');
+  expect(draftAtRemoval).toBe('Привет\nБерём гречку');
   const { draftsByConversation } = useDraftStore.getState();
   expect(draftsByConversation).toEqual({
-    ...{ chat: initialDraft, 'chat/b': 'Идём', 'chat-2/a': 'Нет' },
+    ...{ chat: draftAtRemoval, 'chat/b': 'Идём', 'chat-2/a': 'Нет' },
     ...{ [scheduledDraftKeyFor('chat')]: 'И рис', [scheduledDraftKeyFor('chat', 'b')]: 'Пора' },
   });
 });

@@ -14,7 +14,7 @@ export type TopicSelection = string | null;
 export const ALL_TOPICS = 'all';
 export const TOPIC_LIST = 'list';
 
-/** Some users have hundreds of such groups, and what they are waiting for shares the connection. */
+/** Some users have hundreds of such groups. Loading all at once would slow down what they are waiting for. */
 const MAX_CONCURRENT_LISTS = 3;
 
 interface GroupTopicsState {

@@ -94,7 +94,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
 
     setPhraseWithCode: async (requestId, code, phrase) => {
       const cache = cacheFile();
-      const verifier = phrase === null ? null : await makeVerifier(phrase);
+      const verifier = phrase === null ? null : await createVerifier(phrase);
       const path = '/spaces/visibility/hidden-chats/confirm';
       const body = verifier ? { requestId, code, verifier } : { requestId, code, remove: true };
       try {
@@ -123,7 +123,7 @@ const mayHaveSucceeded = (error: unknown) =>
   isRetriableRequestFailure(error) ||
   (error as ApiError).body?.errorCode === 'SPACE_VISIBILITY_REQUEST_NOT_FOUND';
 
-async function makeVerifier(phrase: string): Promise<HiddenChatsVerifier> {
+async function createVerifier(phrase: string): Promise<HiddenChatsVerifier> {
   const kdf = newKdf();
   return { kdf, hash: await hashPhrase(phrase, kdf) };
 }

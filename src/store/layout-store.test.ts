@@ -24,21 +24,21 @@ test('the pane shows one thing at a time, independently of the folder over the c
   expect(useWidePaneStore.getState().listFolder).toBe('archived');
 });
 
-test('a chat with unsaved work is asked before anything replaces it', () => {
+test('a chat with unsaved work is only replaced once the user has confirmed', () => {
   const { select, openPage, openJoinPreview } = useWidePaneStore.getState();
   const getPane = () => useWidePaneStore.getState();
   select('chat');
   let leave = () => {};
-  addUnsavedWork((go) => (leave = go));
+  addUnsavedWork((onConfirm) => (leave = onConfirm));
   select('chat', 'message');
   expect(getPane().targetMessageId).toBe('message');
-  for (const goOn of [
+  for (const replaceChat of [
     () => select('other'),
     () => select('chat', null, { startInSearch: true }),
     () => openPage('privacy'),
     () => openJoinPreview({ chatId: 'group' }),
   ]) {
-    goOn();
+    replaceChat();
     expect(getPane()).toMatchObject({ chatId: 'chat', targetMessageId: 'message' });
   }
   select('other');

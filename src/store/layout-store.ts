@@ -76,7 +76,7 @@ export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => 
 
     select: (chatId, targetMessageId = null, options = {}) => {
       const selection = { ...options, chatId, targetMessageId, choices: get().choices + 1 };
-      // Moves within the same chat, unless its search starts or ends: that mounts it again.
+      // Scrolls within the same chat, unless its search starts or ends, which remounts it.
       const isSameView = get().chatId === chatId && get().startInSearch === Boolean(options.startInSearch);
       if (isSameView) set({ ...EMPTY_PANE, ...selection });
       else replaceChat(selection);

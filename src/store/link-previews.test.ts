@@ -3,14 +3,14 @@ import { signInNewUser } from '@/storage/test-fixtures';
 import { getLinkPreview, getStoredLinkPreview, linkPreviewFailed } from './link-previews';
 
 const requestedLinks: string[] = [];
-let answer: (link: string) => Promise<object>;
+let respond: (link: string) => Promise<object>;
 vi.mock('@/session/api-client', async (original) => ({
   ...(await original<typeof import('@/session/api-client')>()),
   apiClient: {
     get(path: string) {
       const link = decodeURIComponent(path.split('url=')[1]!);
       requestedLinks.push(link);
-      return answer(link);
+      return respond(link);
     },
   },
 }));
@@ -18,7 +18,7 @@ vi.mock('@/session/api-client', async (original) => ({
 beforeEach(() => {
   vi.useFakeTimers();
   requestedLinks.length = 0;
-  answer = async (link) => ({ title: link });
+  respond = async (link) => ({ title: link });
   signInNewUser();
 });
 
@@ -33,7 +33,7 @@ test('a page is requested once, and still known after a restart, but not to the 
 
 test('at most three pages are requested at the same time', async () => {
   const responders: (() => void)[] = [];
-  answer = () => new Promise((resolve) => responders.push(() => resolve({ title: 'да' })));
+  respond = () => new Promise((resolve) => responders.push(() => resolve({ title: 'да' })));
   const all = ['1', '2', '3', '4'].map(getLinkPreview);
   await vi.advanceTimersByTimeAsync(0);
   expect(requestedLinks).toEqual(['1', '2', '3']);
@@ -45,7 +45,7 @@ test('at most three pages are requested at the same time', async () => {
 });
 
 test('an unreachable page is retried once, then not again for 30 seconds', async () => {
-  answer = () => Promise.reject(new Error('offline'));
+  respond = () => Promise.reject(new Error('offline'));
   const request = getLinkPreview('https://a').catch((error) => error.message);
   await vi.advanceTimersByTimeAsync(1500);
   expect(await request).toBe('offline');

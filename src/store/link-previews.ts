@@ -38,13 +38,13 @@ type Cache = ReturnType<typeof getCache>;
 export const isUsefulPreview = ({ title, description, imageUrl }: LinkPreview): boolean =>
   Boolean(title || description || imageUrl);
 
-export const cachedLinkPreview = (link: string): LinkPreview | undefined => getCache().displayed.get(link);
+export const getCachedLinkPreview = (link: string): LinkPreview | undefined => getCache().displayed.get(link);
 
 export async function getStoredLinkPreview(link: string): Promise<LinkPreview | undefined> {
-  const own = getCache();
-  const found = (await loadStored(own)).get(link);
+  const cache = getCache();
+  const found = (await loadStored(cache)).get(link);
   if (!found || isOver(found.at, CACHE_TTL_MS)) return undefined;
-  own.displayed.set(link, found.preview);
+  cache.displayed.set(link, found.preview);
   return found.preview;
 }
 
@@ -67,31 +67,31 @@ export async function getLinkPreview(link: string): Promise<LinkPreview> {
   return request;
 }
 
-async function requestPreview(own: Cache, link: string): Promise<LinkPreview> {
-  if (own.running < MAX_CONCURRENT_REQUESTS) own.running += 1;
-  else await new Promise<void>((resolve) => own.queue.push(resolve));
+async function requestPreview(cache: Cache, link: string): Promise<LinkPreview> {
+  if (cache.running < MAX_CONCURRENT_REQUESTS) cache.running += 1;
+  else await new Promise<void>((resolve) => cache.queue.push(resolve));
   try {
     const preview = await fetchLinkPreview(link).catch(async () => {
       await new Promise((resolve) => setTimeout(resolve, RETRY_AFTER_MS));
       return fetchLinkPreview(link);
     });
-    if (isUsefulPreview(preview)) await savePreview(own, link, preview);
-    else own.failedAt.set(link, Date.now());
+    if (isUsefulPreview(preview)) await savePreview(cache, link, preview);
+    else cache.failedAt.set(link, Date.now());
     return preview;
   } catch (error) {
-    own.failedAt.set(link, Date.now());
+    cache.failedAt.set(link, Date.now());
     throw error;
   } finally {
     // First come, first served.
-    const next = own.queue.shift();
+    const next = cache.queue.shift();
     if (next) next();
-    else own.running -= 1;
+    else cache.running -= 1;
   }
 }
 
-function loadStored(own: Cache) {
-  own.stored ??= readStored();
-  return own.stored;
+function loadStored(cache: Cache) {
+  cache.stored ??= readStored();
+  return cache.stored;
 }
 
 async function readStored(): Promise<Map<string, StoredLinkPreview>> {
@@ -109,13 +109,13 @@ async function readStored(): Promise<Map<string, StoredLinkPreview>> {
   return stored;
 }
 
-async function savePreview(own: Cache, link: string, preview: LinkPreview) {
-  own.displayed.set(link, preview);
-  const stored = await loadStored(own);
+async function savePreview(cache: Cache, link: string, preview: LinkPreview) {
+  cache.displayed.set(link, preview);
+  const stored = await loadStored(cache);
   stored.set(link, { preview, at: Date.now() });
-  if (own !== getCache()) return; // never store links for the next user
-  clearTimeout(own.saveTimer);
-  own.saveTimer = setTimeout(() => {
+  if (cache !== getCache()) return; // never store links for the next user
+  clearTimeout(cache.saveTimer);
+  cache.saveTimer = setTimeout(() => {
     const newest = [...stored].sort(([, a], [, b]) => b.at - a.at).slice(0, MAX_STORED);
     saveLinkPreviews(JSON.stringify(Object.fromEntries(newest))).catch(() => {});
   }, SAVE_DELAY_MS);

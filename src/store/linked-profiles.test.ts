@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { signInNewUser } from '@/storage/test-fixtures';
-import { cachedLinkedProfile, findLinkedProfile } from './linked-profiles';
+import { findLinkedProfile, getCachedLinkedProfile } from './linked-profiles';
 
 const PERSON = { id: 'p', displayName: 'Игорь', username: 'Igor', email: '', avatar: null, isOnline: false };
 const CHANNEL = { id: 'c', type: 'group', isChannel: true, titleCiphertext: 'sealed for others' };
@@ -46,5 +46,5 @@ test('a failed lookup is not remembered, and the next account starts without kno
   responses = { 'public-profile': { user: PERSON } };
   expect(await findLinkedProfile('igor')).not.toBeNull();
   signInNewUser();
-  expect(cachedLinkedProfile('igor')).toBeUndefined();
+  expect(getCachedLinkedProfile('igor')).toBeUndefined();
 });

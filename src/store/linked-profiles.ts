@@ -12,18 +12,18 @@ export type LinkedProfile =
 /** By username in lower case. */
 const getCache = perAccountAndMode(() => new Map<string, LinkedProfile>());
 
-export const cachedLinkedProfile = (name: string): LinkedProfile | undefined => getCache().get(name);
+export const getCachedLinkedProfile = (name: string): LinkedProfile | undefined => getCache().get(name);
 
 /** Looks up a username. Requests known people again, but not known channels. Returns null if unknown. */
 export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {
-  const own = getCache();
-  const known = own.get(name);
-  if (known && 'channel' in known) return known ?? null;
+  const cache = getCache();
+  const known = cache.get(name);
+  if (known && 'channel' in known) return known;
   const found = await getPublicProfileByUsername(name).then(
     (profile) => ({ profile }),
     () => known ?? findChannel(name).catch(() => null),
   );
-  if (found) own.set(name, found);
+  if (found) cache.set(name, found);
   return found;
 }
 

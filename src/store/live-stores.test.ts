@@ -104,11 +104,11 @@ test('the time when a user left unnoticed comes from a record fetched later', ()
   setSnapshot([]);
   const lastSeenOf = (id: string, lastSeenAt: string, isOnline = false) =>
     getPresence({ id, isOnline, lastSeenAt }).lastSeenAt;
-  const left = new Date().toISOString();
+  const leftAt = new Date().toISOString();
   expect(lastSeenOf('a', before)).toBe(null);
-  expect(lastSeenOf('a', left, true)).toBe(null);
-  expect(lastSeenOf('a', left)).toBe(left);
-  expect(lastSeenOf('b', left)).toBe(left);
+  expect(lastSeenOf('a', leftAt, true)).toBe(null);
+  expect(lastSeenOf('a', leftAt)).toBe(leftAt);
+  expect(lastSeenOf('b', leftAt)).toBe(leftAt);
   markOnline('a');
   const laterVisit = new Date(Date.now() + 30_000).toISOString();
   vi.advanceTimersByTime(60_000);
@@ -157,7 +157,7 @@ test('while disconnected, users were last seen when the connection was last aliv
 });
 
 test('decoy users go offline and return with the connection, like the real ones', () => {
-  const decoyUser = { id: 'made up', isOnline: true };
+  const decoyUser = { id: 'decoy', isOnline: true };
   setDecoyMode(true);
   emitChannelEvent('interrupted', undefined);
   vi.advanceTimersByTime(30_000);

@@ -22,7 +22,7 @@ export interface MiniAppUi {
   verticalSwipes: boolean;
 }
 
-const button = (text: string): MiniAppBottomButton => ({
+const createButton = (text: string): MiniAppBottomButton => ({
   isVisible: false,
   isActive: true,
   isProgressVisible: false,
@@ -35,8 +35,8 @@ export const DEFAULT_MINI_APP_UI: MiniAppUi = {
   ready: false,
   expanded: true,
   fullscreen: false,
-  mainButton: button('Продолжить'),
-  secondaryButton: button('Отмена'),
+  mainButton: createButton('Продолжить'),
+  secondaryButton: createButton('Отмена'),
   backButtonVisible: false,
   settingsButtonVisible: false,
   headerColor: null,
@@ -86,7 +86,7 @@ interface MiniAppState extends OpenMiniApps {
   closeAll(): void;
 }
 
-const freshUi = ({ mode }: MiniAppSession): MiniAppUi => ({
+const createUi = ({ mode }: MiniAppSession): MiniAppUi => ({
   ...DEFAULT_MINI_APP_UI,
   expanded: mode !== 'compact',
   fullscreen: mode === 'fullscreen',
@@ -128,14 +128,16 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
     failLaunching: (id, error) =>
       set(({ launching }) => (launching?.id === id ? { launching: { ...launching, error } } : {})),
     clearLaunching: (id) =>
-      set(({ launching }) => (launching && (id ?? launching.id) === launching.id ? { launching: null } : {})),
+      set(({ launching }) =>
+        launching && (id === undefined || id === launching.id) ? { launching: null } : {},
+      ),
 
     open: (session) =>
       changeFront(({ entries }) => {
         const previous = entries.find((entry) => entry.session.botUserId === session.botUserId);
         const entry = {
           session,
-          ui: freshUi(session),
+          ui: createUi(session),
           reloadKey: (previous?.reloadKey ?? 0) + 1,
           openedAt: Date.now(),
         };
@@ -158,21 +160,21 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
     restore: () => set({ minimized: false }),
     close: (sessionId = get().activeId ?? '') =>
       changeFront(({ entries, activeId, minimized }) => {
-        const left = entries.filter((entry) => !hasSessionId(sessionId)(entry));
-        const last = left.at(-1);
+        const remaining = entries.filter((entry) => !hasSessionId(sessionId)(entry));
+        const last = remaining.at(-1);
         if (!last) return NO_MINI_APPS;
         // The others wait in the bar: the user has not asked for any of them.
         if (sessionId === activeId) {
-          return { entries: left, activeId: last.session.sessionId, minimized: true };
+          return { entries: remaining, activeId: last.session.sessionId, minimized: true };
         }
-        return { entries: left, activeId, minimized };
+        return { entries: remaining, activeId, minimized };
       }),
     closeAll: () => changeFront(() => NO_MINI_APPS),
     reload(sessionId = get().activeId ?? '') {
       releaseFocus?.();
       change(sessionId, (entry) => {
         const { session, reloadKey } = entry;
-        return { ...entry, ui: freshUi(session), reloadKey: reloadKey + 1 };
+        return { ...entry, ui: createUi(session), reloadKey: reloadKey + 1 };
       });
     },
     updateUi: (changes, sessionId) =>

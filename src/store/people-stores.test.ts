@@ -58,7 +58,7 @@ async function startApp(person: Person) {
 
 /** Holds back the server's first response to a request for this list until `release` is called. */
 function delayFirstResponse(path: string): { answered: Promise<void>; release(): void } {
-  const send = globalThis.fetch;
+  const realFetch = globalThis.fetch;
   let release = () => {};
   let onResponse = () => {};
   const released = new Promise<void>((resolve) => (release = resolve));
@@ -67,7 +67,7 @@ function delayFirstResponse(path: string): { answered: Promise<void>; release():
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const isDelayed = isFirst && url.endsWith(path) && init.method === 'GET';
     if (isDelayed) isFirst = false;
-    const response = await send(url, init);
+    const response = await realFetch(url, init);
     if (isDelayed) {
       onResponse();
       await released;

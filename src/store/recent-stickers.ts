@@ -44,7 +44,7 @@ export async function loadRecentStickers(
 
 async function applyServerList(
   state: RecentStickersState,
-  hasOwn: boolean,
+  hasLocalStickers: boolean,
   onServerList: (stickers: StickerLink[]) => void,
 ) {
   // The server's list must not undo changes that the server has not received yet.
@@ -52,7 +52,7 @@ async function applyServerList(
   const { changes } = state;
   const stickers = await fetchRecentStickers();
   if (state.changes !== changes || state !== recentStickers()) return;
-  if (stickers.length === 0 && hasOwn) return uploadDebounced(state);
+  if (stickers.length === 0 && hasLocalStickers) return uploadDebounced(state);
   onServerList(await state.list.replace(stickers));
 }
 
@@ -93,8 +93,11 @@ async function upload(state: RecentStickersState) {
   let stickers = await state.list.load();
   if (isOutdated()) return; // the newer change has its own upload
   if (others.length > 0) {
-    const own = stickers.filter(({ id }) => state.unsent.has(id));
-    stickers = await state.list.replace([...own, ...others.filter(({ id }) => !state.unsent.has(id))]);
+    const unsentStickers = stickers.filter(({ id }) => state.unsent.has(id));
+    stickers = await state.list.replace([
+      ...unsentStickers,
+      ...others.filter(({ id }) => !state.unsent.has(id)),
+    ]);
     if (isOutdated()) return;
   }
   await putRecentStickers(stickers);

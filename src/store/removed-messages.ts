@@ -12,14 +12,14 @@ export function onMessagesRemoved(
   getDisplayedIds: () => readonly string[],
   onRemoved: (removedIds: ReadonlySet<string>) => void,
 ): () => void {
-  let isOver = false;
+  let isStopped = false;
   const notifyRemoved = (removedIds: ReadonlySet<string>) => {
-    if (removedIds.size > 0 && !isOver) onRemoved(removedIds);
+    if (removedIds.size > 0 && !isStopped) onRemoved(removedIds);
   };
-  const look = () => {
+  const check = () => {
     findDeletedMessages([...getDisplayedIds()]).then(notifyRemoved, () => {}); // the next change tries again
   };
-  look();
+  check();
   return combineCleanups(
     // The displayed messages may not be stored on the device.
     onServerEvent('message.deleted', ({ messageId }) =>
@@ -28,11 +28,11 @@ export function onMessagesRemoved(
     onLocalMessagesChanged((change) => {
       if (change.conversationIds?.includes(conversationId)) {
         if (change.areCleared) notifyRemoved(new Set(getDisplayedIds()));
-        else look();
-      } else if (getDisplayedIds().some((id) => change.messageIds?.includes(id))) look();
+        else check();
+      } else if (getDisplayedIds().some((id) => change.messageIds?.includes(id))) check();
     }),
     () => {
-      isOver = true;
+      isStopped = true;
     },
   );
 }

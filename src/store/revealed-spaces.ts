@@ -17,26 +17,26 @@ const log = createDevLogger('revealed-spaces');
 
 const KEY = 'revealedSpaces';
 
-const run = perAccount(() => ({ removal: null as Promise<void> | null, withheld: new Set<string>() }));
+const getAppRun = perAccount(() => ({ removal: null as Promise<void> | null, withheld: new Set<string>() }));
 
 export async function rememberRevealedSpaces(spaceIds: string[]): Promise<void> {
   await saveFeedCache(KEY, JSON.stringify(spaceIds));
-  run().withheld.clear();
+  getAppRun().withheld.clear();
 }
 
 export const hasRevealedSpaces = async (): Promise<boolean> => Boolean(await loadFeedCache(KEY));
 
 /** Called once the server hides them itself. */
 export async function forgetRevealedSpaces(): Promise<void> {
-  run().withheld.clear();
+  getAppRun().withheld.clear();
   await deleteFeedCache(KEY);
 }
 
 /** Whether a space must not be shown, although the server may still list it. */
-export const isWithheldSpace = (spaceId: string): boolean => run().withheld.has(spaceId);
+export const isWithheldSpace = (spaceId: string): boolean => getAppRun().withheld.has(spaceId);
 
 /** If so, an unknown chat may belong to one of them. */
-export const hasWithheldSpaces = (): boolean => run().withheld.size > 0;
+export const hasWithheldSpaces = (): boolean => getAppRun().withheld.size > 0;
 
 /** Deletes what is left of chats outside the database. */
 export async function deleteChatLeftovers({ conversationIds, attachmentIds }: RemovedChats): Promise<void> {
@@ -47,15 +47,15 @@ export async function deleteChatLeftovers({ conversationIds, attachmentIds }: Re
 /** Call this before the first list of a run is rendered. */
 export function removeRevealedSpaces(): Promise<void> {
   if (isDecoyMode()) return Promise.resolve(); // the real ones are removed before the real list is rendered again
-  const state = run();
-  state.removal ??= remove(state.withheld).catch((error) => {
+  const state = getAppRun();
+  state.removal ??= removeFromDevice(state.withheld).catch((error) => {
     state.removal = null;
     throw error;
   });
   return state.removal;
 }
 
-async function remove(withheld: Set<string>): Promise<void> {
+async function removeFromDevice(withheld: Set<string>): Promise<void> {
   const stored = await loadFeedCache(KEY);
   if (!stored || !(await isFirstBrowserTab())) return;
   for (const id of JSON.parse(stored) as string[]) withheld.add(id);

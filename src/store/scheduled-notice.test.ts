@@ -18,7 +18,7 @@ vi.mock('@/session/notifications', async (importOriginal) => ({
 }));
 
 const SENT = { conversationId: 'chat', scheduledMessageId: 'a', messageId: 'posted' };
-const list = (chat: Partial<LocalConversationRecord>) =>
+const showInChatList = (chat: Partial<LocalConversationRecord>) =>
   useConversationListStore.setState({
     conversations: [{ conversationId: 'chat', ...chat } as LocalConversationRecord],
   });
@@ -33,7 +33,7 @@ test.each([
   [{ type: 'direct', participantDisplayName: 'Марина' }, 'Отложенное сообщение для Марина'],
   [{ type: 'direct' }, 'Отложенное сообщение отправлено'],
 ] as const)('%j: the notice to the author names the chat, if its name is known', async (chat, title) => {
-  list(chat);
+  showInChatList(chat);
   await notifyScheduledSentInApp(SENT, 'Пора!');
   expect(notifyNewMessage).toHaveBeenCalledWith(expect.objectContaining({ title, body: 'Пора!' }));
 });

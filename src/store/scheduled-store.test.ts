@@ -37,9 +37,9 @@ const count = () => store().countByConversation.chat ?? 0;
 const texts = () => store().byConversation.chat?.map((row) => row.renderText);
 const waitForUpdates = () => new Promise((resolve) => setTimeout(resolve, 20));
 /** Lets pending work finish, then waits for the value. */
-async function expectEventually(look: () => unknown, expected: unknown) {
+async function expectEventually(getValue: () => unknown, expected: unknown) {
   await waitForUpdates();
-  await vi.waitFor(() => expect(look()).toEqual(expected));
+  await vi.waitFor(() => expect(getValue()).toEqual(expected));
 }
 
 const record = (id: string, changes: Partial<ScheduledMessageRecord> = {}): ScheduledMessageRecord => ({
@@ -91,9 +91,9 @@ const reportSent = (id = 'a') =>
   });
 
 test.each([
-  ['answer, event, summary', [schedule, reportCreated, () => store().loadSummary()]],
-  ['summary, event, answer', [() => store().loadSummary(), reportCreated, schedule]],
-  ['event, summary, answer', [reportCreated, () => store().loadSummary(), schedule]],
+  ['response, event, summary', [schedule, reportCreated, () => store().loadSummary()]],
+  ['summary, event, response', [() => store().loadSummary(), reportCreated, schedule]],
+  ['event, summary, response', [reportCreated, () => store().loadSummary(), schedule]],
 ])('a new message counts once: %s', async (_, reports) => {
   for (const isLoaded of [false, true]) {
     signInNewUser();
@@ -187,16 +187,16 @@ test('a message sent before the response to its scheduling does not stay in the 
 test('a newer text wins over an older one that is decrypted later', async () => {
   serverRecords = [record('a')];
   await store().loadForConversation('chat');
-  const { promise: opened, resolve: open } = Promise.withResolvers<void>();
+  const { promise: decryption, resolve: finishDecryption } = Promise.withResolvers<void>();
   vi.mocked(decodeIncomingEnvelope).mockImplementation(async ({ ciphertext }) => {
-    if (ciphertext === 'slow') await opened;
+    if (ciphertext === 'slow') await decryption;
     return { status: 'decoded', text: ciphertext! };
   });
   for (const ciphertext of ['slow', 'newer']) {
     emitServerEvent('scheduled_message.updated', { scheduled: record('a', { ciphertext }) });
   }
   await vi.waitFor(() => expect(texts()).toEqual(['newer']));
-  open();
+  finishDecryption();
   await waitForUpdates();
   expect(texts()).toEqual(['newer']);
 });
@@ -229,12 +229,12 @@ test('a list requested before a change is requested again', async () => {
 });
 
 test('a list requested before the connection dropped changes nothing when it finally arrives', async () => {
-  const before = Promise.withResolvers<ScheduledMessageRecord[]>();
-  vi.mocked(api.listScheduledMessages).mockReturnValueOnce(before.promise);
+  const olderResponse = Promise.withResolvers<ScheduledMessageRecord[]>();
+  vi.mocked(api.listScheduledMessages).mockReturnValueOnce(olderResponse.promise);
   const first = store().loadForConversation('chat');
   serverRecords = [record('b')];
   await store().loadForConversation('chat');
-  before.resolve([record('a'), record('b')]);
+  olderResponse.resolve([record('a'), record('b')]);
   await first;
   expect([count(), texts()]).toEqual([1, ['b']]);
 });

@@ -172,8 +172,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         try {
           const counts = await getScheduledSummary();
           if (summary !== lastSummary) return; // outdated: another one was requested after a newer report
-          const lists = Object.entries(get().byConversation).map(([id, rows]) => [id, rows.length]);
-          set({ countByConversation: { ...counts, ...Object.fromEntries(lists) } });
+          const listLengths = Object.entries(get().byConversation).map(([id, rows]) => [id, rows.length]);
+          set({ countByConversation: { ...counts, ...Object.fromEntries(listLengths) } });
         } catch (error) {
           log('loading the counts failed', { error: String(error) });
         }
@@ -188,8 +188,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             () => rejectIfAccountChanged(readList()),
             (rows) => {
               changeList(conversationId, () => rows);
-              const left = rows.map(({ id }) => id);
-              useDraftStore.getState().moveScheduledEditToDraft(conversationId, left);
+              const remainingIds = rows.map(({ id }) => id);
+              useDraftStore.getState().moveScheduledEditToDraft(conversationId, remainingIds);
             },
             conversationId,
           );
@@ -211,7 +211,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           const requestKey = JSON.stringify([context.conversationId, request]);
           const post = (clientMessageId: string) =>
             retryOnOutdatedKey(context.conversationId, async () => {
-              const sealed = await encryptContent(context, text);
+              const encrypted = await encryptContent(context, text);
               checkAccount();
               return createScheduledMessage(context.conversationId, {
                 clientMessageId,
@@ -222,7 +222,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
                 repeatCount: repeat?.count,
                 repeatUntil: repeat?.until?.toISOString(),
                 enableDiscussion,
-                ...sealed,
+                ...encrypted,
                 senderDeviceId: deviceId,
                 replyToMessageId,
                 threadId,
@@ -255,9 +255,9 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           if (!rows) throw new Error('the scheduled messages are not loaded');
           const before = rows.find((row) => row.id === id);
           await retryOnOutdatedKey(conversationId, async () => {
-            const sealed = await encryptContent(context, editedContent(before?.renderText, text, []));
+            const encrypted = await encryptContent(context, editedContent(before?.renderText, text, []));
             checkAccount();
-            await update(conversationId, id, sealed);
+            await update(conversationId, id, encrypted);
           }).catch(async (error) => {
             const wasSent = error instanceof ApiError && error.status === 404;
             if (wasSent) await get().loadForConversation(conversationId); // turns the edited text into a draft

@@ -8,14 +8,14 @@ import { useConversationListStore } from './conversation-list-store';
 const server = vi.hoisted(() => ({
   settings: {} as SecretariesSettings,
   fails: false,
-  answers: Promise.resolve(),
+  delay: Promise.resolve(),
 }));
 const encryptHistory = vi.hoisted(() => vi.fn(async () => 0));
 vi.mock('@/messaging/assistant-history', () => ({ sealRecentHistoryToBot: encryptHistory }));
 vi.mock('@/api/secretaries-api', () => ({
   async getSecretaries() {
     const settings = structuredClone(server.settings);
-    await server.answers;
+    await server.delay;
     return settings;
   },
   async saveSecretaries(choice: Partial<SecretariesSettings>) {
@@ -51,14 +51,14 @@ test('a change made before anything was loaded keeps all other rules', async () 
 });
 
 test('a late response does not restore old settings', async () => {
-  let answer = () => {};
-  server.answers = new Promise((resolve) => {
-    answer = resolve;
+  let release = () => {};
+  server.delay = new Promise((resolve) => {
+    release = resolve;
   });
   const loading = store().load();
-  server.answers = Promise.resolve();
+  server.delay = Promise.resolve();
   const change = store().setPaused(true);
-  setTimeout(answer, 10);
+  setTimeout(release, 10);
   await Promise.all([loading, change]);
   expect(store().paused).toBe(true);
 });
@@ -67,16 +67,16 @@ test.each([0, 1])(
   'a change pending after %i responses is not saved for the next user',
   async (responseCount) => {
     setActiveAccountScope('anna');
-    let answer = () => {};
-    server.answers = new Promise((resolve) => {
-      answer = resolve;
+    let release = () => {};
+    server.delay = new Promise((resolve) => {
+      release = resolve;
     });
     const before = responseCount === 0 ? store().load() : null;
     const change = store().setRule({ kind: 'default' }, 'other');
     const others = store().setPaused(true);
     setActiveAccountScope('boris');
     const settingsOfBoris = structuredClone(server.settings);
-    answer();
+    release();
     await before;
     await expect(change).rejects.toThrow(AccountChangedError);
     await expect(others).rejects.toThrow(AccountChangedError);

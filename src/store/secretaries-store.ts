@@ -28,20 +28,20 @@ interface SecretariesState extends SecretariesSettings {
 export const useSecretariesStore = createAccountStore<SecretariesState>((set) => {
   const withLock = createKeyedQueue();
   /** Pending changes, displayed immediately on top of the server's settings. */
-  let changes: ((choice: Settings) => Settings)[] = [];
+  let changes: ((current: Settings) => Settings)[] = [];
   let serverSettings: SecretariesSettings = { paused: false, rules: [], botUserIds: [] };
 
   const show = () =>
     set({
       ...serverSettings,
-      ...changes.reduce<Settings>((choice, change) => change(choice), serverSettings),
+      ...changes.reduce<Settings>((current, change) => change(current), serverSettings),
     });
 
   /**
    * The server only stores complete lists. Each change is applied to the list that it has just returned, so
    * that no rule from another device is lost.
    */
-  async function save(change: (choice: Settings) => Settings) {
+  async function save(change: (current: Settings) => Settings) {
     // The change may wait for others while another user signs in.
     const checkAccount = createAccountGuard();
     changes = [...changes, change];
@@ -75,8 +75,8 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
     setRule: (scope, botUserId) =>
       save(({ paused, rules }) => {
         const others = rules.filter((rule) => !isOfScope(rule, scope));
-        const isRule = botUserId || (botUserId === null && scope.kind !== 'default');
-        return { paused, rules: isRule ? [...others, ruleOf(scope, botUserId)] : others };
+        const needsRule = botUserId || (botUserId === null && scope.kind !== 'default');
+        return { paused, rules: needsRule ? [...others, ruleOf(scope, botUserId)] : others };
       }),
     setPaused: (paused) => save(({ rules }) => ({ rules, paused })),
   };

@@ -65,7 +65,7 @@ test('every chat gets all messages in order, with its own copies of the files', 
 
 test('after a failure, each chat continues where it stopped', async () => {
   const sent: SentToChats = new Map();
-  const failure = new Error('no answer');
+  const failure = new Error('no response');
   const copyFile = vi.mocked(forwardAttachment).getMockImplementation()!;
   vi.mocked(forwardAttachment).mockImplementation((id, chat) =>
     chat === 'work' ? Promise.reject(failure) : copyFile(id, chat),
@@ -78,9 +78,11 @@ test('after a failure, each chat continues where it stopped', async () => {
   expect(await sendToChats(chats, messages, sent)).toHaveLength(1);
   expect(await sendToChats(chats, messages, sent)).toEqual([]);
   expect(sentTo('home')).toHaveLength(4);
-  const [, , tried, triedAgain, last] = sentTo('work').map(([, , , , , options]) => options?.clientMessageId);
-  expect(triedAgain).toBe(tried);
-  expect(last).not.toBe(tried);
+  const [, , failedId, retriedId, lastId] = sentTo('work').map(
+    ([, , , , , options]) => options?.clientMessageId,
+  );
+  expect(retriedId).toBe(failedId);
+  expect(lastId).not.toBe(failedId);
 });
 
 test('the browser asks before leaving until the last message has been sent', async () => {

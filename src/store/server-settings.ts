@@ -27,17 +27,17 @@ export function createServerSettingsStore<Settings extends object>(
   type Field = keyof Settings;
   const inFieldOrder = createKeyedQueue();
   const choices = new Map<Field, { value: Settings[Field] }>();
-  const updatedAt = new Map<Field, number>();
+  const updatedByRequest = new Map<Field, number>();
   let serverSettings: Settings | null = null;
-  let now = 0;
+  let lastRequestNumber = 0;
 
   return createStore<ServerSettings<Settings>>((set) => {
     /** Ignores the response for fields that a later request has already updated. */
     function applyResponse(response: Partial<Settings>, fields: Field[], requestNumber: number) {
       const updatedFields = fields.filter(
-        (field) => field in response && (updatedAt.get(field) ?? 0) < requestNumber,
+        (field) => field in response && (updatedByRequest.get(field) ?? 0) < requestNumber,
       );
-      for (const field of updatedFields) updatedAt.set(field, requestNumber);
+      for (const field of updatedFields) updatedByRequest.set(field, requestNumber);
       serverSettings = {
         ...serverSettings,
         ...Object.fromEntries(updatedFields.map((field) => [field, response[field]])),
@@ -55,7 +55,7 @@ export function createServerSettingsStore<Settings extends object>(
       saving: new Set(),
 
       async load() {
-        const requestNumber = ++now;
+        const requestNumber = ++lastRequestNumber;
         const response = await requests.load();
         applyResponse(response, Object.keys(response) as Field[], requestNumber);
         show();
@@ -71,7 +71,7 @@ export function createServerSettingsStore<Settings extends object>(
             if (!isLatest()) return;
             const response = await requests.save({ [field]: value } as unknown as Partial<Settings>);
             // A load that started while this was in flight may have returned the previous value.
-            applyResponse(response, [field], ++now);
+            applyResponse(response, [field], ++lastRequestNumber);
           });
         } catch (error) {
           // A later choice reports its own outcome.

@@ -5,7 +5,7 @@ import { signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from './auth-store';
 import { useSpacesStore } from './spaces-store';
 
-const answer = vi.hoisted(() => ({ nameCiphertext: null as string | null }));
+const encryptedName = vi.hoisted(() => ({ nameCiphertext: null as string | null }));
 const getSpaces = vi.hoisted(() => vi.fn());
 const reorderSpaces = vi.hoisted(() => vi.fn());
 vi.mock('@/api/spaces-api', () => ({ getSpaces, reorderSpaces }));
@@ -14,13 +14,13 @@ vi.mock('@/crypto/metadata', () => ({ decryptSpaceName: async (_id: string, name
 test('the name of a space just created on another device is requested until it is available', async () => {
   signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
-  getSpaces.mockImplementation(async () => [{ id: 'new', isLegacy: false, ...answer } as Space]);
+  getSpaces.mockImplementation(async () => [{ id: 'new', isLegacy: false, ...encryptedName } as Space]);
   const name = () => useSpacesStore.getState().spaceNames.new;
   vi.useFakeTimers({ toFake: ['setTimeout'] });
 
   emitServerEvent('space.added', {});
   await vi.waitFor(() => expect(name()).toBe('Пространство'));
-  answer.nameCiphertext = 'Театр';
+  encryptedName.nameCiphertext = 'Театр';
   vi.advanceTimersByTime(1000);
   await vi.waitFor(() => expect(name()).toBe('Театр'));
   getSpaces.mockClear();
@@ -83,8 +83,8 @@ test('a list requested before the spaces were reordered does not undo the order,
   signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
   const spaces = (...ids: string[]) => ids.map((id) => ({ id }) as Space);
-  const before = Promise.withResolvers<Space[]>();
-  getSpaces.mockReset().mockResolvedValueOnce(spaces('a', 'b')).mockReturnValueOnce(before.promise);
+  const olderResponse = Promise.withResolvers<Space[]>();
+  getSpaces.mockReset().mockResolvedValueOnce(spaces('a', 'b')).mockReturnValueOnce(olderResponse.promise);
   getSpaces.mockRejectedValueOnce(new TypeError('Network request failed'));
   getSpaces.mockResolvedValue(spaces('b', 'a'));
   reorderSpaces.mockReset();
@@ -93,7 +93,7 @@ test('a list requested before the spaces were reordered does not undo the order,
   const refreshing = refresh();
   await vi.waitFor(() => expect(getSpaces).toHaveBeenCalledTimes(2));
   await reorder(['b', 'a']);
-  before.resolve(spaces('a', 'b'));
+  olderResponse.resolve(spaces('a', 'b'));
   await refreshing;
   expect(useSpacesStore.getState().spaces).toEqual(spaces('b', 'a'));
 });

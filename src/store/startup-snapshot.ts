@@ -1,2 +1,2 @@
-/** Only browsers need a first view: a phone has opened its database before there is anything to render. */
+/** Only browsers need a snapshot: a phone has opened its database before there is anything to render. */
 export {};

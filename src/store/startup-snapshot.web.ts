@@ -15,7 +15,7 @@ import { useSpacesStore } from './spaces-store';
 
 /**
  * The top of the chat list and what is above it, stored outside the database. A browser takes a while to open
- * the database, and a start need not wait for it. Its data replaces this view right after.
+ * the database, and the app starts without waiting for it. Its data replaces this snapshot right after.
  */
 
 const log = createDevLogger('first-view');
@@ -44,7 +44,7 @@ function collectNames(chats: LocalConversationRecord[]) {
   };
 }
 
-const read = () => {
+const createSnapshot = () => {
   const { conversations, archivedCountBySpace, archivedUnreadBySpace } = useConversationListStore.getState();
   const { spaces, spaceNames, activeSpaceId, isLoaded } = useSpacesStore.getState();
   const visibleChats = conversations.filter((chat) => spaceIdOf(chat) === activeSpaceId).slice(0, MAX_CHATS);
@@ -56,25 +56,25 @@ const read = () => {
     names: collectNames(visibleChats),
   };
 };
-type Snapshot = ReturnType<typeof read>;
+type Snapshot = ReturnType<typeof createSnapshot>;
 
-const stored = getItem(STORAGE_KEY)
+const storedSnapshot = getItem(STORAGE_KEY)
   .then((text): Snapshot | null => text && JSON.parse(text))
   .catch((error: unknown) => {
     log('reading the first view failed', { error });
     return null; // the database has everything
   });
 
-async function show(account: string) {
-  const view = await stored;
-  if (view?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
+async function showSnapshot(account: string) {
+  const snapshot = await storedSnapshot;
+  if (snapshot?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
   if (!useConversationListStore.getState().isLoadingInitial) return;
-  useSpacesStore.setState(view.spaces);
+  useSpacesStore.setState(snapshot.spaces);
   // Earlier versions stored neither.
-  useProfileRemindersStore.setState({ ...view.reminders });
-  useGroupMemberNamesStore.setState({ ...view.names?.authors });
-  if (!useContactsStore.getState().isLoaded) useContactsStore.setState({ ...view.names?.contacts });
-  useConversationListStore.setState(view.list);
+  useProfileRemindersStore.setState({ ...snapshot.reminders });
+  useGroupMemberNamesStore.setState({ ...snapshot.names?.authors });
+  if (!useContactsStore.getState().isLoaded) useContactsStore.setState({ ...snapshot.names?.contacts });
+  useConversationListStore.setState(snapshot.list);
 }
 
 const getPendingSave = perAccountAndMode(
@@ -89,12 +89,12 @@ async function saveSnapshot() {
   pendingSave.timer = undefined;
   const hasSecrets = await hasRevealedSpaces();
   if (pendingSave !== getPendingSave()) return;
-  const view = read();
-  pendingSave.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
+  const snapshot = createSnapshot();
+  pendingSave.chatIds = snapshot.list.conversations.map(({ conversationId }) => conversationId);
   // Leaves no trace of revealed spaces, nor of removed chats when the device is too full to write the new
-  // view.
+  // snapshot.
   if (hasSecrets) await entry.remove();
-  else await entry.write(JSON.stringify(view)).catch(() => entry.remove());
+  else await entry.write(JSON.stringify(snapshot)).catch(() => entry.remove());
 }
 
 function saveDebounced() {
@@ -116,6 +116,6 @@ useProfileRemindersStore.subscribe(saveDebounced);
 useGroupMemberNamesStore.subscribe(saveDebounced);
 useContactsStore.subscribe(saveDebounced);
 onAccountScopeChange((account) => {
-  if (account) void show(account);
+  if (account) void showSnapshot(account);
   else void deleteItem(STORAGE_KEY);
 });

@@ -64,7 +64,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   const withLock = createKeyedQueue();
   const responseGuard = createStaleResponseGuard();
 
-  const changed = () => [...pendingChanges].reduce((list, change) => change(list), confirmed);
+  const applyPendingChanges = () => [...pendingChanges].reduce((list, change) => change(list), confirmed);
 
   function save(packs: StickerPack[]) {
     // Without the file, the packs are fetched at the next start.
@@ -72,7 +72,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   }
 
   function show() {
-    const packs = changed();
+    const packs = applyPendingChanges();
     if (!get().loaded || !isDeepEqual(packs, get().packs)) set({ packs, loaded: true });
     save(packs);
   }
@@ -130,7 +130,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
       } catch (error) {
         if (force && savedAt) {
           savedAt = 0;
-          save(changed());
+          save(applyPendingChanges());
         }
         const unavailable = error instanceof ApiError && error.status === 404;
         set({ loaded: true, unavailable, hasFailed: !unavailable });

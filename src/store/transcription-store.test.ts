@@ -41,8 +41,8 @@ test.each([
   ['a truncated text', { ...DONE, textCiphertext: 'AAAA' }, { status: 'failed' }],
   ['no text', { ...DONE, textCiphertext: undefined }, { status: 'failed' }],
   ['an unknown status', { ...PENDING, status: 'silence' }, { status: 'failed' }],
-])('the server responds with %s', async (_, answer, expected) => {
-  vi.mocked(requestTranscription).mockResolvedValue(answer);
+])('the server responds with %s', async (_, response, expected) => {
+  vi.mocked(requestTranscription).mockResolvedValue(response);
   await request();
   expect(entry()).toEqual(expected);
 });
@@ -53,13 +53,13 @@ test('a text arrives with the server’s notice, and an older response does not 
   await request();
   expect(requestTranscription).toHaveBeenCalledTimes(1);
 
-  let answerLate = (_: typeof PENDING) => {};
-  vi.mocked(getTranscription).mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  let respondLate = (_: typeof PENDING) => {};
+  vi.mocked(getTranscription).mockReturnValueOnce(new Promise((resolve) => (respondLate = resolve)));
   await vi.advanceTimersByTimeAsync(3000);
   vi.mocked(getTranscription).mockResolvedValue(DONE);
   emitServerEvent('attachment.transcribed', { attachmentId: 'voice' });
   await vi.advanceTimersByTimeAsync(0);
-  answerLate({ ...PENDING, status: 'failed' });
+  respondLate({ ...PENDING, status: 'failed' });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(entry()).toMatchObject({ status: 'done' });
   expect(getTranscription).toHaveBeenCalledTimes(2);

@@ -53,12 +53,12 @@ function toEntry(
 ): TranscriptionEntry | null {
   if (status === 'pending') return null;
   if (status !== 'done' || !textCiphertext) return FAILED;
-  const sealed = base64ToBytes(textCiphertext);
+  const encrypted = base64ToBytes(textCiphertext);
   try {
     const text = aeadOpen(
       base64ToBytes(keyB64),
-      sealed.subarray(0, NONCE_BYTES),
-      sealed.subarray(NONCE_BYTES),
+      encrypted.subarray(0, NONCE_BYTES),
+      encrypted.subarray(NONCE_BYTES),
     );
     return { status: 'done', text: bytesToText(text) };
   } catch {

@@ -4,8 +4,8 @@ import { addUnsavedWork } from './unsaved-work';
 
 let hasPrompt = false;
 vi.mock('@/platform/unload-prompt', () => ({
-  setUnloadPrompt(now: boolean) {
-    hasPrompt = now;
+  setUnloadPrompt(isEnabled: boolean) {
+    hasPrompt = isEnabled;
   },
 }));
 

@@ -2,7 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { rememberSongRef } from '@/features/media/playback/song-refs';
 import type { SharedMediaEntry } from '@/model/types/groups';
-import { playingSong, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { selectPlayingSongId, useAudioPlaybackStore } from '@/store/audio-playback-store';
 
 /** Owner of the songs on a page. */
 export interface SongOwner {
@@ -14,7 +14,7 @@ export interface SongOwner {
 /** Makes the songs of a page the player's playlist, and restores the previous one when the page is left. */
 export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOwner | undefined) {
   const isFocused = useIsFocused();
-  const song = useAudioPlaybackStore(playingSong);
+  const song = useAudioPlaybackStore(selectPlayingSongId);
   const [previousState] = useState(() => useAudioPlaybackStore.getState());
   const { source, title } = owner ?? {};
 
@@ -36,7 +36,7 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
     if (!source) return;
     return () => {
       const player = useAudioPlaybackStore.getState();
-      const playing = playingSong(player);
+      const playing = selectPlayingSongId(player);
       if (!player.playlist.some(({ attachmentId }) => attachmentId === playing)) {
         player.setPlaylist(previousState.playlist, previousState.playlistSource);
         player.setPlaylistTitle(previousState.playlistTitle);

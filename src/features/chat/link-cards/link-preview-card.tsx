@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { LinkPreview } from '@/api/link-previews-api';
 import {
-  cachedLinkPreview,
+  getCachedLinkPreview,
   getLinkPreview,
   getStoredLinkPreview,
   isUsefulPreview,
@@ -75,7 +75,7 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
 
 function useLinkPreview(url: string): LinkPreview | undefined {
   const [loaded, setLoaded] = useState<{ url: string; preview: LinkPreview }>();
-  const cached = cachedLinkPreview(url);
+  const cached = getCachedLinkPreview(url);
   const isCached = cached !== undefined;
   useEffect(() => {
     if (isCached) return;

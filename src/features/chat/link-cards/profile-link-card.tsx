@@ -4,7 +4,7 @@ import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
 import { useBotInfo } from '@/store/bot-store';
-import { cachedLinkedProfile, findLinkedProfile, type LinkedProfile } from '@/store/linked-profiles';
+import { findLinkedProfile, getCachedLinkedProfile, type LinkedProfile } from '@/store/linked-profiles';
 import { Avatar, type AvatarProps } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -133,7 +133,7 @@ function useLinkedProfile(name: string): LinkedProfile | null | undefined {
       clearTimeout(timer);
     };
   }, [name]);
-  return result?.name === name ? result.found : cachedLinkedProfile(name);
+  return result?.name === name ? result.found : getCachedLinkedProfile(name);
 }
 
 const useStyles = makeStyles((colors) => ({

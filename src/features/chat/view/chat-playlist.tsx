@@ -4,7 +4,7 @@ import { View } from 'react-native';
 import { findVoiceMessage, listChatAudio } from '@/features/media/playback/chat-audio';
 import { removeDeletedSongs } from '@/features/media/playback/deleted-songs';
 import type { MessageRow } from '@/model/types/timeline';
-import { playingSong, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { selectPlayingSongId, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { TOPIC_LIST } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../chat-view';
@@ -22,7 +22,7 @@ export function ChatPlaylist() {
   const threads = useShownBotThreads() ?? topics;
   // While the list of topics is displayed, playback continues in the topic in which it started.
   const displayedRows = rows && threads.view !== TOPIC_LIST ? filterRowsByThread(rows, threads) : null;
-  const song = useAudioPlaybackStore(playingSong);
+  const song = useAudioPlaybackStore(selectPlayingSongId);
   const source = useAudioPlaybackStore((state) => state.playlistSource);
   const title = useChatState(({ detail, groupTitle, people }) =>
     detail?.participant ? people.names[detail.participant.id] : (groupTitle ?? detail?.title),
