@@ -170,10 +170,10 @@ async function writeChats(
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
       chats.slice(start, start + CHATS_PER_WRITE).map(async (detail) => {
-        const before = known.get(detail.id);
+        const stored = known.get(detail.id);
         const archived = detail.archived ?? false;
-        const record = await toLocalRecord({ detail, known: before, archived, ...listFlags });
-        return before && unreported.has(detail.id) ? { ...record, unreadCount: before.unreadCount } : record;
+        const record = await toLocalRecord({ detail, known: stored, archived, ...listFlags });
+        return stored && unreported.has(detail.id) ? { ...record, unreadCount: stored.unreadCount } : record;
       }),
     );
     // An inbox page that arrived in between would be overwritten, and no later one repeats it.

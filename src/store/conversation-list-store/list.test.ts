@@ -8,8 +8,8 @@ import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { updatePersonInLists, useConversationListStore } from '.';
 
 test('the archive count drops when an archived chat is read, even offline', async () => {
-  const ask = vi.fn(() => Promise.reject(new TypeError('Network request failed')));
-  vi.stubGlobal('fetch', ask);
+  const fetchMock = vi.fn(() => Promise.reject(new TypeError('Network request failed')));
+  vi.stubGlobal('fetch', fetchMock);
   signInNewUser();
   await upsertLocalConversation(chat({ archived: true, unreadCount: 2 }));
   const list = useConversationListStore.getState;
@@ -17,23 +17,23 @@ test('the archive count drops when an archived chat is read, even offline', asyn
   await list().refreshFromLocal();
   await list().refreshArchivedCount();
   expect(unread()).toBe(1);
-  ask.mockClear();
+  fetchMock.mockClear();
   await list().setUnreadCount('chat', 0);
   expect(unread()).toBe(0);
-  expect(ask).not.toHaveBeenCalled(); // it may be one of many new messages
+  expect(fetchMock).not.toHaveBeenCalled(); // it may be one of many new messages
 });
 
 test('hidden chats are known before any chat is displayed', async () => {
   signInNewUser();
   await upsertLocalConversation(chat({}));
   await upsertLocalConversation(chat({ conversationId: 'hidden', secret: true }));
-  const known: boolean[] = [];
-  const stop = useConversationListStore.subscribe(({ conversations, secretIds }) => {
-    if (conversations.length > 0) known.push(secretIds.has('hidden'));
+  const knowsHiddenChat: boolean[] = [];
+  const unsubscribe = useConversationListStore.subscribe(({ conversations, secretIds }) => {
+    if (conversations.length > 0) knowsHiddenChat.push(secretIds.has('hidden'));
   });
   await useConversationListStore.getState().loadLocalFirst();
-  stop();
-  expect(known[0]).toBe(true);
+  unsubscribe();
+  expect(knowsHiddenChat[0]).toBe(true);
 });
 
 test.each(['archived', 'secret'])(
@@ -42,13 +42,13 @@ test.each(['archived', 'secret'])(
     signInNewUser();
     await upsertLocalConversation(chat({ participantId: 'anna', [folder]: true }));
     await useConversationListStore.getState().loadLocalFirst();
-    const versions = () => {
+    const getUnreadCounts = () => {
       const { archivedUnreadBySpace, secretUnreadBySpace } = useConversationListStore.getState();
       return folder === 'secret' ? secretUnreadBySpace : archivedUnreadBySpace;
     };
-    const before = versions();
+    const before = getUnreadCounts();
     await updatePersonInLists({ id: 'anna', displayName: 'Аня' } as UserSummary);
-    expect(versions()).not.toBe(before);
+    expect(getUnreadCounts()).not.toBe(before);
   },
 );
 

@@ -71,14 +71,14 @@ const scheduleSync = createRetry(() => useConversationListStore.getState().syncF
 const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;
   let archiveFetchedAt = 0;
-  let running: Promise<void> | null = null;
-  let failures = 0;
+  let runningSync: Promise<void> | null = null;
+  let failedSyncs = 0;
   let isFullSyncRequested = false;
   let localLoad: Promise<void> | null = null;
   /** The list contains every chat on the device. */
   let isListLoaded = false;
 
-  const show = (chats: Chat[]) =>
+  const showChats = (chats: Chat[]) =>
     set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
 
   const find = (conversationId: string) =>
@@ -90,7 +90,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
   }
 
-  function change(conversationId: string, fields: Partial<Chat>) {
+  function updateInList(conversationId: string, fields: Partial<Chat>) {
     if (hasValues(conversationId, fields)) return;
     set(({ conversations }) => ({
       conversations: conversations.map((chat) =>
@@ -102,7 +102,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   /** Shows the change before it is stored. If an earlier read has undone it, the chat is read again. */
   async function updateOptimistically(conversationId: string, fields: Partial<Chat>) {
     const stored = changeLocalConversation(conversationId, fields);
-    change(conversationId, fields);
+    updateInList(conversationId, fields);
     await stored;
     const isInFolder = !find(conversationId);
     if (isInFolder || !hasValues(conversationId, fields)) await refreshFromLocal([conversationId]);
@@ -110,7 +110,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   const refreshFromLocal = createCoalescedReader(async (conversationIds) => {
     if (conversationIds && isListLoaded) return reloadChats(conversationIds);
-    show(withUnsavedChats(await listLocalConversations()));
+    showChats(withUnsavedChats(await listLocalConversations()));
     isListLoaded = true;
     await get().refreshSecretFromLocal();
   });
@@ -121,17 +121,17 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const changed = withUnsavedChats(stored, conversationIds);
     const areListed = () => conversationIds.every((id) => find(id) !== undefined);
     const wereListed = areListed();
-    show(mergeIntoConversationList(get().conversations, conversationIds, changed));
+    showChats(mergeIntoConversationList(get().conversations, conversationIds, changed));
     // The counts of the archive and the hidden folder change only when a chat was in one of them, or is now.
     if (!wereListed || !areListed())
       await Promise.all([refreshArchiveCounts(), get().refreshSecretFromLocal()]);
   }
 
   /**
-   * Shows settings that the server has already saved. A device too full to store them shows them until it
-   * reads the chat again. Moving the chat to another list fails instead: that list would not contain it.
+   * Stores and shows settings that the server already has. A device too full to store them shows them until
+   * it reads the chat again. Moving the chat to another list fails instead: that list would not contain it.
    */
-  async function showSettings(conversationId: string, settings: Partial<Chat>) {
+  async function storeAndShowSettings(conversationId: string, settings: Partial<Chat>) {
     const db = getLocalDb();
     try {
       await retryAfterStorageCleanup(() => changeLocalConversation(conversationId, settings, db));
@@ -139,20 +139,22 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       if (!isDeviceFullError(error) || 'archived' in settings || 'secret' in settings) throw error;
       const chat = find(conversationId);
       if (chat)
-        show(mergeIntoConversationList(get().conversations, [conversationId], [{ ...chat, ...settings }]));
+        showChats(
+          mergeIntoConversationList(get().conversations, [conversationId], [{ ...chat, ...settings }]),
+        );
       return;
     }
     await refreshFromLocal([conversationId]);
   }
 
-  async function endMute(conversationId: string) {
+  async function removeExpiredMute(conversationId: string) {
     await changeLocalConversation(conversationId, { muted: false, mutedUntil: null });
     await refreshFromLocal([conversationId]);
     // Another device may have muted the chat again since this one was last in use.
     const detail = await getConversation(conversationId);
     if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
     else if (detail.muted)
-      await showSettings(conversationId, { muted: true, mutedUntil: detail.mutedUntil ?? null });
+      await storeAndShowSettings(conversationId, { muted: true, mutedUntil: detail.mutedUntil ?? null });
   }
 
   async function loadFromDevice() {
@@ -165,15 +167,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         ]);
       // Read immediately. If spaces have to be removed from the device first, it is read again below.
       const removal = removeRevealedSpaces();
-      const top = readFirstChats();
-      top.catch(() => {}); // handled below
+      const firstChats = readFirstChats();
+      firstChats.catch(() => {}); // handled below
       await rejectIfAccountChanged(removal);
       if (!isListLoaded) void runInboxSync('foreground'); // the server responds while the list is being rendered
-      const [chats] = await rejectIfAccountChanged(hasWithheldSpaces() ? readFirstChats() : top);
+      const [chats] = await rejectIfAccountChanged(hasWithheldSpaces() ? readFirstChats() : firstChats);
       await secret;
       // An empty result proves nothing: only the whole list can show that there are no chats.
       if (!isListLoaded && chats.length > 0) {
-        show(chats);
+        showChats(chats);
         set({ isLoadingInitial: false });
       }
       await refreshFromLocal();
@@ -184,7 +186,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }
     set({ isLoadingInitial: false });
     for (const chat of get().conversations) {
-      if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list brings the server's state
+      if (isMuteOver(chat)) removeExpiredMute(chat.conversationId).catch(() => {}); // the next full list brings the server's state
     }
   }
 
@@ -214,9 +216,9 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     syncFromServer({ full = false } = {}) {
-      if (running) {
+      if (runningSync) {
         isFullSyncRequested ||= full;
-        return running;
+        return runningSync;
       }
       const syncAll = async () => {
         await syncOnce(full);
@@ -225,24 +227,24 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         await syncOnce(true);
       };
       const isSameAccount = createAccountCheck();
-      running = syncAll()
+      runningSync = syncAll()
         .then(async () => {
           set({ isComplete: true });
           const inbox = await getLocalInboxState().catch(() => null);
           // The server returned no inbox revision: until it does, the device never receives what it misses.
           const lacksRevision = inbox?.revision === null && isSameAccount() && !isDecoyMode();
-          if (lacksRevision && failures < MAX_SYNC_RETRIES) scheduleSync(failures++);
-          else failures = 0;
+          if (lacksRevision && failedSyncs < MAX_SYNC_RETRIES) scheduleSync(failedSyncs++);
+          else failedSyncs = 0;
         })
         .catch(async (error) => {
           log('syncFromServer failed (local list still shown)', { error });
           if (await hasHadList()) set({ isComplete: true });
-          else if (isSameAccount()) scheduleSync(failures++);
+          else if (isSameAccount()) scheduleSync(failedSyncs++);
         })
         .finally(() => {
-          running = null;
+          runningSync = null;
         });
-      return running;
+      return runningSync;
     },
 
     async runFullSync() {
@@ -300,13 +302,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async archiveConversation(conversationId) {
       noteArchivedMutation();
       await saveConversationPrefs(conversationId, { archived: true, muted: true });
-      await showSettings(conversationId, { archived: true, muted: true, mutedUntil: null });
+      await storeAndShowSettings(conversationId, { archived: true, muted: true, mutedUntil: null });
     },
 
     async unarchiveConversation(conversationId) {
       noteArchivedMutation();
       await saveConversationPrefs(conversationId, { archived: false });
-      await showSettings(conversationId, { archived: false });
+      await storeAndShowSettings(conversationId, { archived: false });
       await get().refreshArchivedCount();
     },
 
@@ -325,30 +327,30 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async setSecret(conversationId, secret) {
       await saveConversationPrefs(conversationId, { secret });
-      await showSettings(conversationId, { secret });
+      await storeAndShowSettings(conversationId, { secret });
     },
 
     async setMuted(conversationId, muted, until = null) {
       const mutedUntil = muted ? until : null;
       const prefs: ConversationPrefs = mutedUntil ? { muted, mutedUntil } : { muted };
       await saveConversationPrefs(conversationId, prefs);
-      await showSettings(conversationId, { muted, mutedUntil });
+      await storeAndShowSettings(conversationId, { muted, mutedUntil });
     },
 
     async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {
       const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
       await saveConversationPrefs(conversationId, schedule);
-      await showSettings(conversationId, schedule);
+      await storeAndShowSettings(conversationId, schedule);
     },
 
     async setPinned(conversationId, pinned) {
       await saveConversationPrefs(conversationId, { pinned });
-      await showSettings(conversationId, { pinned });
+      await storeAndShowSettings(conversationId, { pinned });
     },
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {
       const detail = await setConversationAutoDelete(conversationId, seconds, applyToHistory);
-      await showSettings(conversationId, { autoDeleteSeconds: detail.autoDeleteSeconds ?? null });
+      await storeAndShowSettings(conversationId, { autoDeleteSeconds: detail.autoDeleteSeconds ?? null });
     },
   };
 };
@@ -395,8 +397,10 @@ export async function updatePersonInLists(person: UserSummary): Promise<void> {
   try {
     await useGroupMemberNamesStore.getState().rename([person]);
     // Includes archived and hidden chats.
-    const own = (await listChatsWith(person.id)).filter(({ type }) => type === 'direct');
-    await useConversationListStore.getState().refreshFromLocal(own.map((chat) => chat.conversationId));
+    const directChats = (await listChatsWith(person.id)).filter(({ type }) => type === 'direct');
+    await useConversationListStore
+      .getState()
+      .refreshFromLocal(directChats.map((chat) => chat.conversationId));
   } catch (error) {
     log('showing the new name of a user failed', { error }); // the next full sync brings the name
   }

@@ -28,28 +28,30 @@ export interface LocalChanges {
  */
 export async function trackLocalChanges(usesListCounts = false): Promise<() => Promise<LocalChanges>> {
   const checkAccount = createAccountGuard();
-  const look = async () => ({
+  const takeSnapshot = async () => ({
     ids: await listLocalConversationIds(),
     revision: (await getLocalInboxState()).revision,
     prefs: countSavedPrefs(),
     ...countMutations(),
   });
-  const before = await look();
+  const initial = await takeSnapshot();
   return async () => {
-    const now = await look();
+    const current = await takeSnapshot();
     checkAccount();
-    const hasDelta = now.revision !== before.revision;
-    const hasPrefs = now.prefs !== before.prefs;
+    const hasDelta = current.revision !== initial.revision;
+    const hasPrefs = current.prefs !== initial.prefs;
+    const hasArchiveChanged = current.archived !== initial.archived;
+    const columns: ServerColumn[] = [];
+    if (hasDelta) columns.push(...INBOX_COLUMNS);
+    else if (hasPrefs) columns.push(...OWN_COLUMNS);
+    if (hasDelta || (current.unread !== initial.unread && !usesListCounts)) columns.push('unreadCount');
+    if (hasArchiveChanged) columns.push('archived');
     return {
-      columns: [
-        ...(hasDelta ? INBOX_COLUMNS : hasPrefs ? OWN_COLUMNS : []),
-        ...(hasDelta || (now.unread !== before.unread && !usesListCounts) ? ['unreadCount' as const] : []),
-        ...(now.archived === before.archived ? [] : ['archived' as const]),
-      ],
-      renamed: renamedSince(before),
-      hasMovedChats: hasDelta || hasPrefs || now.archived !== before.archived,
-      wasRemoved: (id) => before.ids.has(id) && !now.ids.has(id),
-      wasAdded: (id) => !before.ids.has(id) && now.ids.has(id),
+      columns,
+      renamed: renamedSince(initial),
+      hasMovedChats: hasDelta || hasPrefs || hasArchiveChanged,
+      wasRemoved: (id) => initial.ids.has(id) && !current.ids.has(id),
+      wasAdded: (id) => !initial.ids.has(id) && current.ids.has(id),
     };
   };
 }

@@ -42,14 +42,14 @@ export function shareUnchangedConversations(previous: Chat[], next: Chat[]): Cha
   const known = new Map(previous.map((chat) => [chat.conversationId, chat]));
   const shared = next.map((chat) => {
     const before = known.get(chat.conversationId);
-    return before && sameRecord(before, chat) ? before : chat;
+    return before && isSameRecord(before, chat) ? before : chat;
   });
   const isUnchanged =
     shared.length === previous.length && shared.every((chat, index) => chat === previous[index]);
   return isUnchanged ? previous : shared;
 }
 
-function sameRecord(a: Chat, b: Chat): boolean {
+function isSameRecord(a: Chat, b: Chat): boolean {
   if (a === b) return true;
   const names = Object.keys(a) as (keyof Chat)[];
   return names.length === Object.keys(b).length && names.every((name) => a[name] === b[name]);

@@ -57,15 +57,15 @@ export function withUnsavedChats(stored: Chat[], ids?: string[]): Chat[] {
       lastMessages.delete(conversationId);
   }
   const missing = [...chats.values()].filter((chat) => !ids || ids.includes(chat.conversationId));
-  const changed = [...stored, ...missing].flatMap((chat) => {
+  const unsaved = [...stored, ...missing].flatMap((chat) => {
     const last = lastMessages.get(chat.conversationId);
     if (last) return { ...chat, ...toPreviewFields(last) };
     return chats.has(chat.conversationId) ? chat : [];
   });
   return mergeIntoConversationList(
     stored,
-    changed.map(({ conversationId }) => conversationId),
-    changed,
+    unsaved.map(({ conversationId }) => conversationId),
+    unsaved,
   );
 }
 

@@ -65,7 +65,7 @@ export function wireConversationList(): void {
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));
   onChatKeysChanged((conversationId) => {
     rejectIfAccountChanged(decryptLateTitle(conversationId)).then(
-      (isOpen) => isOpen && refreshQuietly([conversationId]),
+      (isDecrypted) => isDecrypted && refreshQuietly([conversationId]),
       (error) => log('decrypting a title failed', { error }), // the next full sync tries again
     );
   });
@@ -96,10 +96,10 @@ const refreshSoon = debouncePerAccount(() => {
   if (getAppState() === 'active') refreshQuietly();
 });
 
-/** Returns those that are on the device now. */
+/** Fetches and stores new chats. Returns the IDs of those that are now on the device. */
 async function saveUnknownChats(conversationIds: string[]): Promise<string[]> {
   const checkAccount = createAccountGuard();
-  const load = async (id: string) => {
+  const fetchAndSave = async (id: string) => {
     try {
       const detail = await getConversation(id);
       if (isWithheldSpace(spaceIdOf(detail))) return [];
@@ -110,7 +110,7 @@ async function saveUnknownChats(conversationIds: string[]): Promise<string[]> {
       return [];
     }
   };
-  return (await Promise.all(conversationIds.slice(0, UNKNOWN_CHATS_MAX).map(load))).flat();
+  return (await Promise.all(conversationIds.slice(0, UNKNOWN_CHATS_MAX).map(fetchAndSave))).flat();
 }
 
 async function removeCleared(conversationId: string): Promise<void> {

@@ -48,7 +48,7 @@ async function readMeta(): Promise<CachedMeta> {
   return { conversations: {}, users: {}, titles: {}, ...(json && JSON.parse(json)) };
 }
 
-function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: number): CachedList {
+function toCachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: number): CachedList {
   const cachedItems = items.slice(0, CACHE_MAX_ITEMS);
   return cachedItems.length < items.length
     ? { items: cachedItems, nextCursor: cachedItems.at(-1)!.sequence, hasMore: true, savedAt }
@@ -109,7 +109,7 @@ async function writeCache(): Promise<void> {
     .filter(([, { loaded }]) => loaded)
     .map(([key, list]) => {
       const items = list.items.filter(({ conversationId }) => !secretIds.has(conversationId));
-      return [LIST_PREFIX + key, cachedList({ ...list, items }, Date.now())] as const;
+      return [LIST_PREFIX + key, toCachedList({ ...list, items }, Date.now())] as const;
     });
   if (fresh.length === 0) return;
   const freshKeys = new Set(fresh.map(([key]) => key));

@@ -49,7 +49,7 @@ const server = {
   rejections: {} as Record<string, number>,
   isReachable: true,
   /** Holds back responses, after they have been computed, until it resolves. */
-  line: Promise.resolve(),
+  responseDelay: Promise.resolve(),
 };
 
 function respond(method: string, url: URL, body: string): unknown {
@@ -85,7 +85,7 @@ vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: Request
   server.requests.push(request);
   const rejection = Object.entries(server.rejections).find(([start]) => request.startsWith(start));
   const result = JSON.stringify(rejection ? {} : respond(method, url, String(body)));
-  await server.line;
+  await server.responseDelay;
   return new Response(result, { status: rejection?.[1] ?? 200 });
 });
 
@@ -128,9 +128,9 @@ const feedRequests = () => server.requests.filter((request) => request.startsWit
 
 function delayResponses() {
   const { promise, resolve } = Promise.withResolvers<void>();
-  server.line = promise;
+  server.responseDelay = promise;
   return () => {
-    server.line = Promise.resolve();
+    server.responseDelay = Promise.resolve();
     resolve();
   };
 }
@@ -205,8 +205,8 @@ test('an edit of an entry that is still loading is not lost', async () => {
 
 test('an open image disappears with the last post that contains it', async () => {
   const keyB64 = bytesToBase64(randomBytes(32));
-  const look = { name: 'a.jpg', mime: 'image/jpeg', kind: 'image', size: 9, plainSize: 9 } as const;
-  const forwarded = encodeAttachmentMessage('', [{ ...look, attachmentId: 'a', keyB64 }]);
+  const imageFields = { name: 'a.jpg', mime: 'image/jpeg', kind: 'image', size: 9, plainSize: 9 } as const;
+  const forwarded = encodeAttachmentMessage('', [{ ...imageFields, attachmentId: 'a', keyB64 }]);
   server.posts = [await post(2, forwarded), await post(1, forwarded)];
   await feed().load(null);
   useImageViewerStore.getState().open(entry(1).attachments, 0);
@@ -247,7 +247,7 @@ test('an older page that arrives after a refresh leaves no gap', async () => {
   const release = delayResponses();
   const older = [feed().loadMore(null), feed().loadMore(null)]; // the first one uses the prefetched page, the second sends a request
   await vi.waitFor(() => expect(listed()).toHaveLength(30));
-  server.line = Promise.resolve();
+  server.responseDelay = Promise.resolve();
   await feed().load(null, 'refresh');
   expect(listed()).toHaveLength(10);
   release();
@@ -345,13 +345,13 @@ test('an entry whose key arrives late is then decrypted', async () => {
     nonce: randomBytes(24),
     wrapNonce: randomBytes(24),
   });
-  const sealed = {
+  const encrypted = {
     conversationId: 'news',
     cryptoFormat: 'KEY_V2',
     ciphertext,
     messageHeader: header,
   } as const;
-  server.posts = [await post(1, '', sealed)];
+  server.posts = [await post(1, '', encrypted)];
   await feed().load(null);
   expect(entry(1)).toMatchObject({ text: null, decodeStatus: 'missing_session' });
   await setE2eChatKey('news', 1, JSON.stringify({ kid: 'key', key: bytesToBase64(key) }));
@@ -387,10 +387,16 @@ test('a new post appears in the lists of its audience, even if it is the first o
 
   await upsertLocalConversation(chat({ conversationId: 'friends', type: 'group', title: 'Друзья' }));
   await useConversationListStore.getState().refreshFromLocal();
-  const words = { conversationId: 'friends', feedToContacts: undefined, feedSpaceIds: undefined };
-  emitServerEvent('message.new', { conversationId: 'friends', message: await post(8, 'only said', words) });
-  const put = await post(9, 'put into the feed', { ...words, feedAt: '2026-03-01T10:00:00.000Z' });
-  emitServerEvent('message.new', { conversationId: 'friends', message: put });
+  const groupFields = { conversationId: 'friends', feedToContacts: undefined, feedSpaceIds: undefined };
+  emitServerEvent('message.new', {
+    conversationId: 'friends',
+    message: await post(8, 'only said', groupFields),
+  });
+  const addedToFeed = await post(9, 'put into the feed', {
+    ...groupFields,
+    feedAt: '2026-03-01T10:00:00.000Z',
+  });
+  emitServerEvent('message.new', { conversationId: 'friends', message: addedToFeed });
   await vi.waitFor(() => expect(texts()).toEqual(['put into the feed', 'for work']));
   expect(feed().titles.friends).toBe('Друзья');
 });
@@ -429,7 +435,7 @@ test.each([
   ],
 ])(
   '%s made offline is kept, even after a restart, and sent once back online',
-  async (_, change, marks, left) => {
+  async (_, change, marks, sentMethods) => {
     const reactions = [
       { userId: ownId, emoji: '🔥' },
       { userId: ownId, emoji: '✅', attachmentId: 'poll:0' },
@@ -450,7 +456,7 @@ test.each([
     server.requests = [];
     await flushPendingOperations();
     const methods = server.requests.map((request) => request.split(' ')[0]);
-    expect(methods.filter((method) => method !== 'GET')).toEqual(left);
+    expect(methods.filter((method) => method !== 'GET')).toEqual(sentMethods);
     expect(await listPendingOperations()).toEqual([]);
   },
 );
@@ -697,13 +703,13 @@ test('a post waits above the feed until its entry arrives', async () => {
     },
   ]);
   const shown: string[] = [];
-  const stop = useFeedStore.subscribe(({ pendingPosts }) => {
+  const unsubscribe = useFeedStore.subscribe(({ pendingPosts }) => {
     shown.push(`${pendingPosts.length}+${listed().length}`);
   });
   const sent = await post(9, 'Всем привет', { conversationId: 'own', senderId: ownId });
   emitServerEvent('message.new', { conversationId: 'own', message: sent });
   await vi.waitFor(() => expect(feed().pendingPosts).toEqual([]));
-  stop();
+  unsubscribe();
   expect(texts()).toEqual(['Всем привет']);
   expect(shown).not.toContain('0+0');
 });

@@ -68,12 +68,14 @@ function feedContents(content: string | null, decodeStatus: MessageDecodeStatus)
   return { text, attachments, poll, botMarkup, decodeStatus };
 }
 
+const SOURCE_TYPES = { direct: 'DIRECT', system: 'SYSTEM', group: 'GROUP' } as const;
+
 /** Converts a chat of the chat list to a source. */
 export function viewFromLocal(chat: LocalConversationRecord): FeedSource {
   const { type, title, titleCiphertext, metadataVersion, avatarRef, myRole } = chat;
   return {
     id: chat.conversationId,
-    type: type === 'direct' ? 'DIRECT' : type === 'system' ? 'SYSTEM' : 'GROUP',
+    type: SOURCE_TYPES[type],
     title,
     titleCiphertext,
     metadataVersion,

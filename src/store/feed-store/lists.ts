@@ -36,7 +36,7 @@ export function isLoadedUpTo(list: FeedListState, before: string | null): boolea
   return !list.hasMore || (list.nextCursor !== null && !isOlder(before, list.nextCursor));
 }
 
-export function hasOlder({ items }: FeedListState, page: LoadedPage): boolean {
+export function hasOlderItems({ items }: FeedListState, page: LoadedPage): boolean {
   const end = endOf(page);
   return end !== null && items.some(({ sequence }) => isOlder(sequence, end));
 }
@@ -112,7 +112,7 @@ export function insertItem(item: FeedItem, keys: readonly string[]): FeedChange 
   };
 }
 
-export function keepItems(shouldKeep: (item: FeedItem) => boolean): FeedChange {
+export function filterItems(shouldKeep: (item: FeedItem) => boolean): FeedChange {
   return (list) => (list.items.every(shouldKeep) ? list : { ...list, items: list.items.filter(shouldKeep) });
 }
 

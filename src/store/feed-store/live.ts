@@ -30,7 +30,7 @@ import {
   toFeedItem,
   viewFromLocal,
 } from './items';
-import { changeItem, type FeedChange, insertItem, keepItems } from './lists';
+import { changeItem, type FeedChange, filterItems, insertItem } from './lists';
 import { FEED_PAGE_SIZE, loadAround, reloadLists, reloadListsDebounced } from './loading';
 import { deferOwnReaction } from './own-reactions';
 import { sendUnsentPreferences } from './preferences';
@@ -45,11 +45,11 @@ const log = createDevLogger('feed');
 const inMessageOrder = createKeyedQueue();
 
 /** Applies the changes to one message in order, once the message itself has been decrypted. */
-function applyInOrder(messageId: string, read: () => Promise<FeedChange | null> | FeedChange | null) {
+function applyInOrder(messageId: string, getChange: () => Promise<FeedChange | null> | FeedChange | null) {
   // Without a list there is nothing to update: the first one loads everything.
   if (Object.keys(feedState.getState().lists).length === 0) return;
   inMessageOrder(messageId, async () => {
-    const change = await rejectIfAccountChanged(Promise.resolve(read()));
+    const change = await rejectIfAccountChanged(Promise.resolve(getChange()));
     if (change) updateFeedListsThrottled(change);
   }).catch((error) => log('applying an event failed', { messageId, error: String(error) })); // the next load brings it
 }
@@ -67,17 +67,17 @@ async function loadNewestSources(): Promise<void> {
   await request.promise;
 }
 
-const knownSource = (conversationId: string): FeedSource | undefined =>
+const findSource = (conversationId: string): FeedSource | undefined =>
   feedState.getState().conversations[conversationId];
 
-/** Whether the source is known, and who writes there. */
+/** Whether the source is loaded, along with its author. */
 function isSourceLoaded(conversationId: string): boolean {
-  const source = knownSource(conversationId);
+  const source = findSource(conversationId);
   return source !== undefined && (!source.feedOwnerId || source.feedOwnerId in feedState.getState().users);
 }
 
-async function sourceOf({ conversationId, ...message }: MessageEnvelope): Promise<FeedSource | undefined> {
-  if (isSourceLoaded(conversationId)) return knownSource(conversationId);
+async function loadSource({ conversationId, ...message }: MessageEnvelope): Promise<FeedSource | undefined> {
+  if (isSourceLoaded(conversationId)) return findSource(conversationId);
   const chat = useConversationListStore
     .getState()
     .conversations.find((listed) => listed.conversationId === conversationId);
@@ -92,11 +92,11 @@ async function sourceOf({ conversationId, ...message }: MessageEnvelope): Promis
   // The response in flight may have been older than the post.
   if (!isSourceLoaded(conversationId)) await loadNewestSources();
   if (!isSourceLoaded(conversationId)) reloadListsDebounced(); // more new posts than fit on a page
-  return knownSource(conversationId);
+  return findSource(conversationId);
 }
 
-async function readNewMessage(message: MessageEnvelope): Promise<FeedChange | null> {
-  const source = await sourceOf(message);
+async function toNewMessageChange(message: MessageEnvelope): Promise<FeedChange | null> {
+  const source = await loadSource(message);
   if (!source || !belongsInFeed(message, source) || !isVisibleSource(source)) return null;
   const item = await toFeedItem(message, source);
   return insertItem(item, listKeysOf(item, source));
@@ -104,7 +104,7 @@ async function readNewMessage(message: MessageEnvelope): Promise<FeedChange | nu
 
 /** Decrypts a message again that may be in the lists. */
 async function decryptAgain(envelope: MessageEnvelope): Promise<FeedChange | null> {
-  const source = knownSource(envelope.conversationId);
+  const source = findSource(envelope.conversationId);
   if (!source) return null;
   feedEnvelopes().set(envelope.id, envelope);
   const contents = await decryptContents(envelope, source);
@@ -123,7 +123,7 @@ const isInLists = (id: string) =>
     items.some(({ messageId }) => messageId === id),
   );
 
-function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
+function toEditChange({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const envelope = feedEnvelopes().get(messageId);
   if (envelope) return decryptAgain({ ...envelope, ciphertext, editedAt });
   // Only its text is stored on the device, or a page in flight may contain the old one.
@@ -131,7 +131,7 @@ function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   return null;
 }
 
-const readReaction = ({ messageId, userId, emoji, attachmentId = '' }: ReactionChangedEvent) => {
+const toReactionChange = ({ messageId, userId, emoji, attachmentId = '' }: ReactionChangedEvent) => {
   const change = changeItem(messageId, (item) => {
     const others = item.reactions.filter(
       (reaction) => reaction.userId !== userId || (reaction.attachmentId ?? '') !== attachmentId,
@@ -145,7 +145,7 @@ const readReaction = ({ messageId, userId, emoji, attachmentId = '' }: ReactionC
   return isDeferred ? null : change;
 };
 
-const readDiscussion = ({ messageId, discussionConversationId, commentCount }: DiscussionChangedEvent) =>
+const toDiscussionChange = ({ messageId, discussionConversationId, commentCount }: DiscussionChangedEvent) =>
   changeItem(messageId, (item) => ({
     ...item,
     discussionConversationId,
@@ -159,16 +159,16 @@ async function applyFeedMark({ messageId, feedAt }: FeedChangedEvent) {
   await (message ? loadAround(message.sequence) : reloadLists());
 }
 
-/** Retries texts and names that could not be decrypted before. */
+/** Decrypts texts and names that have been waiting for this key. */
 function decryptWithNewKey(conversationId: string) {
   decryptSourceTitle(conversationId).catch((error) =>
     log('decrypting a title failed', { error: String(error) }),
   );
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
-  const sealed = items.filter(
+  const undecrypted = items.filter(
     (item) => item.conversationId === conversationId && item.decodeStatus === 'missing_session',
   );
-  for (const messageId of new Set(sealed.map((item) => item.messageId))) {
+  for (const messageId of new Set(undecrypted.map((item) => item.messageId))) {
     const envelope = feedEnvelopes().get(messageId);
     if (envelope) applyInOrder(messageId, () => decryptAgain(envelope));
   }
@@ -184,38 +184,42 @@ async function removeDeleted(changedIds: string[]) {
 /** Removes a deleted message from the lists, and its images from the viewer. */
 function removeItem(messageId: string): FeedChange {
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
-  const left = items.filter((item) => item.messageId !== messageId);
+  const remaining = items.filter((item) => item.messageId !== messageId);
   removeFromViewers(
     items.flatMap(({ attachments }) => attachments),
-    left.flatMap(({ attachments }) => attachments),
+    remaining.flatMap(({ attachments }) => attachments),
   );
   return changeItem(messageId, () => null);
 }
 
 /** Removes the entries of cleared chats, also from the lists stored on the device. */
 function removeCleared(chats: ReadonlySet<string>) {
-  updateFeedLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
-  ignoreFailure(deleteCachedEntries(chats));
+  updateFeedLists(filterItems(({ conversationId }) => !chats.has(conversationId)));
+  logFailure(deleteCachedEntries(chats));
 }
 
-const ignoreFailure = (work: Promise<unknown>) => {
-  work.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load does
+const logFailure = (promise: Promise<unknown>) => {
+  promise.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load does
 };
 
-const postsWithFile = (attachmentId: string) =>
+const findPostsWithFile = (attachmentId: string) =>
   Object.values(feedState.getState().lists)
     .flatMap(({ items }) => items)
     .filter(({ attachments }) => attachments.some((file) => file.attachmentId === attachmentId));
 
 /** Called once, for the life of the process. */
 export function subscribeToFeedEvents() {
-  setPostFinder(postsWithFile);
+  setPostFinder(findPostsWithFile);
   onServerEvent(
     'message.new',
-    ({ message }: NewMessageEvent) => applyInOrder(message.id, () => readNewMessage(message)),
+    ({ message }: NewMessageEvent) => applyInOrder(message.id, () => toNewMessageChange(message)),
     'feed',
   );
-  onServerEvent('message.edited', (event) => applyInOrder(event.messageId, () => readEdit(event)), 'feed');
+  onServerEvent(
+    'message.edited',
+    (event) => applyInOrder(event.messageId, () => toEditChange(event)),
+    'feed',
+  );
   onServerEvent(
     'message.deleted',
     ({ messageId }) => applyInOrder(messageId, () => removeItem(messageId)),
@@ -223,24 +227,24 @@ export function subscribeToFeedEvents() {
   );
   onServerEvent(
     'message.reaction_changed',
-    (event) => applyInOrder(event.messageId, () => readReaction(event)),
+    (event) => applyInOrder(event.messageId, () => toReactionChange(event)),
     'feed',
   );
   onServerEvent(
     'message.discussion_changed',
-    (event) => applyInOrder(event.messageId, () => readDiscussion(event)),
+    (event) => applyInOrder(event.messageId, () => toDiscussionChange(event)),
     'feed',
   );
-  onServerEvent('message.feed_changed', (event) => ignoreFailure(applyFeedMark(event)), 'feed');
+  onServerEvent('message.feed_changed', (event) => logFailure(applyFeedMark(event)), 'feed');
   onChannelEvent(
     'connected',
-    () => ignoreFailure(Promise.all([reloadLists(), sendUnsentPreferences()])),
+    () => logFailure(Promise.all([reloadLists(), sendUnsentPreferences()])),
     'feed',
   );
   onQueuedChangeRejected(reloadListsDebounced);
   onChatKeysChanged(decryptWithNewKey);
   onLocalMessagesChanged((change) => {
-    if (change.messageIds) ignoreFailure(removeDeleted(change.messageIds));
+    if (change.messageIds) logFailure(removeDeleted(change.messageIds));
     else if (change.conversationIds && change.areCleared) removeCleared(new Set(change.conversationIds));
   });
 }

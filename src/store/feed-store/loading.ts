@@ -9,7 +9,7 @@ import { toFeedItem, withLocalChanges } from './items';
 import {
   applyFeedChanges,
   type FeedChange,
-  hasOlder,
+  hasOlderItems,
   isLoadedUpTo,
   type LoadedPage,
   mergePage,
@@ -98,7 +98,7 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
   loads.latest.set(key, loadToken);
   const isLatest = () => loads === getLoads() && loads.latest.get(key) === loadToken;
   const isRefresh = mode === 'refresh';
-  let isConnected = false;
+  let reachesList = false;
   let pages = 0;
 
   /** Returns where the list continues after the page. */
@@ -108,11 +108,11 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
       if (!isLatest()) return;
       const list = listOf(key);
       const base = isRefresh ? { ...list, items: [], loaded: false } : list;
-      isConnected ||= overlapsPage(base, page, before);
+      reachesList ||= overlapsPage(base, page, before);
       pages += 1;
       const merged = mergePage(base, page, before);
-      const next = !isConnected && pages === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
-      end = hasOlder(next, page) ? page.nextCursor : null;
+      const next = !reachesList && pages === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
+      end = hasOlderItems(next, page) ? page.nextCursor : null;
       putList(key, { ...applyMissed(key, next, missed), ...(before === null && IDLE) });
     });
     return end;
@@ -134,7 +134,7 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
     if (isLatest()) loads.loadingNewest.delete(key);
   }
   try {
-    if (!isConnected) loads.unchecked.add(key);
+    if (!reachesList) loads.unchecked.add(key);
     while (before && loads.unchecked.has(key)) before = await loadPage(before);
     if (!isLatest()) return;
     loads.unchecked.delete(key);

@@ -32,7 +32,7 @@ const marksOf = ({ reactions }: Pick<FeedItem, 'reactions'>, part: Part): Marks 
 export const ownReactionTo = (item: Pick<FeedItem, 'reactions'>): string | null =>
   marksOf(item, 'reaction').get('') ?? null;
 
-/** Keeps the latest reactions of other users. */
+/** Replaces only the user's marks: the reactions of other users may be newer. */
 const withMarks = (item: FeedItem, part: Part, marks: Marks): FeedItem => ({
   ...item,
   reactions: [
@@ -62,23 +62,23 @@ interface Step {
 
 const getOwnChanges = perAccountAndMode(() => new Map<string, OwnChange>());
 
-const showMarks = ({ messageId, part }: OwnChange, marks: Marks): FeedChange =>
+const toMarksChange = ({ messageId, part }: OwnChange, marks: Marks): FeedChange =>
   changeItem(messageId, (item) => withMarks(item, part, marks));
 
 /** Returns the user's changes in flight, which pages requested now may not include. */
 export const pendingOwnReactions = (): FeedChange[] =>
-  [...getOwnChanges().values()].map((change) => showMarks(change, change.nextMarks));
+  [...getOwnChanges().values()].map((change) => toMarksChange(change, change.nextMarks));
 
 /**
  * Holds back a report of the user's own reaction while changes made here are in flight, as it may be
  * outdated. Changes from their other devices are applied afterwards. Returns false when nothing is in flight.
  */
 export function deferOwnReaction(messageId: string, { key, emoji }: Step, change: FeedChange): boolean {
-  const own = getOwnChanges().get(`${messageId} ${partOf(key)}`);
-  if (!own) return false;
-  const isOwnEcho = own.sent.some((step) => step.key === key && step.emoji === emoji);
-  if (isOwnEcho) own.remoteChanges.delete(key);
-  else own.remoteChanges.set(key, change);
+  const ownChange = getOwnChanges().get(`${messageId} ${partOf(key)}`);
+  if (!ownChange) return false;
+  const isOwnEcho = ownChange.sent.some((step) => step.key === key && step.emoji === emoji);
+  if (isOwnEcho) ownChange.remoteChanges.delete(key);
+  else ownChange.remoteChanges.set(key, change);
   return true;
 }
 
@@ -89,18 +89,18 @@ function stepsBetween(from: Marks, to: Marks): Step[] {
   return [...removed.map((key) => ({ key, emoji: null })), ...added.map(([key, emoji]) => ({ key, emoji }))];
 }
 
-function after(confirmed: Marks, { key, emoji }: Step): Marks {
+function applyStep(confirmed: Marks, { key, emoji }: Step): Marks {
   const others = [...confirmed].filter(([other]) => other !== key);
   return new Map(emoji ? [...others, [key, emoji]] : others);
 }
 
 /** Shows the change immediately. If it is rejected, the entry returns to what the server has confirmed. */
-async function change(item: FeedItem, part: Part, nextMarks: Marks): Promise<void> {
+async function changeMarks(item: FeedItem, part: Part, nextMarks: Marks): Promise<void> {
   const { conversationId, messageId } = item;
   const changes = getOwnChanges();
   const id = `${messageId} ${part}`;
   const displayedMarks = marksOf(item, part);
-  const own: OwnChange = changes.get(id) ?? {
+  const ownChange: OwnChange = changes.get(id) ?? {
     messageId,
     part,
     nextMarks,
@@ -109,13 +109,13 @@ async function change(item: FeedItem, part: Part, nextMarks: Marks): Promise<voi
     sent: [],
     remoteChanges: new Map(),
   };
-  changes.set(id, own);
-  own.nextMarks = nextMarks;
-  own.pendingCount += 1;
+  changes.set(id, ownChange);
+  ownChange.nextMarks = nextMarks;
+  ownChange.pendingCount += 1;
   const steps = stepsBetween(displayedMarks, nextMarks);
-  own.sent.push(...steps);
-  for (const { key } of steps) own.remoteChanges.delete(key);
-  updateFeedLists(showMarks(own, nextMarks));
+  ownChange.sent.push(...steps);
+  for (const { key } of steps) ownChange.remoteChanges.delete(key);
+  updateFeedLists(toMarksChange(ownChange, nextMarks));
   const results = await Promise.allSettled(
     changeReactions(
       conversationId,
@@ -123,30 +123,35 @@ async function change(item: FeedItem, part: Part, nextMarks: Marks): Promise<voi
       steps.map(({ key, emoji }) => ({ attachmentId: key || null, emoji })),
     ),
   );
-  own.confirmed = steps
+  ownChange.confirmed = steps
     .filter((_, index) => results[index]!.status === 'fulfilled')
-    .reduce(after, own.confirmed);
-  own.pendingCount -= 1;
-  if (own.pendingCount > 0) return;
+    .reduce(applyStep, ownChange.confirmed);
+  ownChange.pendingCount -= 1;
+  if (ownChange.pendingCount > 0) return;
   changes.delete(id);
   if (changes !== getOwnChanges()) return;
-  if (stepsBetween(own.confirmed, own.nextMarks).length > 0) updateFeedLists(showMarks(own, own.confirmed));
-  updateFeedLists(...own.remoteChanges.values());
+  if (stepsBetween(ownChange.confirmed, ownChange.nextMarks).length > 0)
+    updateFeedLists(toMarksChange(ownChange, ownChange.confirmed));
+  updateFeedLists(...ownChange.remoteChanges.values());
 }
 
-/** Returns the entry as it is in the lists now. */
-const current = (item: FeedItem): FeedItem =>
+/** Returns the entry as it currently is in the lists. */
+const findCurrentItem = (item: FeedItem): FeedItem =>
   Object.values(feedState.getState().lists)
     .flatMap(({ items }) => items)
     .find(({ messageId }) => messageId === item.messageId) ?? item;
 
 export async function toggleReaction(item: FeedItem, emoji: string): Promise<void> {
   if (!ownUserId()) return;
-  const now = current(item);
-  await change(now, 'reaction', new Map(ownReactionTo(now) === emoji ? [] : [['', emoji]]));
+  const currentItem = findCurrentItem(item);
+  await changeMarks(
+    currentItem,
+    'reaction',
+    new Map(ownReactionTo(currentItem) === emoji ? [] : [['', emoji]]),
+  );
 }
 
 export async function setPollVote(item: FeedItem, keys: string[]): Promise<void> {
   if (!ownUserId()) return;
-  await change(current(item), 'votes', new Map(keys.map((key) => [key, POLL_VOTE_EMOJI])));
+  await changeMarks(findCurrentItem(item), 'votes', new Map(keys.map((key) => [key, POLL_VOTE_EMOJI])));
 }

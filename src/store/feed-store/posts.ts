@@ -43,13 +43,13 @@ function hasEntry({ row }: PendingPost): boolean {
   );
 }
 
-function show(posts: PendingPost[]) {
+function showPosts(posts: PendingPost[]) {
   const { pendingPosts } = feedState.getState();
   const visiblePosts = posts.filter((post) => !hasEntry(post) && !getDiscardedIds().has(post.localPendingId));
   if (!isDeepEqual(visiblePosts, pendingPosts)) feedState.setState({ pendingPosts: visiblePosts });
 }
 
-/** Sent posts keep their place until their entry arrives, so that nothing jumps. */
+/** Sent posts keep their position until their entry arrives, so that nothing jumps. */
 async function refreshPendingPosts(): Promise<void> {
   const unsent = await rejectIfAccountChanged(readOutbox());
   const { pendingPosts } = feedState.getState();
@@ -59,17 +59,17 @@ async function refreshPendingPosts(): Promise<void> {
     .filter((post) => !isUnsent(post))
     .map((post) => ({ ...post, row: { ...post.row, sendStatus: 'delivered' as const } }));
   const posts = [...unsent, ...sent];
-  show(posts.sort((a, b) => (a.row.createdAt < b.row.createdAt ? 1 : -1)));
-  if (sent.length > 0) setTimeout(() => fetchSent(sent).catch(() => {}), ENTRY_TIMEOUT_MS); // otherwise the next load brings them
+  showPosts(posts.sort((a, b) => (a.row.createdAt < b.row.createdAt ? 1 : -1)));
+  if (sent.length > 0) setTimeout(() => replaceSentPosts(sent).catch(() => {}), ENTRY_TIMEOUT_MS); // otherwise the next load brings them
 }
 
-async function fetchSent(sent: PendingPost[]): Promise<void> {
+async function replaceSentPosts(sent: PendingPost[]): Promise<void> {
   const ids = new Set(sent.map(({ localPendingId }) => localPendingId));
-  const isStillPending = ({ localPendingId }: PendingPost) => ids.has(localPendingId);
-  if (!feedState.getState().pendingPosts.some(isStillPending)) return;
+  const wasSent = ({ localPendingId }: PendingPost) => ids.has(localPendingId);
+  if (!feedState.getState().pendingPosts.some(wasSent)) return;
   await rejectIfAccountChanged(reloadLists());
   feedState.setState(({ pendingPosts }) => ({
-    pendingPosts: pendingPosts.filter((post) => !isStillPending(post)),
+    pendingPosts: pendingPosts.filter((post) => !wasSent(post)),
   }));
 }
 
@@ -92,7 +92,7 @@ export function subscribeToOutbox() {
     if (concernsPosts(change)) void showPendingPosts();
   });
   feedState.subscribe(({ lists, pendingPosts }, before) => {
-    if (lists !== before.lists && pendingPosts.length > 0) show(pendingPosts);
+    if (lists !== before.lists && pendingPosts.length > 0) showPosts(pendingPosts);
   });
 }
 
@@ -109,7 +109,7 @@ export async function retryPost({ conversationId, localPendingId }: PendingPost)
 export async function discardPost({ conversationId, localPendingId }: PendingPost): Promise<void> {
   const discarded = getDiscardedIds();
   discarded.add(localPendingId);
-  show(feedState.getState().pendingPosts);
+  showPosts(feedState.getState().pendingPosts);
   try {
     await useMessageStore.getState().discardPendingMessage(conversationId, localPendingId);
   } catch (error) {

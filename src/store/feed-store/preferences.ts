@@ -34,14 +34,14 @@ const UNSENT_PREFERENCES_KEY = 'feedPreferencesUntold';
 
 const getWrites = perAccountAndMode(() => ({
   queue: createKeyedQueue(),
-  /** Incremented by each choice of the user. */
-  choices: 0,
+  /** Incremented with each change by the user. */
+  changeCount: 0,
   pendingCount: 0,
 }));
 
-const getChoice = (field: Field): string[] => feedState.getState()[STATE_KEYS[field]];
+const getPreference = (field: Field): string[] => feedState.getState()[STATE_KEYS[field]];
 
-function show(field: Field, value: string[]) {
+function showAndStore(field: Field, value: string[]) {
   feedState.setState({ [STATE_KEYS[field]]: value });
   decoyAwareVaultEntry(STORAGE_KEYS[field])
     .write(JSON.stringify(value))
@@ -55,7 +55,7 @@ async function readUnsentPreferences(): Promise<UnsentPreferences | null> {
   const unsent: UnsentPreferences | Field[] | null = json === null ? null : JSON.parse(json);
   if (!Array.isArray(unsent)) return unsent;
   // An older version stored only the names of the lists.
-  return Object.fromEntries(unsent.map((field) => [field, markHidden(getChoice(field))]));
+  return Object.fromEntries(unsent.map((field) => [field, markHidden(getPreference(field))]));
 }
 
 const saveUnsentPreferences = (unsent: UnsentPreferences) =>
@@ -77,16 +77,17 @@ async function sendChanges(field: Field, newlyToggled: Record<string, boolean> =
   writes.pendingCount += 1;
   try {
     await writes.queue('preferences', async () => {
-      const choice = getChoice(field);
+      const preference = getPreference(field);
       const unsent = await readUnsentPreferences();
-      const toggled = { ...(unsent ? unsent[field] : markHidden(choice)), ...newlyToggled };
+      const toggled = { ...(unsent ? unsent[field] : markHidden(preference)), ...newlyToggled };
       if (unsent) await saveUnsentPreferences({ ...unsent, [field]: toggled });
       const server = await getFeedPreferences();
       const value = applyToggled(server[field], toggled);
       await updateFeedPreferences({ [field]: value });
       const { [field]: _sent, ...others } = unsent ?? {};
       if (unsent) await saveUnsentPreferences(others);
-      if (getChoice(field) === choice && !hasSame(choice, value)) show(field, value);
+      if (getPreference(field) === preference && !haveSameValues(preference, value))
+        showAndStore(field, value);
     });
   } catch (error) {
     log('sending a preference failed', { field, error: String(error) });
@@ -96,9 +97,9 @@ async function sendChanges(field: Field, newlyToggled: Record<string, boolean> =
 }
 
 function setPreference(field: Field, value: string[]): Promise<void> {
-  getWrites().choices += 1;
-  const toggled = getToggled(getChoice(field), value);
-  show(field, value);
+  getWrites().changeCount += 1;
+  const toggled = getToggled(getPreference(field), value);
+  showAndStore(field, value);
   return sendChanges(field, toggled);
 }
 
@@ -124,10 +125,11 @@ export function unmuteSource(conversationId: string) {
 export function forgetMuted(ids: ReadonlySet<string>) {
   const { mutedIds } = feedState.getState();
   const others = mutedIds.filter((id) => !ids.has(id));
-  if (others.length < mutedIds.length) show('mutedConversationIds', others);
+  if (others.length < mutedIds.length) showAndStore('mutedConversationIds', others);
 }
 
-const hasSame = (a: string[], b: string[]) => a.length === b.length && b.every((value) => a.includes(value));
+const haveSameValues = (a: string[], b: string[]) =>
+  a.length === b.length && b.every((value) => a.includes(value));
 
 /** Sends the changes that did not reach the server when they were made. */
 export async function sendUnsentPreferences(): Promise<void> {
@@ -137,23 +139,25 @@ export async function sendUnsentPreferences(): Promise<void> {
 
 export async function syncPreferences(): Promise<void> {
   const writes = getWrites();
-  const { choices } = writes;
+  const { changeCount } = writes;
   try {
     await sendUnsentPreferences();
     const server = await getFeedPreferences();
     const unsent = await readUnsentPreferences();
-    if (writes.pendingCount > 0 || writes.choices !== choices || Object.keys(unsent ?? {}).length > 0) return;
+    if (writes.pendingCount > 0 || writes.changeCount !== changeCount || Object.keys(unsent ?? {}).length > 0)
+      return;
     // What an older version stored only on the device is sent to the server, once.
     const isFirstSync = unsent === null && FIELDS.every((field) => server[field].length === 0);
     await saveUnsentPreferences({});
-    if (isFirstSync && FIELDS.some((field) => getChoice(field).length > 0)) {
-      await Promise.all(FIELDS.map((field) => sendChanges(field, markHidden(getChoice(field)))));
+    if (isFirstSync && FIELDS.some((field) => getPreference(field).length > 0)) {
+      await Promise.all(FIELDS.map((field) => sendChanges(field, markHidden(getPreference(field)))));
       return;
     }
-    const hasUnmuted = getChoice('mutedConversationIds').some(
+    const hasUnmuted = getPreference('mutedConversationIds').some(
       (id) => !server.mutedConversationIds.includes(id),
     );
-    for (const field of FIELDS) if (!hasSame(getChoice(field), server[field])) show(field, server[field]);
+    for (const field of FIELDS)
+      if (!haveSameValues(getPreference(field), server[field])) showAndStore(field, server[field]);
     if (hasUnmuted) await reloadLists();
   } catch (error) {
     log('synchronising the preferences failed', { error: String(error) }); // retried the next time the feed is displayed
@@ -183,9 +187,9 @@ async function readStored(field: Field): Promise<string[] | null> {
 }
 
 export async function showStoredPreferences(): Promise<void> {
-  const { choices } = getWrites();
+  const { changeCount } = getWrites();
   const stored = await rejectIfAccountChanged(Promise.all(FIELDS.map(readStored)));
-  if (getWrites().choices !== choices) return;
+  if (getWrites().changeCount !== changeCount) return;
   for (const [index, value] of stored.entries()) {
     if (value) feedState.setState({ [STATE_KEYS[FIELDS[index]!]]: value });
   }

@@ -50,10 +50,10 @@ const getChangeState = perAccountAndMode(
 
 /** Applies changes immediately, after any that are still waiting. */
 export function updateFeedLists(...newChanges: FeedChange[]) {
-  const work = getChangeState();
-  const changes = [...work.pending.splice(0), ...newChanges];
-  for (const missed of work.missed) missed.push(...changes);
-  work.prefetchedPages = applyFeedChanges(work.prefetchedPages, changes);
+  const changeState = getChangeState();
+  const changes = [...changeState.pending.splice(0), ...newChanges];
+  for (const missed of changeState.missed) missed.push(...changes);
+  changeState.prefetchedPages = applyFeedChanges(changeState.prefetchedPages, changes);
   feedState.setState((state) => {
     const lists = applyFeedChanges(state.lists, changes);
     return lists === state.lists ? state : { lists };
@@ -62,14 +62,14 @@ export function updateFeedLists(...newChanges: FeedChange[]) {
 
 /** Applies the first change immediately, and those right after it together. */
 export function updateFeedListsThrottled(change: FeedChange) {
-  const work = getChangeState();
-  work.pending.push(change);
-  if (work.timer) return;
+  const changeState = getChangeState();
+  changeState.pending.push(change);
+  if (changeState.timer) return;
   const flush = () => {
-    work.timer = undefined;
-    if (work.pending.length === 0) return;
+    changeState.timer = undefined;
+    if (changeState.pending.length === 0) return;
     updateFeedLists();
-    work.timer = setTimeout(flush, UPDATE_INTERVAL_MS);
+    changeState.timer = setTimeout(flush, UPDATE_INTERVAL_MS);
   };
   flush();
 }
@@ -81,16 +81,16 @@ export function updateFeedListsThrottled(change: FeedChange) {
 export async function requestWithMissedChanges<Result>(
   request: () => Promise<Result>,
   onResponse: (response: Result, missed: readonly FeedChange[]) => void,
-  known: readonly FeedChange[] = [],
+  pendingChanges: readonly FeedChange[] = [],
 ): Promise<void> {
-  const work = getChangeState();
-  const missed = [...known];
-  work.missed.add(missed);
+  const changeState = getChangeState();
+  const missed = [...pendingChanges];
+  changeState.missed.add(missed);
   try {
     const response = await request();
-    if (work === getChangeState()) onResponse(response, missed);
+    if (changeState === getChangeState()) onResponse(response, missed);
   } finally {
-    work.missed.delete(missed);
+    changeState.missed.delete(missed);
   }
 }
 
@@ -101,7 +101,7 @@ export const prefetchedPage = (key: string): PrefetchedPage | undefined =>
   getChangeState().prefetchedPages[key];
 
 export function setPrefetchedPage(key: string, page: PrefetchedPage | null) {
-  const work = getChangeState();
-  const { [key]: _former, ...others } = work.prefetchedPages;
-  work.prefetchedPages = page ? { ...others, [key]: page } : others;
+  const changeState = getChangeState();
+  const { [key]: _previous, ...others } = changeState.prefetchedPages;
+  changeState.prefetchedPages = page ? { ...others, [key]: page } : others;
 }

@@ -4,7 +4,7 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { deleteCachedLists } from './cache';
-import { keepItems } from './lists';
+import { filterItems } from './lists';
 import { reloadLists } from './loading';
 import { forgetMuted } from './preferences';
 import { feedState, updateFeedLists } from './state';
@@ -14,8 +14,8 @@ import { isVisibleItem } from './visibility';
 
 const log = createDevLogger('feed');
 
-const ignoreFailure = (work: Promise<unknown>) => {
-  work.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load renews it
+const logFailure = (promise: Promise<unknown>) => {
+  promise.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load renews it
 };
 
 const omitIds = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>
@@ -23,19 +23,19 @@ const omitIds = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySe
 
 /** Removes everything that refers to these chats. On the server they stay muted. */
 function forgetSources(ids: ReadonlySet<string>) {
-  updateFeedLists(keepItems(({ conversationId }) => !ids.has(conversationId)));
+  updateFeedLists(filterItems(({ conversationId }) => !ids.has(conversationId)));
   feedState.setState(({ conversations, titles }) => ({
     conversations: omitIds(conversations, ids),
     titles: omitIds(titles, ids),
   }));
   forgetMuted(ids);
-  ignoreFailure(deleteCachedLists());
+  logFailure(deleteCachedLists());
 }
 
 function forgetSpaces(removed: ReadonlySet<string>) {
   const { conversations, activeSpaceId } = feedState.getState();
   if (activeSpaceId && removed.has(activeSpaceId)) feedState.setState({ activeSpaceId: null });
-  updateFeedLists(keepItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => removed.has(id))));
+  updateFeedLists(filterItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => removed.has(id))));
   const sources = Object.values(conversations).filter(({ spaceId }) => removed.has(spaceId));
   forgetSources(new Set(sources.map(({ id }) => id)));
 }
@@ -50,21 +50,21 @@ export function subscribeToVisibility() {
     const removed = before.spaces.map(({ id }) => id).filter((id) => !ids.has(id));
     if (removed.length > 0) forgetSpaces(new Set(removed));
     // Entries that are also in other spaces come back.
-    if (removed.length > 0 || ids.size > before.spaces.length) ignoreFailure(reloadLists());
+    if (removed.length > 0 || ids.size > before.spaces.length) logFailure(reloadLists());
   });
   useBlockedUsersStore.subscribe(({ ids }, before) => {
     if (ids === before.ids) return;
-    updateFeedLists(keepItems(({ senderId }) => !senderId || !ids.has(senderId)));
-    if ([...before.ids].some((id) => !ids.has(id))) ignoreFailure(reloadLists());
+    updateFeedLists(filterItems(({ senderId }) => !senderId || !ids.has(senderId)));
+    if ([...before.ids].some((id) => !ids.has(id))) logFailure(reloadLists());
   });
   useHiddenChatsStore.subscribe(({ revealed }, before) => {
     if (revealed === before.revealed) return;
-    if (revealed) ignoreFailure(reloadLists());
-    else updateFeedLists(keepItems(isVisibleItem));
+    if (revealed) logFailure(reloadLists());
+    else updateFeedLists(filterItems(isVisibleItem));
   });
   useConversationListStore.subscribe(({ secretIds }, before) => {
     if (secretIds === before.secretIds) return;
-    updateFeedLists(keepItems(isVisibleItem));
-    if ([...before.secretIds].some((id) => !secretIds.has(id))) ignoreFailure(reloadLists());
+    updateFeedLists(filterItems(isVisibleItem));
+    if ([...before.secretIds].some((id) => !secretIds.has(id))) logFailure(reloadLists());
   });
 }

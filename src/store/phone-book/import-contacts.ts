@@ -24,36 +24,36 @@ export interface ContactImportResult {
   photosSaved?: number;
 }
 
-/** The state of the address book at its last import. */
-const imported = perAccount(() => ({ changes: null as number | null }));
+/** The version of the address book that was last imported. */
+const getLastImport = perAccount(() => ({ version: null as number | null }));
 
 /** Imports the address book once per start and after each change. Returns the number of new contacts. */
 export async function importChangedContacts(): Promise<number> {
-  const last = imported();
-  const changes = getAddressBookVersion();
-  if (last.changes === changes) return 0;
-  last.changes = changes;
+  const lastImport = getLastImport();
+  const version = getAddressBookVersion();
+  if (lastImport.version === version) return 0;
+  lastImport.version = version;
   try {
     return (await importAddressBook(listRemovedContacts)).matched;
   } catch (error) {
-    last.changes = null;
+    lastImport.version = null;
     throw error;
   }
 }
 
 /** Removes the imported contacts, until the next import adds them again. Returns their number. */
 export async function undoImports(): Promise<number> {
-  imported().changes = null;
+  getLastImport().version = null;
   const { contacts, removeImported } = useContactsStore.getState();
   const removed = await removeImported();
   await forgetRemovedContacts(contacts.map(({ id }) => id));
   return removed;
 }
 
-/** An import started by the user includes everyone, even contacts they had removed. */
+/** An import started by the user includes everyone, even contacts they have removed. */
 export const importDeviceContacts = () => importAddressBook(async () => new Set());
 
-/** Adds people in the device's address book who use this service to the contacts, except those left out. */
+/** Adds people in the device's address book who use this service to the contacts, except the excluded ones. */
 async function importAddressBook(
   listExcluded: () => Promise<ReadonlySet<string>>,
 ): Promise<ContactImportResult> {

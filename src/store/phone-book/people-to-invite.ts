@@ -25,7 +25,7 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
   const groups = await readDeviceContactGroups();
   const registeredPhones = await findRegisteredPhones(groups.flatMap(({ phones }) => phones));
   const keys = new Set<string>();
-  const keyFor = (phone: string) => {
+  const createKey = (phone: string) => {
     let key = phone;
     while (keys.has(key)) key += "'";
     keys.add(key);
@@ -34,7 +34,7 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
   return groups
     .filter(({ phones }) => !phones.some((phone) => registeredPhones.has(phone)))
     .map(({ name, phones, photoUri, birthday }) => ({
-      key: keyFor(phones[0]!),
+      key: createKey(phones[0]!),
       name,
       photoUri,
       phone: `+${phones[0]}`,
@@ -53,10 +53,12 @@ export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContac
   }
   if (entries.length > 0 && named.length === 0) throw new Error('The key for the names is not available yet');
   // A person with two numbers is already registered if one of them is.
-  const known = new Set(named.filter(({ phone }) => registeredPhones.has(phone)).map(({ name }) => name));
+  const excludedNames = new Set(
+    named.filter(({ phone }) => registeredPhones.has(phone)).map(({ name }) => name),
+  );
   return named.flatMap(({ phone, name }) => {
-    if (known.has(name)) return [];
-    known.add(name);
+    if (excludedNames.has(name)) return [];
+    excludedNames.add(name);
     return [{ key: phone, name, photoUri: null, phone: `+${phone}`, birthdayText: null }];
   });
 }

@@ -29,7 +29,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   vi.resetModules();
   const { addressBook } = await import('@/platform/address-book.node');
-  const show = (entries: Partial<AddressBookPerson>[]) => {
+  const setAddressBook = (entries: Partial<AddressBookPerson>[]) => {
     addressBook.people = entries.map((entry) => ({
       name: null,
       phones: [],
@@ -38,7 +38,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
       ...entry,
     }));
   };
-  show(people);
+  setAddressBook(people);
   const { useAuthStore } = await import('../auth-store');
   const { contactsStatus, useContactsStore } = await import('../contacts-store');
   const { useDeviceContactPhotoStore } = await import('../device-contact-photo-store');
@@ -57,7 +57,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
     lock: () => useAppLockStore.getState(),
     writeBytes,
     book: addressBook,
-    show,
+    setAddressBook,
   };
 }
 
@@ -92,16 +92,16 @@ test('people in the address book become contacts, and keep the names and photos 
   });
   expect(app.photos()).toEqual({ [ids.boris!]: photo, [ids.eva!]: photo });
 
-  app.show([{ name: 'Боря', phones: [PHONES.boris] }]);
+  app.setAddressBook([{ name: 'Боря', phones: [PHONES.boris] }]);
   expect(await app.importDeviceContacts()).toMatchObject({ matched: 0, alreadyContacts: 1 });
   expect(app.photos()).toEqual({});
 });
 
-test('the address book is imported once, again after a change, and as before after a failed deletion', async () => {
+test('the address book is imported once, and again after a change or a deletion of the imported contacts', async () => {
   const app = await startApp([{ name: 'Боря', phones: [PHONES.boris] }]);
   expect(await app.importChangedContacts()).toBe(1);
   expect(await app.importChangedContacts()).toBe(0);
-  app.show([
+  app.setAddressBook([
     { name: 'Боря', phones: [PHONES.boris] },
     { name: 'Ева', phones: [PHONES.eva] },
   ]);
@@ -110,10 +110,10 @@ test('the address book is imported once, again after a change, and as before aft
 
   const { deleteImported } = await import('@/features/privacy/contact-privacy');
   const { getContactSyncSettings } = await import('@/storage/ui-state');
-  const line = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('no network'));
+  const fetchMock = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('no network'));
   expect(await deleteImported()).toBe('Не удалось удалить импортированные контакты');
   expect(await getContactSyncSettings()).toMatchObject({ syncContactsEnabled: true });
-  line.mockRestore();
+  fetchMock.mockRestore();
   expect(await deleteImported()).toBe('Удалено контактов: 2');
   expect(await getContactSyncSettings()).toMatchObject({ syncContactsEnabled: false });
   expect(await app.importChangedContacts()).toBe(2);
@@ -216,7 +216,7 @@ test('a failed lookup of people to invite is repeated once back online', async (
 test('names that cannot be decrypted yet do not count as an empty phone book', async () => {
   const app = await startApp([]);
   const otherDevice = await signIn(server, app.account);
-  const entries = [{ phone: '79990000015', nameCiphertext: 'sealed' }];
+  const entries = [{ phone: '79990000015', nameCiphertext: 'encrypted' }];
   await otherDevice.call('PUT', '/contacts/phonebook', { entries });
   await expect(app.getUnregisteredFromServerPhoneBook()).rejects.toThrow('key');
 });
