@@ -1,9 +1,9 @@
 /**
  * Lets the demo users act through the API, with all its rules. Users are identified by their index in PEOPLE.
  *
- *   const { ask, say, openGroup } = createDemoActions(tools, accounts);
- *   const chatId = await openGroup(0, 'Поход', [1, 2]);
- *   await say(1, chatId, 'Привет!');
+ *   const { request, say, openGroup } = createDemoActions(tools, accounts);
+ *   const chatId = await openGroup(MARINA, 'Поход', [IGOR, SONYA]);
+ *   await say(IGOR, chatId, 'Привет!');
  */
 import { randomBytes } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
@@ -53,13 +53,16 @@ export const PEOPLE: (PersonOptions & { privacy?: Record<string, string> })[] = 
   },
 ];
 
+/** Indexes in PEOPLE. */
+export const [MARINA, IGOR, SONYA, TIMUR, PYOTR, LENA] = [0, 1, 2, 3, 4, 5] as const;
+
 /** Returns the accounts of PEOPLE by index, undefined where an account no longer exists. */
 export function findPeople({ people }: DemoTools) {
   return PEOPLE.map(({ username }) => people.find(username!));
 }
 
 export function createDemoActions({ core, api }: DemoTools, accounts: (Account | undefined)[]) {
-  async function ask(person: number, method: string, path: string, body?: object) {
+  async function request(person: number, method: string, path: string, body?: object) {
     return checkResponse(
       `${method} ${path}`,
       await requestAs(core, api, accounts[person]!, method, path, body),
@@ -77,7 +80,7 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
   }
 
   async function openDirect(person: number, other: number): Promise<string> {
-    return (await ask(person, 'POST', '/conversations/direct', { userId: getId(other) })).conversation.id;
+    return (await request(person, 'POST', '/conversations/direct', { userId: getId(other) })).conversation.id;
   }
 
   async function openGroup(
@@ -87,12 +90,12 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
     options: object = {},
     settings = {},
   ) {
-    const { conversation } = await ask(owner, 'POST', '/conversations/group', {
+    const { conversation } = await request(owner, 'POST', '/conversations/group', {
       memberIds: members.filter((member) => accounts[member]).map(getId),
       avatarRef: generateAvatar(title.length * 7, 96),
       ...options,
     });
-    await ask(owner, 'PATCH', `/conversations/${conversation.id}/metadata`, {
+    await request(owner, 'PATCH', `/conversations/${conversation.id}/metadata`, {
       titleCiphertext: groupStub(conversation.id, conversation.metadataVersion + 1, title),
       metadataCryptoFormat: 'STUB_V1',
       ...settings,
@@ -101,9 +104,9 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
   }
 
   async function readAll(person: number, chatId: string) {
-    const { messages } = await ask(person, 'GET', `/conversations/${chatId}/messages?limit=1`);
+    const { messages } = await request(person, 'GET', `/conversations/${chatId}/messages?limit=1`);
     const [last] = messages;
-    if (last) await ask(person, 'POST', `/conversations/${chatId}/read`, { sequence: last.sequence });
+    if (last) await request(person, 'POST', `/conversations/${chatId}/read`, { sequence: last.sequence });
   }
 
   /** Uploads an encrypted file and returns its reference for a message. */
@@ -111,11 +114,11 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
     const key = randomBytes(32);
     const encrypted = encryptFile(content, key);
     const path = `/conversations/${chatId}/attachments`;
-    const { attachmentId, singleUploadUrl } = await ask(person, 'POST', path, { size: encrypted.length });
+    const { attachmentId, singleUploadUrl } = await request(person, 'POST', path, { size: encrypted.length });
     const { pathname } = new URL(singleUploadUrl);
     const { statusCode } = await api.inject({ method: 'PUT', url: pathname, payload: encrypted });
     checkResponse('storing a file', { status: statusCode, body: null });
-    await ask(person, 'POST', `/attachments/${attachmentId}/complete`);
+    await request(person, 'POST', `/attachments/${attachmentId}/complete`);
     return {
       attachmentId,
       keyB64: key.toString('base64'),
@@ -124,7 +127,7 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
     };
   }
 
-  return { ask, getId, isMember, say, openDirect, openGroup, readAll, upload };
+  return { request, getId, isMember, say, openDirect, openGroup, readAll, upload };
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: responses are read field by field here

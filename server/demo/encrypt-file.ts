@@ -6,7 +6,7 @@ import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 
 export const RECORD_BYTES = 1024 * 1024;
 
-/** `first` is the number of the first record if `content` is part of a larger file. */
+/** `firstRecord` is the number of the first record if `content` is part of a larger file. */
 export function encryptFile(content: Uint8Array, key: Uint8Array, firstRecord = 0) {
   const records: Uint8Array[] = [];
   for (let start = 0; start < content.length; start += RECORD_BYTES) {

@@ -1,4 +1,5 @@
 /** Feed entries of the demo users, oldest first. */
+import { IGOR, LENA, MARINA, PEOPLE, SONYA, TIMUR } from './demo-actions.ts';
 import { poll } from './seed-cards.ts';
 
 /** The first three are audiences of a post: contacts, a space shared with the first user, or both. */
@@ -14,7 +15,7 @@ export interface FeedEntry {
   comments?: [person: number, text: string][];
 }
 
-export const [MARINA, IGOR, SONYA, TIMUR, LENA, BOT] = [0, 1, 2, 3, 5, 6] as const;
+export const BOT = PEOPLE.length;
 
 const SOURDOUGH = `[b]Ржаной на закваске: что я понял за год[/b]
 Закваска любит постоянство больше, чем внимание. Кормлю её раз в день, утром, и никогда не забываю про выходные.

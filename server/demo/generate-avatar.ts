@@ -6,8 +6,8 @@ type Colour = [red: number, green: number, blue: number];
 /** The same seed gives the same image. */
 export function generateAvatar(seed: number, size: number) {
   const hue = (seed * 137) % 360;
-  const sky = [fromHue(hue, 0.55, 0.78), fromHue(hue + 35, 0.6, 0.6)] as const;
-  const hills = [fromHue(hue + 190, 0.3, 0.42), fromHue(hue + 200, 0.35, 0.28)] as const;
+  const sky = [fromHsl(hue, 0.55, 0.78), fromHsl(hue + 35, 0.6, 0.6)] as const;
+  const hills = [fromHsl(hue + 190, 0.3, 0.42), fromHsl(hue + 200, 0.35, 0.28)] as const;
   const sun = { x: 0.3 + ((seed * 29) % 40) / 100, y: 0.38, radius: 0.13 };
   const rows = Buffer.alloc(size * (size * 3 + 1));
   for (let row = 0; row < size; row += 1) {
@@ -21,23 +21,24 @@ export function generateAvatar(seed: number, size: number) {
       rows.set(colour, row * (size * 3 + 1) + 1 + column * 3);
     }
   }
-  return `data:image/png;base64,${png(size, rows).toString('base64')}`;
+  return `data:image/png;base64,${encodePng(size, rows).toString('base64')}`;
 }
 
-function fromHue(hue: number, saturation: number, lightness: number): Colour {
-  const part = (offset: number) => {
+function fromHsl(hue: number, saturation: number, lightness: number): Colour {
+  const getChannel = (offset: number) => {
     const k = (offset + (((hue % 360) + 360) % 360) / 30) % 12;
-    const reach = saturation * Math.min(lightness, 1 - lightness);
-    return Math.round(255 * (lightness - reach * Math.max(-1, Math.min(k - 3, 9 - k, 1))));
+    const amplitude = saturation * Math.min(lightness, 1 - lightness);
+    return Math.round(255 * (lightness - amplitude * Math.max(-1, Math.min(k - 3, 9 - k, 1))));
   };
-  return [part(0), part(8), part(4)];
+  return [getChannel(0), getChannel(8), getChannel(4)];
 }
 
-function mix(from: Colour, to: Colour, share: number): Colour {
-  return from.map((value, index) => Math.round(value + (to[index]! - value) * share)) as Colour;
+function mix(from: Colour, to: Colour, fraction: number): Colour {
+  return from.map((value, index) => Math.round(value + (to[index]! - value) * fraction)) as Colour;
 }
 
-function png(size: number, rows: Buffer) {
+/** `rows` has a filter byte, always 0, before the pixels of each row. */
+function encodePng(size: number, rows: Buffer) {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(size, 0);
   header.writeUInt32BE(size, 4);
@@ -45,13 +46,13 @@ function png(size: number, rows: Buffer) {
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
   return Buffer.concat([
     signature,
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows)),
-    chunk('IEND', Buffer.alloc(0)),
+    createChunk('IHDR', header),
+    createChunk('IDAT', deflateSync(rows)),
+    createChunk('IEND', Buffer.alloc(0)),
   ]);
 }
 
-function chunk(name: string, data: Buffer) {
+function createChunk(name: string, data: Buffer) {
   const content = Buffer.concat([Buffer.from(name, 'latin1'), data]);
   const length = Buffer.alloc(4);
   length.writeUInt32BE(data.length);

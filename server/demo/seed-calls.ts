@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { CallEndReason, CallMedia } from '../../src/model/types/calls';
 import { recordCall } from '../api/calls-store.ts';
 import { findChat } from '../api/chats.ts';
-import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
+import { createDemoActions, type DemoTools, findPeople, LENA, MARINA, TIMUR } from './demo-actions.ts';
 
 interface PastCall {
   daysAgo: number;
@@ -14,11 +14,8 @@ interface PastCall {
 }
 
 const DAY_MS = 24 * 3_600_000;
-const MARINA = 0;
-const TIMUR = 3;
-const LENA = 5;
 
-const CALLS: [number, PastCall[]][] = [
+const CALLS: [person: number, PastCall[]][] = [
   [
     TIMUR,
     [

@@ -1,7 +1,17 @@
 /** The demo users, and the chats, channels and spaces they have written in. */
 import { type Account, findAccount, setAvatar } from '../core/accounts.ts';
 import { updateLastSeen } from '../core/presence.ts';
-import { createDemoActions, type DemoTools, PEOPLE } from './demo-actions.ts';
+import {
+  createDemoActions,
+  type DemoTools,
+  IGOR,
+  LENA,
+  MARINA,
+  PEOPLE,
+  PYOTR,
+  SONYA,
+  TIMUR,
+} from './demo-actions.ts';
 import { generateAvatar } from './generate-avatar.ts';
 import { spaceStub, topicStub } from './stub-text.ts';
 import {
@@ -16,7 +26,9 @@ import {
 
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
-const LONG_HISTORY = 300;
+const LONG_HISTORY_MESSAGES = 300;
+/** How long ago each of PEOPLE was last online. */
+const LAST_SEEN_MINUTES = [2, 26, 190, 1500, 9000, 60];
 
 export async function seedChats(tools: DemoTools) {
   const { core, people, password } = tools;
@@ -30,154 +42,161 @@ export async function seedChats(tools: DemoTools) {
     const phone = `7999000000${index + 1}`;
     const { userId } = await people.create({ ...options, phone, password });
     // One user has no avatar, as is common.
-    if (index !== 4) setAvatar(core, userId, generateAvatar(index + 1, 96), generateAvatar(index + 1, 400));
+    if (index !== PYOTR)
+      setAvatar(core, userId, generateAvatar(index + 1, 96), generateAvatar(index + 1, 400));
     accounts.push(findAccount(core, userId)!);
   }
 
-  const { ask, getId, say, openDirect, openGroup, readAll } = createDemoActions(tools, accounts);
+  const { request, getId, say, openDirect, openGroup, readAll } = createDemoActions(tools, accounts);
   /** Writes a conversation of two people, 90 s between messages. "-" starts a line of the first person. */
-  async function writeDialogue(chatId: string, [me, other]: [number, number], lines: string) {
+  async function writeDialogue(chatId: string, [first, second]: [number, number], lines: string) {
     for (const line of lines.split('\n')) {
       core.clock.set(core.clock.now() + 90_000);
-      await say(line.startsWith('-') ? me : other, chatId, line.slice(2));
+      await say(line.startsWith('-') ? first : second, chatId, line.slice(2));
     }
   }
   for (const [index, { privacy }] of PEOPLE.entries()) {
     for (const [field, value] of Object.entries(privacy ?? {})) {
-      await ask(index, 'PATCH', '/users/me/privacy', { [field]: value });
+      await request(index, 'PATCH', '/users/me/privacy', { [field]: value });
     }
   }
-  for (const friend of [1, 2, 3]) {
-    await ask(0, 'POST', `/contacts/${getId(friend)}`);
-    await ask(friend, 'POST', `/contacts/${getId(0)}`);
+  for (const friend of [IGOR, SONYA, TIMUR]) {
+    await request(MARINA, 'POST', `/contacts/${getId(friend)}`);
+    await request(friend, 'POST', `/contacts/${getId(MARINA)}`);
   }
-  await ask(0, 'POST', `/contacts/${getId(5)}`);
+  await request(MARINA, 'POST', `/contacts/${getId(LENA)}`);
 
-  const withIgor = await openDirect(0, 1);
-  for (let written = 0, index = 0; written < LONG_HISTORY; index += 1) {
+  const withIgor = await openDirect(MARINA, IGOR);
+  for (let written = 0, index = 0; written < LONG_HISTORY_MESSAGES; index += 1) {
     const lines = DIRECT_CHATS[index % DIRECT_CHATS.length]!;
-    daysAgo(180 - (written / LONG_HISTORY) * 178);
-    await writeDialogue(withIgor, [0, 1], lines);
+    daysAgo(180 - (written / LONG_HISTORY_MESSAGES) * 178);
+    await writeDialogue(withIgor, [MARINA, IGOR], lines);
     written += lines.split('\n').length;
   }
 
   daysAgo(40);
-  const withPyotr = await openDirect(4, 0);
+  const withPyotr = await openDirect(PYOTR, MARINA);
   await writeDialogue(
     withPyotr,
-    [0, 4],
+    [MARINA, PYOTR],
     '+ Марина, добрый день! Ключи от подвала у меня\n- Спасибо, зайду в субботу',
   );
-  await readAll(0, withPyotr);
-  await ask(0, 'PATCH', `/conversations/${withPyotr}/prefs`, { archived: true, muted: true });
+  await readAll(MARINA, withPyotr);
+  await request(MARINA, 'PATCH', `/conversations/${withPyotr}/prefs`, { archived: true, muted: true });
 
   daysAgo(12);
   const channel = await openGroup(
-    3,
+    TIMUR,
     'Тропы рядом',
     [],
     { isChannel: true, channelUsername: 'tropy_ryadom' },
     { isOpen: true, discussionsEnabled: true },
   );
-  await ask(0, 'POST', `/conversations/${channel}/join`);
+  await request(MARINA, 'POST', `/conversations/${channel}/join`);
   for (const post of CHANNEL_POSTS) {
     core.clock.set(core.clock.now() + DAY_MS);
-    const messageId = await say(3, channel, post);
+    const messageId = await say(TIMUR, channel, post);
     if (post !== CHANNEL_POSTS[0]) continue;
-    const { conversationId } = await ask(
-      0,
+    const { conversationId } = await request(
+      MARINA,
       'POST',
       `/conversations/${channel}/messages/${messageId}/discussion`,
     );
-    await say(0, conversationId, 'Прошла вокруг озера за два часа. Подтверждаю: легко!');
-    await say(3, conversationId, 'Рад, что понравилось');
+    await say(MARINA, conversationId, 'Прошла вокруг озера за два часа. Подтверждаю: легко!');
+    await say(TIMUR, conversationId, 'Рад, что понравилось');
   }
 
   daysAgo(6);
-  const neighbours = await openGroup(4, 'Соседи, дом 7', [0, 5], {}, { isOpen: true });
+  const neighbours = await openGroup(PYOTR, 'Соседи, дом 7', [MARINA, LENA], {}, { isOpen: true });
   for (const [person, text] of NEIGHBOURS) {
     core.clock.set(core.clock.now() + HOUR_MS);
     await say(person, neighbours, text);
   }
-  await readAll(0, neighbours);
-  await ask(0, 'PATCH', `/conversations/${neighbours}/prefs`, { muted: true });
+  await readAll(MARINA, neighbours);
+  await request(MARINA, 'PATCH', `/conversations/${neighbours}/prefs`, { muted: true });
 
   daysAgo(4);
-  const studio = await ask(0, 'POST', '/spaces', {});
-  await ask(0, 'PATCH', `/spaces/${studio.id}`, {
+  const studio = await request(MARINA, 'POST', '/spaces', {});
+  await request(MARINA, 'PATCH', `/spaces/${studio.id}`, {
     nameCiphertext: spaceStub(studio.id, 'Студия «Север»'),
     nameCryptoFormat: 'STUB_V1',
   });
-  const plans = await openGroup(0, 'Планы съёмок', [], { spaceId: studio.id });
-  await say(0, plans, 'В четверг снимаем старый мост, сбор в семь утра');
-  await ask(0, 'POST', `/spaces/${studio.id}/members`, { userId: getId(1) });
-  const club = await ask(2, 'POST', '/spaces', {});
-  await ask(2, 'PATCH', `/spaces/${club.id}`, {
+  const plans = await openGroup(MARINA, 'Планы съёмок', [], { spaceId: studio.id });
+  await say(MARINA, plans, 'В четверг снимаем старый мост, сбор в семь утра');
+  await request(MARINA, 'POST', `/spaces/${studio.id}/members`, { userId: getId(IGOR) });
+  const club = await request(SONYA, 'POST', '/spaces', {});
+  await request(SONYA, 'PATCH', `/spaces/${club.id}`, {
     nameCiphertext: spaceStub(club.id, 'Книжный клуб'),
     nameCryptoFormat: 'STUB_V1',
   });
-  const { token } = await ask(2, 'GET', `/spaces/${club.id}/invite-link`);
-  await ask(0, 'POST', `/space-invite-links/${token}/accept`);
+  const { token } = await request(SONYA, 'GET', `/spaces/${club.id}/invite-link`);
+  await request(MARINA, 'POST', `/space-invite-links/${token}/accept`);
 
-  const guild = await ask(3, 'POST', '/spaces', {});
-  await ask(3, 'PATCH', `/spaces/${guild.id}`, {
-    nameCiphertext: spaceStub(guild.id, 'Акварельный кружок'),
+  const paintingClub = await request(TIMUR, 'POST', '/spaces', {});
+  await request(TIMUR, 'PATCH', `/spaces/${paintingClub.id}`, {
+    nameCiphertext: spaceStub(paintingClub.id, 'Акварельный кружок'),
     nameCryptoFormat: 'STUB_V1',
   });
-  await ask(3, 'POST', `/spaces/${guild.id}/members`, { userId: getId(0) });
+  await request(TIMUR, 'POST', `/spaces/${paintingClub.id}/members`, { userId: getId(MARINA) });
 
   daysAgo(3);
-  const repair = await openGroup(0, 'Ремонт на даче', [1, 4], {}, { topicsEnabled: true });
+  const repair = await openGroup(MARINA, 'Ремонт на даче', [IGOR, PYOTR], {}, { topicsEnabled: true });
   for (const [title, iconEmoji, text] of TOPICS) {
-    const { topic } = await ask(0, 'POST', `/conversations/${repair}/topics`, {
+    const { topic } = await request(MARINA, 'POST', `/conversations/${repair}/topics`, {
       titleCiphertext: topicStub(repair, title),
       iconEmoji,
     });
-    await say(0, repair, text, { threadId: topic.id });
+    await say(MARINA, repair, text, { threadId: topic.id });
   }
-  const diary = await openGroup(0, 'Дневник мостов', [1], { isChannel: true });
-  await say(0, diary, 'Сегодня мост был в тумане. Снимки выложу вечером');
-  const cinema = await openGroup(0, 'Кино по пятницам', [2], {}, { isOpen: true, joinRequestsEnabled: true });
-  await say(2, cinema, 'В эту пятницу смотрим старую комедию');
-  await ask(5, 'POST', `/conversations/${cinema}/join`);
+  const diary = await openGroup(MARINA, 'Дневник мостов', [IGOR], { isChannel: true });
+  await say(MARINA, diary, 'Сегодня мост был в тумане. Снимки выложу вечером');
+  const cinema = await openGroup(
+    MARINA,
+    'Кино по пятницам',
+    [SONYA],
+    {},
+    { isOpen: true, joinRequestsEnabled: true },
+  );
+  await say(SONYA, cinema, 'В эту пятницу смотрим старую комедию');
+  await request(LENA, 'POST', `/conversations/${cinema}/join`);
 
   daysAgo(2);
-  const saved = (await ask(0, 'GET', '/conversations/saved')).conversation.id;
-  await say(0, saved, TEXT_STYLES);
+  const saved = (await request(MARINA, 'GET', '/conversations/saved')).conversation.id;
+  await say(MARINA, saved, TEXT_STYLES);
 
-  const hike = await openGroup(0, 'Поход в Карелию', [1, 2, 3]);
+  const hike = await openGroup(MARINA, 'Поход в Карелию', [IGOR, SONYA, TIMUR]);
   for (const [person, text] of HIKE) {
     core.clock.set(core.clock.now() + 40 * 60_000);
     await say(person, hike, text);
   }
-  await ask(0, 'PATCH', `/conversations/${hike}/prefs`, { pinned: true });
+  await request(MARINA, 'PATCH', `/conversations/${hike}/prefs`, { pinned: true });
 
   core.clock.set(start - 3 * HOUR_MS);
-  const withSonya = await openDirect(2, 0);
+  const withSonya = await openDirect(SONYA, MARINA);
   await writeDialogue(
     withSonya,
-    [0, 2],
+    [MARINA, SONYA],
     '+ Спасибо за чайник! 🫖\n+ Он свистит на две ноты\n+ Приходи вечером на чай?',
   );
 
   core.clock.set(start - 20 * 60_000);
-  await readAll(0, withIgor);
-  await writeDialogue(withIgor, [0, 1], LATEST_MESSAGES);
-  await readAll(1, withIgor); // a reply implies that everything was read
+  await readAll(MARINA, withIgor);
+  await writeDialogue(withIgor, [MARINA, IGOR], LATEST_MESSAGES);
+  await readAll(IGOR, withIgor); // a reply implies that everything was read
 
   const news = await openGroup(
-    3,
+    TIMUR,
     'Kestrup',
     [],
     { isChannel: true, channelUsername: 'kestrup_news' },
     { isOpen: true },
   );
-  await say(3, news, 'Здесь мы рассказываем, что нового в приложении');
-  // From now on no one can add her to groups: she gets invite links instead.
-  await ask(5, 'PATCH', '/users/me/privacy', { groupInvites: 'NOBODY' });
+  await say(TIMUR, news, 'Здесь мы рассказываем, что нового в приложении');
+  // From now on no one can add Lena to groups: she gets invite links instead.
+  await request(LENA, 'PATCH', '/users/me/privacy', { groupInvites: 'NOBODY' });
 
   for (const [index, { id }] of accounts.entries()) {
-    core.clock.set(start - [2, 26, 190, 1500, 9000, 60][index]! * 60_000);
+    core.clock.set(start - LAST_SEEN_MINUTES[index]! * 60_000);
     updateLastSeen(core, id);
   }
 }

@@ -25,16 +25,17 @@ export async function seedFamily(tools: DemoTools) {
     accounts.push(findAccount(core, userId)!);
   }
   const [, liza, gosha] = accounts;
-  const { ask, openDirect } = createDemoActions(tools, accounts);
+  const [MOTHER, LIZA, GOSHA] = [0, 1, 2];
+  const { request, openDirect } = createDemoActions(tools, accounts);
   startParentalControl(core, liza!, mother);
 
   // Each of these requests is refused and sent to her mother for approval.
   for (const [person, decision] of [[lena, 'approve'], [pyotr, 'decline'], [igor]] as const) {
     if (!person) continue;
     await requestAs(core, api, liza!, 'POST', '/conversations/direct', { userId: person.id });
-    const { approvals } = await ask(0, 'GET', `/parental/children/${liza!.id}/approvals`);
-    if (decision) await ask(0, 'POST', `/parental/approvals/${approvals[0].id}/${decision}`);
+    const { approvals } = await request(MOTHER, 'GET', `/parental/children/${liza!.id}/approvals`);
+    if (decision) await request(MOTHER, 'POST', `/parental/approvals/${approvals[0].id}/${decision}`);
   }
-  if (sonya) await ask(1, 'POST', `/contacts/${sonya.id}`);
-  await say(core, api, gosha!, await openDirect(2, 1), 'Привет! Придёшь в субботу на шахматы?');
+  if (sonya) await request(LIZA, 'POST', `/contacts/${sonya.id}`);
+  await say(core, api, gosha!, await openDirect(GOSHA, LIZA), 'Привет! Придёшь в субботу на шахматы?');
 }

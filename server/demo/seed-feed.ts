@@ -1,8 +1,8 @@
 /** The first user's feed: entries of every kind and for every audience. */
 import type { Space } from '../../src/model/types/spaces';
 import { requestAs } from './api-requests.ts';
-import { type DemoTools, findPeople } from './demo-actions.ts';
-import { BOT, FEED_ENTRIES, type FeedEntry, type FeedTarget, MARINA, SONYA } from './feed-texts.ts';
+import { type DemoTools, findPeople, MARINA, SONYA } from './demo-actions.ts';
+import { BOT, FEED_ENTRIES, type FeedEntry, type FeedTarget } from './feed-texts.ts';
 import { createFileActions } from './seed-files.ts';
 
 const MINUTE_MS = 60_000;
@@ -12,17 +12,17 @@ export async function seedFeed(tools: DemoTools) {
   const { core, api, people } = tools;
   const accounts = [...findPeople(tools), people.find('word_of_day_bot')];
   if (!accounts[MARINA]) return;
-  const { ask, attach, getId, openGroup, readAll, say } = createFileActions(tools, accounts);
+  const { request, attach, getId, openGroup, readAll, say } = createFileActions(tools, accounts);
   const start = core.clock.now();
   core.clock.set(start - NINE_DAYS_MS - MINUTE_MS);
 
   const listSpaces = async (person: number): Promise<Space[]> =>
-    accounts[person] ? (await ask(person, 'GET', '/spaces')).slice(1) : [];
+    accounts[person] ? (await request(person, 'GET', '/spaces')).slice(1) : [];
   const marinaSpaceIds = (await listSpaces(MARINA)).map(({ id }) => id);
-  const sharedSpaces = async (person: number) =>
+  const listSpacesWithMarina = async (person: number) =>
     (await listSpaces(person)).filter(({ id }) => marinaSpaceIds.includes(id));
-  const club = (await sharedSpaces(SONYA)).find(({ myRole }) => myRole === 'OWNER')?.id;
-  const targetChats = club && accounts[BOT] ? await createTargetChats(club) : {};
+  const clubId = (await listSpacesWithMarina(SONYA)).find(({ myRole }) => myRole === 'OWNER')?.id;
+  const targetChatIds = clubId && accounts[BOT] ? await createTargetChats(clubId) : {};
 
   /** Creates chats inside a space, so that the default chat list stays as it is. */
   async function createTargetChats(spaceId: string): Promise<Partial<Record<FeedTarget, string>>> {
@@ -36,13 +36,13 @@ export async function seedFeed(tools: DemoTools) {
         { discussionsEnabled: true },
       ),
       group: await openGroup(SONYA, 'Обмен книгами', [MARINA], { spaceId }),
-      bot: (await ask(MARINA, 'POST', '/conversations/direct', withBot)).conversation.id,
+      bot: (await request(MARINA, 'POST', '/conversations/direct', withBot)).conversation.id,
     };
   }
 
   async function post({ person, target, text, files = [] }: FeedEntry) {
-    const { conversationId } = await ask(person, 'POST', '/feed/my', {});
-    const spaceIds = target === 'contacts' ? [] : (await sharedSpaces(person)).map(({ id }) => id);
+    const { conversationId } = await request(person, 'POST', '/feed/my', {});
+    const spaceIds = target === 'contacts' ? [] : (await listSpacesWithMarina(person)).map(({ id }) => id);
     const messageId = await say(person, conversationId, await attach(person, conversationId, text, files), {
       feedToContacts: target !== 'space' || spaceIds.length === 0,
       feedSpaceIds: target === 'space' ? spaceIds.slice(0, 1) : spaceIds,
@@ -53,8 +53,8 @@ export async function seedFeed(tools: DemoTools) {
   async function publish(entry: FeedEntry) {
     const { person, target, text } = entry;
     if (target === 'contacts' || target === 'space' || target === 'both') return post(entry);
-    if (target === 'notice' && club) await ask(person, 'POST', `/spaces/${club}/announce`, { text });
-    const conversationId = targetChats[target];
+    if (target === 'notice' && clubId) await request(person, 'POST', `/spaces/${clubId}/announce`, { text });
+    const conversationId = targetChatIds[target];
     if (!conversationId) return undefined;
     const messageId = await say(person, conversationId, text, { toFeed: target === 'group' });
     return { conversationId, messageId };
@@ -74,15 +74,15 @@ export async function seedFeed(tools: DemoTools) {
       if (account) await requestAs(core, api, account, 'PUT', `${path}/reactions`, { emoji, attachmentId });
     }
     for (const [person, text] of entry.comments ?? []) {
-      await say(person, (await ask(person, 'POST', `${path}/discussion`)).conversationId, text);
+      await say(person, (await request(person, 'POST', `${path}/discussion`)).conversationId, text);
     }
   }
 
-  if (!club) return;
+  if (!clubId) return;
   for (const person of [MARINA, SONYA]) {
-    const notices = (await ask(person, 'GET', `/conversations/system?spaceId=${club}`)).conversation.id;
+    const notices = (await request(person, 'GET', `/conversations/system?spaceId=${clubId}`)).conversation.id;
     await readAll(person, notices);
   }
-  for (const chatId of Object.values(targetChats)) await readAll(MARINA, chatId);
-  if (targetChats.group) await readAll(SONYA, targetChats.group);
+  for (const chatId of Object.values(targetChatIds)) await readAll(MARINA, chatId);
+  if (targetChatIds.group) await readAll(SONYA, targetChatIds.group);
 }

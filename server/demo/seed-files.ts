@@ -2,7 +2,16 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { MessageAttachment } from '../../src/model/contents/attachments';
-import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
+import {
+  createDemoActions,
+  type DemoTools,
+  findPeople,
+  IGOR,
+  LENA,
+  MARINA,
+  SONYA,
+  TIMUR,
+} from './demo-actions.ts';
 
 const FOLDER = path.join(import.meta.dirname, 'files');
 const MINUTE_MS = 60_000;
@@ -10,35 +19,35 @@ const MINUTE_MS = 60_000;
 type Line = [person: number, text: string, ...files: string[]];
 
 const LAKE: Line[] = [
-  [3, 'Собрал список, чтобы ничего не забыть', 'veshchi.pdf'],
-  [1, '', 'igor.m4a'],
-  [2, '', 'sonya.m4a'],
-  [0, '', 'marina.m4a'],
-  [3, '', 'timur.mp4'],
-  [0, 'Первый вечер и следующий день', 'zakat.jpg', 'noch.jpg', 'utro.jpg', 'polden.jpg', 'sosny.jpg'],
-  [1, 'Полдень, ни ветерка', 'ozero.mp4'],
-  [2, 'Хочу обратно 😍'],
+  [TIMUR, 'Собрал список, чтобы ничего не забыть', 'veshchi.pdf'],
+  [IGOR, '', 'igor.m4a'],
+  [SONYA, '', 'sonya.m4a'],
+  [MARINA, '', 'marina.m4a'],
+  [TIMUR, '', 'timur.mp4'],
+  [MARINA, 'Первый вечер и следующий день', 'zakat.jpg', 'noch.jpg', 'utro.jpg', 'polden.jpg', 'sosny.jpg'],
+  [IGOR, 'Полдень, ни ветерка', 'ozero.mp4'],
+  [SONYA, 'Хочу обратно 😍'],
 ];
 
 const SONGS: Line[] = [
-  [2, 'Записали с Леной у костра. Наушники обязательны!'],
-  [2, '', 'most-v-tumane.mp3', 'elektrichka-v-desyat.mp3', 'ugli.mp3'],
-  [3, '«Угли» уже на повторе'],
+  [SONYA, 'Записали с Леной у костра. Наушники обязательны!'],
+  [SONYA, '', 'most-v-tumane.mp3', 'elektrichka-v-desyat.mp3', 'ugli.mp3'],
+  [TIMUR, '«Угли» уже на повторе'],
 ];
 
 /** Typical camera files: a 12-megapixel photo, one stored sideways, and a panorama. */
 const PHOTOS: Line[] = [
   [
-    0,
+    MARINA,
     'Рассвет снимала без сжатия: приблизьте, видно каждую ёлку',
     'rassvet.jpg',
     'prichal.jpg',
     'panorama.jpg',
   ],
-  [3, 'Панорама просится на стену'],
+  [TIMUR, 'Панорама просится на стену'],
 ];
 
-/** Extends the cast with messages that have files. */
+/** Extends the actions of the demo users with messages that have files. */
 export function createFileActions(tools: DemoTools, accounts = findPeople(tools)) {
   const { core } = tools;
   const actions = createDemoActions(tools, accounts);
@@ -75,24 +84,24 @@ export function createFileActions(tools: DemoTools, accounts = findPeople(tools)
 export async function seedFiles(tools: DemoTools) {
   const { clock } = tools.core;
   const { accounts, sendLines, openGroup, readAll } = createFileActions(tools);
-  if (!accounts[0] || !accounts[2]) return;
+  if (!accounts[MARINA] || !accounts[SONYA]) return;
   const start = clock.now();
   clock.set(start - 300 * MINUTE_MS);
-  const songs = await openGroup(2, 'Музыка в дорогу', [0, 3, 5]);
+  const songs = await openGroup(SONYA, 'Музыка в дорогу', [MARINA, TIMUR, LENA]);
   await sendLines(songs, SONGS);
-  await readAll(2, songs);
+  await readAll(SONYA, songs);
   clock.set(start - 120 * MINUTE_MS);
-  const lake = await openGroup(0, 'Выходные у озера', [1, 2, 3]);
+  const lake = await openGroup(MARINA, 'Выходные у озера', [IGOR, SONYA, TIMUR]);
   await sendLines(lake, LAKE);
-  await readAll(0, lake);
+  await readAll(MARINA, lake);
 }
 
 export async function seedPhotos(tools: DemoTools) {
   const { clock } = tools.core;
   const { accounts, sendLines, openGroup, readAll } = createFileActions(tools);
-  if (!accounts[0]) return;
+  if (!accounts[MARINA]) return;
   clock.set(clock.now() - 60 * MINUTE_MS);
-  const walk = await openGroup(0, 'Фотопрогулка', [1, 3]);
+  const walk = await openGroup(MARINA, 'Фотопрогулка', [IGOR, TIMUR]);
   await sendLines(walk, PHOTOS);
-  await readAll(0, walk);
+  await readAll(MARINA, walk);
 }

@@ -6,38 +6,42 @@ const [OWNER, ADMINISTRATOR, JOINER, RECLUSE] = [0, 2, 3, 4];
 
 export async function seedSpaces(tools: DemoTools) {
   const accounts = findPeople(tools);
-  const { ask, getId } = createDemoActions(tools, accounts);
+  const { request, getId } = createDemoActions(tools, accounts);
   const name = (spaceId: string, title: string) =>
     ({ nameCiphertext: spaceStub(spaceId, title), nameCryptoFormat: 'STUB_V1' }) as const;
 
-  if (accounts[RECLUSE]) await ask(RECLUSE, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
+  if (accounts[RECLUSE]) await request(RECLUSE, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
   if (accounts[JOINER]) {
-    const spaceCount = (await ask(JOINER, 'GET', '/spaces')).length - 1;
+    const spaceCount = (await request(JOINER, 'GET', '/spaces')).length - 1;
     for (const title of ['Велоклуб', 'Мастерская', 'Дача'].slice(0, 3 - spaceCount)) {
-      const { id } = await ask(JOINER, 'POST', '/spaces', {});
-      await ask(JOINER, 'PATCH', `/spaces/${id}`, name(id, title));
+      const { id } = await request(JOINER, 'POST', '/spaces', {});
+      await request(JOINER, 'PATCH', `/spaces/${id}`, name(id, title));
     }
   }
 
   if (!accounts[OWNER] || !accounts[ADMINISTRATOR]) return;
-  const spaces: { id: string; myRole: string }[] = await ask(OWNER, 'GET', '/spaces');
+  const spaces: { id: string; myRole: string }[] = await request(OWNER, 'GET', '/spaces');
   const studio = spaces.find(({ myRole }) => myRole === 'OWNER');
   if (!studio) return;
   const path = `/spaces/${studio.id}`;
-  await ask(OWNER, 'PATCH', path, {
+  await request(OWNER, 'PATCH', path, {
     descriptionCiphertext: spaceStub(
       studio.id,
       'Снимаем мосты, реки и людей. Планы — в группе, идеи — в чат',
     ),
   });
-  const groups: { id: string; eligibleForAutoJoin: boolean }[] = await ask(OWNER, 'GET', `${path}/groups`);
+  const groups: { id: string; eligibleForAutoJoin: boolean }[] = await request(
+    OWNER,
+    'GET',
+    `${path}/groups`,
+  );
   const groupIds = groups.filter(({ eligibleForAutoJoin }) => eligibleForAutoJoin).map(({ id }) => id);
-  await ask(OWNER, 'PATCH', `${path}/auto-join-groups`, { groupIds: groupIds.slice(0, 1) });
-  const { token } = await ask(OWNER, 'GET', `${path}/invite-link`);
-  await ask(ADMINISTRATOR, 'POST', `/space-invite-links/${token}/accept`);
-  await ask(OWNER, 'PATCH', `${path}/members/${getId(ADMINISTRATOR)}/role`, { role: 'ADMIN' });
+  await request(OWNER, 'PATCH', `${path}/auto-join-groups`, { groupIds: groupIds.slice(0, 1) });
+  const { token } = await request(OWNER, 'GET', `${path}/invite-link`);
+  await request(ADMINISTRATOR, 'POST', `/space-invite-links/${token}/accept`);
+  await request(OWNER, 'PATCH', `${path}/members/${getId(ADMINISTRATOR)}/role`, { role: 'ADMIN' });
   const bot = tools.people.find('door_keeper_bot');
-  const members: { userId: string }[] = await ask(OWNER, 'GET', `${path}/members`);
+  const members: { userId: string }[] = await request(OWNER, 'GET', `${path}/members`);
   if (bot && !members.some(({ userId }) => userId === bot.id))
-    await ask(OWNER, 'POST', `${path}/members`, { userId: bot.id });
+    await request(OWNER, 'POST', `${path}/members`, { userId: bot.id });
 }

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { addSticker, createPack, installPack, type Sticker } from '../api/stickers-store.ts';
 import { validateStickerImage } from '../core/sticker-image.ts';
-import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
+import { createDemoActions, type DemoTools, findPeople, IGOR, MARINA, SONYA, TIMUR } from './demo-actions.ts';
 
 const FOLDER = path.join(import.meta.dirname, 'animated');
 const MINUTE_MS = 60_000;
@@ -11,19 +11,19 @@ const ANIMATION = { mime: 'application/x-tgsticker', width: 512, height: 512 };
 
 type Line = [
   person: number,
-  what: 'text' | 'sticker' | 'gif',
+  kind: 'text' | 'sticker' | 'gif',
   value: string,
   ...reactions: [number, string][],
 ];
 
 /** Stickers are identified by one of their emoji, GIFs by a search term. */
 const LINES: Line[] = [
-  [2, 'text', 'Нарисовала наклейки для нашего похода!', [0, '😍'], [1, '🔥'], [3, '🔥']],
-  [2, 'sticker', '🦊'],
-  [1, 'sticker', '🎒', [2, '👏']],
-  [0, 'sticker', '🥰'],
-  [3, 'gif', 'ура', [2, '❤️'], [0, '😂']],
-  [1, 'text', '🔥'],
+  [SONYA, 'text', 'Нарисовала наклейки для нашего похода!', [MARINA, '😍'], [IGOR, '🔥'], [TIMUR, '🔥']],
+  [SONYA, 'sticker', '🦊'],
+  [IGOR, 'sticker', '🎒', [SONYA, '👏']],
+  [MARINA, 'sticker', '🥰'],
+  [TIMUR, 'gif', 'ура', [SONYA, '❤️'], [MARINA, '😂']],
+  [IGOR, 'text', '🔥'],
 ];
 
 export async function seedStickers(tools: DemoTools) {
@@ -44,16 +44,16 @@ export async function seedStickers(tools: DemoTools) {
     for (const account of accounts) if (account) installPack(core, account.id, packId);
   }
 
-  if (!accounts[0] || !accounts[2]) return;
-  const { ask, say, isMember, openGroup, readAll } = createDemoActions(tools, accounts);
+  if (!accounts[MARINA] || !accounts[SONYA]) return;
+  const { request, say, isMember, openGroup, readAll } = createDemoActions(tools, accounts);
   core.clock.set(core.clock.now() - 60 * MINUTE_MS);
-  const chatId = await openGroup(2, 'Наклейки', [0, 1, 3]);
+  const chatId = await openGroup(SONYA, 'Наклейки', [MARINA, IGOR, TIMUR]);
 
-  async function encode(person: number, what: Line[1], value: string) {
-    if (what === 'text') return value;
-    if (what === 'gif') {
+  async function createContent(person: number, kind: Line[1], value: string) {
+    if (kind === 'text') return value;
+    if (kind === 'gif') {
       const path = `/gifs/search?q=${encodeURIComponent(value)}`;
-      const [{ id, gifUrl, width, height, title }] = (await ask(person, 'GET', path)).results;
+      const [{ id, gifUrl, width, height, title }] = (await request(person, 'GET', path)).results;
       return ` GIFLINK1 ${JSON.stringify({ i: id, u: gifUrl, w: width, h: height, t: title })}`;
     }
     const { id, width, height, emojis, packId, mime } = stickers.find((sticker) =>
@@ -62,13 +62,13 @@ export async function seedStickers(tools: DemoTools) {
     const url = `${core.apiUrl()}/stickers/file/${id}`;
     return ` STICKER1 ${JSON.stringify({ i: id, u: url, w: width, h: height, e: emojis, p: packId, m: mime })}`;
   }
-  for (const [person, what, value, ...reactions] of LINES) {
+  for (const [person, kind, value, ...reactions] of LINES) {
     core.clock.set(core.clock.now() + 5 * MINUTE_MS);
     if (!isMember(person, chatId)) continue;
-    const messageId = await say(person, chatId, await encode(person, what, value));
+    const messageId = await say(person, chatId, await createContent(person, kind, value));
     for (const [reader, emoji] of reactions.filter(([reader]) => isMember(reader, chatId))) {
-      await ask(reader, 'PUT', `/conversations/${chatId}/messages/${messageId}/reactions`, { emoji });
+      await request(reader, 'PUT', `/conversations/${chatId}/messages/${messageId}/reactions`, { emoji });
     }
   }
-  await readAll(0, chatId);
+  await readAll(MARINA, chatId);
 }
