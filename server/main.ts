@@ -87,13 +87,13 @@ function explainStartError(error: NodeJS.ErrnoException) {
   const { code = '', message } = error;
   const command = formatStartCommand('KESTRUP_DATA', '/some/folder');
   if (/not a database|disk image is malformed/.test(message)) {
-    return `The data in ${dataFolder} are damaged. Delete that folder to begin anew, or choose another: ${command}`;
+    return `The data in ${dataFolder} is damaged. Delete that folder to start from scratch, or choose another: ${command}`;
   }
   if (/database is locked/.test(message)) {
-    return `Kestrup is running already with the data in ${dataFolder}. End it, or choose another folder: ${command}`;
+    return `Kestrup is already running with the data in ${dataFolder}. Stop it, or choose another folder: ${command}`;
   }
   if (/newer version/.test(message)) {
-    return `A newer version of Kestrup made the data in ${dataFolder}. Start that one, or choose another folder: ${command}`;
+    return `The data in ${dataFolder} belongs to a newer version of Kestrup. Start that version, or choose another folder: ${command}`;
   }
   const isStorageError =
     ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOSPC'].includes(code) ||

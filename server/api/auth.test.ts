@@ -4,7 +4,7 @@ import * as consumers from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, newDeviceKeys, request, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
-import { createKdf, deriveLoginKey, newSalt } from '../core/login-key.ts';
+import { createKdf, deriveLoginKey, generateSalt } from '../core/login-key.ts';
 
 let server: TestServer;
 beforeEach(async () => {
@@ -86,7 +86,7 @@ test('an access token expires, and a tampered one is rejected', async () => {
 test('registration requires a verified e-mail address and phone number, and uses them up', async () => {
   const email = 'vera@example.com';
   const phone = '+7 912 000-11-22';
-  const salt = newSalt();
+  const salt = generateSalt();
   const account = {
     email,
     phone,

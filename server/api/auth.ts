@@ -11,7 +11,7 @@ import type { Core } from '../core/core.ts';
 import { reserveCode, sendCode } from '../core/email-codes.ts';
 import { fail, HttpError } from '../core/errors.ts';
 import { type Fields, isRecord, optionalText, record, text } from '../core/input.ts';
-import { createKdf, deriveLoginKey, hashLoginKey, isSameSecret, newSalt } from '../core/login-key.ts';
+import { createKdf, deriveLoginKey, generateSalt, hashLoginKey, isSameSecret } from '../core/login-key.ts';
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { refreshSession, startSession } from '../core/tokens.ts';
@@ -142,7 +142,7 @@ export async function readNewPassword(
 }
 
 export async function createPasswordHash(password: string): Promise<PasswordHash> {
-  const loginSalt = newSalt();
+  const loginSalt = generateSalt();
   return { loginSalt, loginHash: hashLoginKey(await deriveLoginKey(password, loginSalt)) };
 }
 
@@ -169,7 +169,7 @@ async function isPasswordCorrect(
   const loginKey = hasLoginKey
     ? text(body, loginKeyField, { max: 100 })
     : // Takes the same time for an unknown account as for a known one.
-      await deriveLoginKey(text(body, passwordField, PASSWORD_RULE), account?.loginSalt ?? newSalt());
+      await deriveLoginKey(text(body, passwordField, PASSWORD_RULE), account?.loginSalt ?? generateSalt());
   return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
 }
 

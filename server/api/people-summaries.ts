@@ -10,7 +10,7 @@ import type {
   ReadinessReason,
   UserSummary,
 } from '../../src/model/types/people';
-import { avatarUrl } from '../core/accounts.ts';
+import { getAvatarUrl } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { onlineUserIds } from '../core/presence.ts';
 import { canReach, getLockedPrivacy, type Reach } from './parental-rules.ts';
@@ -106,7 +106,7 @@ function summarize(core: Core, viewerId: string, person: PersonRow, isConnected:
     username: isDeleted ? null : person.username,
     email: person.id === viewerId ? person.email : '',
     avatar: showsPhoto ? person.avatar : null,
-    avatarUrl: showsPhoto ? avatarUrl(core, person) : null,
+    avatarUrl: showsPhoto ? getAvatarUrl(core, person) : null,
     ...describePresence(core, viewerId, person, isConnected),
     ...getReadiness(person),
     isBot: person.isBot === 1,

@@ -8,7 +8,7 @@ import type { Core } from '../core/core.ts';
 import { type CodePurpose, checkCode, sendCode } from '../core/email-codes.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, flag, optionalText, record, records, text, texts } from '../core/input.ts';
-import { deriveLoginKey, hashLoginKey, isSameSecret, newSalt } from '../core/login-key.ts';
+import { deriveLoginKey, generateSalt, hashLoginKey, isSameSecret } from '../core/login-key.ts';
 import type { MailKind } from '../core/mails.ts';
 import { perServer } from '../core/memory.ts';
 import { defineRoutes } from '../core/routes.ts';
@@ -84,7 +84,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
   api.post('/spaces/visibility/confirm', async ({ core, account, body }) => {
     const codeWord = optionalText(body, 'codeWord', { max: 200 })?.trim();
     if (codeWord && codeWord.length < MIN_CODE_WORD_LENGTH) throw fail(400, 'this code word is too short');
-    const hash = codeWord ? await hashCodeWord(codeWord, newSalt()) : null;
+    const hash = codeWord ? await hashCodeWord(codeWord, generateSalt()) : null;
     const request = requireRequest(core, account.id, body, ['visibility', 'code_word']);
     const isFirstCodeWord = !findSecrets(core, account.id)?.codeWordHash;
     if (request.purpose === 'code_word' && !hash) throw fail(400, 'bad or missing field: codeWord');

@@ -2,7 +2,7 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import type { SessionUser } from '../../src/model/types/session';
 import type { Core } from './core.ts';
-import { newSalt } from './login-key.ts';
+import { generateSalt } from './login-key.ts';
 
 export interface Account {
   id: string;
@@ -99,7 +99,7 @@ export function toSessionUser(core: Core, account: Account): SessionUser {
     username: account.username,
     displayName: account.displayName,
     avatar: account.avatar,
-    avatarUrl: avatarUrl(core, account),
+    avatarUrl: getAvatarUrl(core, account),
     bio: account.bio,
     birthday: account.birthday,
     phone: account.phone && `+${account.phone}`,
@@ -115,7 +115,7 @@ export function publishUserChange(core: Core, id: string, exceptDeviceId: string
 }
 
 /** Returns a URL that needs no token: its key is unguessable and changes with the avatar. */
-export function avatarUrl(core: Core, account: Pick<Account, 'avatar' | 'avatarKey'>) {
+export function getAvatarUrl(core: Core, account: Pick<Account, 'avatar' | 'avatarKey'>) {
   return account.avatar && account.avatarKey ? `${core.apiUrl()}/avatars/${account.avatarKey}` : null;
 }
 
@@ -152,7 +152,7 @@ export function createAccount(core: Core, fields: NewAccount): Account {
     createdAt: core.clock.iso(),
     bannedAt: null,
     deletedAt: null,
-    loginSalt: newSalt(),
+    loginSalt: generateSalt(),
     loginHash: null,
     ...fields,
   };

@@ -175,7 +175,7 @@ async function handleRequest(core: Core, route: Route, request: FastifyRequest, 
 
 /** How long a client may retry after a lost response. */
 const RESPONSE_CACHE_MS = 10 * 60_000;
-/** Total length of all kept responses, in characters. */
+/** Total length of all cached responses, in characters. */
 const MAX_CACHED_LENGTH = 50_000_000;
 /** Counted for every response, because short ones take memory too. */
 const RESPONSE_OVERHEAD = 5000;
@@ -267,7 +267,7 @@ async function applySwitches(core: Core, request: FastifyRequest) {
     request.shouldDropResponse = true;
     return;
   }
-  throw fail(failure.status, 'failure asked for', isRecord(failure.body) ? failure.body : {});
+  throw fail(failure.status, 'simulated failure', isRecord(failure.body) ? failure.body : {});
 }
 
 function getPath(request: FastifyRequest) {

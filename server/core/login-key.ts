@@ -16,7 +16,7 @@ export interface Kdf {
 const MEMORY_KIB = 19_456;
 const ITERATIONS = 2;
 
-export const newSalt = () => randomBytes(16).toString('base64');
+export const generateSalt = () => randomBytes(16).toString('base64');
 
 export function createKdf(salt: string): Kdf {
   return { alg: 'argon2id', salt, memoryKiB: MEMORY_KIB, iterations: ITERATIONS, parallelism: 1 };

@@ -10,14 +10,14 @@ CREATE TABLE IF NOT EXISTS accounts (
   displayName TEXT NOT NULL,
   avatar TEXT,
   avatarFull TEXT,
-  avatarKey TEXT,                          -- unguessable part of the picture's address
+  avatarKey TEXT,                          -- unguessable part of the avatar's URL
   bio TEXT,
   birthday TEXT,
   phone TEXT,                              -- digits only
   phoneVerified INTEGER NOT NULL DEFAULT 0,
   discoverEnabled INTEGER NOT NULL DEFAULT 1,
   isBot INTEGER NOT NULL DEFAULT 0,
-  botWishes TEXT,                          -- JSON: the rights that a bot asks for, by place
+  botWishes TEXT,                          -- JSON: the rights that a bot requests, by type of chat
   isDemo INTEGER NOT NULL DEFAULT 0,
   miniAppConsentAt TEXT,
   lastSeenAt TEXT,
@@ -25,7 +25,7 @@ CREATE TABLE IF NOT EXISTS accounts (
   bannedAt TEXT,
   deletedAt TEXT,
   loginSalt TEXT NOT NULL,                 -- base64, salt of the client's key derivation
-  loginHash TEXT                           -- hash of the login key; null = nobody signs in
+  loginHash TEXT                           -- hash of the login key; null = no one can sign in
 );
 CREATE UNIQUE INDEX IF NOT EXISTS accounts_username ON accounts (lower(username)) WHERE deletedAt IS NULL;
 CREATE INDEX IF NOT EXISTS accounts_phone ON accounts (phone);
@@ -53,11 +53,11 @@ CREATE TABLE IF NOT EXISTS sessions (
   deviceId TEXT REFERENCES devices (id) ON DELETE SET NULL,
   refreshHash TEXT NOT NULL UNIQUE,
   previousRefreshHash TEXT,                -- valid until the newer pair is first used
-  tokenNumber INTEGER NOT NULL DEFAULT 1,  -- rises with every refresh
+  tokenNumber INTEGER NOT NULL DEFAULT 1,  -- increases with every refresh
   createdAt TEXT NOT NULL,
   lastUsedAt TEXT NOT NULL,
   endedAt TEXT,
-  endReason TEXT                           -- 'device' when its device was removed
+  endReason TEXT                           -- 'device' if its device was removed
 );
 CREATE INDEX IF NOT EXISTS sessions_user ON sessions (userId);
 CREATE INDEX IF NOT EXISTS sessions_device ON sessions (deviceId);
@@ -77,7 +77,7 @@ CREATE TABLE IF NOT EXISTS push_tokens (
   PRIMARY KEY (deviceId, provider)
 ) WITHOUT ROWID;
 
--- Parts of the demo data that were written already.
+-- Parts of the demo data that have already been written.
 CREATE TABLE IF NOT EXISTS demo_areas (name TEXT PRIMARY KEY) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS app_feedback (
@@ -119,7 +119,7 @@ CREATE TABLE IF NOT EXISTS chat_key_backups (
   UNIQUE (userId, conversationId, slot, keyVersion)
 );
 
--- Versions that are or were active. The highest is the active one.
+-- Current and former key versions. The highest is the active one.
 CREATE TABLE IF NOT EXISTS chat_keys (
   conversationId TEXT NOT NULL,
   slot TEXT NOT NULL,                      -- '' = messages, 'meta' = titles
@@ -137,16 +137,16 @@ CREATE TABLE IF NOT EXISTS chat_key_envelopes (
   PRIMARY KEY (conversationId, slot, keyVersion, deviceId, keyId)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS chat_key_envelopes_device ON chat_key_envelopes (deviceId, conversationId);
--- Whose envelopes a device could not open: it takes that key only from others.
+-- Senders whose envelope a device could not decrypt: it accepts that key only from other users.
 CREATE TABLE IF NOT EXISTS chat_key_refusals (
   deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
   keyId TEXT NOT NULL,
   senderId TEXT NOT NULL,
   PRIMARY KEY (deviceId, keyId, senderId)
 ) WITHOUT ROWID;
--- Chats that need a new key version because somebody left.
+-- Chats that need a new key version, because a member left or a device was removed.
 CREATE TABLE IF NOT EXISTS chat_key_rotations (conversationId TEXT PRIMARY KEY) WITHOUT ROWID;
--- First version that members who may not read earlier history are given.
+-- The first key version for members who may not read earlier history.
 CREATE TABLE IF NOT EXISTS chat_key_starts (
   conversationId TEXT NOT NULL,
   userId TEXT NOT NULL,

@@ -10,7 +10,7 @@ CREATE TABLE IF NOT EXISTS privacy_settings (
 CREATE TABLE IF NOT EXISTS contacts (
   ownerId TEXT NOT NULL REFERENCES accounts (id),
   userId TEXT NOT NULL REFERENCES accounts (id),
-  isImported INTEGER NOT NULL,             -- came with the phone book and was never added by hand
+  isImported INTEGER NOT NULL,             -- from the phone book, never added manually
   aliasCiphertext TEXT,
   aliasVersion INTEGER NOT NULL DEFAULT 0,
   noteCiphertext TEXT,
@@ -54,10 +54,10 @@ CREATE TABLE IF NOT EXISTS space_members (
   userId TEXT NOT NULL REFERENCES accounts (id),
   role TEXT NOT NULL,
   tag TEXT,
-  displayName TEXT,                        -- the person's name in this space
+  displayName TEXT,                        -- the member's name in this space
   botRights TEXT,                          -- JSON list
   joinedAt TEXT NOT NULL,
-  position INTEGER NOT NULL DEFAULT 0,     -- in the person's own list
+  position INTEGER NOT NULL DEFAULT 0,     -- in the member's list of spaces
   muted INTEGER NOT NULL DEFAULT 0,
   mutedUntil TEXT,
   dndDays INTEGER,
@@ -78,7 +78,7 @@ CREATE TABLE IF NOT EXISTS space_join_requests (
 );
 CREATE INDEX IF NOT EXISTS space_join_requests_inviter ON space_join_requests (inviterId);
 CREATE INDEX IF NOT EXISTS space_join_requests_invitee ON space_join_requests (inviteeId, spaceId);
--- A space that is no more stays hidden: the log of calls still knows its people.
+-- A deleted space stays hidden, because the call log still names its members.
 CREATE TABLE IF NOT EXISTS hidden_spaces (
   deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
   spaceId TEXT NOT NULL,
@@ -90,12 +90,12 @@ CREATE TABLE IF NOT EXISTS hiding_secrets (
   hiddenChatsVerifier TEXT                 -- JSON; the phrase itself never leaves the client
 ) WITHOUT ROWID;
 
--- Full-size pictures of chats and spaces, apart because the rows of those are read all the time.
+-- Full-size avatars of chats and spaces, in a separate table because those rows are read all the time.
 CREATE TABLE IF NOT EXISTS full_pictures (
   ownerId TEXT PRIMARY KEY,
   picture TEXT NOT NULL
 );
--- Only the newest link of a chat or space is not revoked.
+-- Of all links of a chat or space, only the newest can be valid.
 CREATE TABLE IF NOT EXISTS invite_links (
   token TEXT PRIMARY KEY,
   targetId TEXT NOT NULL,
@@ -107,9 +107,9 @@ CREATE TABLE IF NOT EXISTS conversations (
   id TEXT PRIMARY KEY,
   kind TEXT NOT NULL,                      -- direct, group, channel, saved, notices, thread, feed
   spaceId TEXT NOT NULL,
-  soleKey TEXT UNIQUE,                     -- of chats that exist once: a pair's direct chat, saved messages, notices
+  soleKey TEXT UNIQUE,                     -- unique key of a direct chat, saved messages or notices
   createdBy TEXT REFERENCES accounts (id),
-  partnerId TEXT REFERENCES accounts (id), -- the other person of a direct chat
+  partnerId TEXT REFERENCES accounts (id), -- the other user in a direct chat
   createdAt TEXT NOT NULL,
   updatedAt TEXT NOT NULL,
   deletedAt TEXT,
@@ -124,18 +124,18 @@ CREATE TABLE IF NOT EXISTS conversations (
   channelUsername TEXT,
   isOpen INTEGER NOT NULL DEFAULT 0,
   joinRequestsEnabled INTEGER NOT NULL DEFAULT 0,
-  historyVisibleToNewMembers INTEGER,      -- null: as usual for the kind of chat
+  historyVisibleToNewMembers INTEGER,      -- null = the default for this kind of chat
   discussionsEnabled INTEGER NOT NULL DEFAULT 0,
   topicsEnabled INTEGER NOT NULL DEFAULT 0,
   topicsLayout TEXT NOT NULL DEFAULT 'tabs',
-  isAutoJoined INTEGER NOT NULL DEFAULT 0, -- new members of the space join it by themselves
+  isAutoJoined INTEGER NOT NULL DEFAULT 0, -- new members of the space join it automatically
   autoDeleteSeconds INTEGER,
-  parentConversationId TEXT,               -- of a comments thread
+  parentConversationId TEXT,               -- of a comment thread
   parentMessageId TEXT,
   commentCount INTEGER NOT NULL DEFAULT 0,
-  lastSequence INTEGER,                    -- newest message, deleted ones included
-  changeNumber INTEGER NOT NULL DEFAULT 0, -- rises with every change of a stored message
-  purgeUpTo INTEGER,                       -- messages that nobody may see any more; removed little by little
+  lastSequence INTEGER,                    -- newest message, including deleted ones
+  changeNumber INTEGER NOT NULL DEFAULT 0, -- increases with every change to a stored message
+  purgeUpTo INTEGER,                       -- messages up to here are hidden and being deleted in batches
   avatarRef TEXT
 );
 CREATE UNIQUE INDEX IF NOT EXISTS conversations_name ON conversations (lower(channelUsername))
@@ -145,7 +145,8 @@ CREATE INDEX IF NOT EXISTS conversations_parent ON conversations (parentConversa
   WHERE parentConversationId IS NOT NULL;
 CREATE INDEX IF NOT EXISTS conversations_purge ON conversations (purgeUpTo) WHERE purgeUpTo IS NOT NULL;
 
--- Also the readers and writers of a comments thread. Who left keeps his row, so that his devices hear of it.
+-- Includes everyone who has read or written in a comment thread. Former members keep their row, so that their
+-- devices are notified.
 CREATE TABLE IF NOT EXISTS conversation_members (
   conversationId TEXT NOT NULL REFERENCES conversations (id),
   userId TEXT NOT NULL REFERENCES accounts (id),
@@ -155,8 +156,8 @@ CREATE TABLE IF NOT EXISTS conversation_members (
   membershipVersion INTEGER NOT NULL DEFAULT 1,
   tag TEXT,
   botAdminRights TEXT,                     -- JSON list
-  isBanned INTEGER NOT NULL DEFAULT 0,     -- reads, but may not write
-  visibleAfter INTEGER NOT NULL DEFAULT 0, -- messages up to here do not exist for the person
+  isBanned INTEGER NOT NULL DEFAULT 0,     -- may read, but not write
+  visibleAfter INTEGER NOT NULL DEFAULT 0, -- messages up to here are invisible to the member
   countedAfter INTEGER NOT NULL DEFAULT 0, -- messages up to here never count as unread
   lastReadSequence INTEGER,
   readAt TEXT,
@@ -165,7 +166,7 @@ CREATE TABLE IF NOT EXISTS conversation_members (
   archived INTEGER NOT NULL DEFAULT 0,
   secret INTEGER NOT NULL DEFAULT 0,
   pinned INTEGER NOT NULL DEFAULT 0,
-  hidden INTEGER NOT NULL DEFAULT 0,       -- off the lists until somebody writes
+  hidden INTEGER NOT NULL DEFAULT 0,       -- removed from all lists until a new message arrives
   muted INTEGER NOT NULL DEFAULT 0,
   mutedUntil TEXT,
   dndDays INTEGER,
@@ -180,7 +181,7 @@ CREATE INDEX IF NOT EXISTS conversation_members_read ON conversation_members (co
 CREATE INDEX IF NOT EXISTS conversation_members_muted ON conversation_members (mutedUntil)
   WHERE mutedUntil IS NOT NULL;
 
--- One counter for each account: its value goes to the row of the chat that changed.
+-- One counter per account. Its new value is copied to the member's row of the chat that changed.
 CREATE TABLE IF NOT EXISTS inboxes (
   userId TEXT PRIMARY KEY REFERENCES accounts (id),
   revision INTEGER NOT NULL
@@ -210,11 +211,11 @@ CREATE TABLE IF NOT EXISTS messages (
   editedAt TEXT,
   deletedAt TEXT,
   expiresAt TEXT,
-  feedAt TEXT,                             -- a group's message that somebody put into the feed
-  feedToContacts INTEGER,                  -- of posts: the author's contacts see it
-  feedSpaceIds TEXT,                       -- JSON list: so do the members of these spaces; null = no post
+  feedAt TEXT,                             -- when a group's message was shared to the feed
+  feedToContacts INTEGER,                  -- of posts: visible to the author's contacts
+  feedSpaceIds TEXT,                       -- JSON list of spaces whose members also see it; null = not a post
   discussionConversationId TEXT,
-  changeNumber INTEGER,                    -- the chat's at the message's last change
+  changeNumber INTEGER,                    -- the chat's changeNumber at the last change to this message
   UNIQUE (conversationId, senderId, clientMessageId)
 );
 CREATE INDEX IF NOT EXISTS messages_chat ON messages (conversationId, sequence);
@@ -230,10 +231,10 @@ CREATE TABLE IF NOT EXISTS feed_preferences (
   mutedConversationIds TEXT NOT NULL DEFAULT '[]'
 ) WITHOUT ROWID;
 
--- Chats whose older messages wait for a new expiry time: those up to here, the newest first.
+-- Chats whose messages up to "upTo" still have to get a new expiry time. The newest ones are updated first.
 CREATE TABLE IF NOT EXISTS expiry_changes (
   conversationId TEXT PRIMARY KEY REFERENCES conversations (id),
-  seconds INTEGER,                         -- null: they stay
+  seconds INTEGER,                         -- null = they no longer expire
   upTo INTEGER NOT NULL
 ) WITHOUT ROWID;
 
@@ -242,9 +243,9 @@ CREATE TABLE IF NOT EXISTS message_reactions (
   messageId TEXT NOT NULL REFERENCES messages (id) ON DELETE CASCADE,
   conversationId TEXT NOT NULL,
   userId TEXT NOT NULL REFERENCES accounts (id),
-  attachmentId TEXT NOT NULL,              -- '' = the whole message; a file's id or a poll key
+  attachmentId TEXT NOT NULL,              -- '' = the whole message; otherwise a file's id or a poll key
   emoji TEXT NOT NULL,
-  unseenBy TEXT,                           -- the message's author, until he has seen it
+  unseenBy TEXT,                           -- the message's author, until they have seen it
   UNIQUE (messageId, userId, attachmentId)
 );
 CREATE INDEX IF NOT EXISTS message_reactions_unseen ON message_reactions (unseenBy, conversationId)

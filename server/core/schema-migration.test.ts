@@ -35,7 +35,7 @@ function createFirstDatabase() {
 function open(schema: string) {
   const database = new Database(schema, file);
   const columns = database.all<{ name: string }>(
-    `SELECT made.name || '.' || columns.name AS name FROM (${TABLE_NAMES}) AS made, pragma_table_info(made.name) AS columns`,
+    `SELECT entry.name || '.' || columns.name AS name FROM (${TABLE_NAMES}) AS entry, pragma_table_info(entry.name) AS columns`,
   );
   return { database, columns: columns.map(({ name }) => name).toSorted() };
 }

@@ -59,15 +59,15 @@ function readSchema(database: DatabaseSync) {
   const entries = database.prepare("SELECT name FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'").all();
   const columns = database
     .prepare(
-      `SELECT made.name AS tableName, columns.name, made.sql
-         FROM sqlite_schema AS made, pragma_table_info(made.name) AS columns
-        WHERE made.type = 'table' AND made.name NOT LIKE 'sqlite_%'`,
+      `SELECT entry.name AS tableName, columns.name, entry.sql
+         FROM sqlite_schema AS entry, pragma_table_info(entry.name) AS columns
+        WHERE entry.type = 'table' AND entry.name NOT LIKE 'sqlite_%'`,
     )
     .all() as unknown as Column[];
   const references = database
     .prepare(
-      `SELECT made.name AS tableName, made.name || '.' || "from" || ' REFERENCES ' || "table" AS name
-         FROM sqlite_schema AS made, pragma_foreign_key_list(made.name) WHERE made.type = 'table'`,
+      `SELECT entry.name AS tableName, entry.name || '.' || "from" || ' REFERENCES ' || "table" AS name
+         FROM sqlite_schema AS entry, pragma_foreign_key_list(entry.name) WHERE entry.type = 'table'`,
     )
     .all() as unknown as Reference[];
   const names = new Set([...entries.map(({ name }) => String(name)), ...columns.map(getQualifiedName)]);

@@ -34,13 +34,13 @@ const DEVICELESS_MS = 60 * 60_000;
 
 const JWT_HEADER = Buffer.from('{"alg":"HS256","typ":"JWT"}').toString('base64url');
 const hashToken = (token: string) => createHash('sha256').update(token).digest('base64');
-const newRefreshToken = () => randomBytes(32).toString('base64url');
+const generateRefreshToken = () => randomBytes(32).toString('base64url');
 
 function sign(core: Core, content: string) {
   return createHmac('sha256', core.secrets.tokens).update(content).digest('base64url');
 }
 
-export function accessToken(
+export function createAccessToken(
   core: Core,
   session: Pick<Session, 'id' | 'userId' | 'deviceId' | 'tokenNumber'>,
 ) {
@@ -58,7 +58,7 @@ export function accessToken(
 }
 
 export function startSession(core: Core, account: Account): AuthResponse {
-  const refreshToken = newRefreshToken();
+  const refreshToken = generateRefreshToken();
   const session = { id: randomUUID(), userId: account.id, deviceId: null, tokenNumber: 1 };
   core.db.run(
     'INSERT INTO sessions (id, userId, refreshHash, createdAt, lastUsedAt) VALUES (?, ?, ?, ?, ?)',
@@ -68,7 +68,7 @@ export function startSession(core: Core, account: Account): AuthResponse {
     core.clock.iso(),
     core.clock.iso(),
   );
-  return { accessToken: accessToken(core, session), refreshToken, user: toSessionUser(core, account) };
+  return { accessToken: createAccessToken(core, session), refreshToken, user: toSessionUser(core, account) };
 }
 
 /** Returns the account and session of an access token. Any problem with the token is a 401. */
@@ -127,7 +127,7 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
     session.id,
   );
   return {
-    accessToken: accessToken(core, next),
+    accessToken: createAccessToken(core, next),
     refreshToken: nextToken,
     user: toSessionUser(core, account),
   };

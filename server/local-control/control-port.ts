@@ -147,7 +147,7 @@ export async function openControlPort(options: ControlOptions) {
   addRoute('POST', '/events', (body) => {
     const { id, username } = findPerson(body, 'to');
     const isConnected = [...core.events.connections].some(({ userId }) => userId === id);
-    if (!isConnected) throw fail(409, `${username} is not there to hear it`);
+    if (!isConnected) throw fail(409, `${username} is not connected`);
     core.events.sendToAccount(id, text(body, 'event'), record(body, 'payload'));
   });
   addRoute('POST', '/drop-connections', (body) => {

@@ -14,35 +14,36 @@ const MAX_LATITUDE = 85.05;
 const BLOCK_METRES = 240;
 const HOUSE_METRES = 40;
 const MAX_BEND = 460;
-/** Streets closer together than this are left out. */
-const MIN_GAP = 22;
+/** In pixels. Streets closer together than this are left out. */
+const MIN_STREET_GAP = 22;
 const STREET_NAMES =
   'Липовая Речная Садовая Мостовая Озёрная Полевая Кленовая Вокзальная Тихая Солнечная Лодочная Яблоневая Часовая Каменная Песчаная Ветряная Сосновая Зелёная Рыночная Школьная Лунная Хлебная Северная Парковая'.split(
     ' ',
   );
 
-/** Converts a place to metres from the upper left corner of the square world map. */
+/** Converts coordinates to metres from the upper left corner of the square world map. */
 export function toMetres({ latitude, longitude }: Coordinates): Point {
   const angle = (Math.max(-MAX_LATITUDE, Math.min(MAX_LATITUDE, latitude)) * Math.PI) / 180;
   const north = Math.log(Math.tan(Math.PI / 4 + angle / 2)) / Math.PI;
   return [((longitude + 180) / 360) * EARTH_METRES, ((1 - north) / 2) * EARTH_METRES];
 }
 
-const bend = (along: number) => 60 * Math.sin(along / 1700) + 400 * Math.sin(along / 9000);
+/** Returns how far a street deviates from a straight line at a position along it, in metres. */
+const getBend = (along: number) => 60 * Math.sin(along / 1700) + 400 * Math.sin(along / 9000);
 
 function pseudoRandom(i: number, j: number) {
   const mixed = Math.imul(i ^ 0x5bd1, 0x27d4eb2d) ^ Math.imul(j ^ 0x1b87, 0x165667b1);
   return ((mixed ^ (mixed >>> 15)) >>> 0) / 2 ** 32;
 }
 
-function streetName(j: number) {
+function getStreetName(j: number) {
   return `${STREET_NAMES[Math.floor(pseudoRandom(j, 7) * STREET_NAMES.length)]} улица`;
 }
 
 export function getAddress(coordinates: Coordinates) {
   const [x, y] = toMetres(coordinates);
-  const street = Math.round((y - bend(x)) / BLOCK_METRES);
-  return `${streetName(street)}, ${1 + (Math.floor(x / HOUSE_METRES) % 180)}`;
+  const street = Math.round((y - getBend(x)) / BLOCK_METRES);
+  return `${getStreetName(street)}, ${1 + (Math.floor(x / HOUSE_METRES) % 180)}`;
 }
 
 interface TownImage {
@@ -56,7 +57,7 @@ interface TownImage {
   marker?: Coordinates;
 }
 
-/** Positions an image with the place in its centre. */
+/** Returns the upper left corner and the scale of an image with `center` in its middle. */
 export function getCornerAround(
   center: Coordinates,
   zoom: number,
@@ -69,60 +70,72 @@ export function getCornerAround(
 }
 
 export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1, marker }: TownImage) {
-  let unit = BLOCK_METRES;
-  while (unit * pixelsPerMetre < MIN_GAP) unit *= 5;
-  const gap = unit * pixelsPerMetre;
-  const showsHouses = unit === BLOCK_METRES && gap > 40;
-  /** Number of blocks between two labels of a street. */
-  const nameGap = Math.ceil((140 * lineScale) / gap);
+  /** Distance between two streets. On small scales, only every 5th, 25th… street is drawn. */
+  let gapMetres = BLOCK_METRES;
+  while (gapMetres * pixelsPerMetre < MIN_STREET_GAP) gapMetres *= 5;
+  const gap = gapMetres * pixelsPerMetre;
+  const showsHouses = gapMetres === BLOCK_METRES && gap > 40;
+  const blocksPerLabel = Math.ceil((140 * lineScale) / gap);
 
   const toPixels = ([x, y]: Point): Point => [
     (x - corner[0]) * pixelsPerMetre,
     (y - corner[1]) * pixelsPerMetre,
   ];
-  /** Returns where a vertical and a horizontal street meet. */
-  const crossing = (i: number, j: number) => {
-    let [x, y] = [i * unit, j * unit];
-    for (let step = 0; step < 4; step += 1) [x, y] = [i * unit + bend(y), j * unit + bend(x)];
+  /** Returns where a vertical and a horizontal street meet. Each bend depends on the other: this converges. */
+  const getCrossing = (i: number, j: number) => {
+    let [x, y] = [i * gapMetres, j * gapMetres];
+    for (let step = 0; step < 4; step += 1) {
+      [x, y] = [i * gapMetres + getBend(y), j * gapMetres + getBend(x)];
+    }
     return toPixels([x, y]);
   };
-  const range = (start: number, pixels: number) => {
-    const first = Math.floor((start - MAX_BEND) / unit) - 1;
-    const count = Math.ceil((pixels / pixelsPerMetre + 2 * MAX_BEND) / unit) + 3;
+  /** Returns the numbers of all streets that may cross the image in one direction. */
+  const listStreets = (start: number, pixels: number) => {
+    const first = Math.floor((start - MAX_BEND) / gapMetres) - 1;
+    const count = Math.ceil((pixels / pixelsPerMetre + 2 * MAX_BEND) / gapMetres) + 3;
     return Array.from({ length: count }, (_, index) => first + index);
   };
-  const [columns, rows] = [range(corner[0], width), range(corner[1], height)];
-  const path = (points: Point[]) =>
+  const [columns, rows] = [listStreets(corner[0], width), listStreets(corner[1], height)];
+  const toPath = (points: Point[]) =>
     `M${points.map((point) => point.map((value) => value.toFixed(1)).join(' ')).join('L')}`;
-  const isShown = (points: Point[]) =>
+  const isVisible = (points: Point[]) =>
     points.some(([x, y]) => x > -gap && y > -gap && x < width + gap && y < height + gap);
 
   const [parks, ponds, houses, streets, avenues]: string[][] = [[], [], [], [], []];
   const labels: string[] = [];
   for (const i of columns) {
     for (const j of rows) {
-      const block = [crossing(i, j), crossing(i + 1, j), crossing(i + 1, j + 1), crossing(i, j + 1)];
-      if (!isShown(block)) continue;
+      const block = [
+        getCrossing(i, j),
+        getCrossing(i + 1, j),
+        getCrossing(i + 1, j + 1),
+        getCrossing(i, j + 1),
+      ];
+      if (!isVisible(block)) continue;
       const chance = pseudoRandom(i, j);
-      if (chance < 0.05) ponds!.push(`${path(block)}Z`);
-      else if (chance < 0.17) parks!.push(`${path(block)}Z`);
-      else if (showsHouses) houses!.push(...createHouses(block, i, j).map((house) => `${path(house)}Z`));
-      if (!showsHouses || (i + 2 * j) % nameGap !== 0) continue;
+      if (chance < 0.05) ponds!.push(`${toPath(block)}Z`);
+      else if (chance < 0.17) parks!.push(`${toPath(block)}Z`);
+      else if (showsHouses) houses!.push(...createHouses(block, i, j).map((house) => `${toPath(house)}Z`));
+      if (!showsHouses || (i + 2 * j) % blocksPerLabel !== 0) continue;
       const [from, to] = [block[0]!, block[1]!];
       const middle = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2 + 4 * lineScale].map((value) =>
         value.toFixed(1),
       );
       const slope = (Math.atan2(to[1] - from[1], to[0] - from[0]) * 180) / Math.PI;
       labels.push(
-        `<text x="${middle[0]}" y="${middle[1]}" transform="rotate(${slope.toFixed(1)} ${middle[0]} ${middle[1]})">${streetName(j)}</text>`,
+        `<text x="${middle[0]}" y="${middle[1]}" transform="rotate(${slope.toFixed(1)} ${middle[0]} ${middle[1]})">${getStreetName(j)}</text>`,
       );
     }
   }
-  for (const i of columns) (i % 5 === 0 ? avenues : streets)!.push(path(rows.map((j) => crossing(i, j))));
-  for (const j of rows) (j % 5 === 0 ? avenues : streets)!.push(path(columns.map((i) => crossing(i, j))));
+  for (const i of columns) {
+    (i % 5 === 0 ? avenues : streets)!.push(toPath(rows.map((j) => getCrossing(i, j))));
+  }
+  for (const j of rows) {
+    (j % 5 === 0 ? avenues : streets)!.push(toPath(columns.map((i) => getCrossing(i, j))));
+  }
 
   const streetWidth =
-    (unit === BLOCK_METRES ? Math.min(15, Math.max(1.2, gap / 12)) : 2) * Math.sqrt(lineScale);
+    (gapMetres === BLOCK_METRES ? Math.min(15, Math.max(1.2, gap / 12)) : 2) * Math.sqrt(lineScale);
   const fontSize = 11 * lineScale;
   const pin = marker && toPixels(toMetres(marker));
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">

@@ -3,22 +3,22 @@ const element = (id) => document.getElementById(id);
 const launch = new URLSearchParams(location.hash.slice(1));
 const initData = launch.get('kpWebAppData') ?? '';
 
-/** Every call returns the opposite of the previous one. */
-const states = {};
-const toggled = (name) => {
-  states[name] = !states[name];
-  return states[name];
+const toggles = {};
+/** Returns true on the first call with a name, then the opposite of the previous result. */
+const toggle = (name) => {
+  toggles[name] = !toggles[name];
+  return toggles[name];
 };
-let requests = 0;
-const nextRequest = () => String(++requests);
-const storage = (method, params) => () => ({ req_id: nextRequest(), method, params });
-const color = () =>
+let lastRequestId = 0;
+const nextRequestId = () => String(++lastRequestId);
+const createStorageRequest = (method, params) => ({ req_id: nextRequestId(), method, params });
+const createRandomColor = () =>
   `#${Math.floor(0x1000000 * Math.random())
     .toString(16)
     .padStart(6, '0')}`;
-const bottomButton = (name, text) => () => ({ is_visible: toggled(name), text });
+const bottomButton = (name, text) => () => ({ is_visible: toggle(name), text });
 
-/** Label, event and its data. */
+/** Label, event and a function that returns its data. */
 const EVENTS = {
   Окно: [
     ['Готово', 'web_app_ready'],
@@ -28,20 +28,20 @@ const EVENTS = {
     [
       'Спросить при закрытии',
       'web_app_setup_closing_behavior',
-      () => ({ need_confirmation: toggled('closing') }),
+      () => ({ need_confirmation: toggle('closing') }),
     ],
-    ['Свайпы вниз', 'web_app_setup_swipe_behavior', () => ({ allow_vertical_swipe: !toggled('swipes') })],
+    ['Свайпы вниз', 'web_app_setup_swipe_behavior', () => ({ allow_vertical_swipe: !toggle('swipes') })],
     ['Закрыть', 'web_app_close'],
   ],
   Кнопки: [
     ['Главная', 'web_app_setup_main_button', bottomButton('main', 'Главная кнопка')],
     ['Вторая', 'web_app_setup_secondary_button', bottomButton('secondary', 'Вторая кнопка')],
-    ['Назад', 'web_app_setup_back_button', () => ({ is_visible: toggled('back') })],
-    ['Настройки', 'web_app_setup_settings_button', () => ({ is_visible: toggled('settings') })],
+    ['Назад', 'web_app_setup_back_button', () => ({ is_visible: toggle('back') })],
+    ['Настройки', 'web_app_setup_settings_button', () => ({ is_visible: toggle('settings') })],
   ],
   Вид: [
-    ['Цвет шапки', 'web_app_set_header_color', () => ({ color: color() })],
-    ['Цвет фона', 'web_app_set_background_color', () => ({ color: color() })],
+    ['Цвет шапки', 'web_app_set_header_color', () => ({ color: createRandomColor() })],
+    ['Цвет фона', 'web_app_set_background_color', () => ({ color: createRandomColor() })],
     ['Цвет низа', 'web_app_set_bottom_bar_color', () => ({ color_key: 'accent_text_color' })],
     ['Тема', 'web_app_request_theme'],
     ['Размеры', 'web_app_request_viewport'],
@@ -53,7 +53,7 @@ const EVENTS = {
     [
       'Выбрать людей',
       'web_app_request_users',
-      () => ({ req_id: nextRequest(), max_quantity: 3, title: 'Кого позвать?', button_text: 'Позвать' }),
+      () => ({ req_id: nextRequestId(), max_quantity: 3, title: 'Кого позвать?', button_text: 'Позвать' }),
     ],
     ['В ленту', 'web_app_share_to_feed', () => ({ text: 'Привет из мини-приложения!' })],
     ['Отправить боту', 'web_app_data_send', () => ({ data: element('note').value || 'пустая заметка' })],
@@ -83,16 +83,24 @@ const EVENTS = {
     [
       'Записать',
       'web_app_invoke_custom_method',
-      () => storage('saveStorageValue', { key: 'note', value: element('note').value })(),
+      () => createStorageRequest('saveStorageValue', { key: 'note', value: element('note').value }),
     ],
-    ['Прочитать', 'web_app_invoke_custom_method', storage('getStorageValues', { keys: ['note'] })],
-    ['Имена', 'web_app_invoke_custom_method', storage('getStorageKeys', {})],
-    ['Удалить', 'web_app_invoke_custom_method', storage('deleteStorageValues', { keys: ['note'] })],
+    [
+      'Прочитать',
+      'web_app_invoke_custom_method',
+      () => createStorageRequest('getStorageValues', { keys: ['note'] }),
+    ],
+    ['Имена', 'web_app_invoke_custom_method', () => createStorageRequest('getStorageKeys', {})],
+    [
+      'Удалить',
+      'web_app_invoke_custom_method',
+      () => createStorageRequest('deleteStorageValues', { keys: ['note'] }),
+    ],
   ],
 };
 
-/** What a page does without the client's help, as far as the client permits it. */
-const OWN_ACTIONS = [
+/** Actions that need no event, only permissions that the client grants to the page. */
+const PAGE_ACTIONS = [
   ['Камера', 'getUserMedia', () => capture({ video: true })],
   ['Микрофон', 'getUserMedia', () => capture({ audio: true })],
   ['Данные страницы', 'fetch', async () => (await fetch('tides.json')).json()],
@@ -130,30 +138,30 @@ function show(name, value) {
 }
 
 function receiveEvent(eventType, eventData) {
-  if (eventType === 'theme_changed') paint(eventData.theme_params);
+  if (eventType === 'theme_changed') applyTheme(eventData.theme_params);
   show(eventType, eventData);
 }
 
-function paint(theme) {
+function applyTheme(theme) {
   for (const [name, value] of Object.entries(theme)) document.body.style.setProperty(`--${name}`, value);
 }
 
-function addButton(box, [label, name], press) {
+function addButton(section, [label, name], onClick) {
   const button = document.createElement('button');
   const small = document.createElement('small');
   small.textContent = name.replace('web_app_', '');
   button.append(label, small);
-  button.onclick = press;
-  box.append(button);
+  button.onclick = onClick;
+  section.append(button);
 }
 
 function addSection(title) {
   const heading = document.createElement('h2');
   heading.textContent = title;
-  const box = document.createElement('div');
-  box.className = 'buttons';
-  element('events').append(heading, box);
-  return box;
+  const section = document.createElement('div');
+  section.className = 'buttons';
+  element('events').append(heading, section);
+  return section;
 }
 
 window.Kestrup = { WebView: { receiveEvent } };
@@ -164,17 +172,17 @@ window.addEventListener('message', ({ source, data }) => {
 });
 
 for (const [title, events] of Object.entries(EVENTS)) {
-  const box = addSection(title);
-  for (const event of events) addButton(box, event, () => post(event[1], event[2]?.()));
+  const section = addSection(title);
+  for (const event of events) addButton(section, event, () => post(event[1], event[2]?.()));
 }
-const box = addSection('Сама страница');
-for (const action of OWN_ACTIONS) {
-  addButton(box, action, async () => show(action[0], await action[2]().catch(({ name }) => name)));
+const pageSection = addSection('Сама страница');
+for (const action of PAGE_ACTIONS) {
+  addButton(pageSection, action, async () => show(action[0], await action[2]().catch(({ name }) => name)));
 }
 const link = document.createElement('a');
 link.href = 'elsewhere';
 link.append('На чужую страницу');
-box.append(link);
+pageSection.append(link);
 
 const bot = new URLSearchParams(location.search).get('bot');
 if (bot) element('title').textContent = `@${bot}`;
@@ -190,8 +198,8 @@ element('launch').textContent = [
 setInterval(() => {
   element('age').textContent = String(Math.floor(performance.now() / 1000));
 }, 1000);
-paint(JSON.parse(launch.get('kpWebAppThemeParams') ?? '{}'));
+applyTheme(JSON.parse(launch.get('kpWebAppThemeParams') ?? '{}'));
 
-// Everything that was sent before the page was listening is sent again after this.
+// The client responds with the theme, the size and the safe areas: what it sent earlier was lost.
 post('iframe_ready');
 post('web_app_ready');
