@@ -10,47 +10,47 @@ const FRAME_MS = 16;
  * Half the frame rate: while many animations play, and after each has played long enough, because a chat may
  * stay open for hours.
  */
-const SPARED_FRAME_MS = 33;
-const CROWD = 6;
-const SEEN_MS = 8000;
+const REDUCED_FRAME_MS = 33;
+const MAX_AT_FULL_RATE = 6;
+const FULL_RATE_MS = 8000;
 /** Frames don't arrive exactly on time. */
 const SLACK_MS = 4;
 
 /**
- * By number: the canvas, the animation, how to play it, and the id of the request that gets updates until it
- * is removed.
+ * By image id: the canvas, the animation, how to play it, and the id of the request that gets updates until
+ * the image is removed.
  */
-const pictures = new Map();
-/** The animations that are playing, and when they started. */
-const moving = new Map();
+const images = new Map();
+/** The images that are playing, with their players and start times. */
+const playingImages = new Map();
 let nextFrame = 0;
-let drawnAt = 0;
+let lastDrawnAt = 0;
 
-self.onmessage = ({ data: { id, picture: number, surface, animation, isOver, ...wish } }) => {
-  if (surface) pictures.set(number, { number, id, surface, animation });
+self.onmessage = ({ data: { id, picture: imageId, surface, animation, isOver, ...playback } }) => {
+  if (surface) images.set(imageId, { imageId, id, surface, animation });
   else self.postMessage({ id });
-  const picture = pictures.get(number);
-  if (!picture) return; // it was lost with a worker that crashed
+  const image = images.get(imageId);
+  if (!image) return; // it was lost with a worker that crashed
   if (isOver) {
-    pictures.delete(number);
-    self.postMessage({ id: picture.id });
+    images.delete(imageId);
+    self.postMessage({ id: image.id });
   }
-  if (!isOver || picture.player) void show(Object.assign(picture, wish));
+  if (!isOver || image.player) void update(Object.assign(image, playback));
 };
 
 /** A player exists only while its animation plays; the last frame stays on the canvas. */
-async function show(picture) {
-  const { id, number } = picture;
-  picture.player ??= startPlayer(picture);
-  const player = await picture.player;
-  if (player && pictures.has(number) && picture.playing) {
-    moving.set(picture, { player, since: performance.now() });
+async function update(image) {
+  const { id, imageId } = image;
+  image.player ??= startPlayer(image);
+  const player = await image.player;
+  if (player && images.has(imageId) && image.playing) {
+    playingImages.set(image, { player, since: performance.now() });
     nextFrame ||= requestAnimationFrame(draw);
   } else if (player) {
-    moving.delete(picture);
-    player.setFrame(frameAt(player, picture.progress));
+    playingImages.delete(image);
+    player.setFrame(getFrame(player, image.progress));
     player.destroy();
-    picture.player = null;
+    image.player = null;
   }
   const error = { name: 'Error', message: 'The animation is damaged.' };
   self.postMessage(player ? { id, progress: 1 } : { id, error });
@@ -67,20 +67,22 @@ async function startPlayer({ surface, animation }) {
   });
 }
 
-const frameAt = (player, progress) => (player.totalFrames - 1) * progress;
+const getFrame = (player, progress) => (player.totalFrames - 1) * progress;
 
 function draw() {
   nextFrame = requestAnimationFrame(draw);
   const now = performance.now();
-  const isSpared = moving.size > CROWD || [...moving.values()].every(({ since }) => now - since > SEEN_MS);
-  if (now - drawnAt < (isSpared ? SPARED_FRAME_MS : FRAME_MS) - SLACK_MS) return;
-  drawnAt = now;
-  for (const [picture, { player, since }] of moving) {
-    const played = (now - since) / 1000 / player.duration;
-    player.setFrame(frameAt(player, picture.loop ? played % 1 : Math.min(played, 1)));
-    if (played >= 1 && !picture.loop) moving.delete(picture);
+  const isReduced =
+    playingImages.size > MAX_AT_FULL_RATE ||
+    [...playingImages.values()].every(({ since }) => now - since > FULL_RATE_MS);
+  if (now - lastDrawnAt < (isReduced ? REDUCED_FRAME_MS : FRAME_MS) - SLACK_MS) return;
+  lastDrawnAt = now;
+  for (const [image, { player, since }] of playingImages) {
+    const timesPlayed = (now - since) / 1000 / player.duration;
+    player.setFrame(getFrame(player, image.loop ? timesPlayed % 1 : Math.min(timesPlayed, 1)));
+    if (timesPlayed >= 1 && !image.loop) playingImages.delete(image);
   }
-  if (moving.size === 0) {
+  if (playingImages.size === 0) {
     cancelAnimationFrame(nextFrame);
     nextFrame = 0;
   }

@@ -15,13 +15,15 @@ self.addEventListener('install', (event) => {
 async function fetchBuild() {
   const cache = await caches.open(CACHE);
   const { files, fetchedWhenUsed } = self.BUILD;
-  const used = await Promise.all(fetchedWhenUsed.map((path) => caches.match(path)));
-  const missing = [...files, ...fetchedWhenUsed.filter((_, index) => used[index])].values();
-  const fetchRest = async () => {
-    for (const path of missing) {
-      // File names contain a hash of the content, so unchanged files are already cached.
-      const known = /\.[0-9a-f]{20,}\.|-[0-9a-f]{20,}\./.test(path) && (await caches.match(path));
-      const response = known || (await fetch(path, { cache: 'no-cache' }));
+  const usedBefore = await Promise.all(fetchedWhenUsed.map((path) => caches.match(path)));
+  // One iterator for all loops below: each takes the next path that no other has taken.
+  const paths = [...files, ...fetchedWhenUsed.filter((_, index) => usedBefore[index])].values();
+  const fetchRemaining = async () => {
+    for (const path of paths) {
+      // A file with a hash of its content in its name may be cached already, and is then unchanged.
+      const hasHash = /\.[0-9a-f]{20,}\.|-[0-9a-f]{20,}\./.test(path);
+      const cached = hasHash && (await caches.match(path));
+      const response = cached || (await fetch(path, { cache: 'no-cache' }));
       if (!response.ok) throw new Error(`${path}: ${response.status}`);
       await cache.put(path, response);
     }
@@ -29,15 +31,15 @@ async function fetchBuild() {
   // All files at once would leave the open page only a fraction of a slow connection. One at a time, each
   // would wait for the previous response, and a release from a distant server would take longer than
   // `reloadLatestVersion` waits for it.
-  await Promise.all([fetchRest(), fetchRest(), fetchRest(), fetchRest()]);
+  await Promise.all([fetchRemaining(), fetchRemaining(), fetchRemaining(), fetchRemaining()]);
 }
 
 self.addEventListener('activate', (event) => {
-  event.waitUntil(forgetOldBuilds().then(() => self.clients.claim()));
+  event.waitUntil(deleteOldBuilds().then(() => self.clients.claim()));
 });
 
 /** Keeps the previous build for pages that are still open. */
-async function forgetOldBuilds() {
+async function deleteOldBuilds() {
   const builds = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== CACHE);
   await Promise.all(builds.slice(0, -1).map((name) => caches.delete(name)));
 }
@@ -46,14 +48,14 @@ self.addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== self.location.origin) return;
-  if (pathname.startsWith('/m/')) return event.respondWith(fromPage(event));
+  if (pathname.startsWith('/m/')) return event.respondWith(streamFromPage(event));
   if (pathname === '/licenses.txt') return; // only meant for people, not for the app
   // All URLs of the app are served by the same page.
   const path = request.mode === 'navigate' ? '/index.html' : pathname;
-  event.respondWith(fromBuild(path).then((response) => response ?? fetchAndKeep(request, path)));
+  event.respondWith(findCached(path).then((response) => response ?? fetchAndCache(request, path)));
 });
 
-async function fetchAndKeep(request, path) {
+async function fetchAndCache(request, path) {
   const response = await fetch(request);
   if (response.ok && self.BUILD.fetchedWhenUsed.includes(path)) {
     const cache = await caches.open(CACHE);
@@ -62,7 +64,8 @@ async function fetchAndKeep(request, path) {
   return response;
 }
 
-async function fromBuild(path) {
+/** Prefers this build's file to one of the previous build. */
+async function findCached(path) {
   const cache = await caches.open(CACHE);
   return (await cache.match(path)) ?? caches.match(path);
 }
@@ -71,7 +74,7 @@ async function fromBuild(path) {
  * Streams encrypted audio and video before they are stored on the device: the page that plays them downloads
  * and decrypts them piece by piece, as fast as the player consumes them.
  */
-async function fromPage({ request, clientId }) {
+async function streamFromPage({ request, clientId }) {
   const page = await self.clients.get(clientId);
   // Only for media players: the sender chose the file type, and the file must never open as a page.
   if (!page || !/^(audio|video)$/.test(request.destination)) return new Response(null, { status: 404 });
@@ -96,10 +99,10 @@ async function fromPage({ request, clientId }) {
 
 self.addEventListener('notificationclick', (event) => {
   event.notification.close();
-  event.waitUntil(openFrom(event.notification));
+  event.waitUntil(openNotification(event.notification));
 });
 
-async function openFrom({ tag: id, data }) {
+async function openNotification({ tag: id, data }) {
   const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true }); // most recently used window
   if (!page) {
     const chat = data?.conversationId;

@@ -14,7 +14,7 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 
-import { merger } from './test-tools.mjs'; // downloads the merger if it is missing
+import { mergerFolder } from './test-tools.mjs'; // downloads the merger if it is missing
 
 /** Stands in for libraries that only a real build downloads: some of them enable backups or RTL layouts. */
 const OTHER_LIBRARY = `<manifest xmlns:android="http://schemas.android.com/apk/res/android">
@@ -51,7 +51,7 @@ try {
 
   const manifests = {
     app: readFileSync(path.join(folder, 'android/app/src/main/AndroidManifest.xml'), 'utf8'),
-    'of-another-library': OTHER_LIBRARY,
+    'other-library': OTHER_LIBRARY,
   };
   for (const file of globSync('node_modules/{*,@*/*}/android/src/main/AndroidManifest.xml')) {
     manifests[file.split('/').slice(1, -4).join('-')] = readFileSync(file, 'utf8');
@@ -67,7 +67,7 @@ try {
   const mergeResult = spawnSync(
     'java',
     [
-      ...['-cp', `${merger}/*`, 'com.android.manifmerger.Merger', '--log', 'ERROR'],
+      ...['-cp', `${mergerFolder}/*`, 'com.android.manifmerger.Merger', '--log', 'ERROR'],
       ...['--main', app, '--libs', libraries.join(':'), '--out', merged],
       ...['--placeholder', 'applicationId=app.kestrup'],
     ],

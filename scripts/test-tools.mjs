@@ -45,13 +45,13 @@ if (missing.length > 0) {
   }
 }
 
-export const merger = 'node_modules/.cache/manifest-merger';
+export const mergerFolder = 'node_modules/.cache/manifest-merger';
 const MERGER_PACKAGES = ['libgradle-android-plugin-java', 'libandroid-tools-common-java', 'libguava-java'];
 
-if (!existsSync(merger)) {
+if (!existsSync(mergerFolder)) {
   console.log('Downloading the Android manifest merger …');
-  mkdirSync(path.dirname(merger), { recursive: true });
-  const downloadFolder = mkdtempSync(path.resolve(`${merger}-`));
+  mkdirSync(path.dirname(mergerFolder), { recursive: true });
+  const downloadFolder = mkdtempSync(path.resolve(`${mergerFolder}-`));
   const download = () => {
     const args = ['download', '-o', 'APT::Sandbox::User=root', ...MERGER_PACKAGES];
     return spawnSync('apt-get', args, { cwd: downloadFolder, stdio: 'ignore' }).status === 0;
@@ -63,7 +63,7 @@ if (!existsSync(merger)) {
       succeeds('dpkg', '-x', path.join(downloadFolder, name), path.join(downloadFolder, 'unpacked')),
     );
   // Moved into place last, so an interrupted download is repeated.
-  if (isDownloaded) renameSync(path.join(downloadFolder, 'unpacked/usr/share/java'), merger);
+  if (isDownloaded) renameSync(path.join(downloadFolder, 'unpacked/usr/share/java'), mergerFolder);
   rmSync(downloadFolder, { recursive: true, force: true });
   if (!isDownloaded)
     exitWithError(
