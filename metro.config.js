@@ -13,28 +13,29 @@ config.cacheVersion = readFileSync(`${__dirname}/babel.config.js`, 'utf8');
  * of all others. Package modules have even IDs, which is how scripts/merge-chunks.mjs recognises them. The
  * bundler orders modules by ID, and scripts compress better when files of one folder stay together.
  */
-function numberByPath() {
-  const numbers = new Map();
-  const taken = new Set();
+function createIdsFromPaths() {
+  const ids = new Map();
+  const usedSlots = new Set();
   // scripts/build-web.mjs reads this list to collect the licences.
-  process.on('exit', () => writeFileSync(process.env.KESTRUP_MODULES, JSON.stringify([...numbers.keys()])));
-  const placeOf = (text, places) => createHash('md5').update(text).digest().readUInt32LE() % places;
+  process.on('exit', () => writeFileSync(process.env.KESTRUP_MODULES, JSON.stringify([...ids.keys()])));
+  const hashBelow = (text, limit) => createHash('md5').update(text).digest().readUInt32LE() % limit;
   return (file) => {
-    if (numbers.has(file)) return numbers.get(file);
+    if (ids.has(file)) return ids.get(file);
     const name = path.relative(__dirname, file);
     const folder = path.dirname(name);
     const area = folder.split(path.sep, 3).join('/');
-    const isOwn = !name.startsWith('..') && !name.startsWith('node_modules');
+    const isPackage = name.startsWith('..') || name.startsWith('node_modules');
     // Collisions are rare, and only the second module depends on the first.
-    let place = (placeOf(area, 512) * 16 + placeOf(folder, 16)) * 256 + placeOf(name, 256);
-    while (taken.has(place)) place += 1;
-    taken.add(place);
-    numbers.set(file, 2 * place + (isOwn ? 1 : 0));
-    return numbers.get(file);
+    let slot = (hashBelow(area, 512) * 16 + hashBelow(folder, 16)) * 256 + hashBelow(name, 256);
+    while (usedSlots.has(slot)) slot += 1;
+    usedSlots.add(slot);
+    const id = 2 * slot + (isPackage ? 0 : 1);
+    ids.set(file, id);
+    return id;
   };
 }
 // Only for the web: small IDs keep the Android bundle smaller.
-if (process.env.KESTRUP_BUILD === 'page') config.serializer.createModuleIdFactory = numberByPath;
+if (process.env.KESTRUP_BUILD === 'page') config.serializer.createModuleIdFactory = createIdsFromPaths;
 
 /**
  * The package compares its versions on every start, and bundles `semver` for that. For the web, the build
@@ -59,7 +60,7 @@ config.resolver.resolveRequest = (context, name, platform) =>
 
 // These folders are not part of the app, and changes there must not reload it.
 const root = __dirname.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-const others = new RegExp(`^${root}/(server|tests|bench|dist|\\.data|\\.git)/`);
-config.resolver.blockList = [config.resolver.blockList, others].flat().filter(Boolean);
+const ignoredFolders = new RegExp(`^${root}/(server|tests|bench|dist|\\.data|\\.git)/`);
+config.resolver.blockList = [config.resolver.blockList, ignoredFolders].flat().filter(Boolean);
 
 module.exports = config;

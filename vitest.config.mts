@@ -12,8 +12,8 @@ export default defineConfig({
   },
   define: { __DEV__: 'false' },
   test: {
-    // No server may listen on this port: requests that a test leaves unanswered must not reach a Kestrup that
-    // runs on this machine.
+    // No server listens on this port, so requests that a test does not mock cannot reach a Kestrup running on
+    // this machine.
     env: { EXPO_PUBLIC_API_URL: 'http://localhost:1' },
     include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'tests/integration/**/*.test.ts'],
     pool: 'threads', // a process for each file would take 50% longer

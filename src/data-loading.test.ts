@@ -9,11 +9,11 @@ const EXCEPTIONS: Record<string, string> = {
   'people/user-profile-screen.tsx': 'passes the query on to the avatar',
 };
 /** An open chat is loaded as a whole, and again on each connection. */
-const isOfChat = (file: string) => file.startsWith(`chat${path.sep}`);
+const isInChat = (file: string) => file.startsWith(`chat${path.sep}`);
 
 const FEATURES = path.join(import.meta.dirname, 'features');
 const files = readdirSync(FEATURES, { recursive: true, encoding: 'utf8' })
-  .filter((file) => /(?<!\.test)\.tsx?$/.test(file) && !isOfChat(file))
+  .filter((file) => /(?<!\.test)\.tsx?$/.test(file) && !isInChat(file))
   .map((file) => ({ file, code: readFileSync(path.join(FEATURES, file), 'utf8') }));
 
 /** Functions that read from the server, such as `getSpace` and `listChildren`. */

@@ -76,19 +76,17 @@ const SOURCE = import.meta.dirname;
 const FEATURES = path.join(SOURCE, 'features');
 const CHAT = path.join(FEATURES, 'chat');
 
-const foldersOf = (place: string) =>
-  readdirSync(place, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
+const listFolders = (parent: string) =>
+  readdirSync(parent, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
 
 test('every folder and every area has a position in the order', () => {
-  expect([...foldersOf(SOURCE), 'settings'].sort()).toEqual([...FOLDERS].sort());
+  expect([...listFolders(SOURCE), 'settings'].sort()).toEqual([...FOLDERS].sort());
   expect(readdirSync(FEATURES).sort()).toEqual([...AREAS].sort());
-  expect(foldersOf(CHAT).sort()).toEqual([...CHAT_FOLDERS].sort());
+  expect(listFolders(CHAT).sort()).toEqual([...CHAT_FOLDERS].sort());
 });
 
-/**
- * Lists the imports in `folder` that lead to one of the `unknown` folders, whose paths start with `prefix`.
- */
-function findWrong(folder: string, prefix: string, unknown: string[]): string[] {
+/** Lists the imports in `folder` from the `forbidden` folders, whose paths start with `prefix`. */
+function findForbiddenImports(folder: string, prefix: string, forbidden: string[]): string[] {
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
     .flatMap((file) => {
@@ -98,24 +96,26 @@ function findWrong(folder: string, prefix: string, unknown: string[]): string[] 
         path.relative(SOURCE, path.join(from === '@' ? SOURCE : parent, name!)),
       );
       return imported
-        .filter((name) => unknown.some((other) => `${name}/`.startsWith(`${prefix}${other}/`)))
+        .filter((name) => forbidden.some((other) => `${name}/`.startsWith(`${prefix}${other}/`)))
         .map((name) => `${file} → ${name}`);
     });
 }
 
-test.each(foldersOf(SOURCE))('%s imports only from the folders before it', (name) => {
+test.each(listFolders(SOURCE))('%s imports only from the folders before it', (name) => {
   const later = FOLDERS.slice(FOLDERS.indexOf(name) + 1);
-  expect(findWrong(path.join(SOURCE, name), '', name === 'ui' ? ['tasks', ...later] : later)).toEqual([]);
+  expect(
+    findForbiddenImports(path.join(SOURCE, name), '', name === 'ui' ? ['tasks', ...later] : later),
+  ).toEqual([]);
 });
 
 test.each(AREAS)('%s imports only from the areas before it', (area) => {
   const later = AREAS.slice(AREAS.indexOf(area) + 1);
-  expect(findWrong(path.join(FEATURES, area), 'features/', later)).toEqual([]);
+  expect(findForbiddenImports(path.join(FEATURES, area), 'features/', later)).toEqual([]);
 });
 
 test.each(CHAT_FOLDERS)('%s imports only from the chat folders before it', (name) => {
   const later = CHAT_FOLDERS.slice(CHAT_FOLDERS.indexOf(name) + 1);
-  expect(findWrong(path.join(CHAT, name), 'features/chat/', later)).toEqual([]);
+  expect(findForbiddenImports(path.join(CHAT, name), 'features/chat/', later)).toEqual([]);
 });
 
 test('plain Node can load the server and everything it imports from here', () => {

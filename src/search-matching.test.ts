@@ -39,7 +39,7 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   contacts: (query) => buildChatEntries({ ...NOTHING, query, contacts: [person] }),
   channels: (query) => buildChannelEntries({ ...NOTHING, query, conversations: [channel] }),
   bots: (query) => [...matchingBots({ ...NOTHING, query, conversations: [chat] }).own],
-  'where to forward': (query) => [chat].filter((one) => matchesChatName(one, null, query)),
+  'where to forward': (query) => [chat].filter((item) => matchesChatName(item, null, query)),
   messages: (query) => matchMessageTexts([message], query, 5),
   feed: (query) => searchRows({ ...NOTHING, query, chats: [chat] }),
   'contacts tab': (query) => findContacts([person], [], query, null).contacts,

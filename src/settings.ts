@@ -1,6 +1,6 @@
 import { LOCAL_SERVER_VALUES } from './local-server-values.ts';
 
-const listOf = (text: string) => text.split(',');
+const splitList = (text: string) => text.split(',');
 
 /** Base URL of the REST API and the real-time channel, without a trailing slash. */
 const apiBaseUrl = process.env.EXPO_PUBLIC_API_URL || 'http://localhost:4000';
@@ -15,11 +15,11 @@ export const settings = {
   /** Site of the public links to profiles, invites and sticker packs. */
   shortLinkSite: process.env.EXPO_PUBLIC_SHORT_LINK_SITE || 'http://localhost:8080',
   /** Other hosts whose "/@name" URLs are links to profiles, too. */
-  profileLinkHosts: listOf(process.env.EXPO_PUBLIC_PROFILE_LINK_HOSTS || ''),
+  profileLinkHosts: splitList(process.env.EXPO_PUBLIC_PROFILE_LINK_HOSTS || ''),
   /** Site with the privacy policy and the terms of use. */
   infoSite: process.env.EXPO_PUBLIC_INFO_SITE || `${apiBaseUrl}/info`,
   /** Prefixes of the access tokens of the service and of bots. Messages offer to copy such tokens. */
-  accessTokenPrefixes: listOf(process.env.EXPO_PUBLIC_TOKEN_PREFIXES || 'ks_,bot_'),
+  accessTokenPrefixes: splitList(process.env.EXPO_PUBLIC_TOKEN_PREFIXES || 'ks_,bot_'),
   supportEmailAddress: process.env.EXPO_PUBLIC_SUPPORT_EMAIL || 'support@kestrup.example',
   /** The app's public news channel. */
   newsChannelUsername: process.env.EXPO_PUBLIC_NEWS_CHANNEL || 'kestrup_news',
@@ -27,7 +27,7 @@ export const settings = {
   googlePlayUrl: process.env.EXPO_PUBLIC_GOOGLE_PLAY_URL || '',
   ruStoreUrl: process.env.EXPO_PUBLIC_RUSTORE_URL || '',
   /** GIFs are loaded only from these hosts. */
-  gifHosts: listOf(process.env.EXPO_PUBLIC_GIF_HOSTS || LOCAL_SERVER_VALUES.gifHosts),
+  gifHosts: splitList(process.env.EXPO_PUBLIC_GIF_HOSTS || LOCAL_SERVER_VALUES.gifHosts),
   /** Attribution page of the GIF service. */
   gifAttributionUrl: process.env.EXPO_PUBLIC_GIF_ATTRIBUTION_URL || LOCAL_SERVER_VALUES.gifAttributionUrl,
 
@@ -54,7 +54,7 @@ export const settings = {
 
 export type StubKind = keyof typeof LOCAL_SERVER_VALUES.stubKindLabels;
 
-/** Reads six comma-separated texts, in the order of the table of development values. */
+/** Reads comma-separated labels, in the order of `LOCAL_SERVER_VALUES.stubKindLabels`. */
 function readLabels(text: string | undefined): Record<StubKind, string> {
   const kinds = Object.keys(LOCAL_SERVER_VALUES.stubKindLabels) as StubKind[];
   const labels = text ? text.split(',') : [];

@@ -258,7 +258,7 @@ export interface DeviceSession {
   lastSeenCountry?: string | null;
 }
 
-const readDevice: RecordParser<DeviceSession> = recordParser(
+const parseDeviceSession: RecordParser<DeviceSession> = recordParser(
   { id: orNull(isFilled) },
   {
     isCurrent: optional(isFlag),
@@ -274,7 +274,7 @@ const readDevice: RecordParser<DeviceSession> = recordParser(
 
 export async function listDeviceSessions(): Promise<DeviceSession[]> {
   const { devices } = await apiClient.get<{ devices: unknown }>('/devices/me/sessions', AUTH);
-  return parseAll(devices, readDevice);
+  return parseAll(devices, parseDeviceSession);
 }
 
 export async function revokeDeviceSession(deviceId: string): Promise<void> {

@@ -69,11 +69,11 @@ const failNext = (status: number | 'drop', method: string) => {
 };
 
 test.each([
-  ['the answer to its first request', 'drop', 'POST'],
-  ['the request with its title', 500, 'PATCH'],
-  ['the answer to its title', 'drop', 'PATCH'],
+  ['the response to its creation is lost', 'drop', 'POST'],
+  ['the request with its title fails', 500, 'PATCH'],
+  ['the response to its title is lost', 'drop', 'PATCH'],
 ] as const)(
-  'a channel that lost %s is removed, and its username is free for the next attempt',
+  'if %s, a new channel is removed and its username is free for the next attempt',
   async (_, status, method) => {
     const before = await api.getConversations();
     const channel = { title: 'Новости', memberIds: [], isChannel: true, channelUsername: 'novosti' };
@@ -108,7 +108,7 @@ test('a group whose title was saved is kept, even if that response was lost', as
   await expect(api.createGroupConversation({ title: 'Субботник', memberIds: [] })).rejects.toThrow();
   events.emitChannelEvent('connected', undefined);
   // Waits for the cleanup of the first attempt.
-  const again = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
+  const retried = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
   const created = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
-  expect(created.map(({ id }) => id)).toEqual([again.id]);
+  expect(created.map(({ id }) => id)).toEqual([retried.id]);
 });

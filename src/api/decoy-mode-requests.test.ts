@@ -103,8 +103,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Null for synchronous functions. */
-async function requestsOf(send: Send): Promise<string | null> {
+/** Calls the function and returns the requests it sends, or null if it is synchronous. */
+async function recordRequests(send: Send): Promise<string | null> {
   sent = [];
   const result = send();
   if (!(result instanceof Promise)) return null;
@@ -117,13 +117,13 @@ test('only the listed requests leave the device behind the decoy PIN', async () 
   const withoutRequests: string[] = [];
   for (const [name, send] of await listFunctions()) {
     setDecoyMode(true);
-    const requests = await requestsOf(send);
+    const requests = await recordRequests(send);
     if (requests) allowed[name] = requests;
     setDecoyMode(false);
-    if ((await requestsOf(send)) === '') withoutRequests.push(name);
+    if ((await recordRequests(send)) === '') withoutRequests.push(name);
   }
   expect(allowed).toEqual(ALLOWED_REQUESTS);
-  expect(withoutRequests, 'give it arguments with which it asks the server').toEqual(WITHOUT_REQUESTS);
+  expect(withoutRequests, 'add arguments that make it send a request').toEqual(WITHOUT_REQUESTS);
 });
 
 test('no other request is marked to pass in decoy mode', () => {

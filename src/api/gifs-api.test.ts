@@ -18,9 +18,9 @@ test.each([
     'https://elsewhere.example/a.gif?w=1&h=2',
     proxied('https://elsewhere.example/a.gif?w=1&h=2'),
   ],
-  ['an address in capitals', 'HTTPS://elsewhere.example/a.gif', proxied('HTTPS://elsewhere.example/a.gif')],
+  ['a URL in capitals', 'HTTPS://elsewhere.example/a.gif', proxied('HTTPS://elsewhere.example/a.gif')],
   [
-    'an address with half a surrogate pair',
+    'a URL with half a surrogate pair',
     'https://elsewhere.example/\uD83D.gif',
     proxied('https://elsewhere.example/\uFFFD.gif'),
   ],

@@ -10,7 +10,7 @@ import { parseUrl } from '@/tools/parse-url';
 
 type GifSearch = (query: string, pos?: string | null) => Promise<GifPage>;
 
-/** Creates a GIF search that keeps every page it has loaded. `pos` is the `next` of the previous page. */
+/** Creates a GIF search that caches every page. `pos` is the `next` of the previous page. */
 export function createGifSearch(pathFor: (query: string) => string): GifSearch {
   const accountPages = perAccount(() => new Map<string, GifPage>());
   return async (query, pos) => {

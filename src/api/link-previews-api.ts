@@ -12,7 +12,7 @@ export interface LinkPreview {
   videoProvider?: string | null;
 }
 
-export const readLinkPreview: RecordParser<LinkPreview> = recordParser(
+export const parseLinkPreview: RecordParser<LinkPreview> = recordParser(
   {},
   {
     title: asLabel,
@@ -25,5 +25,5 @@ export const readLinkPreview: RecordParser<LinkPreview> = recordParser(
 
 export async function fetchLinkPreview(link: string): Promise<LinkPreview> {
   const response = await apiClient.get(`/link-previews?url=${encodeURIComponent(link)}`, AUTH);
-  return parseOne(response, readLinkPreview);
+  return parseOne(response, parseLinkPreview);
 }

@@ -24,7 +24,7 @@ import { getWindowSize } from './window-size';
 
 /** Message endpoints of the server. Errors from the API client are passed on unchanged. */
 
-const readMessage = (response: unknown) =>
+const parseMessageResponse = (response: unknown) =>
   parseOne((response as { message: unknown }).message, parseEnvelope);
 
 export interface MessagesQuery {
@@ -38,7 +38,7 @@ export interface MessagesQuery {
 
 export async function sendMessage(conversationId: string, body: MessageSendBody): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/messages`;
-  return readMessage(await apiClient.post(path, body, AUTH_IN_DECOY_MODE));
+  return parseMessageResponse(await apiClient.post(path, body, AUTH_IN_DECOY_MODE));
 }
 
 export async function getMessages(conversationId: string, query: MessagesQuery = {}): Promise<MessagePage> {
@@ -80,7 +80,7 @@ export async function getMessageChanges(
 
 export async function getMessage(conversationId: string, messageId: string): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}`;
-  return readMessage(await apiClient.get(path, AUTH));
+  return parseMessageResponse(await apiClient.get(path, AUTH));
 }
 
 /** Returns null if the server accepted the edit but its response contains no readable message. */

@@ -77,7 +77,7 @@ test('full-size avatars are loaded once, until a new avatar is picked', async ()
   ]).toEqual(['full', 'full']);
   expect(load).toHaveBeenCalledTimes(1);
   load.mockResolvedValue('newer');
-  expect(await loadAvatarFullCached('user:1', 'changed by somebody else', load)).toBe('newer');
+  expect(await loadAvatarFullCached('user:1', 'changed by another user', load)).toBe('newer');
   rememberAvatarFull('small', 'big');
   expect(takeAvatarFull('small')).toBe('big');
   await loadAvatarFullCached('user:1', 'small', load);

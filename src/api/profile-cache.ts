@@ -31,18 +31,18 @@ const accountCache = perAccount(
   ({ writeTimer }) => clearTimeout(writeTimer),
 );
 /** Runs reads, writes and the deletion of the file one after another. */
-let fileWork: Promise<void> = Promise.resolve();
+let fileQueue: Promise<void> = Promise.resolve();
 
-function queueFileWork(work: () => Promise<void>): Promise<void> {
+function enqueueFileTask(task: () => Promise<void>): Promise<void> {
   // Losing the cache only means that the next profile is fetched before it is displayed.
-  fileWork = fileWork.then(work).catch(() => {});
-  return fileWork;
+  fileQueue = fileQueue.then(task).catch(() => {});
+  return fileQueue;
 }
 
 /** Loads the stored profiles once. */
 export function hydrateProfileCache(): Promise<void> {
   const cache = accountCache();
-  cache.hydration ??= queueFileWork(async () => {
+  cache.hydration ??= enqueueFileTask(async () => {
     const stored: unknown = JSON.parse((await readText(documentPath(FILE_NAME))) ?? '[]');
     for (const profile of parseAll(stored, parseProfile)) {
       if (!cache.profiles.has(profile.id)) cache.profiles.set(profile.id, profile);
@@ -64,7 +64,7 @@ export function rememberProfile(profile: PublicProfile) {
   }
   cache.writeTimer ??= setTimeout(() => {
     cache.writeTimer = undefined;
-    void queueFileWork(async () => {
+    void enqueueFileTask(async () => {
       // After a sign-out the file must stay deleted.
       if (cache === accountCache())
         await writeText(documentPath(FILE_NAME), JSON.stringify([...profiles.values()]));
@@ -107,9 +107,9 @@ export async function loadAvatarFullCached(
   return avatarFull;
 }
 
-let owner = getActiveAccountScope();
+let previousScope = getActiveAccountScope();
 onAccountScopeChange((scope) => {
   // At startup the file belongs to the user who is still signed in.
-  if (owner) void queueFileWork(() => deleteFile(documentPath(FILE_NAME)));
-  owner = scope;
+  if (previousScope) void enqueueFileTask(() => deleteFile(documentPath(FILE_NAME)));
+  previousScope = scope;
 });

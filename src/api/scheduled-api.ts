@@ -43,7 +43,7 @@ export interface ScheduledTimeBody {
 
 export type ScheduledMessageUpdateBody = ScheduledTimeBody | SealedText | { enableDiscussion: boolean };
 
-const readScheduled = (response: unknown) =>
+const parseScheduledResponse = (response: unknown) =>
   parseOne((response as { scheduled: unknown }).scheduled, parseScheduledMessage);
 
 /** Sends the time with the user's UTC offset: "each month" means the same day in their time zone. */
@@ -62,7 +62,7 @@ export async function createScheduledMessage(
   body: ScheduledMessageCreateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
-  return readScheduled(await apiClient.post(path, withUtcOffset(body), AUTH_IDEMPOTENT));
+  return parseScheduledResponse(await apiClient.post(path, withUtcOffset(body), AUTH_IDEMPOTENT));
 }
 
 export async function listScheduledMessages(conversationId: string): Promise<ScheduledMessageRecord[]> {
@@ -77,7 +77,7 @@ export async function updateScheduledMessage(
   body: ScheduledMessageUpdateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}`;
-  return readScheduled(await apiClient.patch(path, withUtcOffset(body), AUTH));
+  return parseScheduledResponse(await apiClient.patch(path, withUtcOffset(body), AUTH));
 }
 
 export async function cancelScheduledMessage(conversationId: string, scheduledMessageId: string) {

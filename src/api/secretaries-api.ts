@@ -12,9 +12,11 @@ export async function saveSecretaries({
   paused,
   rules,
 }: Pick<SecretariesSettings, 'paused' | 'rules'>): Promise<SecretariesSettings> {
-  const rulesWithIds = rules.map((rule) => Object.fromEntries(Object.entries(rule).filter(([, id]) => id)));
+  const rulesWithoutNulls = rules.map((rule) =>
+    Object.fromEntries(Object.entries(rule).filter(([, id]) => id)),
+  );
   return parseOne(
-    await apiClient.put('/secretaries', { paused, rules: rulesWithIds }, AUTH),
+    await apiClient.put('/secretaries', { paused, rules: rulesWithoutNulls }, AUTH),
     parseSecretaries,
   );
 }

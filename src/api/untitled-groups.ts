@@ -34,7 +34,7 @@ const MAX_PROCESSING_MS = 60_000;
 
 const accountGroups = perAccount(() => ({
   /** Group ids, with the original request if known. */
-  ids: new Map<string, string | null>(),
+  untitledIds: new Map<string, string | null>(),
   lostRequests: [] as LostGroupRequest[],
   /** Groups that did get their title after all, by the original request. */
   completed: new Map<string, ConversationDetail>(),
@@ -48,32 +48,32 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
 
   async function removeAll(): Promise<void> {
     const guard = createSignInGuard();
-    const cleanup = accountGroups();
-    if (cleanup.lostRequests.length > 0) {
+    const groups = accountGroups();
+    if (groups.lostRequests.length > 0) {
       const untitled = (await list()).filter(isUntitled);
       guard();
-      cleanup.lostRequests = cleanup.lostRequests.filter(({ isChannel, knownIds, sentAt }) => {
+      groups.lostRequests = groups.lostRequests.filter(({ isChannel, knownIds, sentAt }) => {
         const created = untitled.filter(
           (group) => !knownIds.has(group.id) && Boolean(group.isChannel) === isChannel,
         );
-        for (const { id } of created) cleanup.ids.set(id, null);
+        for (const { id } of created) groups.untitledIds.set(id, null);
         return created.length === 0 && !isOver(sentAt, MAX_PROCESSING_MS);
       });
     }
-    for (const [id, requestKey] of cleanup.ids) {
+    for (const [id, requestKey] of groups.untitledIds) {
       // The title may have been saved and only that response lost. Others may have written in the group by
       // now.
       const removeUntitled = async () => {
         const group = await get(id);
         if (isUntitled(group)) await remove(id);
-        else if (requestKey) cleanup.completed.set(requestKey, group);
+        else if (requestKey) groups.completed.set(requestKey, group);
       };
       await removeUntitled().catch((error) => {
         if (isRetriableRequestFailure(error)) throw error;
         log('group without a name already deleted', { id, error });
       });
       guard();
-      cleanup.ids.delete(id);
+      groups.untitledIds.delete(id);
     }
   }
   const removeSoon = () =>
@@ -99,7 +99,7 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
         return group ?? create();
       }),
     addUntitled(id: string, requestKey: string) {
-      accountGroups().ids.set(id, requestKey);
+      accountGroups().untitledIds.set(id, requestKey);
       removeSoon();
     },
     addLostRequest(group: LostGroupRequest) {

@@ -8,7 +8,7 @@ import { INBOX_COLUMNS } from '@/storage/conversations';
 import { type Transaction, writeBatch, writeTransaction } from '@/storage/db-queues';
 import { getLocalDb, type LocalDb } from '@/storage/local-db';
 import { cancelPendingHides, readPendingPrefs } from '@/storage/pending-operations';
-import { flag, JSON_LIST, toSql, unsentReadMarkCondition } from '@/storage/rows';
+import { JSON_LIST, toFlag, toSql, unsentReadMarkCondition } from '@/storage/rows';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
@@ -42,7 +42,7 @@ const writeState = (transaction: Transaction, revision: string, needsFullSync: b
     `INSERT INTO local_inbox_state (id, revision, hasBaseline, needsFullSync, lastSyncAt) VALUES (1, ?, 1, ?, ?)
       ON CONFLICT(id) DO UPDATE SET revision = excluded.revision, hasBaseline = 1,
         needsFullSync = excluded.needsFullSync, lastSyncAt = excluded.lastSyncAt`,
-    [revision, flag(needsFullSync), new Date().toISOString()],
+    [revision, toFlag(needsFullSync), new Date().toISOString()],
   );
 
 export async function getLocalInboxState(): Promise<LocalInboxState> {
@@ -165,9 +165,9 @@ const entrySteps = (entry: InboxDeltaEntry): SqlStep[] =>
 
 function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
   const { conversationId, unreadCount, hasUnreadReaction, secret, spaceId } = entry;
-  const values: Record<string, SqlValue> = { unreadCount, secret: flag(secret), spaceId };
+  const values: Record<string, SqlValue> = { unreadCount, secret: toFlag(secret), spaceId };
   if (unreadCount === 0) values.hasUnreadMention = 0;
-  if (hasUnreadReaction !== undefined) values.hasUnreadReaction = flag(hasUnreadReaction);
+  if (hasUnreadReaction !== undefined) values.hasUnreadReaction = toFlag(hasUnreadReaction);
   else if (unreadCount === 0) values.hasUnreadReaction = 0;
   for (const column of INBOX_COLUMNS) {
     if (entry[column] !== undefined) values[column] = toSql(entry[column]);

@@ -23,7 +23,7 @@ export async function listLocalContacts(): Promise<LocalContactRecord[]> {
   return rows.map(toContact);
 }
 
-/** Stores the contacts; one that fails does not keep the others out. */
+/** Stores the contacts. One that cannot be stored does not affect the others. */
 export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
   const db = await getLocalDb();
   const write = async (batch: Contact[]) => {
@@ -77,8 +77,8 @@ export async function forgetRemovedContacts(ids: string[]): Promise<void> {
 
 function createDecryptedCache<Row extends { contactUserId: string }>(
   table: string,
-  text: string,
-  version: string,
+  textColumn: string,
+  versionColumn: string,
 ) {
   return {
     async get(contactUserId: string): Promise<Row | null> {
@@ -89,7 +89,7 @@ function createDecryptedCache<Row extends { contactUserId: string }>(
     async list(): Promise<Map<string, { value: string | null; version: number }>> {
       const db = await getLocalDb();
       const rows = await db.getAll<{ contactUserId: string; value: string | null; version: number }>(
-        `SELECT contactUserId, ${text} AS value, ${version} AS version FROM ${table}`,
+        `SELECT contactUserId, ${textColumn} AS value, ${versionColumn} AS version FROM ${table}`,
       );
       return new Map(rows.map(({ contactUserId, ...decrypted }) => [contactUserId, decrypted]));
     },
@@ -99,9 +99,9 @@ function createDecryptedCache<Row extends { contactUserId: string }>(
       await insertRows(
         db,
         table,
-        ['contactUserId', text, version],
-        [[row.contactUserId, values[text] ?? null, values[version] ?? 0]],
-        `ON CONFLICT(contactUserId) DO UPDATE SET ${overwriteColumns([text, version])}`,
+        ['contactUserId', textColumn, versionColumn],
+        [[row.contactUserId, values[textColumn] ?? null, values[versionColumn] ?? 0]],
+        `ON CONFLICT(contactUserId) DO UPDATE SET ${overwriteColumns([textColumn, versionColumn])}`,
       );
     },
     async delete(contactUserId: string): Promise<void> {

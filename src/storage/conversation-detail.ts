@@ -13,7 +13,7 @@ import type { LocalConversationRecord } from './types';
  * here.
  */
 
-const SERVER_FIELDS = listFieldsByRule(CHAT_FIELDS, 'server', 'inbox', 'own');
+const SERVER_FIELDS = listFieldsByRule(CHAT_FIELDS, 'server', 'inbox', 'prefs');
 
 type ParticipantColumn = FieldNamesByRule<typeof CHAT_FIELDS, 'participant'>;
 type ParticipantColumns = Pick<LocalConversationRecord, ParticipantColumn>;
@@ -72,7 +72,7 @@ export function conversationDetailFromRecord(
     groupStateVersion: record.groupStateVersion ?? undefined,
     memberCount: record.memberCount ?? undefined,
     myRole: record.myRole ?? undefined,
-    participant: record.participantId ? participantOf(record) : null,
+    participant: record.participantId ? participantFromRecord(record) : null,
     members: members.length > 0 ? members : undefined,
     pinnedMessages: listOr([], parsePin)(parseJson(record.pinnedMessagesJson)),
     discussionsEnabled: record.discussionsEnabled === null ? undefined : record.discussionsEnabled === 1,
@@ -83,7 +83,7 @@ export function conversationDetailFromRecord(
 }
 
 /** Returns the other person in a direct chat, as the chat list knows them. */
-export function participantOf(record: LocalConversationRecord): UserSummary {
+export function participantFromRecord(record: LocalConversationRecord): UserSummary {
   const person = Object.fromEntries(PARTICIPANT_COLUMNS.map(({ column, name }) => [name, record[column]]));
   return {
     ...(person as unknown as UserSummary),

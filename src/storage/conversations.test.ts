@@ -40,7 +40,7 @@ const PREVIEW_UPDATE = {
 
 const readChat = async () => {
   const record = await getLocalConversation('chat');
-  if (!record) throw new Error('the chat is not there');
+  if (!record) throw new Error('chat not found');
   return record;
 };
 
@@ -116,7 +116,7 @@ test('a chat in the hidden folder never appears in the main list, even when it i
   expect(await listLocalConversations()).toHaveLength(1);
 });
 
-test('a new device learns of an unseen reaction with the chat, and from the deltas afterwards', async () => {
+test('the chat list of the server marks an unseen reaction only in chats that are new to the device', async () => {
   for (const hasUnreadReaction of [true, false]) await upsertLocalConversation(chat({ hasUnreadReaction }));
   expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadReaction: true });
 });
@@ -195,7 +195,7 @@ test('a direct chat is found in the archive, unless it is hidden', async () => {
   expect(await findArchivedId()).toBeUndefined();
 });
 
-test('no list of chats to keep is too long, and an empty one keeps none', async () => {
+test('all chats except the listed ones are deleted, even if the list is very long or empty', async () => {
   await upsertLocalConversation(chat());
   const many = Array.from({ length: 40_000 }, (_, index) => `other-${index}`);
   await deleteLocalConversationsNotIn([...many, 'chat']);

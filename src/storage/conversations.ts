@@ -15,11 +15,11 @@ import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
 import {
   createRowReader,
-  flag,
   insertSteps,
   JSON_LIST,
   overwriteColumns,
   overwriteColumnsUnlessNull,
+  toFlag,
   toSql,
 } from './rows';
 import type { ConversationPreview, LocalConversationRecord, MemberProfile } from './types';
@@ -179,7 +179,7 @@ export async function getLocalConversationDescription(conversationId: string): P
 
 // Writing
 
-const REPLACED_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'latest', 'server', 'inbox', 'own', 'participant');
+const REPLACED_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'latest', 'server', 'inbox', 'prefs', 'participant');
 const INSERTED_COLUMNS = [...listFieldsByRule(CHAT_FIELDS, 'first', 'known', 'merged'), ...REPLACED_COLUMNS];
 
 const isNewer = (comparison: '>' | '>=') =>
@@ -202,9 +202,9 @@ const MERGE_ASSIGNMENTS = [
   overwriteColumnsUnlessNull(listFieldsByRule(CHAT_FIELDS, 'known')),
   ...Object.entries(MERGE_EXPRESSIONS).map(([column, value]) => `${column} = ${value}`),
 ].join(', ');
-export type ServerColumn = FieldNamesByRule<typeof CHAT_FIELDS, 'server' | 'inbox' | 'own'>;
-export const OWN_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'own');
-export const INBOX_COLUMNS = [...listFieldsByRule(CHAT_FIELDS, 'inbox'), ...OWN_COLUMNS];
+export type ServerColumn = FieldNamesByRule<typeof CHAT_FIELDS, 'server' | 'inbox' | 'prefs'>;
+export const PREFS_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'prefs');
+export const INBOX_COLUMNS = [...listFieldsByRule(CHAT_FIELDS, 'inbox'), ...PREFS_COLUMNS];
 export type InboxColumn = (typeof INBOX_COLUMNS)[number];
 
 /** Inserts the chat, or merges it into the stored record. */
@@ -276,7 +276,7 @@ export function advancePreviewStep(preview: ConversationPreview): SqlStep {
 export const setLocalConversationTopics = (id: string, enabled: boolean, layout: TopicsLayout) =>
   changeLocalConversation(id, { topicsMode: enabled ? layout : '' });
 export const setLocalConversationDiscussionsEnabled = (id: string, enabled: boolean) =>
-  changeLocalConversation(id, { discussionsEnabled: flag(enabled) });
+  changeLocalConversation(id, { discussionsEnabled: toFlag(enabled) });
 export const setLocalConversationPins = (id: string, entries: PinnedMessage[]) =>
   changeLocalConversation(id, { pinnedMessagesJson: entries.length > 0 ? JSON.stringify(entries) : null });
 
@@ -412,7 +412,7 @@ export async function upsertLocalConversationMembers(
     user.email ?? '',
     user.avatar ?? null,
     user.avatarUrl ?? null,
-    flag(user.isOnline),
+    toFlag(user.isOnline),
     user.lastSeenAt ?? null,
     tag ?? null,
   ]);

@@ -56,10 +56,12 @@ export async function writeTransaction(
 ): Promise<void> {
   const db = await dbPromise;
   await runExclusive(async () => {
-    while (!(await tryToWrite(db, body)));
+    let isWritten = false;
+    while (!isWritten) isWritten = await tryToWrite(db, body);
   });
 }
 
+/** Returns false if something that `body` has read changed before the write. */
 async function tryToWrite(db: LocalDb, body: (transaction: Transaction) => Promise<void>): Promise<boolean> {
   const preconditions: SqlPrecondition[] = [];
   const steps: SqlStep[] = [];

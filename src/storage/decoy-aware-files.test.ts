@@ -8,14 +8,14 @@ afterEach(() => setDecoyMode(false));
 test.each([
   ['a file', () => decoyAwareFile(documentPath('habits.json'))],
   ['an entry', () => decoyAwareVaultEntry('habits')],
-])('behind the decoy PIN %s starts empty, and is dropped with the decoy chats', async (_name, open) => {
+])('behind the decoy PIN, %s starts empty and is discarded with the decoy chats', async (_name, open) => {
   const realFile = open();
   await realFile.write('real');
   setDecoyMode(true);
   const decoyFile = open();
   expect(await decoyFile.read()).toBeNull();
-  await decoyFile.write('made up');
-  expect(await open().read()).toBe('made up');
+  await decoyFile.write('decoy');
+  expect(await open().read()).toBe('decoy');
   await realFile.write('late');
   await decoyFile.remove();
 

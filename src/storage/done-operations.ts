@@ -1,35 +1,36 @@
 /**
- * Changes that are done, but that a full device could not delete. Sent again, by this tab, another one or the
- * next start, they would undo later changes. A full browser still accepts such a short note; a phone has no
- * place for it and remembers only until the app ends.
+ * Remembers changes that the server has received but that could not be deleted because the device is full.
+ * Otherwise this tab, another one or the next start would send them again and undo later changes. A full
+ * browser still has space for such short localStorage entries. Phones have no localStorage, so they remember
+ * the changes only until the app closes.
  */
 
 const PREFIX = 'kestrup:done:';
-const done = new Set<string>();
+const doneIds = new Set<string>();
 
 export function markOperationsDone(operationIds: string[]): void {
-  for (const id of operationIds) done.add(id);
+  for (const id of operationIds) doneIds.add(id);
   try {
     for (const id of operationIds) localStorage.setItem(PREFIX + id, '1');
   } catch {
-    // Only this tab remembers it.
+    // Only this tab remembers them.
   }
 }
 
-export function isDone(operationId: string): boolean {
+export function isOperationDone(operationId: string): boolean {
   try {
-    return done.has(operationId) || localStorage.getItem(PREFIX + operationId) !== null;
+    return doneIds.has(operationId) || localStorage.getItem(PREFIX + operationId) !== null;
   } catch {
     return false;
   }
 }
 
-/** Call once the device has deleted them. */
+/** Call once the changes are deleted from the database. */
 export function unmarkOperationsDone(operationIds: string[]): void {
-  for (const id of operationIds) done.delete(id);
+  for (const id of operationIds) doneIds.delete(id);
   try {
     for (const id of operationIds) localStorage.removeItem(PREFIX + id);
   } catch {
-    // There are no notes.
+    // Without localStorage, nothing is stored there.
   }
 }

@@ -33,7 +33,7 @@ async function openEmptyDatabase() {
   return db;
 }
 
-test('what was written is there after a restart', async () => {
+test('written data survives a restart', async () => {
   const db = await openPersistedMemoryDb('restart.db');
   await db.run(CHAT, ['kept']);
   await db.save!();
@@ -93,7 +93,7 @@ test.each([
   expect(await readDatabaseImage('odd.db')).toBeNull();
 });
 
-test('a file that works again takes over unsent messages and keeps its own chats', async () => {
+test('a database file that works again imports unsent messages and keeps its own chats', async () => {
   const fallback = await openPersistedMemoryDb('back.db');
   await fallback.run(CHAT, ['older']);
   await fallback.run(UNSENT, ['local-1', '1']);
@@ -110,7 +110,7 @@ test('a file that works again takes over unsent messages and keeps its own chats
 /** Declares the schema format of an image. The engine refuses a future one, but nothing is corrupt. */
 const withFormat = (image: Uint8Array | null, format: 4 | 9) => image!.with(47, format);
 
-test('an image that the engine cannot open now survives the next save', async () => {
+test('an image that the engine temporarily cannot open survives the next save', async () => {
   const before = await openPersistedMemoryDb('later.db');
   await before.run(UNSENT, ['local-1', '1']);
   await before.save!();
@@ -133,7 +133,7 @@ test('an image that the engine cannot open now survives the next save', async ()
   expect(await readDatabaseImage('later.db-kept')).toBeNull();
 });
 
-test('every image that the engine cannot open is kept, and only once', async () => {
+test('every image that the engine cannot open is backed up once', async () => {
   for (const id of ['local-1', 'local-2']) {
     const db = await openEmptyDatabase();
     await db.run(UNSENT, [id, id]);
@@ -199,7 +199,7 @@ async function createCorruptImage() {
   return image.fill(7, end - size!.page_size, end);
 }
 
-test('a corrupt image does not damage the file, which takes over what is still readable', async () => {
+test('only the readable unsent data of a corrupt image is imported into the database file', async () => {
   await writeDatabaseImage('broken.db', await createCorruptImage());
   const file = await openDatabase('broken.db');
   await initializeSchema(file);

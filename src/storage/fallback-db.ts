@@ -74,8 +74,8 @@ async function importImage(db: RawDb, name: string) {
 }
 
 async function isUnused(db: RawDb): Promise<boolean> {
-  const rows = ['local_conversations', ...UNSENT_TABLES].map((table) => `SELECT 1 FROM ${table}`);
-  return !(await db.getFirst(`${rows.join(' UNION ALL ')} LIMIT 1`));
+  const selects = ['local_conversations', ...UNSENT_TABLES].map((table) => `SELECT 1 FROM ${table}`);
+  return !(await db.getFirst(`${selects.join(' UNION ALL ')} LIMIT 1`));
 }
 
 async function isIntact(db: RawDb): Promise<boolean> {

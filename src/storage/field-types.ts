@@ -44,7 +44,7 @@ export function createFieldTypes<Rule extends string>(rule: Rule) {
     count: () => field('INTEGER NOT NULL DEFAULT 0', 0),
     flag: () => field('INTEGER NOT NULL DEFAULT 0', false, true),
     /** Null means unknown. */
-    openFlag: () => field<boolean | null>('INTEGER', null, true),
+    nullableFlag: () => field<boolean | null>('INTEGER', null, true),
   };
 }
 

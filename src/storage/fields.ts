@@ -26,8 +26,8 @@ const separate = createFieldTypes('separate');
 const server = createFieldTypes('server');
 /** Like `server`, and also updated by the inbox on every change. */
 const inbox = createFieldTypes('inbox');
-/** Like `inbox`, for settings that users choose for themselves, on any device. */
-const own = createFieldTypes('own');
+/** Like `inbox`, for the user's own settings of a chat, which all their devices share. */
+const prefs = createFieldTypes('prefs');
 /** Like `server`, for the other person in a direct chat: `participantEmail` is their `email`. */
 const participant = createFieldTypes('participant');
 
@@ -47,14 +47,14 @@ export const CHAT_FIELDS = {
   unreadCount: server.count(),
   hasUnreadMention: separate.flag(),
   hasUnreadReaction: first.flag(),
-  muted: own.flag(),
-  pinned: own.flag(),
+  muted: prefs.flag(),
+  pinned: prefs.flag(),
   participantId: participant.text(),
   participantDisplayName: participant.text(),
   participantUsername: participant.text(),
   participantEmail: participant.text(),
   participantAvatar: participant.text(),
-  participantIsOnline: participant.openFlag(),
+  participantIsOnline: participant.nullableFlag(),
   participantLastSeenAt: participant.text(),
   avatarRef: server.text(),
   createdBy: first.required(),
@@ -69,7 +69,7 @@ export const CHAT_FIELDS = {
   /** The decode status of the last message. */
   lastPreviewStatus: merged.text(),
   lastSyncAt: latest.text(),
-  archived: own.flag(),
+  archived: prefs.flag(),
   /** In the hidden folder. */
   secret: first.flag(),
   lastMessageSenderId: merged.text(),
@@ -78,7 +78,7 @@ export const CHAT_FIELDS = {
   lastPreviewCallerId: separate.text(),
   lastPreviewCallOutcome: separate.text(),
   participantAvatarUrl: participant.text(),
-  mutedUntil: own.text(),
+  mutedUntil: prefs.text(),
   pinnedMessagesJson: separate.text(),
   descriptionText: separate.text(),
   /** 0 or 1; null until the server has reported it. */
@@ -87,10 +87,10 @@ export const CHAT_FIELDS = {
   topicsMode: known.text(),
   autoDeleteSeconds: inbox.integer(),
   /** As in `NotificationSchedule`. */
-  dndDays: own.integer(),
-  dndFromMinutes: own.integer(),
-  dndToMinutes: own.integer(),
-  dndTimezone: own.text(),
+  dndDays: prefs.integer(),
+  dndFromMinutes: prefs.integer(),
+  dndToMinutes: prefs.integer(),
+  dndTimezone: prefs.text(),
   participantIsBot: participant.flag(),
   isChannel: server.flag(),
   isSaved: server.flag(),

@@ -30,7 +30,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a database of an earlier version gains what it lacks and keeps its rows', async () => {
+test('opening a database of an earlier version adds what is missing and keeps its rows', async () => {
   const name = 'brantlow-old-timer.db';
   const old = await openDatabase(name);
   await initializeSchema(old);
@@ -133,7 +133,7 @@ test.each([
 
 test('a file that is not a database is replaced by an empty one', async () => {
   const scope = signInNewUser();
-  writeFileSync(path.join(databaseFolder, `brantlow-${scope}.db`), 'nothing of the kind'.repeat(100));
+  writeFileSync(path.join(databaseFolder, `brantlow-${scope}.db`), 'not a database'.repeat(100));
   await upsertLocalConversation(chat());
   expect(await countChats()).toBe(1);
 });
@@ -181,7 +181,7 @@ test('unsent messages, and writes right after a corruption was detected, are kep
   await file.close();
 });
 
-test('a database that was lost with another tab has its tables again', async () => {
+test('a database that was lost with another tab is created again with all tables', async () => {
   signInNewUser();
   await (await getAccountDb()).exec('DROP TABLE local_conversations');
   await expect(countChats()).rejects.toThrow('no such table');
@@ -253,7 +253,7 @@ test('a transaction that hangs lets the next one run, and writes nothing', async
   expect((await listLocalConversations()).map(({ conversationId }) => conversationId)).toEqual(['next']);
 });
 
-test('work queued before the account changed is dropped, even if the account comes back', async () => {
+test('writes queued before another user signed in are dropped, even if the first one signs in again', async () => {
   const first = signInNewUser();
   let finish = () => {};
   const running = runExclusive(() => new Promise<string>((resolve) => (finish = () => resolve('done'))));

@@ -204,14 +204,14 @@ async function openWithRetries(
   openRawDb: typeof openDatabase,
   deleteDb: DeleteDb,
 ): Promise<RawDb> {
-  let recreated = false;
+  let wasRecreated = false;
   for (let attempt = 1; ; attempt++) {
     try {
       return await openOnce(name, openRawDb);
     } catch (error) {
-      if (!recreated && isDatabaseCorruptError(error)) {
+      if (!wasRecreated && isDatabaseCorruptError(error)) {
         log('local database is corrupt — recreating it from scratch', { error: String(error) });
-        recreated = true;
+        wasRecreated = true;
         await runWebDbOperation(() => deleteDb(name));
       } else if (isDatabaseBusyError(error) && attempt < MAX_ATTEMPTS) {
         await new Promise((resolve) => setTimeout(resolve, CONTENTION_PAUSE_MS));

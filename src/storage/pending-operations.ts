@@ -3,7 +3,7 @@ import { retryAfterStorageCleanup } from '@/platform/storage-cleanup';
 import { parseJson } from '@/tools/parse-json';
 import { isDeviceFullError } from './db-errors';
 import { type Transaction, writeTransaction } from './db-queues';
-import { isDone, markOperationsDone, unmarkOperationsDone } from './done-operations';
+import { isOperationDone, markOperationsDone, unmarkOperationsDone } from './done-operations';
 import { getAccountDb, type LocalDb } from './local-db';
 import { JSON_LIST } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
@@ -32,7 +32,8 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
         [dedupeKey],
       );
       replacedId = older?.operationId;
-      if (older && !isDone(older.operationId)) payload = { ...readPayload(older.payload), ...payload };
+      if (older && !isOperationDone(older.operationId))
+        payload = { ...readPayload(older.payload), ...payload };
     }
     await transaction.run('DELETE FROM pending_operations WHERE dedupeKey = ?', [dedupeKey]);
     await transaction.run(
@@ -94,7 +95,8 @@ export async function cancelPendingHides(db: Transaction, conversationIds: strin
   );
 }
 
-const withoutDone = (rows: StoredOperation[]) => rows.filter(({ operationId }) => !isDone(operationId));
+const withoutDone = (rows: StoredOperation[]) =>
+  rows.filter(({ operationId }) => !isOperationDone(operationId));
 
 export async function deletePendingOperation(operationId: string): Promise<void> {
   await deleteDone(await getAccountDb(), [operationId]);
@@ -104,7 +106,7 @@ export async function deletePendingOperation(operationId: string): Promise<void>
 export async function deleteDoneOperations(): Promise<void> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations');
-  const remaining = rows.map(({ operationId }) => operationId).filter(isDone);
+  const remaining = rows.map(({ operationId }) => operationId).filter(isOperationDone);
   if (remaining.length > 0) await deleteDone(db, remaining);
 }
 

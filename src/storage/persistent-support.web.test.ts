@@ -6,8 +6,8 @@ const refuse = (name: string) => async () => {
   throw new DOMException('refused', name);
 };
 
-/** Returns the worker class of a browser whose files open like this. */
-function browserWith(createSyncAccessHandle: unknown) {
+/** Returns the `Worker` class of a browser that opens files with this function. */
+function createWorkerClass(createSyncAccessHandle: unknown) {
   const folder = { getFileHandle: async () => ({ createSyncAccessHandle }), async removeEntry() {} };
   const navigator = { storage: { getDirectory: async () => folder } };
   return class {
@@ -33,18 +33,28 @@ afterEach(() => {
 });
 
 test.each([
-  ['support synchronous access', async () => syncHandle, true, '1'],
-  ['support asynchronous access only', async () => ({ ...syncHandle, getSize: async () => 0 }), false, '0'],
-  ['do not exist', undefined, false, '0'],
-  ['are forbidden', refuse('SecurityError'), false, '0'],
-  ['are held by another tab', refuse('NoModificationAllowedError'), true, undefined],
-])('files that %s', async (_, open, isSupported, cached) => {
+  ['synchronous file access is sufficient', async () => syncHandle, true, '1'],
+  [
+    'asynchronous file access is not sufficient',
+    async () => ({ ...syncHandle, getSize: async () => 0 }),
+    false,
+    '0',
+  ],
+  ['a browser without such files is not supported', undefined, false, '0'],
+  ['a browser that forbids such files is not supported', refuse('SecurityError'), false, '0'],
+  [
+    'a file that another tab has open does not rule out support',
+    refuse('NoModificationAllowedError'),
+    true,
+    undefined,
+  ],
+])('%s', async (_, open, isSupported, cached) => {
   const storedItems = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
     getItem: (name: string) => storedItems.get(name) ?? null,
     setItem: (name: string, text: string) => storedItems.set(name, text),
   });
-  vi.stubGlobal('Worker', browserWith(open));
+  vi.stubGlobal('Worker', createWorkerClass(open));
   const { isPersistentSqliteSupported } = await import('./persistent-support.web');
   expect(await isPersistentSqliteSupported()).toBe(isSupported);
   expect(storedItems.get('brantlow:sqlite-persistent-support')).toBe(cached);
@@ -52,7 +62,7 @@ test.each([
 
 test('a browser that has opened a database before is not tested again', async () => {
   vi.stubGlobal('localStorage', { getItem: () => 'brantlow-anna.db' });
-  vi.stubGlobal('Worker', browserWith(undefined));
+  vi.stubGlobal('Worker', createWorkerClass(undefined));
   const { isPersistentSqliteSupported } = await import('./persistent-support.web');
   expect(await isPersistentSqliteSupported()).toBe(true);
 });

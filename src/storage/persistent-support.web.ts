@@ -19,13 +19,14 @@ const SCRIPT = `onmessage = async () => {
     const size = handle.getSize();
     const written = handle.write(new Uint8Array([1]), { at: 0 });
     const flushed = handle.flush();
-    const answersAtOnce =
+    const isSynchronous =
       typeof size === 'number' && typeof written === 'number' && !(flushed && flushed.then);
     await handle.close();
     await folder.removeEntry(name);
-    postMessage(answersAtOnce);
+    postMessage(isSynchronous);
   } catch (error) {
-    // Calls that are missing or forbidden stay so. Other troubles pass: another tab may hold the file.
+    // Missing or forbidden calls will not work later either. Other errors may be temporary, such as a file
+    // that another tab has open.
     postMessage(error instanceof TypeError || error.name === 'SecurityError' ? false : null);
   }
 };`;
@@ -40,7 +41,7 @@ export function isPersistentSqliteSupported(): Promise<boolean> {
 async function checkSupport(): Promise<boolean> {
   const cached = readSessionStorage(STORAGE_KEY);
   if (cached) return cached === '1';
-  // Page notes end with the tab, so without this every new tab would have to wait for the worker.
+  // sessionStorage ends with the tab: without this, every new tab would have to wait for the worker.
   if (hasOpenedDatabaseFile()) return true;
   const isSupported = await runInWorker<boolean>(SCRIPT, PROBE_TIMEOUT_MS);
   // Without a result the database is opened anyway, and the next page tests again.

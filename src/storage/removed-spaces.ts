@@ -20,12 +20,12 @@ export interface RemovedChats {
 export async function findChatsOutsideSpaces(spaceIds: string[]): Promise<RemovedChats> {
   const db = await getLocalDb();
   const chats = await db.getAll<{ conversationId: string }>(
-    `WITH gone AS (
+    `WITH removed AS (
        SELECT conversationId FROM local_conversations WHERE coalesce(spaceId, ?) NOT IN ${JSON_LIST}
      )
-     SELECT conversationId FROM gone
+     SELECT conversationId FROM removed
      UNION SELECT discussionConversationId FROM local_messages
-      WHERE discussionConversationId IS NOT NULL AND conversationId IN gone`,
+      WHERE discussionConversationId IS NOT NULL AND conversationId IN removed`,
     [LEGACY_SPACE_ID, JSON.stringify(spaceIds)],
   );
   const conversationIds = chats.map(({ conversationId }) => conversationId);

@@ -57,7 +57,7 @@ export function overwriteColumnsUnlessNull(columns: readonly string[]): string {
 }
 
 export const toSql = (value: unknown): SqlValue =>
-  typeof value === 'boolean' ? flag(value) : ((value as SqlValue | undefined) ?? null);
+  typeof value === 'boolean' ? toFlag(value) : ((value as SqlValue | undefined) ?? null);
 
 /**
  * Returns a function that converts rows of a table described in `fields.ts`. It modifies the rows themselves:
@@ -103,7 +103,7 @@ export function createRowWriter<Described extends Fields>(
 /** Binds a list of strings of any length as one value: `id IN ${JSON_LIST}` with `JSON.stringify(ids)`. */
 export const JSON_LIST = '(SELECT value FROM json_each(?))';
 
-export const flag = (value: boolean | null | undefined): number => (value ? 1 : 0);
+export const toFlag = (value: boolean | null | undefined): number => (value ? 1 : 0);
 
 /** Returns the parsed list, or null if the text is missing, malformed or not a list. */
 export function parseList<T>(json: string | null | undefined): T[] | null {

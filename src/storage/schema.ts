@@ -294,7 +294,7 @@ const log = createDevLogger('local-db');
 /**
  * Returns the names of all tables, indexes and columns ("table.column") of the open database, in one call.
  */
-async function readExisting(db: RawDb): Promise<Set<string>> {
+async function readExistingNames(db: RawDb): Promise<Set<string>> {
   const rows = await db.getAll<{ name: string }>(
     `SELECT name FROM sqlite_master
       UNION ALL
@@ -305,20 +305,20 @@ async function readExisting(db: RawDb): Promise<Set<string>> {
   return new Set(rows.map((row) => row.name));
 }
 
-function columnDeclarations(table: Table): string[] {
+function splitColumnDeclarations(table: Table): string[] {
   return table.columns
     .trim()
     .split('\n')
     .map((line) => line.trim());
 }
 
-const missingColumns = (table: Table, existing: Set<string>) =>
-  columnDeclarations(table)
+const getMissingColumnStatements = (table: Table, existing: Set<string>) =>
+  splitColumnDeclarations(table)
     .filter((declaration) => !existing.has(`${table.name}.${declaration.split(' ')[0]}`))
     .map((declaration) => `ALTER TABLE ${table.name} ADD COLUMN ${declaration}`);
 
 function createTableStatement(table: Table): string {
-  const parts = [...columnDeclarations(table), ...(table.constraint ? [table.constraint] : [])];
+  const parts = [...splitColumnDeclarations(table), ...(table.constraint ? [table.constraint] : [])];
   return `CREATE TABLE IF NOT EXISTS ${table.name} (${parts.join(', ')})`;
 }
 
@@ -327,10 +327,10 @@ export async function createTables(db: RawDb, names: readonly string[]): Promise
   for (const table of TABLES) if (names.includes(table.name)) await db.exec(createTableStatement(table));
 }
 
-function missingStatements(existing: Set<string>): string[] {
+function getMissingStatements(existing: Set<string>): string[] {
   const tables = TABLES.flatMap((table) =>
     existing.has(table.name)
-      ? missingColumns(table, existing)
+      ? getMissingColumnStatements(table, existing)
       : [createTableStatement(table), ...(table.copyStatements ?? [])],
   );
   const indexes = INDEXES.filter(([name]) => !existing.has(name)).map(([, statement]) => statement);
@@ -342,8 +342,8 @@ function missingStatements(existing: Set<string>): string[] {
  * query, because engine calls are expensive in a browser.
  */
 export async function initializeSchema(db: RawDb): Promise<void> {
-  const existing = await readExisting(db);
-  const missing = missingStatements(existing);
+  const existing = await readExistingNames(db);
+  const missing = getMissingStatements(existing);
   if (missing.length > 0) {
     try {
       await db.batch(

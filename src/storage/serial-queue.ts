@@ -8,7 +8,7 @@ let tail: Promise<unknown> = Promise.resolve();
 /** Runs the operation when all earlier ones have settled. */
 export function runWebDbOperation<T>(operation: () => Promise<T>): Promise<T> {
   const result = tail.then(operation);
-  tail = tail.then(() => settledOrReleased(result));
+  tail = tail.then(() => waitUntilSettledOrReleased(result));
   return result;
 }
 
@@ -19,7 +19,7 @@ export function runUninterrupted<T>(operation: () => Promise<T>): Promise<T> {
   return result;
 }
 
-function settledOrReleased(operation: Promise<unknown>): Promise<void> {
+function waitUntilSettledOrReleased(operation: Promise<unknown>): Promise<void> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, DB_QUEUE_RELEASE_MS);
     const settled = () => {

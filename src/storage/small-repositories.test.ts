@@ -44,7 +44,7 @@ const contact = (id: string, fields: Partial<Contact> = {}) =>
     ...fields,
   }) as Contact;
 
-test('contacts are sorted by name, and an invalid one does not keep the others out', async () => {
+test('contacts are sorted by name, and an invalid one does not affect the others', async () => {
   await upsertLocalContacts([
     contact('1', { username: 'Boris' }),
     contact(null as never, { username: 'nobody' }),
@@ -103,8 +103,8 @@ test('a dismissed reminder comes back after three days', async () => {
   try {
     await setPhoneReminderDismissed();
     vi.setSystemTime(259_200_000 - 1);
-    const away = { phoneReminderDismissed: true, birthdayReminderDismissed: false };
-    expect(await getProfileReminderDismissals()).toEqual(away);
+    const dismissals = { phoneReminderDismissed: true, birthdayReminderDismissed: false };
+    expect(await getProfileReminderDismissals()).toEqual(dismissals);
     vi.setSystemTime(259_200_000);
     expect((await getProfileReminderDismissals()).phoneReminderDismissed).toBe(false);
   } finally {
@@ -170,7 +170,7 @@ test('a device is registered for one account only', async () => {
   expect(await getLocalDeviceState()).toBeNull();
 });
 
-test('a group is written to with its last known key version, a direct chat with none', async () => {
+test('groups use their last known key version, direct chats have none', async () => {
   expect(await ensureActiveKeyState('direct', 'direct', 7)).toBe(0);
   expect(await readGroupKeyState('direct')).toBeNull();
   expect(await ensureActiveKeyState('group', 'group', 3)).toBe(3);

@@ -1,7 +1,7 @@
 import type { SqlValue } from '@/platform/sql';
 import { isOver } from '@/tools/is-over';
 import { getLocalDb } from './local-db';
-import { flag } from './rows';
+import { toFlag } from './rows';
 
 /**
  * A single row of small values to remember. Each column has one owner, and only the owner knows the format of
@@ -28,7 +28,7 @@ async function readUiState(): Promise<UiState | null> {
   return db.getFirst<UiState>('SELECT * FROM local_ui_state WHERE id = 1');
 }
 
-async function save(column: keyof UiState, value: SqlValue): Promise<void> {
+async function saveColumn(column: keyof UiState, value: SqlValue): Promise<void> {
   const db = await getLocalDb();
   await db.run(
     `INSERT INTO local_ui_state (id, ${column}) VALUES (1, ?)
@@ -37,7 +37,7 @@ async function save(column: keyof UiState, value: SqlValue): Promise<void> {
   );
 }
 
-const reader =
+const createColumnReader =
   (
     column:
       | 'activeSpaceId'
@@ -51,26 +51,26 @@ const reader =
   async (): Promise<string | null> =>
     (await readUiState())?.[column] ?? null;
 
-export const getSavedActiveSpaceId = reader('activeSpaceId');
-export const saveActiveSpaceId = (id: string) => save('activeSpaceId', id);
+export const getSavedActiveSpaceId = createColumnReader('activeSpaceId');
+export const saveActiveSpaceId = (id: string) => saveColumn('activeSpaceId', id);
 
-export const getCallsSeenAt = reader('callsSeenAt');
-export const setCallsSeenAt = (time: string) => save('callsSeenAt', time);
+export const getCallsSeenAt = createColumnReader('callsSeenAt');
+export const setCallsSeenAt = (time: string) => saveColumn('callsSeenAt', time);
 
-export const getSavedBotCards = reader('botCards');
-export const saveBotCards = (json: string) => save('botCards', json);
+export const getSavedBotCards = createColumnReader('botCards');
+export const saveBotCards = (json: string) => saveColumn('botCards', json);
 
-export const getMiniAppConsents = reader('miniAppConsents');
-export const saveMiniAppConsents = (json: string) => save('miniAppConsents', json);
+export const getMiniAppConsents = createColumnReader('miniAppConsents');
+export const saveMiniAppConsents = (json: string) => saveColumn('miniAppConsents', json);
 
-export const getSavedLinkPreviews = reader('linkPreviews');
-export const saveLinkPreviews = (json: string) => save('linkPreviews', json);
+export const getSavedLinkPreviews = createColumnReader('linkPreviews');
+export const saveLinkPreviews = (json: string) => saveColumn('linkPreviews', json);
 
-export const getSavedReplyKeyboards = reader('replyKeyboards');
-export const saveReplyKeyboards = (json: string) => save('replyKeyboards', json);
+export const getSavedReplyKeyboards = createColumnReader('replyKeyboards');
+export const saveReplyKeyboards = (json: string) => saveColumn('replyKeyboards', json);
 
-export const getSavedContactSpaces = reader('contactSpaces');
-export const saveContactSpaces = (json: string) => save('contactSpaces', json);
+export const getSavedContactSpaces = createColumnReader('contactSpaces');
+export const saveContactSpaces = (json: string) => saveColumn('contactSpaces', json);
 
 export async function getContactSyncSettings() {
   const state = await readUiState();
@@ -79,9 +79,10 @@ export async function getContactSyncSettings() {
     frequentContactsHintEnabled: state?.frequentContactsHintEnabled !== 0,
   };
 }
-export const setSyncContactsEnabled = (enabled: boolean) => save('syncContactsEnabled', flag(enabled));
+export const setSyncContactsEnabled = (enabled: boolean) =>
+  saveColumn('syncContactsEnabled', toFlag(enabled));
 export const setFrequentContactsHintEnabled = (enabled: boolean) =>
-  save('frequentContactsHintEnabled', flag(enabled));
+  saveColumn('frequentContactsHintEnabled', toFlag(enabled));
 
 /** A dismissed reminder comes back after a few days. */
 export async function getProfileReminderDismissals() {
@@ -93,5 +94,6 @@ export async function getProfileReminderDismissals() {
   };
 }
 export const setBirthdayReminderDismissed = () =>
-  save('birthdayReminderDismissedAt', new Date().toISOString());
-export const setPhoneReminderDismissed = () => save('phoneReminderDismissedAt', new Date().toISOString());
+  saveColumn('birthdayReminderDismissedAt', new Date().toISOString());
+export const setPhoneReminderDismissed = () =>
+  saveColumn('phoneReminderDismissedAt', new Date().toISOString());

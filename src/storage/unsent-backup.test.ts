@@ -39,13 +39,13 @@ beforeEach(() => {
 test('a message that was not stored when the page closed is in the outbox of the next one', async () => {
   await writeMessage();
   vi.resetModules();
-  const [next, { listAllUnsentPendingOutgoing: list }] = await Promise.all([
+  const [accountScope, { listAllUnsentPendingOutgoing: list }] = await Promise.all([
     import('@/core/account-scope'),
     import('./messages'),
   ]);
-  next.setActiveAccountScope('somebody-else');
+  accountScope.setActiveAccountScope('another-user');
   expect(await list()).toEqual([]);
-  next.setActiveAccountScope(scope);
+  accountScope.setActiveAccountScope(scope);
   expect(await list()).toEqual([unsent('1', { draftText: 'Успеть до темноты' })]);
   expect(listCopies()).toEqual([]);
   unblockDatabase();
@@ -68,7 +68,7 @@ test('signing out deletes the copies', async () => {
   unblockDatabase();
 });
 
-test('the message is stored even if there is no room for a copy', async () => {
+test('the message is stored even if there is no space for a copy', async () => {
   vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });

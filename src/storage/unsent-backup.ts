@@ -40,7 +40,7 @@ function removeCopies(names: string[]): void {
   try {
     for (const name of names) localStorage.removeItem(name);
   } catch {
-    // There are no copies.
+    // Without localStorage, there are no copies.
   }
 }
 

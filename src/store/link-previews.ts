@@ -1,4 +1,4 @@
-import { fetchLinkPreview, type LinkPreview, readLinkPreview } from '@/api/link-previews-api';
+import { fetchLinkPreview, type LinkPreview, parseLinkPreview } from '@/api/link-previews-api';
 import { perAccountAndMode } from '@/core/account-store';
 import { asObject } from '@/model/contents/values';
 import { getSavedLinkPreviews, saveLinkPreviews } from '@/storage/ui-state';
@@ -100,7 +100,7 @@ async function readStored(): Promise<Map<string, StoredLinkPreview>> {
     const text = await getSavedLinkPreviews();
     for (const [link, value] of Object.entries(asObject(JSON.parse(text ?? '{}')) ?? {})) {
       const entry = asObject(value);
-      const preview = readLinkPreview(entry?.preview);
+      const preview = parseLinkPreview(entry?.preview);
       if (preview) stored.set(link, { preview, at: Number(entry?.at) || 0 });
     }
   } catch {

@@ -2,7 +2,7 @@ import { foldForSearch } from '@/model/graphemes';
 import { resolveContactName } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact, UserSummary } from '@/model/types/people';
-import { participantOf } from '@/storage/conversation-detail';
+import { participantFromRecord } from '@/storage/conversation-detail';
 import type { LocalConversationRecord } from '@/storage/types';
 
 interface KnownPeople {
@@ -15,7 +15,7 @@ export function knownPeople({ chats, contacts }: KnownPeople, excluded: Readonly
   const people = new Map<string, UserSummary>();
   for (const chat of chats) {
     if (chat.type !== 'direct' || !chat.participantId) continue;
-    if (!people.has(chat.participantId)) people.set(chat.participantId, participantOf(chat));
+    if (!people.has(chat.participantId)) people.set(chat.participantId, participantFromRecord(chat));
   }
   for (const contact of contacts) if (!people.has(contact.id)) people.set(contact.id, contact);
   return [...people.values()].filter(isSelectable(excluded));

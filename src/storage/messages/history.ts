@@ -1,7 +1,7 @@
 import { getLocalDb } from '../local-db';
 import { JSON_LIST } from '../rows';
 import type { LocalMessageRecord } from '../types';
-import { countNewer, NOT_HIDDEN, sequenceCondition } from './position-sql';
+import { NOT_HIDDEN, selectNewerCount, sequenceCondition } from './position-sql';
 
 /**
  * Reads the messages of a chat in order. Sequences are decimal strings, so they are compared as integers,
@@ -60,9 +60,9 @@ export const listMessagesFromSequenceAsc = (
     limit,
   );
 
-export async function countStoredNewer(conversationId: string, sequence: string): Promise<number> {
+export async function countNewerMessages(conversationId: string, sequence: string): Promise<number> {
   const db = await getLocalDb();
-  return (await db.getFirst<{ count: number }>(...countNewer(conversationId, sequence)))?.count ?? 0;
+  return (await db.getFirst<{ count: number }>(...selectNewerCount(conversationId, sequence)))?.count ?? 0;
 }
 
 export type StoredLink = Pick<

@@ -55,12 +55,17 @@ test('pages are in numeric order, without hidden messages but with deleted ones'
 test('a message that arrives again updates its text and counters, nothing else', async () => {
   await upsertMessages([message(1, { prevSequence: '0', keyVersion: 1, threadId: 'topic' })]);
   await hideMessagesLocally(['message-1']);
-  const again = { ciphertext: 'edited', editedAt: 'later', deliveryState: 'READ', discussionCommentCount: 2 };
+  const update = {
+    ciphertext: 'edited',
+    editedAt: 'later',
+    deliveryState: 'READ',
+    discussionCommentCount: 2,
+  };
   await upsertMessages([
-    message(1, { ...again, prevSequence: null, keyVersion: 2, threadId: null, senderId: 'mallory' }),
+    message(1, { ...update, prevSequence: null, keyVersion: 2, threadId: null, senderId: 'mallory' }),
   ]);
   expect(await getMessageById('message-1')).toMatchObject({
-    ...again,
+    ...update,
     prevSequence: '0',
     keyVersion: 1,
     threadId: 'topic',
@@ -69,7 +74,7 @@ test('a message that arrives again updates its text and counters, nothing else',
   });
 });
 
-test('a duplicate client id does not cost the other messages of the batch', async () => {
+test('a message with a duplicate client id is skipped, and the rest of the batch is stored', async () => {
   await upsertMessages([message(1)]);
   await upsertMessages([message(2), message(3, { clientMessageId: 'client-1' }), message(4)]);
   expect(sequences(await listMessagesDesc('chat', { limit: -1 }))).toEqual([4, 2, 1]);
@@ -124,17 +129,17 @@ test('clearing a chat deletes everything received and keeps what is still to be 
   expect((await getLocalConversation('chat'))?.pinnedMessagesJson).toBeNull();
 });
 
-test('a set of reactions that cannot be stored leaves the previous one', async () => {
+test('if new reactions cannot be stored, the previous ones are kept', async () => {
   await replaceReactionsForMessage('m', [
     { userId: 'anna', emoji: '👍' },
     { userId: 'anna', emoji: '1', attachmentId: 'poll:0' },
     { userId: 'anna', emoji: '2', attachmentId: 'poll:0' },
   ]);
-  const twice = [
+  const duplicates = [
     { userId: 'boris', emoji: '🔥' },
     { userId: 'boris', emoji: '❤️' },
   ];
-  await expect(replaceReactionsForMessage('m', twice)).rejects.toThrow();
+  await expect(replaceReactionsForMessage('m', duplicates)).rejects.toThrow();
   expect((await getReactionsForMessages(['m'])).get('m')).toEqual([
     { userId: 'anna', emoji: '👍' },
     { userId: 'anna', emoji: '2', attachmentId: 'poll:0' },
@@ -212,7 +217,7 @@ test('listeners are notified after a write, even if another listener throws', as
   const changes: LocalMessagesChange[] = [];
   const unsubscribers = [
     onLocalMessagesChanged(() => {
-      throw new Error('not my day');
+      throw new Error('listener failed');
     }),
     onLocalMessagesChanged((change) => changes.push(change)),
   ];

@@ -10,7 +10,7 @@ export const NOT_HIDDEN = 'AND hiddenLocally = 0';
 export const sequenceCondition = (comparison: '<' | '>' | '>=') =>
   `AND CAST(sequence AS INTEGER) ${comparison} CAST(? AS INTEGER)`;
 
-export const countNewer = (conversationId: string, sequence: string): SqlStep => [
+export const selectNewerCount = (conversationId: string, sequence: string): SqlStep => [
   `SELECT COUNT(*) AS count FROM local_messages WHERE conversationId = ? ${NOT_HIDDEN} ${sequenceCondition('>')}`,
   [conversationId, sequence],
 ];

@@ -47,23 +47,23 @@ export async function upsertMessages(records: LocalMessageRecord[]): Promise<voi
   notifyLocalMessagesChanged({ conversationIds: records.map(({ conversationId }) => conversationId) });
 }
 
-async function getOne(condition: string, values: string[]): Promise<LocalMessageRecord | null> {
+async function queryMessage(condition: string, values: string[]): Promise<LocalMessageRecord | null> {
   const db = await getLocalDb();
   return db.getFirst<LocalMessageRecord>(`SELECT * FROM local_messages WHERE ${condition}`, values);
 }
 
 /** Includes hidden and deleted messages. */
-export const getMessageById = (messageId: string) => getOne('messageId = ?', [messageId]);
+export const getMessageById = (messageId: string) => queryMessage('messageId = ?', [messageId]);
 
 export const getMessageByClientId = (conversationId: string, senderId: string, clientMessageId: string) =>
-  getOne('conversationId = ? AND senderId = ? AND clientMessageId = ?', [
+  queryMessage('conversationId = ? AND senderId = ? AND clientMessageId = ?', [
     conversationId,
     senderId,
     clientMessageId,
   ]);
 
 export const getMessageByDiscussionConversationId = (discussionConversationId: string) =>
-  getOne('discussionConversationId = ?', [discussionConversationId]);
+  queryMessage('discussionConversationId = ?', [discussionConversationId]);
 
 /** Returns the comment chats of the messages in these chats. */
 export async function listCommentChats(conversationIds: string[]): Promise<string[]> {
@@ -77,7 +77,7 @@ export async function listCommentChats(conversationIds: string[]): Promise<strin
 }
 
 export const getLatestNonDeletedMessage = (conversationId: string) =>
-  getOne(
+  queryMessage(
     `conversationId = ? AND hiddenLocally = 0 AND deletedAt IS NULL
       ORDER BY CAST(sequence AS INTEGER) DESC LIMIT 1`,
     [conversationId],

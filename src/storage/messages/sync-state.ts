@@ -1,6 +1,6 @@
 import type { SqlStep } from '@/platform/sql';
 import { getLocalDb } from '../local-db';
-import { flag, insertSteps } from '../rows';
+import { insertSteps, toFlag } from '../rows';
 import type { ConversationSyncState } from '../types';
 
 type StoredState = Omit<ConversationSyncState, 'hasMoreHistory'> & { hasMoreHistory: number };
@@ -29,7 +29,7 @@ export async function upsertSyncState(state: ConversationSyncState): Promise<voi
       state.newestSequence,
       state.oldestSequence,
       state.nextHistoryCursor,
-      flag(state.hasMoreHistory),
+      toFlag(state.hasMoreHistory),
       state.lastSyncedAt,
     ],
   );
@@ -49,15 +49,15 @@ export async function setChangeRevision(conversationId: string, revision: string
 }
 
 /** Marks a chat as complete on the device, and as read. */
-export const wholeHistorySteps = (conversationId: string, last: string): SqlStep[] => [
+export const wholeHistorySteps = (conversationId: string, lastSequence: string): SqlStep[] => [
   ...insertSteps(
     'conversation_sync_state',
     ['conversationId', 'newestSequence', 'oldestSequence', 'hasMoreHistory'],
-    [[conversationId, last, '1', 0]],
+    [[conversationId, lastSequence, '1', 0]],
   ),
   ...insertSteps(
     'own_read_marks',
     ['conversationId', 'sequence', 'toldSequence'],
-    [[conversationId, last, last]],
+    [[conversationId, lastSequence, lastSequence]],
   ),
 ];

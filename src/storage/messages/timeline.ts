@@ -4,7 +4,7 @@ import { JSON_LIST, parseList } from '../rows';
 import type { MessageReaction, MessageView, PendingOutgoingMessage } from '../types';
 import type { StoredMessage } from './history';
 import { type StoredOutgoing, toPendingOutgoing } from './outbox';
-import { countNewer, sequenceCondition } from './position-sql';
+import { selectNewerCount, sequenceCondition } from './position-sql';
 
 /**
  * Reads everything a chat shows in one call: a message that is just being sent is neither missing nor
@@ -55,12 +55,12 @@ function toTimelineMessage({
 export type MessageRange = { from: string } | { below: string | null };
 
 function selectRange(conversationId: string, range: MessageRange, limit: number): SqlStep {
-  const isUpward = 'from' in range;
-  const start = isUpward ? range.from : range.below;
-  const condition = start === null ? '' : sequenceCondition(isUpward ? '>=' : '<');
+  const isAscending = 'from' in range;
+  const start = isAscending ? range.from : range.below;
+  const condition = start === null ? '' : sequenceCondition(isAscending ? '>=' : '<');
   return [
     `${SELECT_TIMELINE} WHERE message.conversationId = ? ${condition}
-      ORDER BY CAST(sequence AS INTEGER) ${isUpward ? 'ASC' : 'DESC'} LIMIT ?`,
+      ORDER BY CAST(sequence AS INTEGER) ${isAscending ? 'ASC' : 'DESC'} LIMIT ?`,
     [conversationId, ...(start === null ? [] : [start]), limit],
   ];
 }
@@ -150,7 +150,7 @@ export async function readMessagesAround(
   >([
     selectRange(conversationId, { from: sequence }, limits.newer),
     selectRange(conversationId, { below: sequence }, limits.older),
-    countNewer(conversationId, sequence),
+    selectNewerCount(conversationId, sequence),
     selectUnsent(conversationId, ownId),
   ]);
   return {

@@ -5,7 +5,7 @@ import type { UserSummary } from '@/model/types/people';
 import {
   INBOX_COLUMNS,
   listLocalConversationIds,
-  OWN_COLUMNS,
+  PREFS_COLUMNS,
   type ServerColumn,
 } from '@/storage/conversations';
 import { countMutations, renamedSince } from './mutations';
@@ -43,7 +43,7 @@ export async function trackLocalChanges(usesListCounts = false): Promise<() => P
     const hasArchiveChanged = current.archived !== initial.archived;
     const columns: ServerColumn[] = [];
     if (hasDelta) columns.push(...INBOX_COLUMNS);
-    else if (hasPrefs) columns.push(...OWN_COLUMNS);
+    else if (hasPrefs) columns.push(...PREFS_COLUMNS);
     if (hasDelta || (current.unread !== initial.unread && !usesListCounts)) columns.push('unreadCount');
     if (hasArchiveChanged) columns.push('archived');
     return {

@@ -13,7 +13,7 @@ import type {
 import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
-import { participantOf } from '@/storage/conversation-detail';
+import { participantFromRecord } from '@/storage/conversation-detail';
 import { findDeletedMessages, getMessageById, onLocalMessagesChanged } from '@/storage/messages';
 import { setPostFinder } from '@/store/attachment-transfer-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -84,7 +84,7 @@ async function loadSource({ conversationId, ...message }: MessageEnvelope): Prom
   if (chat) {
     const source = viewFromLocal(chat);
     if (belongsInFeed(message, source))
-      await storeSources([source], source.botUserId ? [participantOf(chat)] : []);
+      await storeSources([source], source.botUserId ? [participantFromRecord(chat)] : []);
     return source;
   }
   if (!message.feedSpaceIds) return undefined; // not a post

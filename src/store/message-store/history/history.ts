@@ -5,7 +5,7 @@ import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { isDeviceFullError } from '@/storage/db-errors';
 import { ensureActiveKeyState, getActiveKeyVersion } from '@/storage/group-key-state';
 import {
-  countStoredNewer,
+  countNewerMessages,
   getMessageById,
   getReactionsForMessages,
   readStoredMessages,
@@ -166,7 +166,7 @@ async function showStoredNewer(
     }
     const last = run.messages.at(-1);
     if (!last) return null;
-    const reachedEnd = (await countStoredNewer(conversationId, last.sequence)) === 0;
+    const reachedEnd = (await countNewerMessages(conversationId, last.sequence)) === 0;
     return { rows: toRows(run.messages).reverse(), reachedEnd };
   };
   const found = await readAndPaint(conversationId, read, (newer) => {

@@ -1,7 +1,7 @@
 import { ownUserId } from '@/core/current-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
-import { countStoredNewer } from '@/storage/messages';
+import { countNewerMessages } from '@/storage/messages';
 import { awayArrivalKeys } from '../arriving/message-marks';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { preserveScrollPosition } from '../opening/openings';
@@ -41,7 +41,7 @@ function recordAwayArrivals(
 export async function showStoredTail(conversationId: string, isAway?: boolean): Promise<void> {
   const read = async () => {
     const displayedRows = storedRowsOf(conversationId);
-    const newerCount = await countStoredNewer(
+    const newerCount = await countNewerMessages(
       conversationId,
       newestDelivered(displayedRows)?.sequence ?? '0',
     );
