@@ -28,7 +28,7 @@ export class CancelledError extends Error {
 /** One pass of an upload or download. */
 export interface TransferRun {
   readonly id: string;
-  /** Aborts the requests of a run that is no longer needed. */
+  /** Aborted when the run is no longer needed. */
   readonly signal: AbortSignal;
   /** Throws `CancelledError`. */
   throwIfCancelled(): void;
@@ -38,7 +38,7 @@ type TransferTask = (run: TransferRun) => Promise<void>;
 
 interface ActiveRun {
   abortController: AbortController;
-  /** Set when the transfer is requested again before this run has finished. */
+  /** Set when the transfer is started again while this run is still stopping. */
   queuedTask: TransferTask | null;
   /** Run one after another once this run has finished. */
   followUps: (() => unknown)[];
@@ -107,7 +107,9 @@ export async function startRun(id: string, task: TransferTask, fallbackMessage: 
   });
   // Another tab may run it for a long time; stopping it here must not wait for that.
   const stopped = new Promise<never>((_, reject) => {
-    abortController.signal.addEventListener('abort', () => hasLock || reject(new CancelledError()));
+    abortController.signal.addEventListener('abort', () => {
+      if (!hasLock) reject(new CancelledError());
+    });
   });
   try {
     await Promise.race([lockedRun, stopped]);

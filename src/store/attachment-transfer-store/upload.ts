@@ -214,20 +214,19 @@ async function finishUpload(
   const finalPath = finalAttachmentPath({ attachmentId, name });
   const sourceCopy = uploadSourceFile(run.id);
   const isOwnCopy = uri === getPersistentFileUri(sourceCopy); // otherwise it stays where others may need it
-  const isStored = await (isOwnCopy
-    ? moveStoredFile(sourceCopy, finalPath)
-    : importFile(uri, finalPath)
-  ).then(
+  const storing = isOwnCopy ? moveStoredFile(sourceCopy, finalPath) : importFile(uri, finalPath);
+  const isStored = await storing.then(
     () => true,
     () => false, // downloaded when needed
   );
-  await Promise.all([deleteUploadCache(run.id), isOwnCopy || deleteSourceCopy(run.id)]);
+  if (isOwnCopy) await deleteUploadCache(run.id);
+  else await deleteUploadFiles(run.id);
   return isOwnCopy && isStored ? getPersistentFileUri(finalPath) : uri;
 }
 
 const deleteSourceCopy = (id: string) => deleteStoredFile(uploadSourceFile(id)).catch(() => {});
 
-/** Deletes the local copies of a file that will not be sent. */
+/** Deletes the encrypted file and the copy of its source. */
 export async function deleteUploadFiles(id: string) {
   await Promise.all([deleteUploadCache(id), deleteSourceCopy(id)]);
 }
@@ -253,14 +252,14 @@ async function openSession(
   conversationId: string,
   totalBytes: number,
 ): Promise<Session | 'completed'> {
-  const status = attachmentId ? await getAttachmentStatus(attachmentId).catch(nullIfRejected) : null;
-  if (status?.status === 'COMPLETED') return 'completed';
-  const { partSize, partCount, uploadedParts = [] } = status ?? {};
-  const isOpen = status && status.status !== 'ABORTED';
+  const existing = attachmentId ? await getAttachmentStatus(attachmentId).catch(nullIfRejected) : null;
+  if (existing?.status === 'COMPLETED') return 'completed';
+  const { partSize, partCount, uploadedParts = [] } = existing ?? {};
+  const isOpen = existing && existing.status !== 'ABORTED';
   const singles = accountSingleSessions();
   const single = singles.get(attachmentId ?? '');
   if (isOpen && single) return single;
-  if (isOpen && status.uploadKind === 'MULTIPART' && partSize && partCount) {
+  if (isOpen && existing.uploadKind === 'MULTIPART' && partSize && partCount) {
     const parts = new Set(uploadedParts.map(({ partNumber }) => partNumber));
     return {
       attachmentId: attachmentId!,

@@ -200,19 +200,19 @@ test('the lists do not restore the badge of a chat whose read mark has not reach
   expect(app.find(id)?.unreadCount).toBe(0);
 });
 
-test('removing the chats that are in no list spares those that arrive during the comparison', async () => {
+test('chats that are in no list are removed, except those that arrive during the comparison', async () => {
   const app = await startApp();
   await app.signIn(await server.createAccount());
   await app.list().syncFromServer();
   const storage = await import('@/storage/conversations');
   const { chat } = await import('@/storage/test-fixtures');
   const { listLocalConversationIds, upsertLocalConversation } = storage;
-  await upsertLocalConversation(chat({ conversationId: 'gone' }));
+  await upsertLocalConversation(chat({ conversationId: 'removed' }));
   const newIds: string[] = [];
   // Another tab stores a chat right after each read.
   vi.spyOn(storage, 'listLocalConversationIds').mockImplementation(async () => {
     const ids = await listLocalConversationIds();
-    const conversationId = `come ${newIds.length}`;
+    const conversationId = `new ${newIds.length}`;
     newIds.push(conversationId);
     await upsertLocalConversation(chat({ conversationId }));
     return ids;
@@ -220,7 +220,7 @@ test('removing the chats that are in no list spares those that arrive during the
   await app.list().syncFromServer({ full: true });
   const localIds = await listLocalConversationIds();
   expect(newIds.length).toBeGreaterThan(0);
-  expect([...newIds, 'gone'].filter((id) => !localIds.has(id))).toEqual(['gone']);
+  expect([...newIds, 'removed'].filter((id) => !localIds.has(id))).toEqual(['removed']);
 });
 
 test('a new device whose first request fails does not treat its chat list as complete, and retries', async () => {
@@ -403,11 +403,11 @@ test('when an inbox page never loads, the lists supply its counts even if other 
 test('missed messages arrive even while others write faster than the server responds', async () => {
   const anna = await server.createAccount();
   const otherDevice = await signIn(server, anna, { device: false });
-  const [missed, lively] = await Promise.all([createChat(otherDevice), createChat(otherDevice)]);
+  const [missed, busy] = await Promise.all([createChat(otherDevice), createChat(otherDevice)]);
   const app = await startApp();
   await app.signIn(anna);
   await app.list().syncFromServer();
-  await vi.waitFor(() => expect(app.find(lively.id)?.unreadCount).toBe(1));
+  await vi.waitFor(() => expect(app.find(busy.id)?.unreadCount).toBe(1));
   await app.waitForConnection();
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
   await missed.write();
@@ -416,9 +416,9 @@ test('missed messages arrive even while others write faster than the server resp
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await send(url, init);
     if (!url.includes('/inbox/delta?')) return response;
-    const before = app.find(lively.id)!.unreadCount;
-    await lively.write();
-    await vi.waitFor(() => expect(app.find(lively.id)?.unreadCount).toBeGreaterThan(before));
+    const before = app.find(busy.id)!.unreadCount;
+    await busy.write();
+    await vi.waitFor(() => expect(app.find(busy.id)?.unreadCount).toBeGreaterThan(before));
     return response;
   });
   await app.list().syncFromServer();

@@ -98,8 +98,8 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
   loads.latest.set(key, loadToken);
   const isLatest = () => loads === getLoads() && loads.latest.get(key) === loadToken;
   const isRefresh = mode === 'refresh';
-  let reachesList = false;
-  let pages = 0;
+  let reachesList = false; // otherwise there is a gap between the loaded pages and the older entries
+  let pageCount = 0;
 
   /** Returns where the list continues after the page. */
   async function loadPage(before: string | null): Promise<string | null> {
@@ -109,9 +109,9 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
       const list = listOf(key);
       const base = isRefresh ? { ...list, items: [], loaded: false } : list;
       reachesList ||= overlapsPage(base, page, before);
-      pages += 1;
+      pageCount += 1;
       const merged = mergePage(base, page, before);
-      const next = !reachesList && pages === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
+      const next = !reachesList && pageCount === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
       end = hasOlderItems(next, page) ? page.nextCursor : null;
       putList(key, { ...applyMissed(key, next, missed), ...(before === null && IDLE) });
     });

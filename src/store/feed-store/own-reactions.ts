@@ -50,7 +50,7 @@ interface OwnChange {
   /** Number of the user's changes that still wait for a response. */
   pendingCount: number;
   sent: Step[];
-  /** By key: what another of the user's devices has changed after the latest of these. */
+  /** By key: reactions from the user's other devices that are newer than the last sent step. */
   remoteChanges: Map<string, FeedChange>;
 }
 
