@@ -100,7 +100,7 @@ export class DemoPeople {
     return account?.isDemo ? account : undefined;
   }
 
-  forgetAll() {
+  clearPasswords() {
     this.#passwords = {};
     this.#save();
   }

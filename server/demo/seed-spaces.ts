@@ -1,8 +1,16 @@
 /** A studio with an administrator, a group for new members and a bot, and users who cannot be invited. */
-import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
+import {
+  createDemoActions,
+  type DemoTools,
+  findPeople,
+  MARINA,
+  PYOTR,
+  SONYA,
+  TIMUR,
+} from './demo-actions.ts';
 import { spaceStub } from './stub-text.ts';
 
-const [OWNER, ADMINISTRATOR, JOINER, RECLUSE] = [0, 2, 3, 4];
+const [OWNER, ADMINISTRATOR, JOINER, RECLUSE] = [MARINA, SONYA, TIMUR, PYOTR];
 
 export async function seedSpaces(tools: DemoTools) {
   const accounts = findPeople(tools);

@@ -181,7 +181,7 @@ export async function openControlPort(options: ControlOptions) {
     core.mails.clear();
     core.phoneCalls.clear();
     core.clock.reset();
-    people.forgetAll();
+    people.clearPasswords();
     Object.assign(core.switches, structuredClone(options.switches));
     if (data === 'demo') await options.seedDemoData();
   });

@@ -56,7 +56,7 @@ export const echo: BotProgram = {
   apps: {
     main: { origin: 'api', mode: 'expanded' },
     menu: { origin: 'api', mode: 'compact' },
-    foreign: { origin: 'elsewhere', mode: 'expanded' },
+    foreign: { origin: 'third-party', mode: 'expanded' },
   },
 
   onMessage(text, replies) {

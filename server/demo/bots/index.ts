@@ -36,7 +36,7 @@ const weather: BotProgram = {
   },
   apps: {
     main: { origin: 'api', mode: 'expanded', launchScreen: SKY, offlineCache: true },
-    menu: { origin: 'elsewhere', mode: 'fullscreen', launchScreen: SKY },
+    menu: { origin: 'third-party', mode: 'fullscreen', launchScreen: SKY },
   },
   onMessage: (text, replies) => {
     replies.send(
@@ -56,7 +56,7 @@ const doorKeeper: BotProgram = {
 
 const secretary: BotProgram = {
   info: { mainApp: {} },
-  apps: { main: { origin: 'elsewhere', mode: 'expanded' } },
+  apps: { main: { origin: 'third-party', mode: 'expanded' } },
   onMessage: (_text, replies) => {
     replies.send(
       'Я отвечаю вместо вас, когда вы заняты. Выберите чаты в настройках, в разделе «Ассистенты».',

@@ -24,7 +24,7 @@ export interface BotProgram {
 
 interface MiniAppPage {
   /** On the origin of the API, or on the one for third-party pages. */
-  origin: 'api' | 'elsewhere';
+  origin: 'api' | 'third-party';
   mode: 'compact' | 'expanded' | 'fullscreen';
   launchScreen?: MiniAppLaunchScreen;
   offlineCache?: boolean;
