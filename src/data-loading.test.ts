@@ -19,7 +19,7 @@ const files = readdirSync(FEATURES, { recursive: true, encoding: 'utf8' })
 /** Functions that read from the server, such as `getSpace` and `listChildren`. */
 const READS = /import \{[^}]*\b(get|list|fetch)[A-Z][^}]*\} from '@\/api\//;
 
-test('displayed server data is loaded with `useQuery` or `usePageQuery`, which do not give up', () => {
+test('displayed server data is loaded with `useQuery` or `usePageQuery`, which repeat failed requests', () => {
   const withoutQuery = files
     .filter(({ code }) => READS.test(code) && /\buse(Focus)?Effect\(/.test(code))
     .filter(({ code }) => !/\buse(Page)?Query\b/.test(code));

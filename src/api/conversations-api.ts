@@ -297,7 +297,8 @@ function storeSettingsLocally(
   if (change.discussionsEnabled !== undefined) {
     setLocalConversationDiscussionsEnabled(id, change.discussionsEnabled).catch(logFailure);
   }
-  if ((change.topicsEnabled ?? change.topicsLayout) !== undefined && topicsEnabled !== undefined) {
+  const changesTopics = change.topicsEnabled !== undefined || change.topicsLayout !== undefined;
+  if (changesTopics && topicsEnabled !== undefined) {
     setLocalConversationTopics(id, topicsEnabled, topicsLayout ?? 'tabs').catch(logFailure);
   }
 }

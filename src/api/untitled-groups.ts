@@ -47,11 +47,11 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
   const queue = createKeyedQueue();
 
   async function removeAll(): Promise<void> {
-    const guard = createSignInGuard();
+    const checkSignIn = createSignInGuard();
     const groups = accountGroups();
     if (groups.lostRequests.length > 0) {
       const untitled = (await list()).filter(isUntitled);
-      guard();
+      checkSignIn();
       groups.lostRequests = groups.lostRequests.filter(({ isChannel, knownIds, sentAt }) => {
         const created = untitled.filter(
           (group) => !knownIds.has(group.id) && Boolean(group.isChannel) === isChannel,
@@ -72,7 +72,7 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
         if (isRetriableRequestFailure(error)) throw error;
         log('group without a name already deleted', { id, error });
       });
-      guard();
+      checkSignIn();
       groups.untitledIds.delete(id);
     }
   }

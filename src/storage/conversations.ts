@@ -182,18 +182,18 @@ export async function getLocalConversationDescription(conversationId: string): P
 const REPLACED_COLUMNS = listFieldsByRule(CHAT_FIELDS, 'latest', 'server', 'inbox', 'prefs', 'participant');
 const INSERTED_COLUMNS = [...listFieldsByRule(CHAT_FIELDS, 'first', 'known', 'merged'), ...REPLACED_COLUMNS];
 
-const isNewer = (comparison: '>' | '>=') =>
+const newerCondition = (comparison: '>' | '>=') =>
   `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
     CAST(excluded.lastMessageSequence AS INTEGER) ${comparison} CAST(local_conversations.lastMessageSequence AS INTEGER))`;
 
 /** Keeps the last message on the device unless the same or a newer one arrives. */
 const keepUnlessNewer = (column: string) =>
-  `CASE WHEN ${isNewer('>=')} THEN excluded.${column} ELSE ${column} END`;
+  `CASE WHEN ${newerCondition('>=')} THEN excluded.${column} ELSE ${column} END`;
 
 const MERGE_EXPRESSIONS: Record<FieldNamesByRule<typeof CHAT_FIELDS, 'merged'>, string> = {
   decryptedTitleVersion:
     'CASE WHEN excluded.decryptedTitle IS NULL THEN decryptedTitleVersion ELSE excluded.decryptedTitleVersion END',
-  lastMessageSequence: `CASE WHEN ${isNewer('>')} THEN excluded.lastMessageSequence ELSE lastMessageSequence END`,
+  lastMessageSequence: `CASE WHEN ${newerCondition('>')} THEN excluded.lastMessageSequence ELSE lastMessageSequence END`,
   lastMessageSenderId: keepUnlessNewer('lastMessageSenderId'),
   lastPreviewText: keepUnlessNewer('lastPreviewText'),
   lastPreviewStatus: keepUnlessNewer('lastPreviewStatus'),

@@ -21,6 +21,7 @@ const UNGUARDED_TABLES = ['local_reaction_usage', 'local_ui_state'];
  */
 export async function fillDecoyDb(db: RawDb): Promise<void> {
   await db.batch(getDecoySteps(), { transaction: true });
+  // `owner` is the column to check: the chat id or, in tables without one, the first column.
   const tables = await db.getAll<{ name: string; owner: string }>(
     `SELECT tables.name, COALESCE(MAX(columns.name) FILTER (WHERE columns.name = 'conversationId'),
         MAX(columns.name) FILTER (WHERE columns.cid = 0)) AS owner

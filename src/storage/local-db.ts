@@ -87,7 +87,7 @@ export function getAccountDb(): Promise<LocalDb> {
   const scope = activeScope();
   const existing = databases.get(scope);
   if (existing) return existing;
-  const opening = open(scope);
+  const opening = openAccountDb(scope);
   databases.set(scope, opening);
   opening.catch((error) => {
     log('open failed', { error: String(error) });
@@ -146,7 +146,7 @@ export async function restoreClosedTabBackups(): Promise<boolean> {
   return restoreUnsentBackups(await getAccountDb(), scope);
 }
 
-async function open(scope: string): Promise<LocalDb> {
+async function openAccountDb(scope: string): Promise<LocalDb> {
   const db = await openFileOrMemory(scope);
   await restoreUnsentBackups(db, scope).catch((error) =>
     log('importing unsent messages from copies failed, the copies are kept', { error: String(error) }),
@@ -164,12 +164,12 @@ async function openFileOrMemory(scope: string): Promise<LocalDb> {
     const needsImport = hasFallback(name);
     const raw = await openFile(name);
     if (await needsImport) await importFallback(raw, name);
-    return createQueuedDb(raw, () => evict(scope, name, raw, deleteDatabase));
+    return createQueuedDb(raw, () => discardCorruptDb(scope, name, raw, deleteDatabase));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
     const raw = await openWithRetries(name, openPersistedMemoryDb, deletePersistedMemoryDb);
     await importUnsentData(raw, name);
-    return createQueuedDb(raw, () => evict(scope, name, raw, deletePersistedMemoryDb));
+    return createQueuedDb(raw, () => discardCorruptDb(scope, name, raw, deletePersistedMemoryDb));
   }
 }
 
@@ -234,7 +234,7 @@ type DeleteDb = (name: string) => Promise<void>;
  * Deletes a corrupt database. The next caller gets a new one with the unsent data; the rest is fetched from
  * the server again.
  */
-function evict(scope: string, name: string, raw: RawDb, deleteDb: DeleteDb) {
+function discardCorruptDb(scope: string, name: string, raw: RawDb, deleteDb: DeleteDb) {
   databases.delete(scope);
   const deletion = runWebDbOperation(async () => {
     await backUpUnsentData(raw, name).catch((error) => log('unsent messages lost', { error: String(error) }));
@@ -271,11 +271,11 @@ function createQueuedDb(raw: RawDb, onCorrupt: () => unknown): LocalDb {
     getAll: (sql, params) => handleErrors(runQueued(() => raw.getAll(sql, params))),
     batch: (steps, options) =>
       handleErrors((options?.transaction ? runTransaction : runQueued)(() => raw.batch(steps, options))),
-    save: () => handleErrors(raw.save?.() ?? Promise.resolve()).catch(reloadIfTrapped),
+    save: () => handleErrors(raw.save?.() ?? Promise.resolve()).catch(reloadIfEngineCrashed),
   };
 }
 
-async function reloadIfTrapped(error: unknown) {
+async function reloadIfEngineCrashed(error: unknown) {
   log('not everything is saved — will retry on next write', { error: String(error) });
   if (isEngineCrashError(error)) await reloadOnce('sqlite-wasm-trap-reload');
 }

@@ -4,7 +4,7 @@ import { getAccountDb } from './local-db';
 /** What remains to be done to a message once it, or its new files, have reached the server. */
 export interface MessagePlan {
   planId: string;
-  kind:
+  kind: /** An edit adds files to the message. It waits until they are uploaded. */
     | 'message_files'
     /** The message was deleted while it was being sent. */
     | 'message_recall';

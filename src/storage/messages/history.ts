@@ -12,7 +12,7 @@ import { NOT_HIDDEN, selectNewerCount, sequenceCondition } from './position-sql'
 /** A message as stored in the database. */
 export type StoredMessage = LocalMessageRecord;
 
-async function read(
+async function queryMessages(
   conversationId: string,
   conditions: string,
   sequences: string[],
@@ -30,12 +30,12 @@ async function read(
 /** Newest first, below `beforeSequence` if it is given. */
 export const readChainDesc = (conversationId: string, beforeSequence: string | null, limit: number) =>
   beforeSequence === null
-    ? read(conversationId, '', [], 'DESC', limit)
-    : read(conversationId, sequenceCondition('<'), [beforeSequence], 'DESC', limit);
+    ? queryMessages(conversationId, '', [], 'DESC', limit)
+    : queryMessages(conversationId, sequenceCondition('<'), [beforeSequence], 'DESC', limit);
 
 /** Oldest first, starting at `fromSequence`. */
 export const readChainAsc = (conversationId: string, fromSequence: string, limit: number) =>
-  read(conversationId, sequenceCondition('>='), [fromSequence], 'ASC', limit);
+  queryMessages(conversationId, sequenceCondition('>='), [fromSequence], 'ASC', limit);
 
 /** Newest first, deleted ones included. A negative limit reads everything. */
 export const listMessagesDesc = (
@@ -43,8 +43,14 @@ export const listMessagesDesc = (
   { beforeSequence, limit }: { beforeSequence?: string; limit: number },
 ) =>
   beforeSequence
-    ? read(conversationId, `${NOT_HIDDEN} ${sequenceCondition('<')}`, [beforeSequence], 'DESC', limit)
-    : read(conversationId, NOT_HIDDEN, [], 'DESC', limit);
+    ? queryMessages(
+        conversationId,
+        `${NOT_HIDDEN} ${sequenceCondition('<')}`,
+        [beforeSequence],
+        'DESC',
+        limit,
+      )
+    : queryMessages(conversationId, NOT_HIDDEN, [], 'DESC', limit);
 
 /** Oldest first, from the given position on. */
 export const listMessagesFromSequenceAsc = (
@@ -52,7 +58,7 @@ export const listMessagesFromSequenceAsc = (
   fromSequence: string,
   { limit, inclusive }: { limit: number; inclusive: boolean },
 ) =>
-  read(
+  queryMessages(
     conversationId,
     `${NOT_HIDDEN} ${sequenceCondition(inclusive ? '>=' : '>')}`,
     [fromSequence],

@@ -7,7 +7,7 @@ import { type StoredOutgoing, toPendingOutgoing } from './outbox';
 import { selectNewerCount, sequenceCondition } from './position-sql';
 
 /**
- * Reads everything a chat shows in one call: a message that is just being sent is neither missing nor
+ * Reads everything a chat shows in one call, so that a message that is just being sent is neither missing nor
  * duplicated.
  */
 

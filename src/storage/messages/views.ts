@@ -31,13 +31,13 @@ export interface DecryptedView {
  */
 export async function writeViewsSilently(decryptedViews: DecryptedView[]): Promise<string[]> {
   if (decryptedViews.length === 0) return [];
-  const changed = `SELECT messageId FROM local_messages JOIN json_each(?) ON messageId = json_extract(value, '$[0]')
+  const selectChanged = `SELECT messageId FROM local_messages JOIN json_each(?) ON messageId = json_extract(value, '$[0]')
     WHERE deletedAt IS NOT NULL OR editedAt IS NOT json_extract(value, '$[1]')`;
   const editTimes = JSON.stringify(decryptedViews.map(({ view, editedAt }) => [view.messageId, editedAt]));
   const results = await writeBatch([
-    [changed, [editTimes]],
+    [selectChanged, [editTimes]],
     ...viewSteps(decryptedViews.map(({ view }) => view)),
-    [`DELETE FROM local_message_views WHERE messageId IN (${changed})`, [editTimes]],
+    [`DELETE FROM local_message_views WHERE messageId IN (${selectChanged})`, [editTimes]],
   ]);
   return ((results?.[0]?.rows ?? []) as { messageId: string }[]).map(({ messageId }) => messageId);
 }
