@@ -1,21 +1,23 @@
-// Small Lottie animations made of plain shapes: 512 px wide, 60 frames per second.
+// Small Lottie animations made of plain shapes: 512 px wide, 60 frames per second. The short property names
+// are those of the Lottie format.
 
-const RATE = 60;
+const FRAME_RATE = 60;
 const still = (value) => ({ a: 0, k: value });
 const EASE = { i: { x: [0.4], y: [1] }, o: { x: [0.6], y: [0] } };
-/** Keyframes as [second, value] pairs; the last value repeats the first. */
-const moving = (...steps) => ({
+/** Takes [second, value] pairs; the last value repeats the first. */
+const keyframes = (...steps) => ({
   a: 1,
   k: steps.map(([second, value], index) => ({
-    t: second * RATE,
+    t: second * FRAME_RATE,
     s: Array.isArray(value) ? value : [value],
     ...(index < steps.length - 1 ? EASE : {}),
   })),
 });
 
-const colour = (hex) => [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255).concat(1);
+const colour = (hex) =>
+  [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16) / 255).concat(1);
 const fill = (hex) => ({ ty: 'fl', c: still(colour(hex)), o: still(100), r: 1 });
-const line = (hex, width) => ({
+const stroke = (hex, width) => ({
   ty: 'st',
   c: still(colour(hex)),
   o: still(100),
@@ -40,8 +42,8 @@ const curve = (points, isClosed = true) => ({
   ty: 'sh',
   ks: still({
     v: points.map(([point]) => point),
-    i: points.map(([, into = [0, 0]]) => into),
-    o: points.map(([, , out = [0, 0]]) => out),
+    i: points.map(([, incoming = [0, 0]]) => incoming),
+    o: points.map(([, , outgoing = [0, 0]]) => outgoing),
     c: isClosed,
   }),
 });
@@ -55,24 +57,34 @@ const group = (...items) => ({
 
 function layer(
   shapes,
-  {
-    at = [256, 256],
-    scale = still([100, 100]),
-    turn = still(0),
-    place,
-    opacity = still(100),
-    around = [0, 0],
-  } = {},
+  { position = still([256, 256]), scale = still([100, 100]), rotation = still(0), anchor = [0, 0] } = {},
 ) {
-  const ks = { o: opacity, r: turn, p: place ?? still(at), a: still(around), s: scale };
+  const ks = { o: still(100), r: rotation, p: position, a: still(anchor), s: scale };
   return { ty: 4, sr: 1, ks, ao: 0, shapes, ip: 0, st: 0, bm: 0 };
 }
 
 /** The first layer is in front. */
 function animation(seconds, ...layers) {
-  const op = seconds * RATE;
-  const numbered = layers.map((one, index) => ({ ddd: 0, ind: index + 1, nm: `${index + 1}`, op, ...one }));
-  return { v: '5.5.2', fr: RATE, ip: 0, op, w: 512, h: 512, nm: '', ddd: 0, assets: [], layers: numbered };
+  const op = seconds * FRAME_RATE;
+  const numbered = layers.map((fields, index) => ({
+    ddd: 0,
+    ind: index + 1,
+    nm: `${index + 1}`,
+    op,
+    ...fields,
+  }));
+  return {
+    v: '5.5.2',
+    fr: FRAME_RATE,
+    ip: 0,
+    op,
+    w: 512,
+    h: 512,
+    nm: '',
+    ddd: 0,
+    assets: [],
+    layers: numbered,
+  };
 }
 
 const dark = '#2b2d42';
@@ -97,14 +109,14 @@ const smile = (y, width = 34, depth = 22) =>
       ],
       false,
     ),
-    line(dark, 11),
+    stroke(dark, 11),
   );
 const cheeks = (y) => [
   group(ellipse(-88, y, 40, 26), fill('#ff8fa3')),
   group(ellipse(88, y, 40, 26), fill('#ff8fa3')),
 ];
 const blink = (seconds) =>
-  moving(
+  keyframes(
     [0, [100, 100]],
     [seconds * 0.45, [100, 100]],
     [seconds * 0.5, [100, 8]],
@@ -134,7 +146,7 @@ const heart = curve([
     [0, 70],
   ],
 ]);
-const beat = moving(
+const beat = keyframes(
   [0, [100, 100]],
   [0.2, [114, 114]],
   [0.4, [100, 100]],
@@ -142,8 +154,8 @@ const beat = moving(
   [0.9, [100, 100]],
   [1.5, [100, 100]],
 );
-const bounce = moving([0, [256, 266]], [0.5, [256, 226]], [1, [256, 266]]);
-const squeeze = moving([0, [108, 92]], [0.5, [95, 105]], [1, [108, 92]]);
+const bounce = keyframes([0, [256, 266]], [0.5, [256, 226]], [1, [256, 266]]);
+const squeeze = keyframes([0, [108, 92]], [0.5, [95, 105]], [1, [108, 92]]);
 
 export const ANIMATIONS = [
   {
@@ -163,7 +175,7 @@ export const ANIMATIONS = [
       layer(eyes(-14), { scale: blink(4) }),
       layer([smile(26), ...cheeks(22)]),
       layer([group(ellipse(0, 0, 270, 270), fill('#ffd166'))]),
-      layer([group(star(12, 215, 150), fill('#f79824'))], { turn: moving([0, 0], [4, 360]) }),
+      layer([group(star(12, 215, 150), fill('#f79824'))], { rotation: keyframes([0, 0], [4, 360]) }),
     ),
   },
   {
@@ -171,20 +183,22 @@ export const ANIMATIONS = [
     emojis: '⭐🎉',
     animation: animation(
       2,
-      layer([...eyes(0, 34), smile(34, 26, 18)], { turn: moving([0, -10], [1, 10], [2, -10]) }),
-      layer([group(star(5, 200, 100), fill('#ffca3a'))], { turn: moving([0, -10], [1, 10], [2, -10]) }),
+      layer([...eyes(0, 34), smile(34, 26, 18)], { rotation: keyframes([0, -10], [1, 10], [2, -10]) }),
+      layer([group(star(5, 200, 100), fill('#ffca3a'))], {
+        rotation: keyframes([0, -10], [1, 10], [2, -10]),
+      }),
       ...[
         [90, 110],
         [420, 90],
         [440, 400],
         [80, 390],
-      ].map((at, index) =>
+      ].map((position, index) =>
         layer([group(star(4, 34, 10), fill('#8ecae6'))], {
-          at,
+          position: still(position),
           scale:
             index % 2
-              ? moving([0, [0, 0]], [1, [100, 100]], [2, [0, 0]])
-              : moving([0, [100, 100]], [1, [0, 0]], [2, [100, 100]]),
+              ? keyframes([0, [0, 0]], [1, [100, 100]], [2, [0, 0]])
+              : keyframes([0, [100, 100]], [1, [0, 0]], [2, [100, 100]]),
         }),
       ),
     ),
@@ -213,10 +227,10 @@ export const ANIMATIONS = [
               ],
               false,
             ),
-            line(dark, 10),
+            stroke(dark, 10),
           ),
         ],
-        { place: bounce, scale: squeeze },
+        { position: bounce, scale: squeeze },
       ),
       layer(
         [
@@ -246,7 +260,7 @@ export const ANIMATIONS = [
             fill('#4cc9f0'),
           ),
         ],
-        { place: bounce, scale: squeeze },
+        { position: bounce, scale: squeeze },
       ),
     ),
   },
@@ -256,7 +270,7 @@ export const ANIMATIONS = [
     animation: animation(
       2,
       layer([...eyes(-50, 42), group(ellipse(0, 10, 44, 58), fill(dark))], {
-        place: moving([0, [256, 270]], [1, [256, 236]], [2, [256, 270]]),
+        position: keyframes([0, [256, 270]], [1, [256, 236]], [2, [256, 270]]),
       }),
       layer(
         [
@@ -284,7 +298,7 @@ export const ANIMATIONS = [
             fill('#cdd7ff'),
           ),
         ],
-        { place: moving([0, [256, 270]], [1, [256, 236]], [2, [256, 270]]) },
+        { position: keyframes([0, [256, 270]], [1, [256, 236]], [2, [256, 270]]) },
       ),
     ),
   },
@@ -299,7 +313,7 @@ export const ANIMATIONS = [
           group(ellipse(70, -100, 70, 56), fill('#ffffff')),
           group(ellipse(0, -30, 44, 34), fill('#ffffff')),
         ],
-        { at: [256, 400], around: [0, 144], turn: moving([0, -8], [1, 8], [2, -8]) },
+        { position: still([256, 400]), anchor: [0, 144], rotation: keyframes([0, -8], [1, 8], [2, -8]) },
       ),
       layer(
         [
@@ -319,12 +333,12 @@ export const ANIMATIONS = [
             fill('#e63946'),
           ),
         ],
-        { at: [256, 400], around: [0, 144], turn: moving([0, -8], [1, 8], [2, -8]) },
+        { position: still([256, 400]), anchor: [0, 144], rotation: keyframes([0, -8], [1, 8], [2, -8]) },
       ),
       layer([...eyes(70, 34), smile(104, 24, 16), group(ellipse(0, 80, 190, 200), fill('#ffe8d6'))], {
-        at: [256, 400],
-        around: [0, 144],
-        turn: moving([0, -5], [1, 5], [2, -5]),
+        position: still([256, 400]),
+        anchor: [0, 144],
+        rotation: keyframes([0, -5], [1, 5], [2, -5]),
       }),
     ),
   },

@@ -7,7 +7,7 @@ import path from 'node:path';
 import { gzipSync } from 'node:zlib';
 import sharp from 'sharp';
 import { ANIMATIONS } from './animations.mjs';
-import { bump, codesOf, drawingOf, moments, place, svg, wave } from './drawings.mjs';
+import { bump, getCodePoints, getDrawing, listMoments, svg, transform, wave } from './drawings.mjs';
 
 const target = path.resolve(import.meta.dirname, '../../server/demo/animated');
 const FRAME_MS = 60;
@@ -15,33 +15,33 @@ const FRAME_MS = 60;
 /** Transforms of a 128-unit drawing by progress from 0 to 1, around its centre unless `pivot` is set. */
 const MOTIONS = {
   beat: (t) => ({ scale: 1 + 0.16 * bump(t * 2) + 0.08 * bump(t * 2 - 0.3) }),
-  nod: (t) => ({ y: 7 * wave(t, 2), turn: 5 * wave(t) }),
-  laugh: (t) => ({ y: -5 * Math.abs(wave(t, 2)), turn: 13 * wave(t) }),
-  greet: (t) => ({ turn: 22 * wave(t, 2), pivot: [84, 108] }),
+  nod: (t) => ({ y: 7 * wave(t, 2), rotate: 5 * wave(t) }),
+  laugh: (t) => ({ y: -5 * Math.abs(wave(t, 2)), rotate: 13 * wave(t) }),
+  greet: (t) => ({ rotate: 22 * wave(t, 2), pivot: [84, 108] }),
   flicker: (t) => ({
     scaleY: 1 + 0.08 * wave(t, 2),
     scaleX: 1 - 0.05 * wave(t, 2),
-    turn: 3 * wave(t),
+    rotate: 3 * wave(t),
     pivot: [64, 118],
   }),
-  rise: (t) => ({ y: -14 * bump(t), turn: -12 * bump(t), scale: 1 + 0.08 * bump(t) }),
-  clap: (t) => ({ scaleX: 1 - 0.16 * bump(t * 3), turn: 4 * wave(t, 3) }),
+  rise: (t) => ({ y: -14 * bump(t), rotate: -12 * bump(t), scale: 1 + 0.08 * bump(t) }),
+  clap: (t) => ({ scaleX: 1 - 0.16 * bump(t * 3), rotate: 4 * wave(t, 3) }),
   fly: (t) => ({ x: 90 * ((t + 0.5) % 1) - 45, y: 45 - 90 * ((t + 0.5) % 1) }),
-  spin: (t) => ({ turn: 360 * t, scale: 1 + 0.08 * wave(t, 2) }),
-  sway: (t) => ({ turn: 9 * wave(t), pivot: [64, 120] }),
+  spin: (t) => ({ rotate: 360 * t, scale: 1 + 0.08 * wave(t, 2) }),
+  sway: (t) => ({ rotate: 9 * wave(t), pivot: [64, 120] }),
   sob: (t) => ({ y: 3 * wave(t, 4), scaleY: 1 - 0.03 * wave(t, 4) }),
-  burst: (t) => ({ scale: 0.82 + 0.22 * bump(t * 1.2), turn: 6 * wave(t, 2) }),
+  burst: (t) => ({ scale: 0.82 + 0.22 * bump(t * 1.2), rotate: 6 * wave(t, 2) }),
 };
 
 /** For emoji: they start at their static size, and only the rocket leaves its square. */
 const EMOJI_MOTIONS = {
   ...MOTIONS,
   beat: (t) => ({ scale: 1 - 0.16 * bump(t * 2) }),
-  greet: (t) => ({ turn: 18 * wave(t, 2), scale: 1 - 0.14 * Math.abs(wave(t, 2)), pivot: [70, 80] }),
-  flicker: (t) => ({ scaleY: 1 - 0.14 * bump(t * 2), turn: 3 * wave(t), pivot: [64, 118] }),
-  rise: (t) => ({ y: -6 * bump(t), turn: -14 * bump(t), scale: 1 - 0.12 * bump(t) }),
-  spin: (t) => ({ turn: 360 * t, scale: 1 - 0.1 * bump(t / 2) }),
-  burst: (t) => ({ scale: 1 - 0.2 * Math.abs(wave(t)), turn: 6 * wave(t, 2) }),
+  greet: (t) => ({ rotate: 18 * wave(t, 2), scale: 1 - 0.14 * Math.abs(wave(t, 2)), pivot: [70, 80] }),
+  flicker: (t) => ({ scaleY: 1 - 0.14 * bump(t * 2), rotate: 3 * wave(t), pivot: [64, 118] }),
+  rise: (t) => ({ y: -6 * bump(t), rotate: -14 * bump(t), scale: 1 - 0.12 * bump(t) }),
+  spin: (t) => ({ rotate: 360 * t, scale: 1 - 0.1 * bump(t / 2) }),
+  burst: (t) => ({ scale: 1 - 0.2 * Math.abs(wave(t)), rotate: 6 * wave(t, 2) }),
 };
 
 async function writeAnimation(file, frames, options) {
@@ -51,9 +51,14 @@ async function writeAnimation(file, frames, options) {
     .toFile(path.join(target, file));
 }
 
-const drawEmojiFrames = (emoji, motion, size) =>
-  moments(16).map((t) => svg(size, size, place(drawingOf(emoji), EMOJI_MOTIONS[motion](t)), '0 0 128 128'));
+const EMOJI_SIZE = 208;
 
+const drawEmojiFrames = (emoji, motion) =>
+  listMoments(16).map((t) =>
+    svg(EMOJI_SIZE, EMOJI_SIZE, transform(getDrawing(emoji), EMOJI_MOTIONS[motion](t)), '0 0 128 128'),
+  );
+
+/** Emoji, motion, search terms. */
 const EMOJI = [
   ['😀', 'nod', 'привет hello улыбка smile'],
   ['😂', 'laugh', 'смех лол lol смешно'],
@@ -101,16 +106,16 @@ const PACKS = [
 
 /** Draws a sticker with a white outline, like a printed one. */
 async function writeSticker(file, [emoji, caption, decoration]) {
-  const drawing = `<g transform="translate(76 26) scale(2.8)">${drawingOf(emoji)}</g><g transform="translate(352 26) rotate(14) scale(1)">${drawingOf(decoration)}</g>`;
-  const text = (more) =>
-    `<text x="256" y="468" font-family="DejaVu Sans" font-weight="bold" font-size="${caption.length > 10 ? 46 : 58}" text-anchor="middle" ${more}>${caption}</text>`;
-  const shape = await sharp(svg(512, 512, drawing + text('fill="#000" stroke="#000" stroke-width="10"')))
+  const drawing = `<g transform="translate(76 26) scale(2.8)">${getDrawing(emoji)}</g><g transform="translate(352 26) rotate(14) scale(1)">${getDrawing(decoration)}</g>`;
+  const text = (attributes) =>
+    `<text x="256" y="468" font-family="DejaVu Sans" font-weight="bold" font-size="${caption.length > 10 ? 46 : 58}" text-anchor="middle" ${attributes}>${caption}</text>`;
+  const silhouette = await sharp(svg(512, 512, drawing + text('fill="#000" stroke="#000" stroke-width="10"')))
     .extractChannel('alpha')
     .blur(5)
     .threshold(20)
     .toBuffer();
   const outline = await sharp({ create: { width: 512, height: 512, channels: 3, background: '#fff' } })
-    .joinChannel(shape)
+    .joinChannel(silhouette)
     .png()
     .toBuffer();
   await sharp(outline)
@@ -149,21 +154,21 @@ async function writeGif(file, [, , emoji, motion, [top, bottom], rain], index) {
     [240, 240],
     [216, 272],
   ][index % 3];
-  const [main, drop] = [drawingOf(emoji), drawingOf(rain)];
-  const frames = moments(14).map((t) => {
-    const drops = Array.from({ length: 7 }, (_, place) => {
-      const fall = (t + place * 0.37) % 1;
-      const x = ((place * 67) % width) - 10;
-      return `<g opacity=".55" transform="translate(${x} ${fall * (height + 40) - 40}) rotate(${place * 31}) scale(.2)">${drop}</g>`;
+  const [drawing, drop] = [getDrawing(emoji), getDrawing(rain)];
+  const frames = listMoments(14).map((t) => {
+    const drops = Array.from({ length: 7 }, (_, number) => {
+      const fall = (t + number * 0.37) % 1;
+      const x = ((number * 67) % width) - 10;
+      return `<g opacity=".55" transform="translate(${x} ${fall * (height + 40) - 40}) rotate(${number * 31}) scale(.2)">${drop}</g>`;
     });
     const size = Math.min(width, height) * 0.62;
-    const moved = place(main, MOTIONS[motion](t));
+    const figure = transform(drawing, MOTIONS[motion](t));
     return svg(
       width,
       height,
       `<defs><linearGradient id="sky" x2="0" y2="1"><stop stop-color="${top}"/><stop offset="1" stop-color="${bottom}"/></linearGradient></defs>
       <path fill="url(#sky)" d="M0 0h${width}v${height}H0z"/>${drops.join('')}
-      <g transform="translate(${(width - size) / 2} ${(height - size) / 2}) scale(${size / 128})">${moved}</g>`,
+      <g transform="translate(${(width - size) / 2} ${(height - size) / 2}) scale(${size / 128})">${figure}</g>`,
     );
   });
   await writeAnimation(file, frames, { quality: 45 });
@@ -176,15 +181,15 @@ for (const folder of ['emoji', 'stickers', 'gifs'].map((name) => path.join(targe
 }
 
 for (const [emoji, motion] of EMOJI) {
-  const file = `emoji/${codesOf(emoji).join('_')}.webp`;
-  await writeAnimation(file, drawEmojiFrames(emoji, motion, 208), { quality: 55, alphaQuality: 60 });
+  const file = `emoji/${getCodePoints(emoji).join('_')}.webp`;
+  await writeAnimation(file, drawEmojiFrames(emoji, motion), { quality: 55, alphaQuality: 60 });
 }
 const emoji = EMOJI.map(([char, , words]) => ({
-  file: `emoji/${codesOf(char).join('_')}.webp`,
+  file: `emoji/${getCodePoints(char).join('_')}.webp`,
   title: char,
   words,
-  width: 208,
-  height: 208,
+  width: EMOJI_SIZE,
+  height: EMOJI_SIZE,
 }));
 const packs = [];
 for (const [number, { title, stickers }] of PACKS.entries()) {

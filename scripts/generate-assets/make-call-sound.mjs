@@ -6,6 +6,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 
+/** Start in seconds, frequency in hertz. */
 const NOTES = [
   [0, 440],
   [0.18, 587.33],
@@ -14,11 +15,11 @@ const NOTES = [
 ];
 const SECONDS = 1.6;
 
-/** A struck bell, whose overtone fades first. */
-const bell = ([start, pitch]) => {
+/** Returns the ffmpeg expression for a struck bell, whose overtone fades first. */
+const bell = ([start, frequency]) => {
   const time = `(t-${start})`;
-  const turn = `2*PI*${pitch}*${time}`;
-  return `gte(t,${start})*min(1,${time}/0.008)*(exp(-7*${time})*sin(${turn})+0.3*exp(-14*${time})*sin(3*${turn}))`;
+  const phase = `2*PI*${frequency}*${time}`;
+  return `gte(t,${start})*min(1,${time}/0.008)*(exp(-7*${time})*sin(${phase})+0.3*exp(-14*${time})*sin(3*${phase}))`;
 };
 
 const target = path.resolve(import.meta.dirname, '../../assets/sounds/call-reconnecting.mp3');

@@ -8,13 +8,13 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import sharp from 'sharp';
 import { paint, SCENES } from './scenery.mjs';
-import { play, SONGS, SOUND_FORMAT, waveformOf } from './sounds.mjs';
+import { getWaveform, SONGS, SOUND_FORMAT, synthesize } from './sounds.mjs';
 import { paintTalker, TALKER_SIZE } from './talker.mjs';
 
 const target = path.resolve(import.meta.dirname, '../../server/demo/files');
 const tempFolder = mkdtempSync(path.join(tmpdir(), 'demo-files-'));
-const FRAMES_A_SECOND = 12;
-const VIDEO = [
+const FRAME_RATE = 12;
+const VIDEO_FORMAT = [
   '-c:v',
   'libx264',
   '-preset',
@@ -26,7 +26,7 @@ const VIDEO = [
   '-movflags',
   '+faststart',
 ];
-const VOICE = ['-c:a', 'aac', '-b:a', '32k', '-ac', '1'];
+const VOICE_FORMAT = ['-c:a', 'aac', '-b:a', '32k', '-ac', '1'];
 
 const run = (command, args, input) =>
   execFileSync(command, args, { input, maxBuffer: 2 ** 28, stdio: ['pipe', 'pipe', 'pipe'] });
@@ -35,7 +35,7 @@ const rawVideoArgs = (width, height) => ['-f', 'rawvideo', '-pix_fmt', 'rgb24', 
 const getPath = (name) => path.join(target, name);
 
 /** Returns a small preview, which is sent in the text of a message. */
-const preview = (name, width, quality, extraArgs = []) =>
+const createPreview = (name, width, quality, extraArgs = []) =>
   ffmpeg([
     ...extraArgs,
     '-i',
@@ -61,85 +61,86 @@ const readSamples = (file, rate) => {
   return new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2);
 };
 
+/** Returns the path of a recording, which the next call overwrites. */
 function speak(voice, text) {
   const file = path.join(tempFolder, 'voice.wav');
   run('espeak-ng', ['-v', `ru+${voice}`, '-s', '150', '-w', file, text]);
   return file;
 }
 
-function photo(name, scene, width, height) {
+function createPhoto(name, scene, width, height) {
   ffmpeg(
     [...rawVideoArgs(width, height), '-i', '-', '-q:v', '7', getPath(name)],
     paint(SCENES[scene], width, height),
   );
-  return { name, mime: 'image/jpeg', kind: 'image', width, height, thumb: preview(name, 16, '6') };
+  return { name, mime: 'image/jpeg', kind: 'image', width, height, thumb: createPreview(name, 16, '6') };
 }
 
-/** Writes a portrait photo the way phones do: stored sideways, with an EXIF orientation. */
-async function portraitPhoto(name, scene, width, height) {
-  const description = photo(name, scene, width, height);
+/** Creates a portrait photo the way phones do: stored sideways, with an EXIF orientation. */
+async function createPortraitPhoto(name, scene, width, height) {
+  const description = createPhoto(name, scene, width, height);
   const rotated = sharp(getPath(name)).rotate(-90).withMetadata({ orientation: 6 });
   writeFileSync(getPath(name), await rotated.jpeg({ quality: 80 }).toBuffer());
   return description;
 }
 
-function video(name, kind, [width, height], sound, frames) {
+function createVideo(name, kind, [width, height], sound, frames) {
   ffmpeg(
     [
       ...rawVideoArgs(width, height),
       '-r',
-      String(FRAMES_A_SECOND),
+      String(FRAME_RATE),
       '-i',
       '-',
       '-i',
       sound,
-      ...VIDEO,
-      ...VOICE,
+      ...VIDEO_FORMAT,
+      ...VOICE_FORMAT,
       '-shortest',
       getPath(name),
     ],
     Buffer.concat(frames),
   );
   const previews = {
-    thumb: preview(name, 16, '6', ['-ss', '1']),
-    poster: preview(name, 200, '6', ['-ss', '1']),
+    thumb: createPreview(name, 16, '6', ['-ss', '1']),
+    poster: createPreview(name, 200, '6', ['-ss', '1']),
   };
   return { name, mime: 'video/mp4', kind, width, height, durationSeconds: getDuration(name), ...previews };
 }
 
-function lakeVideo(name, seconds) {
+function createLakeVideo(name, seconds) {
   const [width, height] = [640, 360];
   const waves = path.join(tempFolder, 'waves.wav');
   const waveFilter = 'anoisesrc=color=brown:amplitude=0.5,tremolo=f=0.3:d=0.7,lowpass=f=900';
   ffmpeg(['-f', 'lavfi', '-i', waveFilter, '-t', String(seconds), waves]);
-  const frames = Array.from({ length: seconds * FRAMES_A_SECOND }, (_, index) =>
-    paint(SCENES.noon, width, height, index / FRAMES_A_SECOND),
+  const frames = Array.from({ length: seconds * FRAME_RATE }, (_, index) =>
+    paint(SCENES.noon, width, height, index / FRAME_RATE),
   );
-  return video(name, 'video', [width, height], waves, frames);
+  return createVideo(name, 'video', [width, height], waves, frames);
 }
 
-function videoNote(name, voice, text) {
+function createVideoNote(name, voice, text) {
   const sound = speak(voice, text);
   const rate = 12_000;
   const samples = readSamples(sound, rate);
-  const step = rate / FRAMES_A_SECOND;
-  const frames = Array.from({ length: Math.floor(samples.length / step) }, (_, index) => {
+  const samplesPerFrame = rate / FRAME_RATE;
+  const frames = Array.from({ length: Math.floor(samples.length / samplesPerFrame) }, (_, index) => {
     const loudest = samples
-      .subarray(index * step, (index + 1) * step)
+      .subarray(index * samplesPerFrame, (index + 1) * samplesPerFrame)
       .reduce((max, value) => Math.max(max, value), 0);
-    return paintTalker(index / FRAMES_A_SECOND, Math.min(1, loudest / 16_000));
+    return paintTalker(index / FRAME_RATE, Math.min(1, loudest / 16_000));
   });
-  return video(name, 'video_note', [TALKER_SIZE, TALKER_SIZE], sound, frames);
+  return createVideo(name, 'video_note', [TALKER_SIZE, TALKER_SIZE], sound, frames);
 }
 
-function voiceMessage(name, voice, text) {
+function createVoiceMessage(name, voice, text) {
   const sound = speak(voice, text);
-  ffmpeg(['-i', sound, ...VOICE, getPath(name)]);
-  const waveform = waveformOf(readSamples(sound, 8000));
+  ffmpeg(['-i', sound, ...VOICE_FORMAT, getPath(name)]);
+  const waveform = getWaveform(readSamples(sound, 8000));
   return { name, mime: 'audio/mp4', kind: 'audio', durationSeconds: getDuration(name), waveform };
 }
 
-function song({ file, title, artist, scene, ...notes }) {
+function createSong({ file, title, artist, scene, ...score }) {
   const cover = path.join(tempFolder, 'cover.jpg');
   ffmpeg([...rawVideoArgs(300, 300), '-i', '-', '-q:v', '6', cover], paint(SCENES[scene], 300, 300));
   const tags = ['-metadata', `title=${title}`, '-metadata', `artist=${artist}`, '-id3v2_version', '3'];
@@ -163,7 +164,7 @@ function song({ file, title, artist, scene, ...notes }) {
       ...tags,
       getPath(file),
     ],
-    play(notes),
+    synthesize(score),
   );
   const audioCover = ffmpeg(['-i', cover, '-vf', 'scale=128:-1', '-q:v', '5', '-f', 'mjpeg', '-']).toString(
     'base64',
@@ -179,7 +180,7 @@ function song({ file, title, artist, scene, ...notes }) {
   };
 }
 
-function packingList(file, name) {
+function createPackingList(file, name) {
   const page = path.join(import.meta.dirname, 'packing-list.html');
   run('chromium', [
     '--headless',
@@ -193,25 +194,25 @@ function packingList(file, name) {
 
 mkdirSync(target, { recursive: true });
 const files = [
-  photo('zakat.jpg', 'sunset', 1280, 960),
-  photo('utro.jpg', 'morning', 1280, 960),
-  photo('polden.jpg', 'noon', 1280, 960),
-  photo('noch.jpg', 'night', 1280, 960),
-  photo('sosny.jpg', 'pines', 960, 1280),
-  photo('rassvet.jpg', 'morning', 4000, 3000),
-  await portraitPhoto('prichal.jpg', 'sunset', 1200, 1600),
-  photo('panorama.jpg', 'noon', 4800, 800),
-  lakeVideo('ozero.mp4', 7),
-  videoNote(
+  createPhoto('zakat.jpg', 'sunset', 1280, 960),
+  createPhoto('utro.jpg', 'morning', 1280, 960),
+  createPhoto('polden.jpg', 'noon', 1280, 960),
+  createPhoto('noch.jpg', 'night', 1280, 960),
+  createPhoto('sosny.jpg', 'pines', 960, 1280),
+  createPhoto('rassvet.jpg', 'morning', 4000, 3000),
+  await createPortraitPhoto('prichal.jpg', 'sunset', 1200, 1600),
+  createPhoto('panorama.jpg', 'noon', 4800, 800),
+  createLakeVideo('ozero.mp4', 7),
+  createVideoNote(
     'timur.mp4',
     'm7',
     'Всем привет с берега! Тишина такая, что слышно, как плещет рыба. Завтра обойдём озеро.',
   ),
-  voiceMessage('igor.m4a', 'm3', 'Я уже на станции. Электричка по расписанию, жду вас у старых часов.'),
-  voiceMessage('sonya.m4a', 'f4', 'Котелок взяла, чай взяла. Захватите кто-нибудь спички!'),
-  voiceMessage('marina.m4a', 'f2', 'Спички у меня. Выхожу через пять минут.'),
-  ...SONGS.map(song),
-  packingList('veshchi.pdf', 'Список вещей.pdf'),
+  createVoiceMessage('igor.m4a', 'm3', 'Я уже на станции. Электричка по расписанию, жду вас у старых часов.'),
+  createVoiceMessage('sonya.m4a', 'f4', 'Котелок взяла, чай взяла. Захватите кто-нибудь спички!'),
+  createVoiceMessage('marina.m4a', 'f2', 'Спички у меня. Выхожу через пять минут.'),
+  ...SONGS.map(createSong),
+  createPackingList('veshchi.pdf', 'Список вещей.pdf'),
 ];
 // `file` is the name on disk, `name` the one that users see.
 const index = files.map((file) => ({ file: file.name, ...file }));

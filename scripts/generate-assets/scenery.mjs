@@ -6,20 +6,21 @@ function random(x, y) {
   return value - Math.floor(value);
 }
 
-const smooth = (from, to, value) => {
+const smoothstep = (from, to, value) => {
   const fraction = Math.min(1, Math.max(0, (value - from) / (to - from)));
   return fraction * fraction * (3 - 2 * fraction);
 };
 
 function noise(x, y) {
   const [column, row] = [Math.floor(x), Math.floor(y)];
-  const [right, down] = [smooth(0, 1, x - column), smooth(0, 1, y - row)];
+  const [right, down] = [smoothstep(0, 1, x - column), smoothstep(0, 1, y - row)];
   const above = random(column, row) * (1 - right) + random(column + 1, row) * right;
   const below = random(column, row + 1) * (1 - right) + random(column + 1, row + 1) * right;
   return above * (1 - down) + below * down;
 }
 
-function roughness(x, y, octaves = 4) {
+/** Adds up noise of ever finer detail, with half the weight each time. */
+function fractalNoise(x, y, octaves = 4) {
   let [sum, fraction] = [0, 0.5];
   for (let octave = 0; octave < octaves; octave += 1) {
     sum += noise(x * 2 ** octave, y * 2 ** octave + octave * 17) * fraction;
@@ -31,27 +32,27 @@ function roughness(x, y, octaves = 4) {
 const mix = (from, to, fraction) => from.map((value, index) => value + (to[index] - value) * fraction);
 
 /** Returns the height of a ridge at a horizontal position. The more trees it has, the smaller they are. */
-function ridgeAt(x, { height, seed, trees }) {
-  const hill = height + (roughness(x * 1.7 + seed, seed) - 0.5) * 0.16;
-  const place = x * trees + seed;
-  const trunk = Math.abs((place % 1) - 0.5) * 2;
-  return hill + ((1 - trunk) ** 1.5 * 1.7 * (0.4 + random(Math.floor(place), seed))) / trees;
+function getRidgeHeight(x, { height, seed, trees }) {
+  const hill = height + (fractalNoise(x * 1.7 + seed, seed) - 0.5) * 0.16;
+  const tree = x * trees + seed;
+  const distanceFromTrunk = Math.abs((tree % 1) - 0.5) * 2;
+  return hill + ((1 - distanceFromTrunk) ** 1.5 * 1.7 * (0.4 + random(Math.floor(tree), seed))) / trees;
 }
 
 /** Returns the colour of a point above the water: `y` runs from 0 at the shore to 1 at the top. */
-function land(scene, x, y, time) {
+function getLandColour(scene, x, y, time) {
   const { sky, sun, ridges, mist, tent } = scene;
   const distance = Math.hypot((x - sun.x) * scene.aspect, y - sun.y);
-  let colour = mix(sky[1], sky[0], smooth(0, 1, y));
+  let colour = mix(sky[1], sky[0], smoothstep(0, 1, y));
   colour = mix(colour, sun.colour, Math.exp(-distance * sun.glow) * 0.75);
   if (scene.stars && random(Math.floor(x * 420), Math.floor(y * 260)) > 0.9975) colour = [250, 245, 225];
-  const cloud = smooth(0.45, 0.75, roughness(x * 3 + time * 0.02, y * 7));
+  const cloud = smoothstep(0.45, 0.75, fractalNoise(x * 3 + time * 0.02, y * 7));
   colour = mix(colour, mix(sky[1], sun.colour, 0.4), cloud * scene.clouds);
-  colour = mix(colour, sun.colour, smooth(sun.radius + 0.004, sun.radius, distance));
+  colour = mix(colour, sun.colour, smoothstep(sun.radius + 0.004, sun.radius, distance));
   for (const [index, ridge] of ridges.entries()) {
-    const top = ridgeAt(x, ridge);
+    const top = getRidgeHeight(x, ridge);
     if (y >= top) continue;
-    const haze = mist * (1 - index / ridges.length) * smooth(top, 0, y);
+    const haze = mist * (1 - index / ridges.length) * smoothstep(top, 0, y);
     colour = mix(ridge.colour, sky[1], haze);
   }
   if (tent) {
@@ -62,7 +63,10 @@ function land(scene, x, y, time) {
   return colour;
 }
 
-/** Returns the RGB values of all pixels. `time` in seconds moves water and clouds. */
+/**
+ * Returns the RGB values of all pixels. Below the shore, water reflects land and sky. `time` in seconds moves
+ * water and clouds.
+ */
 export function paint(scene, width, height, time = 0) {
   const pixels = Buffer.alloc(width * height * 3);
   const fullScene = { aspect: width / height / scene.shore, ...scene };
@@ -72,19 +76,24 @@ export function paint(scene, width, height, time = 0) {
       const { shore } = fullScene;
       let colour;
       if (y < shore) {
-        colour = land(fullScene, x, (shore - y) / shore, time);
+        colour = getLandColour(fullScene, x, (shore - y) / shore, time);
       } else {
         const depth = (y - shore) / (1 - shore);
-        const waves = roughness(x * 6 + time * 0.15, 30 / (depth + 0.12) + time * 0.8, 3) - 0.45;
-        colour = land(fullScene, x + waves * 0.05 * depth, Math.max(0, depth * 0.95 + waves * 0.09), time);
+        const waves = fractalNoise(x * 6 + time * 0.15, 30 / (depth + 0.12) + time * 0.8, 3) - 0.45;
+        colour = getLandColour(
+          fullScene,
+          x + waves * 0.05 * depth,
+          Math.max(0, depth * 0.95 + waves * 0.09),
+          time,
+        );
         colour = mix(colour, fullScene.water, 0.22 + depth * 0.35);
         if (waves > 0.24) colour = mix(colour, fullScene.sun.colour, 0.25);
       }
-      const corner = 1 - 0.35 * Math.hypot(x - 0.5, y - 0.5) ** 2;
+      const vignette = 1 - 0.35 * Math.hypot(x - 0.5, y - 0.5) ** 2;
       const grain = (random(column, row) - 0.5) * 4;
-      const at = (row * width + column) * 3;
-      for (let part = 0; part < 3; part += 1) {
-        pixels[at + part] = Math.min(255, Math.max(0, colour[part] * corner + grain));
+      const offset = (row * width + column) * 3;
+      for (let channel = 0; channel < 3; channel += 1) {
+        pixels[offset + channel] = Math.min(255, Math.max(0, colour[channel] * vignette + grain));
       }
     }
   }

@@ -1,85 +1,91 @@
-// Three short tunes played on synthesised strings, and the waveform of a recording.
+// Three short tunes played on synthesised strings, and the waveform of a recording. Notes are MIDI numbers: 69
+// is the A at 440 Hz, and each semitone adds 1.
 
-const RATE = 32_000;
-const frequencyOf = (note) => 440 * 2 ** ((note - 69) / 12);
+const SAMPLE_RATE = 32_000;
+const getFrequency = (note) => 440 * 2 ** ((note - 69) / 12);
 
 /** Adds a plucked string (Karplus–Strong): a burst of noise that loops and gets smoother each time. */
 function pluck(sound, start, note, seconds, loudness) {
-  const length = Math.round(RATE / frequencyOf(note));
+  const length = Math.round(SAMPLE_RATE / getFrequency(note));
   const string = Float32Array.from({ length }, (_, index) => {
     const value = Math.sin(index * 12.9898 + note) * 43_758.5453;
     return (value - Math.floor(value)) * 2 - 1;
   });
   for (
-    let index = 0, at = Math.round(start * RATE);
-    index < seconds * RATE && at < sound.length;
-    index += 1
+    let index = 0, offset = Math.round(start * SAMPLE_RATE);
+    index < seconds * SAMPLE_RATE && offset < sound.length;
+    index += 1, offset += 1
   ) {
-    const place = index % length;
-    const value = string[place];
-    string[place] = (value + string[(place + 1) % length]) * 0.4985;
-    sound[at] += value * loudness;
-    at += 1;
+    const position = index % length;
+    const value = string[position];
+    string[position] = (value + string[(position + 1) % length]) * 0.4985;
+    sound[offset] += value * loudness;
   }
 }
 
 /** Adds a soft chord that swells and fades. */
 function pad(sound, start, notes, seconds, loudness) {
-  const count = Math.round(seconds * RATE);
+  const count = Math.round(seconds * SAMPLE_RATE);
   for (
-    let index = 0, at = Math.round(start * RATE);
-    index < count && at < sound.length;
-    index += 1, at += 1
+    let index = 0, offset = Math.round(start * SAMPLE_RATE);
+    index < count && offset < sound.length;
+    index += 1, offset += 1
   ) {
     const swell = Math.sin((Math.PI * index) / count) * loudness;
     for (const note of notes) {
-      const turn = (index / RATE) * frequencyOf(note) * 2 * Math.PI;
-      sound[at] += (Math.sin(turn) + 0.35 * Math.sin(turn * 2.003)) * swell;
+      const phase = (index / SAMPLE_RATE) * getFrequency(note) * 2 * Math.PI;
+      sound[offset] += (Math.sin(phase) + 0.35 * Math.sin(phase * 2.003)) * swell;
     }
   }
 }
 
-/** `chords` are in semitones from the key note; `figure` selects the note of the chord for each eighth. */
-export function play({ key, chords, figure, beat, melody }) {
-  const bar = beat * 4;
-  const sound = new Float32Array(Math.round((chords.length * bar + 3) * RATE));
+/**
+ * Returns the samples of a song. `chords` has one chord per bar, in semitones from the key note. `arpeggio`
+ * selects the notes of the chord that are played one after the other in each bar. `melody` has a list per bar:
+ * the beat of each note, and its semitones from the key note.
+ */
+export function synthesize({ key, chords, arpeggio, beatSeconds, melody }) {
+  const bar = beatSeconds * 4;
+  const sound = new Float32Array(Math.round((chords.length * bar + 3) * SAMPLE_RATE));
   for (const [index, chord] of chords.entries()) {
     const start = index * bar;
     pad(
       sound,
       start,
-      chord.map((step) => key + step),
+      chord.map((semitones) => key + semitones),
       bar * 1.15,
       0.035,
     );
     pluck(sound, start, key + chord[0] - 12, bar, 0.42);
-    for (const [eighth, place] of figure.entries()) {
-      const octave = Math.floor(place / chord.length) * 12;
+    for (const [number, step] of arpeggio.entries()) {
+      const octave = Math.floor(step / chord.length) * 12;
       pluck(
         sound,
-        start + (eighth * bar) / figure.length,
-        key + chord[place % chord.length] + octave,
+        start + (number * bar) / arpeggio.length,
+        key + chord[step % chord.length] + octave,
         1.6,
         0.2,
       );
     }
     const tune = melody[index % melody.length];
-    for (const [at, step] of tune) pluck(sound, start + at * beat, key + 12 + step, 2.4, 0.34);
+    for (const [beat, semitones] of tune) {
+      pluck(sound, start + beat * beatSeconds, key + 12 + semitones, 2.4, 0.34);
+    }
   }
   const loudest = sound.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
-  const fade = 2.5 * RATE;
+  const fadeLength = 2.5 * SAMPLE_RATE;
   return Buffer.from(
     Int16Array.from(sound, (value, index) => {
-      const end = Math.min(1, (sound.length - index) / fade);
-      return (value / loudest) * 29_000 * end;
+      const fade = Math.min(1, (sound.length - index) / fadeLength);
+      return (value / loudest) * 29_000 * fade;
     }).buffer,
   );
 }
-export const SOUND_FORMAT = ['-f', 's16le', '-ar', String(RATE), '-ac', '1'];
+export const SOUND_FORMAT = ['-f', 's16le', '-ar', String(SAMPLE_RATE), '-ac', '1'];
 
 const minor = [0, 3, 7];
 const major = [0, 4, 7];
-const at = (chord, step) => chord.map((note) => note + step);
+const transpose = (chord, semitones) => chord.map((note) => note + semitones);
 
 export const SONGS = [
   {
@@ -88,18 +94,18 @@ export const SONGS = [
     artist: 'Северная тропа',
     scene: 'morning',
     key: 57,
-    beat: 0.62,
+    beatSeconds: 0.62,
     chords: [
       minor,
-      at(major, -4),
-      at(major, 3),
-      at(major, -2),
+      transpose(major, -4),
+      transpose(major, 3),
+      transpose(major, -2),
       minor,
-      at(major, -4),
-      at(minor, -7),
-      at(major, -5),
+      transpose(major, -4),
+      transpose(minor, -7),
+      transpose(major, -5),
     ],
-    figure: [0, 1, 2, 3, 2, 1, 2, 1],
+    arpeggio: [0, 1, 2, 3, 2, 1, 2, 1],
     melody: [
       [
         [0, 7],
@@ -127,22 +133,22 @@ export const SONGS = [
     artist: 'Северная тропа',
     scene: 'noon',
     key: 60,
-    beat: 0.42,
+    beatSeconds: 0.42,
     chords: [
       major,
-      at(minor, -3),
-      at(major, 5),
-      at(major, 7),
+      transpose(minor, -3),
+      transpose(major, 5),
+      transpose(major, 7),
       major,
-      at(minor, -3),
-      at(major, 5),
-      at(major, 7),
-      at(minor, -3),
-      at(major, 5),
+      transpose(minor, -3),
+      transpose(major, 5),
+      transpose(major, 7),
+      transpose(minor, -3),
+      transpose(major, 5),
       major,
       major,
     ],
-    figure: [0, 2, 1, 2, 3, 2, 1, 2],
+    arpeggio: [0, 2, 1, 2, 3, 2, 1, 2],
     melody: [
       [
         [0, 4],
@@ -173,18 +179,18 @@ export const SONGS = [
     artist: 'Лена и костёр',
     scene: 'night',
     key: 52,
-    beat: 0.72,
+    beatSeconds: 0.72,
     chords: [
       minor,
-      at(minor, 5),
-      at(major, -2),
-      at(major, 3),
-      at(major, -4),
-      at(minor, 5),
-      at(major, 7),
+      transpose(minor, 5),
+      transpose(major, -2),
+      transpose(major, 3),
+      transpose(major, -4),
+      transpose(minor, 5),
+      transpose(major, 7),
       minor,
     ],
-    figure: [0, 2, 3, 4, 3, 2],
+    arpeggio: [0, 2, 3, 4, 3, 2],
     melody: [
       [
         [0, 12],
@@ -207,7 +213,7 @@ export const SONGS = [
 ];
 
 /** Returns bar heights from 0.08 to 1 for 16-bit samples, as phones do for a recording. */
-export function waveformOf(samples, bars = 32) {
+export function getWaveform(samples, bars = 32) {
   const levels = Array.from({ length: bars }, (_, bar) => {
     const part = samples.subarray(
       Math.floor((bar * samples.length) / bars),

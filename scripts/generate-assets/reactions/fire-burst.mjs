@@ -1,8 +1,8 @@
 // Small flames that shoot out of the reaction pill, 140 wide, and leave nothing behind.
-import { drawingOf, place } from '../drawings.mjs';
-import { ball, flying, span } from './motion.mjs';
+import { getDrawing, transform } from '../drawings.mjs';
+import { ball, fly, getProgress } from './motion.mjs';
 
-const flame = place(drawingOf('🔥'), { x: -64, y: -64 });
+const flame = transform(getDrawing('🔥'), { x: -64, y: -64 });
 
 /** Direction in degrees, distance, size, start time. */
 const FLAMES = [
@@ -22,31 +22,32 @@ const SPARKS = Array.from({ length: 14 }, (_, index) => [
   (index % 5) * 0.07,
 ]);
 
-const outwards = (angle, reach) => [
+/** Returns the point at a direction and distance from the centre. */
+const pointAt = (angle, reach) => [
   70 + reach * Math.cos((angle * Math.PI) / 180),
   70 + reach * Math.sin((angle * Math.PI) / 180),
 ];
 
-export function FIRE_BURST(t) {
+export function drawFireBurst(t) {
   const glow = Math.sin(Math.PI * Math.min(1, t * 1.6)) ** 2;
-  const ring = span(t, 0, 0.4);
+  const ring = getProgress(t, 0, 0.4);
   const sparks = SPARKS.map(([angle, reach, since], index) =>
-    flying(ball(index % 2 ? '#ffca28' : '#ff7043', 2.2), t, {
+    fly(ball(index % 2 ? '#ffca28' : '#ff7043', 2.2), t, {
       since,
       until: since + 0.55,
-      from: outwards(angle, 8),
-      to: outwards(angle, reach),
+      from: pointAt(angle, 8),
+      to: pointAt(angle, reach),
       arc: 6,
     }),
   );
   const flames = FLAMES.map(([angle, reach, size, since]) =>
-    flying(flame, t, {
+    fly(flame, t, {
       since,
       until: since + 0.62,
-      from: outwards(angle, 6),
-      to: outwards(angle, reach),
+      from: pointAt(angle, 6),
+      to: pointAt(angle, reach),
       size,
-      turn: (angle + 90) / 3,
+      rotate: (angle + 90) / 3,
     }),
   );
   return `<radialGradient id="glow"><stop stop-color="#ffb300" stop-opacity=".7"/><stop offset="1" stop-color="#ff6d00" stop-opacity="0"/></radialGradient>

@@ -1,6 +1,6 @@
 // Splits a drawing into parts that a scene can move separately.
 import sharp from 'sharp';
-import { drawingOf, place, svg } from '../drawings.mjs';
+import { getDrawing, svg, transform } from '../drawings.mjs';
 
 /** Returns the shapes of a drawing one by one, each with the attributes of its groups. */
 function listShapes(body) {
@@ -22,8 +22,8 @@ function listShapes(body) {
 }
 const isDefinition = (shape) => /^<(defs|linearGradient|radialGradient|clipPath)/.test(shape);
 
-const without = (shapes, cut) =>
-  `<mask id="cut"><path fill="#fff" d="M-99-99h400v400H-99z"/>${cut}</mask><g mask="url(#cut)">${shapes}</g>`;
+const cutOut = (shapes, hole) =>
+  `<mask id="cut"><path fill="#fff" d="M-99-99h400v400H-99z"/>${hole}</mask><g mask="url(#cut)">${shapes}</g>`;
 
 async function measureBox(content) {
   const { info } = await sharp(svg(128, 128, content))
@@ -37,23 +37,26 @@ async function measureBox(content) {
   };
 }
 
-/** Transforms a part around a point of its bounding box, by default the centre. */
+/**
+ * Transforms a part around `origin`, a point of its bounding box: [0, 0] is the top left corner, [1, 1] the
+ * bottom right one. `cut` is removed from the part; `under` and `over` are drawn below and above it.
+ */
 function transformPart(
   shapes,
-  { around = [0.5, 0.5], opacity = 1, cut, under = '', over = '', ...motion },
+  { origin = [0.5, 0.5], opacity = 1, cut, under = '', over = '', ...motion },
   box,
 ) {
-  const content = cut ? without(shapes, cut) : shapes;
-  const pivot = [box.x + box.width * around[0], box.y + box.height * around[1]];
+  const content = cut ? cutOut(shapes, cut) : shapes;
+  const pivot = [box.x + box.width * origin[0], box.y + box.height * origin[1]];
   const faded = opacity === 1 ? content : `<g opacity="${opacity}">${content}</g>`;
-  return under + (Object.keys(motion).length ? place(faded, { ...motion, pivot }) : faded) + over;
+  return under + (Object.keys(motion).length ? transform(faded, { ...motion, pivot }) : faded) + over;
 }
 
 /**
  * Returns a function that renders the scene at a moment. A part is drawn where the first of its shapes was.
  */
-export async function stage(emoji, { parts = {}, at }) {
-  const shapes = listShapes(drawingOf(emoji));
+export async function prepareScene(emoji, { parts = {}, animate }) {
+  const shapes = listShapes(getDrawing(emoji));
   const definitions = shapes.filter(isDefinition).join('');
   const partContents = {};
   for (const [name, indexes] of Object.entries(parts)) {
@@ -62,7 +65,7 @@ export async function stage(emoji, { parts = {}, at }) {
   }
   const findPart = (index) => Object.keys(parts).find((name) => parts[name].includes(index));
   return (t) => {
-    const motions = at(t, (name) => partContents[name].content);
+    const motions = animate(t, (name) => partContents[name].content);
     const content = shapes.map((shape, index) => {
       const name = findPart(index);
       if (!name) return shape;

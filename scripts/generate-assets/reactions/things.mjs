@@ -3,19 +3,19 @@ import {
   ball,
   burst,
   cloud,
+  confetti,
   dash,
-  flying,
+  fly,
+  getProgress,
   gleam,
   heart,
-  paper,
+  keyframes,
   shake,
-  span,
   swell,
-  through,
   twinkle,
 } from './motion.mjs';
 
-const CONFETTI = [
+const CONFETTI_COLOURS = [
   '#f44336',
   '#ffca28',
   '#29b6f6',
@@ -26,21 +26,21 @@ const CONFETTI = [
   '#29b6f6',
   '#ffca28',
 ];
-/** The area bitten off the tip of a slice, up to this distance. */
+/** Returns the area that is bitten off the tip of a slice, up to this distance. */
 const bite = (reach) =>
   `<circle cx="112" cy="132" r="${reach}"/>` +
   [-200, -180, -160, -140, -120, -100, -80]
     .map((angle) => {
-      const turn = (angle * Math.PI) / 180;
-      return `<circle cx="${112 + reach * Math.cos(turn)}" cy="${132 + reach * Math.sin(turn)}" r="${reach * 0.18}"/>`;
+      const radians = (angle * Math.PI) / 180;
+      return `<circle cx="${112 + reach * Math.cos(radians)}" cy="${132 + reach * Math.sin(radians)}" r="${reach * 0.18}"/>`;
     })
     .join('');
 
 export const THINGS = {
   '🔥': {
-    ms: 2060,
+    durationMs: 2060,
     parts: { flame: [1], core: [3] },
-    at: (t) => {
+    animate: (t) => {
       const flicker = shake(t, 4);
       const sparks = [
         [0.02, 30, 14],
@@ -50,7 +50,7 @@ export const THINGS = {
         [0.55, 36, 22],
         [0.6, 70, 78],
       ].map(([since, x, to], index) =>
-        flying(ball(index % 2 ? '#ff9800' : '#ffb300', 4.6), t, {
+        fly(ball(index % 2 ? '#ff9800' : '#ffb300', 4.6), t, {
           since,
           until: since + 0.36,
           from: [x, 56],
@@ -62,21 +62,21 @@ export const THINGS = {
         flame: {
           scaleY: 1 + 0.1 * flicker,
           scaleX: 1 - 0.06 * flicker,
-          turn: 5 * shake(t, 3),
-          around: [0.5, 1],
+          rotate: 5 * shake(t, 3),
+          origin: [0.5, 1],
         },
         core: {
           scaleY: 1 - 0.16 * shake(t, 5),
           scaleX: 1 + 0.1 * shake(t, 4),
-          turn: -8 * shake(t, 3),
-          around: [0.5, 1],
+          rotate: -8 * shake(t, 3),
+          origin: [0.5, 1],
         },
       };
     },
   },
   '❤️': {
-    ms: 3680,
-    at: (t) => {
+    durationMs: 3680,
+    animate: (t) => {
       const beat = [0.02, 0.3, 0.58].reduce(
         (sum, since) =>
           sum + 0.17 * swell(t, since, since + 0.11) + 0.1 * swell(t, since + 0.1, since + 0.22),
@@ -94,7 +94,7 @@ export const THINGS = {
             [0.66, 106, 124],
           ]
             .map(([since, x, to]) =>
-              flying(heart('#ff6f7d'), t, { since, until: since + 0.26, from: [x, 46], to: [to, -2] }),
+              fly(heart('#ff6f7d'), t, { since, until: since + 0.26, from: [x, 46], to: [to, -2] }),
             )
             .join(''),
         },
@@ -102,11 +102,12 @@ export const THINGS = {
     },
   },
   '💜': {
-    ms: 2600,
-    at: (t) => ({
+    durationMs: 2600,
+    animate: (t) => ({
       whole: {
-        scaleX: Math.cos(2 * Math.PI * through(t, 0, 0, 0.5, 1, 1, 1)) * through(t, 1, 0.9, 1.05, 1, 1.12, 1),
-        scaleY: through(t, 1, 0.9, 1.05, 1, 1.12, 1),
+        scaleX:
+          Math.cos(2 * Math.PI * keyframes(t, 0, 0, 0.5, 1, 1, 1)) * keyframes(t, 1, 0.9, 1.05, 1, 1.12, 1),
+        scaleY: keyframes(t, 1, 0.9, 1.05, 1, 1.12, 1),
         over:
           twinkle(t, 14, 14, 0.5, 0.85, 1.4, '#ce93d8') +
           twinkle(t, 116, 30, 0.6, 0.95, 1.2, '#ce93d8') +
@@ -115,36 +116,40 @@ export const THINGS = {
     }),
   },
   '💔': {
-    ms: 2700,
+    durationMs: 2700,
     parts: { right: [0, 2], left: [1, 4], shine: [3] },
-    at: (t) => {
-      const apart = through(t, 0, 0, 1, 0.8, 1, 1, 1, 0);
+    animate: (t) => {
+      const apart = keyframes(t, 0, 0, 1, 0.8, 1, 1, 1, 0);
       return {
         whole: {
-          scale: through(t, 1, 1.08, 0.9, 0.9, 0.9, 0.9, 0.9, 1),
-          y: through(t, 0, 0, 0, 5, 5, 5, 3, 0),
-          over: burst([paper('#c62828'), paper('#f44336'), paper('#c62828'), paper('#f44336')], t, {
-            since: 0.15,
-            until: 0.6,
-            at: [62, 60],
-            reach: 54,
-            between: [60, 120],
-            spin: 200,
-          }),
+          scale: keyframes(t, 1, 1.08, 0.9, 0.9, 0.9, 0.9, 0.9, 1),
+          y: keyframes(t, 0, 0, 0, 5, 5, 5, 3, 0),
+          over: burst(
+            [confetti('#c62828'), confetti('#f44336'), confetti('#c62828'), confetti('#f44336')],
+            t,
+            {
+              since: 0.15,
+              until: 0.6,
+              at: [62, 60],
+              reach: 54,
+              between: [60, 120],
+              spin: 200,
+            },
+          ),
         },
-        right: { turn: 9 * apart, x: 5 * apart, around: [0.2, 1] },
-        left: { turn: -9 * apart, x: -5 * apart, around: [0.8, 1] },
+        right: { rotate: 9 * apart, x: 5 * apart, origin: [0.2, 1] },
+        left: { rotate: -9 * apart, x: -5 * apart, origin: [0.8, 1] },
         shine: { opacity: 1 - Math.min(1, 6 * apart) },
       };
     },
   },
   '💋': {
-    ms: 2080,
-    at: (t) => ({
+    durationMs: 2080,
+    animate: (t) => ({
       whole: {
-        scaleX: through(t, 1, 0.72, 1.09, 0.97, 1, 1, 1),
-        scaleY: through(t, 1, 0.85, 1.09, 0.97, 1, 1, 1),
-        turn: through(t, 0, -6, 4, 0, 0, 0, 0),
+        scaleX: keyframes(t, 1, 0.72, 1.09, 0.97, 1, 1, 1),
+        scaleY: keyframes(t, 1, 0.85, 1.09, 0.97, 1, 1, 1),
+        rotate: keyframes(t, 0, -6, 4, 0, 0, 0, 0),
         over: [
           [0.3, 30, 40, 8, 0],
           [0.36, 98, 40, 120, 2],
@@ -152,7 +157,7 @@ export const THINGS = {
           [0.5, 100, 80, 128, 56],
         ]
           .map(([since, x, y, toX, toY]) =>
-            flying(heart('#ff5e7a'), t, {
+            fly(heart('#ff5e7a'), t, {
               since,
               until: since + 0.46,
               from: [x, y],
@@ -165,7 +170,7 @@ export const THINGS = {
     }),
   },
   '🎉': {
-    ms: 2400,
+    durationMs: 2400,
     parts: {
       cone: [0, 1, 2, 4],
       blue: [5],
@@ -173,12 +178,12 @@ export const THINGS = {
       pink: [7],
       bits: [8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18],
     },
-    at: (t) => {
-      const out = through(t, 1, 0, 0, 1.12, 1, 1, 1, 1, 1);
+    animate: (t) => {
+      const out = keyframes(t, 1, 0, 0, 1.12, 1, 1, 1, 1, 1);
       const streamer = { scale: Math.max(0.01, out), opacity: Math.min(1, out * 3) };
       return {
         whole: {
-          over: burst(CONFETTI.map(paper), t, {
+          over: burst(CONFETTI_COLOURS.map(confetti), t, {
             since: 0.24,
             until: 0.92,
             at: [58, 70],
@@ -191,34 +196,34 @@ export const THINGS = {
           }),
         },
         cone: {
-          x: through(t, 0, 3, 4, -6, 2, 0, 0, 0, 0),
-          y: through(t, 0, -3, -4, 6, -2, 0, 0, 0, 0),
-          scale: through(t, 1, 0.93, 0.9, 1.1, 0.98, 1, 1, 1, 1),
-          around: [0, 1],
+          x: keyframes(t, 0, 3, 4, -6, 2, 0, 0, 0, 0),
+          y: keyframes(t, 0, -3, -4, 6, -2, 0, 0, 0, 0),
+          scale: keyframes(t, 1, 0.93, 0.9, 1.1, 0.98, 1, 1, 1, 1),
+          origin: [0, 1],
         },
-        blue: { ...streamer, around: [0, 0.8], turn: 6 * shake(t, 3, 0.3, 1) },
-        red: { ...streamer, around: [0.3, 1], turn: 6 * shake(t, 3, 0.3, 1) },
-        pink: { ...streamer, around: [0, 1], turn: -6 * shake(t, 3, 0.3, 1) },
-        bits: { ...streamer, around: [0.35, 0.65], turn: 6 * shake(t, 2, 0.3, 1) },
+        blue: { ...streamer, origin: [0, 0.8], rotate: 6 * shake(t, 3, 0.3, 1) },
+        red: { ...streamer, origin: [0.3, 1], rotate: 6 * shake(t, 3, 0.3, 1) },
+        pink: { ...streamer, origin: [0, 1], rotate: -6 * shake(t, 3, 0.3, 1) },
+        bits: { ...streamer, origin: [0.35, 0.65], rotate: 6 * shake(t, 2, 0.3, 1) },
       };
     },
   },
   '🎊': {
-    ms: 2500,
+    durationMs: 2500,
     parts: {
       left: [0, 2, 3],
       right: [4, 6, 7],
       streamers: [8, 9, 11],
       bits: [10, 12, 13, 14, 15, 16, 17, 18, 19],
     },
-    at: (t) => {
+    animate: (t) => {
       // The two halves close into a ball, which bursts open again.
-      const shut = through(t, 0, 1, 1, -0.12, 0, 0, 0, 0, 0);
-      const out = Math.max(0.01, through(t, 1, 0, 0, 0.8, 1.06, 1, 1, 1, 1));
+      const shut = keyframes(t, 0, 1, 1, -0.12, 0, 0, 0, 0, 0);
+      const out = Math.max(0.01, keyframes(t, 1, 0, 0, 0.8, 1.06, 1, 1, 1, 1));
       return {
         whole: {
-          over: CONFETTI.map((fill, index) =>
-            flying(paper(fill), t, {
+          over: CONFETTI_COLOURS.map((fill, index) =>
+            fly(confetti(fill), t, {
               since: 0.28 + 0.03 * index,
               until: 0.7 + 0.03 * index,
               from: [40 + index * 6, 34],
@@ -228,25 +233,25 @@ export const THINGS = {
             }),
           ).join(''),
         },
-        left: { turn: -54 * shut, x: 24 * shut, y: 12 * shut, around: [0.54, 0.65] },
-        right: { turn: 56 * shut, x: -25 * shut, y: 13 * shut, around: [0.48, 0.67] },
+        left: { rotate: -54 * shut, x: 24 * shut, y: 12 * shut, origin: [0.54, 0.65] },
+        right: { rotate: 56 * shut, x: -25 * shut, y: 13 * shut, origin: [0.48, 0.67] },
         streamers: {
           scaleY: out,
           scaleX: 0.4 + 0.6 * out,
           opacity: Math.min(1, out * 4),
-          turn: 5 * shake(t, 3, 0.4, 1),
-          around: [0.5, 0],
+          rotate: 5 * shake(t, 3, 0.4, 1),
+          origin: [0.5, 0],
         },
-        bits: { scale: out, opacity: Math.min(1, out * 2), around: [0.5, 0] },
+        bits: { scale: out, opacity: Math.min(1, out * 2), origin: [0.5, 0] },
       };
     },
   },
   '💯': {
-    ms: 1800,
-    at: (t) => ({
+    durationMs: 1800,
+    animate: (t) => ({
       whole: {
-        scale: through(t, 1, 1.1, 0.8, 0.96, 0.9, 0.93, 1, 1),
-        turn: through(t, 0, -8, 4, -2, 0, 0, 0, 0),
+        scale: keyframes(t, 1, 1.1, 0.8, 0.96, 0.9, 0.93, 1, 1),
+        rotate: keyframes(t, 0, -8, 4, -2, 0, 0, 0, 0),
         over: [
           [10, 96, 0.26],
           [118, 92, 0.34],
@@ -259,30 +264,30 @@ export const THINGS = {
     }),
   },
   '✨': {
-    ms: 2080,
+    durationMs: 2080,
     parts: { large: [0, 1, 2], low: [3, 4, 5], high: [6] },
-    at: (t) => ({
+    animate: (t) => ({
       whole: {
         over:
           twinkle(t, 26, 58, 0.2, 0.6, 0.9, '#ffca28') +
           twinkle(t, 114, 14, 0.35, 0.75, 1.1, '#ffca28') +
           twinkle(t, 112, 112, 0.55, 0.95, 0.9, '#ffca28'),
       },
-      large: { scale: 1 - 0.6 * swell(t, 0.2, 0.75) + 0.08 * swell(t, 0.7, 1), turn: 16 * shake(t, 1) },
-      low: { scale: 1 - 0.9 * swell(t, 0, 0.5) + 0.3 * swell(t, 0.5, 0.9), turn: -30 * shake(t, 1) },
-      high: { scale: 1 + 0.5 * swell(t, 0, 0.4) - 0.9 * swell(t, 0.45, 0.95), turn: 30 * shake(t, 1) },
+      large: { scale: 1 - 0.6 * swell(t, 0.2, 0.75) + 0.08 * swell(t, 0.7, 1), rotate: 16 * shake(t, 1) },
+      low: { scale: 1 - 0.9 * swell(t, 0, 0.5) + 0.3 * swell(t, 0.5, 0.9), rotate: -30 * shake(t, 1) },
+      high: { scale: 1 + 0.5 * swell(t, 0, 0.4) - 0.9 * swell(t, 0.45, 0.95), rotate: 30 * shake(t, 1) },
     }),
   },
   '📌': {
-    ms: 1700,
-    at: (t) => {
-      const out = through(t, 0, 1, 1.1, -0.35, 0, 0, 0, 0);
+    durationMs: 1700,
+    animate: (t) => {
+      const out = keyframes(t, 0, 1, 1.1, -0.35, 0, 0, 0, 0);
       return {
         whole: {
           x: 12 * out,
           y: -12 * out,
-          turn: 7 * shake(t, 4, 0.42, 1),
-          around: [0.03, 0.97],
+          rotate: 7 * shake(t, 4, 0.42, 1),
+          origin: [0.03, 0.97],
           under: burst(
             Array.from({ length: 5 }, () => dash('#90a4ae')),
             t,
@@ -302,12 +307,12 @@ export const THINGS = {
     },
   },
   '⚡': {
-    ms: 1700,
-    at: (t, _part) => ({
+    durationMs: 1700,
+    animate: (t) => ({
       whole: {
-        y: through(t, 0, -10, 6, 0, 0, 0, 0, 0),
-        scale: through(t, 1, 0.8, 1.16, 1, 1.08, 1, 1, 1),
-        opacity: through(t, 1, 0.4, 1, 0.6, 1, 0.8, 1, 1),
+        y: keyframes(t, 0, -10, 6, 0, 0, 0, 0, 0),
+        scale: keyframes(t, 1, 0.8, 1.16, 1, 1.08, 1, 1, 1),
+        opacity: keyframes(t, 1, 0.4, 1, 0.6, 1, 0.8, 1, 1),
         under: burst(
           Array.from({ length: 9 }, () => dash('#ffd54f')),
           t,
@@ -326,13 +331,13 @@ export const THINGS = {
     }),
   },
   '🗿': {
-    ms: 4062,
-    at: (t) => ({
+    durationMs: 4062,
+    animate: (t) => ({
       whole: {
-        y: through(t, 0, 0, 0, 0, 0, -11, 0, 0, 0, 0, 0),
-        turn: through(t, 0, 0, 0, 0, 0, -7, 0, 0, 0, 0, 0),
-        scaleY: through(t, 1, 1, 1, 1, 0.95, 1.02, 0.93, 1, 1, 1, 1),
-        around: [0.5, 1],
+        y: keyframes(t, 0, 0, 0, 0, 0, -11, 0, 0, 0, 0, 0),
+        rotate: keyframes(t, 0, 0, 0, 0, 0, -7, 0, 0, 0, 0, 0),
+        scaleY: keyframes(t, 1, 1, 1, 1, 0.95, 1.02, 0.93, 1, 1, 1, 1),
+        origin: [0.5, 1],
         over: [
           [26, 4],
           [40, 18],
@@ -340,7 +345,7 @@ export const THINGS = {
           [102, 124],
         ]
           .map(([x, to]) =>
-            flying(cloud('#bcaaa4'), t, {
+            fly(cloud('#bcaaa4'), t, {
               since: 0.58,
               until: 0.85,
               from: [x, 122],
@@ -353,9 +358,9 @@ export const THINGS = {
     }),
   },
   '👾': {
-    ms: 2400,
+    durationMs: 2400,
     parts: { legs: [0], feelers: [1], rightArm: [5], leftArm: [7] },
-    at: (t) => {
+    animate: (t) => {
       const step = Math.floor(t * 12);
       const odd = step % 2;
       const side = [0, -1, -1, -2, -2, -1, 0, 1, 2, 2, 1, 1, 0][step];
@@ -369,12 +374,12 @@ export const THINGS = {
     },
   },
   '🔴': {
-    ms: 2080,
-    at: (t) => {
+    durationMs: 2080,
+    animate: (t) => {
       const ring = (since) => {
-        const share = span(t, since, since + 0.45);
-        if (share === 0 || share === 1) return '';
-        return `<circle cx="64" cy="64" r="${54 + 20 * share}" fill="none" stroke="#f44336" stroke-width="${(7 * (1 - share)).toFixed(2)}" opacity="${(1 - share).toFixed(2)}"/>`;
+        const progress = getProgress(t, since, since + 0.45);
+        if (progress === 0 || progress === 1) return '';
+        return `<circle cx="64" cy="64" r="${54 + 20 * progress}" fill="none" stroke="#f44336" stroke-width="${(7 * (1 - progress)).toFixed(2)}" opacity="${(1 - progress).toFixed(2)}"/>`;
       };
       return {
         whole: {
@@ -385,62 +390,62 @@ export const THINGS = {
     },
   },
   '🦠': {
-    ms: 2700,
+    durationMs: 2700,
     parts: { hairs: [0, 1, 7], body: [2, 3], grains: [4, 6], core: [5] },
-    at: (t) => ({
+    animate: (t) => ({
       whole: {
-        turn: through(t, 0, 14, -12, 8, 0),
-        x: through(t, 0, -6, 7, -3, 0),
-        y: through(t, 0, 5, -6, 4, 0),
+        rotate: keyframes(t, 0, 14, -12, 8, 0),
+        x: keyframes(t, 0, -6, 7, -3, 0),
+        y: keyframes(t, 0, 5, -6, 4, 0),
       },
-      hairs: { turn: 5 * shake(t, 10), scale: 1 + 0.03 * shake(t, 7) },
+      hairs: { rotate: 5 * shake(t, 10), scale: 1 + 0.03 * shake(t, 7) },
       body: { scaleX: 1 + 0.06 * shake(t, 4), scaleY: 1 - 0.06 * shake(t, 4) },
-      grains: { turn: 30 * shake(t, 2), scale: 1 + 0.1 * shake(t, 3) },
+      grains: { rotate: 30 * shake(t, 2), scale: 1 + 0.1 * shake(t, 3) },
       core: { x: 10 * swell(t), y: 9 * swell(t), scale: 1 + 0.15 * shake(t, 3) },
     }),
   },
   '💎': {
-    ms: 2300,
+    durationMs: 2300,
     parts: { facets: [0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10] },
-    at: (t, part) => ({
+    animate: (t, getPart) => ({
       whole: {
-        turn: through(t, 0, -7, 7, -3, 0),
-        y: through(t, 0, -4, -4, -2, 0),
+        rotate: keyframes(t, 0, -7, 7, -3, 0),
+        y: keyframes(t, 0, -4, -4, -2, 0),
         over:
           twinkle(t, 14, 12, 0.3, 0.65, 1.6, '#4fc3f7') +
           twinkle(t, 116, 84, 0.45, 0.8, 1.3, '#4fc3f7') +
           twinkle(t, 98, 36, 0.6, 0.95, 1.7),
       },
-      facets: { over: gleam(part('facets'), t, 0.15, 0.6) },
+      facets: { over: gleam(getPart('facets'), t, 0.15, 0.6) },
     }),
   },
   '🍓': {
-    ms: 2080,
+    durationMs: 2080,
     parts: { leaves: [2, 3, 4] },
-    at: (t) => ({
+    animate: (t) => ({
       whole: {
-        y: through(t, 0, 5, -8, 4, -5, 1, 0),
-        scaleY: through(t, 1, 0.86, 1.07, 0.9, 1.03, 0.98, 1),
-        scaleX: through(t, 1, 1.09, 0.95, 1.06, 0.98, 1.01, 1),
-        around: [0.5, 1],
+        y: keyframes(t, 0, 5, -8, 4, -5, 1, 0),
+        scaleY: keyframes(t, 1, 0.86, 1.07, 0.9, 1.03, 0.98, 1),
+        scaleX: keyframes(t, 1, 1.09, 0.95, 1.06, 0.98, 1.01, 1),
+        origin: [0.5, 1],
       },
-      leaves: { turn: 12 * shake(t, 3), scale: 1 + 0.1 * shake(t, 3), around: [0.5, 0.8] },
+      leaves: { rotate: 12 * shake(t, 3), scale: 1 + 0.1 * shake(t, 3), origin: [0.5, 0.8] },
     }),
   },
   '🍕': {
-    ms: 2900,
-    at: (t) => {
+    durationMs: 2900,
+    animate: (t) => {
       const moments = [0.08, 0.24, 0.4];
       const bites = moments.filter((since) => t >= since).length;
       const served = t > 0.58;
       return {
         whole: {
-          turn: served
+          rotate: served
             ? 6 * shake(t, 2, 0.62, 1)
             : -7 * Math.max(...moments.map((since) => swell(t, since, since + 0.12))),
           scale: served
-            ? through(span(t, 0.58, 0.9), 0.2, 1.08, 0.97, 1)
-            : through(span(t, 0.5, 0.58), 1, 0.2),
+            ? keyframes(getProgress(t, 0.58, 0.9), 0.2, 1.08, 0.97, 1)
+            : keyframes(getProgress(t, 0.5, 0.58), 1, 0.2),
           cut: bites && !served ? bite([0, 44, 72, 100][bites]) : undefined,
           over: moments
             .map((since, index) =>
@@ -462,25 +467,25 @@ export const THINGS = {
     },
   },
   '🍌': {
-    ms: 2300,
+    durationMs: 2300,
     parts: { fruit: [1, 2], leftSkin: [6], rightSkin: [7, 8] },
-    at: (t) => {
+    animate: (t) => {
       const open = swell(t, 0.05, 0.95);
       return {
-        whole: { turn: through(t, 0, -6, 6, -4, 0), around: [0.2, 1] },
-        fruit: { y: -8 * open, scaleY: 1 + 0.05 * open, around: [0.5, 1] },
-        leftSkin: { turn: -22 * open, around: [1, 0.2] },
-        rightSkin: { turn: 20 * open, around: [0, 0.2] },
+        whole: { rotate: keyframes(t, 0, -6, 6, -4, 0), origin: [0.2, 1] },
+        fruit: { y: -8 * open, scaleY: 1 + 0.05 * open, origin: [0.5, 1] },
+        leftSkin: { rotate: -22 * open, origin: [1, 0.2] },
+        rightSkin: { rotate: 20 * open, origin: [0, 0.2] },
       };
     },
   },
   '🍾': {
-    ms: 2500,
+    durationMs: 2500,
     parts: { foam: [7, 8], cork: [9, 10] },
-    at: (t) => {
-      const off = span(t, 0.22, 0.42);
-      const back = span(t, 0.88, 1);
-      const aside = through(t, 0, 1, 1, 1, 1, 1, 0);
+    animate: (t) => {
+      const off = getProgress(t, 0.22, 0.42);
+      const back = getProgress(t, 0.88, 1);
+      const aside = keyframes(t, 0, 1, 1, 1, 1, 1, 0);
       const foam = [
         [-6, 70],
         [4, 110],
@@ -493,7 +498,7 @@ export const THINGS = {
         [128, 84],
         [14, 128],
       ].map((to, index) =>
-        flying(ball(['#ffd54f', '#ffe082', '#ffca28'][index % 3], 4 + (index % 3)), t, {
+        fly(ball(['#ffd54f', '#ffe082', '#ffca28'][index % 3], 4 + (index % 3)), t, {
           since: 0.22 + 0.025 * index,
           until: 0.62 + 0.025 * index,
           from: [34, 38],
@@ -503,57 +508,57 @@ export const THINGS = {
       );
       return {
         whole: {
-          turn: 8 * shake(t, 4, 0, 0.24),
+          rotate: 8 * shake(t, 4, 0, 0.24),
           x: 9 * aside,
           y: 9 * aside,
           scale: 1 - 0.1 * aside,
           over: foam.join(''),
         },
-        foam: { scale: 1 + 0.6 * swell(t, 0.2, 0.85), around: [1, 1] },
+        foam: { scale: 1 + 0.6 * swell(t, 0.2, 0.85), origin: [1, 1] },
         cork:
           back > 0
             ? { opacity: back }
-            : { x: 60 * off, y: -34 * Math.sin(off * 2.4), turn: 400 * off, opacity: 1 - off ** 3 },
+            : { x: 60 * off, y: -34 * Math.sin(off * 2.4), rotate: 400 * off, opacity: 1 - off ** 3 },
       };
     },
   },
   '🌭': {
-    ms: 2200,
+    durationMs: 2200,
     parts: { sausage: [1], mustard: [4] },
-    at: (t) => {
-      const slide = through(t, 0, 1, -1, 0.6, 0);
+    animate: (t) => {
+      const slide = keyframes(t, 0, 1, -1, 0.6, 0);
       return {
-        whole: { turn: through(t, 0, -5, 5, -3, 0) },
+        whole: { rotate: keyframes(t, 0, -5, 5, -3, 0) },
         sausage: { x: 7 * slide, y: 5 * slide },
         mustard: { x: 5 * slide, y: 3.5 * slide },
       };
     },
   },
   '🏆': {
-    ms: 2600,
+    durationMs: 2600,
     parts: { cup: [0, 1, 2, 3, 4, 5, 6] },
-    at: (t, part) => ({
+    animate: (t, getPart) => ({
       whole: {
-        y: through(t, 0, 4, -5, -5, -5, 0, 0),
-        turn: through(t, 0, 0, -6, 6, -3, 0, 0),
-        around: [0.5, 1],
+        y: keyframes(t, 0, 4, -5, -5, -5, 0, 0),
+        rotate: keyframes(t, 0, 0, -6, 6, -3, 0, 0),
+        origin: [0.5, 1],
         over:
           twinkle(t, 8, 88, 0.3, 0.62, 1.4, '#ffb300') +
           twinkle(t, 120, 80, 0.45, 0.8, 1.5, '#ffb300') +
           twinkle(t, 120, 2, 0.62, 0.96, 1.2, '#ffb300'),
       },
-      cup: { over: gleam(part('cup'), t, 0.2, 0.55) + gleam(part('cup'), t, 0.6, 0.95) },
+      cup: { over: gleam(getPart('cup'), t, 0.2, 0.55) + gleam(getPart('cup'), t, 0.6, 0.95) },
     }),
   },
   '🎄': {
-    ms: 3000,
+    durationMs: 3000,
     parts: { star: [5, 6], red: [7, 9, 12, 14], yellow: [8, 10, 11, 13, 15], chain: [16] },
-    at: (t) => {
+    animate: (t) => {
       const dark = 0.85 * Math.min(1, t * 8, (1 - t) * 8);
       const turns = 0.5 + 0.5 * Math.sin(t * Math.PI * 10);
       return {
-        whole: { turn: through(t, 0, -3, 3, -3, 0), around: [0.5, 1] },
-        star: { scale: 1 + 0.4 * (swell(t, 0.05, 0.35) + swell(t, 0.6, 0.9)), turn: 20 * shake(t, 2) },
+        whole: { rotate: keyframes(t, 0, -3, 3, -3, 0), origin: [0.5, 1] },
+        star: { scale: 1 + 0.4 * (swell(t, 0.05, 0.35) + swell(t, 0.6, 0.9)), rotate: 20 * shake(t, 2) },
         red: { opacity: 1 - dark * turns },
         yellow: { opacity: 1 - dark * (1 - turns) },
         chain: { opacity: 1 - dark * swell((t * 4) % 1) },
@@ -561,13 +566,13 @@ export const THINGS = {
     },
   },
   '💊': {
-    ms: 2200,
+    durationMs: 2200,
     parts: { red: [0], yellow: [1], seam: [2], shine: [3] },
-    at: (t) => {
-      const open = through(t, 0, -0.1, 1, 1, 1, 0, 0);
+    animate: (t) => {
+      const open = keyframes(t, 0, -0.1, 1, 1, 1, 0, 0);
       return {
         whole: {
-          turn: through(t, 0, 4, -6, 6, -4, 0, 0),
+          rotate: keyframes(t, 0, 4, -6, 6, -4, 0, 0),
           under: burst(
             ['#ef5350', '#ffca28', '#fff59d', '#ef5350', '#ffca28', '#ff8a65'].map((fill) => ball(fill, 4.5)),
             t,
