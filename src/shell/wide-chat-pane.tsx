@@ -32,10 +32,10 @@ export function WideChatPane() {
 }
 
 function PaneChat({ chatId, isPreloading }: { chatId: string; isPreloading: boolean }) {
-  const { targetMessageId, choices, startInSearch, clear } = useWidePaneStore();
+  const { targetMessageId, selectionCount, startInSearch, clear } = useWidePaneStore();
   const chatProps = isPreloading
-    ? { jumpAt: String(choices + 1), startInSearch: false }
-    : { jumpAt: String(choices), startInSearch, targetMessageId: targetMessageId ?? undefined };
+    ? { jumpAt: String(selectionCount + 1), startInSearch: false }
+    : { jumpAt: String(selectionCount), startInSearch, targetMessageId: targetMessageId ?? undefined };
   return (
     <ErrorBoundary key={String(chatProps.startInSearch)} text="Не удалось показать чат" onLeave={clear}>
       <Activity mode={isPreloading ? 'hidden' : 'visible'}>

@@ -26,7 +26,7 @@ interface BlockedUsersState {
 const getResponseGuard = perAccountAndMode(createStaleResponseGuard);
 
 export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, get) => {
-  let running: Promise<void> | null = null;
+  let runningLoad: Promise<void> | null = null;
 
   return {
     users: [],
@@ -37,15 +37,15 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
     load() {
       if (!ownUserId()) return Promise.resolve();
       set({ isRequested: true });
-      running ??= getResponseGuard()
+      runningLoad ??= getResponseGuard()
         .request(
           async () => (isDecoyMode() ? [] : getBlockedUsers()),
           (users) => set({ users, ids: new Set(users.map(({ id }) => id)), loadedFor: ownUserId() }),
         )
         .finally(() => {
-          running = null;
+          runningLoad = null;
         });
-      return running;
+      return runningLoad;
     },
 
     ensureLoaded() {

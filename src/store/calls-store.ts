@@ -75,7 +75,7 @@ function keepOlderCalls(
 
 export const useCallsStore = createAccountStore<CallsState>(
   (set, get) => {
-    let running: Promise<void> | null = null;
+    let runningRefresh: Promise<void> | null = null;
     /** Incremented by every change that a list requested earlier cannot include. */
     let changeCount = 0;
     const deletions = new Set<Promise<void>>();
@@ -88,11 +88,13 @@ export const useCallsStore = createAccountStore<CallsState>(
         const countBefore = changeCount;
         const isWithholdingSpaces = hasWithheldSpaces(); // if so, an unknown chat may belong to one of them
         const { calls, nextCursor } = await getCallHistory({ before, limit: PAGE_SIZE });
-        const known = isWithholdingSpaces ? await listLocalConversationIds() : null;
+        const knownChatIds = isWithholdingSpaces ? await listLocalConversationIds() : null;
         if (changeCount !== countBefore) continue;
         const records = calls.map((entry) => toLocalCallRecord(entry, ownUserId() ?? ''));
         return {
-          calls: known ? records.filter(({ conversationId }) => known.has(conversationId)) : records,
+          calls: knownChatIds
+            ? records.filter(({ conversationId }) => knownChatIds.has(conversationId))
+            : records,
           nextCursor,
         };
       }
@@ -102,7 +104,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       set({ isRefreshing: true });
       try {
         const { calls, nextCursor } = await rejectIfAccountChanged(fetchPage()).finally(() => {
-          running = null; // later callers want a newer page
+          runningRefresh = null; // later callers want a newer page
         });
         set((state) => ({ ...keepOlderCalls(calls, nextCursor, state, loadedIds), isLoaded: true }));
         for (const { callId } of calls) loadedIds.add(callId);
@@ -111,7 +113,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       } catch (error) {
         log('refresh failed', { error });
       }
-      set({ isRefreshing: running !== null });
+      set({ isRefreshing: runningRefresh !== null });
     }
 
     /** Removes calls from the log immediately. If they cannot be deleted, only those are restored. */
@@ -174,8 +176,8 @@ export const useCallsStore = createAccountStore<CallsState>(
       async refresh() {
         if (useAuthStore.getState().status !== 'authenticated') return;
         if (isDecoyMode()) return set({ isLoaded: true }); // there is nothing to wait for
-        running ??= showNewest();
-        await running;
+        runningRefresh ??= showNewest();
+        await runningRefresh;
       },
 
       async reload() {
@@ -190,11 +192,11 @@ export const useCallsStore = createAccountStore<CallsState>(
         const logError = (error: unknown) => log('loadMore failed', { error });
         const page = await fetchPage(before).catch(logError);
         if (!page || get().nextCursor !== before) return set({ isLoadingMore: false });
-        const known = new Set(get().calls.map(({ callId }) => callId));
+        const knownIds = new Set(get().calls.map(({ callId }) => callId));
         const older = page.calls;
         for (const { callId } of older) loadedIds.add(callId);
         set(({ calls }) => ({
-          calls: [...calls, ...older.filter(({ callId }) => !known.has(callId))],
+          calls: [...calls, ...older.filter(({ callId }) => !knownIds.has(callId))],
           nextCursor: page.nextCursor,
           isLoadingMore: false, // callers that see the new cursor may continue immediately
         }));

@@ -99,13 +99,13 @@ test('the phrase and what it revealed belong to one account, and the phrase work
 
 test('a response requested before the phrase was set does not remove it', async () => {
   const { apiClient } = await import('@/session/api-client');
-  const old = Promise.withResolvers<unknown>();
+  const olderResponse = Promise.withResolvers<unknown>();
   let loading: Promise<boolean> | undefined;
   await signInWithPhrase(() => {
-    vi.spyOn(apiClient, 'get').mockReturnValueOnce(old.promise as never);
+    vi.spyOn(apiClient, 'get').mockReturnValueOnce(olderResponse.promise as never);
     loading = hidden().load();
   });
-  old.resolve({ verifier: null });
+  olderResponse.resolve({ verifier: null });
   await loading;
   expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
 });
@@ -113,12 +113,12 @@ test('a response requested before the phrase was set does not remove it', async 
 test('a request for the phrase ignores responses that were already in flight', async () => {
   const { apiClient } = await import('@/session/api-client');
   await signInWithPhrase();
-  const old = Promise.withResolvers<unknown>();
-  vi.spyOn(apiClient, 'get').mockReturnValueOnce(old.promise as never);
-  const before = hidden().load();
+  const olderResponse = Promise.withResolvers<unknown>();
+  vi.spyOn(apiClient, 'get').mockReturnValueOnce(olderResponse.promise as never);
+  const earlierLoad = hidden().load();
   await hidden().load();
-  old.resolve({ verifier: null });
-  await before;
+  olderResponse.resolve({ verifier: null });
+  await earlierLoad;
   expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
 });
 

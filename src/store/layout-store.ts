@@ -33,7 +33,7 @@ interface WidePaneState {
   /** The message at which the chat opens. */
   targetMessageId: string | null;
   /** Incremented by every selection, as the user may go to the same message again. */
-  choices: number;
+  selectionCount: number;
   startInSearch: boolean;
   /** Closing the chat returns to the feed. */
   fromFeed: boolean;
@@ -71,11 +71,11 @@ export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => 
     confirmDiscardUnsaved(() => set({ ...EMPTY_PANE, ...selection }));
   return {
     ...EMPTY_PANE,
-    choices: 0,
+    selectionCount: 0,
     listFolder: null,
 
     select: (chatId, targetMessageId = null, options = {}) => {
-      const selection = { ...options, chatId, targetMessageId, choices: get().choices + 1 };
+      const selection = { ...options, chatId, targetMessageId, selectionCount: get().selectionCount + 1 };
       // Scrolls within the same chat, unless its search starts or ends, which remounts it.
       const isSameView = get().chatId === chatId && get().startInSearch === Boolean(options.startInSearch);
       if (isSameView) set({ ...EMPTY_PANE, ...selection });

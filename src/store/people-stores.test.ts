@@ -191,7 +191,7 @@ test('responses to requests from before a sign-out are dropped', async () => {
   expect(app.contacts()).toMatchObject({ contacts: [], isLoaded: false });
 });
 
-test('spaces show their names, and one without a name does not stay', async () => {
+test('spaces show their names, and one whose name could not be saved is deleted', async () => {
   const app = await startApp(await server.createAccount());
   const { id } = await app.spaces().createSpace(' Работа ');
   expect(app.spaces().spaceNames[id]).toBe('Работа');

@@ -5,7 +5,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 /** Creates a list of the most recently used items, newest first, stored in a file. */
 export function createRecentList<Item extends { id: string }>(
   file: DecoyAwareFile,
-  read: Parser<Item | null>,
+  parseItem: Parser<Item | null>,
   maxItems: number,
 ) {
   let items: Item[] = [];
@@ -15,7 +15,7 @@ export function createRecentList<Item extends { id: string }>(
   async function load(): Promise<Item[]> {
     try {
       const text = await file.read();
-      if (text) items = parseAll(JSON.parse(text), read);
+      if (text) items = parseAll(JSON.parse(text), parseItem);
     } catch {
       // The next change overwrites a damaged file.
     }

@@ -110,14 +110,18 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       });
     }
 
-    /** Returns the number of the report. `existed` is assumed for a message that was not reported before. */
-    function recordReport(conversationId: string, id: string, exists: boolean, existed: boolean): number {
-      const before = reports.get(id)?.exists;
+    /** Returns the number of the report. `existedBefore` is only used if the message had no earlier report. */
+    function recordReport(
+      conversationId: string,
+      id: string,
+      { exists, existedBefore }: { exists: boolean; existedBefore: boolean },
+    ): number {
+      const reportedBefore = reports.get(id)?.exists;
       lastReport += 1;
       reports.set(id, { number: lastReport, exists });
       responseGuard.invalidate(conversationId);
-      if (get().byConversation[conversationId] || before === exists) return lastReport;
-      const difference = Number(exists) - Number(before ?? existed);
+      if (get().byConversation[conversationId] || reportedBefore === exists) return lastReport;
+      const difference = Number(exists) - Number(reportedBefore ?? existedBefore);
       set(({ countByConversation }) => ({
         countByConversation: {
           ...countByConversation,
@@ -129,9 +133,9 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       return lastReport;
     }
 
-    async function applyRecord(record: ScheduledMessageRecord, isNew: boolean) {
+    async function applyRecord(record: ScheduledMessageRecord, { isNew }: { isNew: boolean }) {
       const { id, conversationId } = record;
-      const report = recordReport(conversationId, id, true, !isNew);
+      const report = recordReport(conversationId, id, { exists: true, existedBefore: !isNew });
       if (!get().byConversation[conversationId]) return;
       const row = await toRow(record);
       // Texts take different times to decrypt: something newer may have been reported in the meantime.
@@ -140,17 +144,17 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
     }
 
     function remove(conversationId: string, id: string) {
-      recordReport(conversationId, id, false, true);
+      recordReport(conversationId, id, { exists: false, existedBefore: true });
       if (get().byConversation[conversationId]?.some((row) => row.id === id)) {
         changeList(conversationId, (rows) => rows.filter((row) => row.id !== id));
       }
     }
 
     async function update(conversationId: string, id: string, change: ScheduledMessageUpdateBody) {
-      const before = lastReport;
+      const reportBefore = lastReport;
       const record = await updateScheduledMessage(conversationId, id, change);
       const isListed = get().byConversation[conversationId]?.some((row) => row.id === id);
-      if (isListed && !hasNewerReport(id, before)) await applyRecord(record, false);
+      if (isListed && !hasNewerReport(id, reportBefore)) await applyRecord(record, { isNew: false });
     }
 
     async function attempt(action: () => Promise<unknown>): Promise<ScheduleResult> {
@@ -207,7 +211,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         return attempt(async () => {
           const checkAccount = createAccountGuard();
           const { deviceId } = await ensureDeviceRegistered();
-          const before = lastReport;
+          const reportBefore = lastReport;
           const requestKey = JSON.stringify([context.conversationId, request]);
           const post = (clientMessageId: string) =>
             retryOnOutdatedKey(context.conversationId, async () => {
@@ -229,7 +233,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
               });
             });
           const record = await sendIdempotent(requestKey, post);
-          if (!hasNewerReport(record.id, before)) await applyRecord(record, true);
+          if (!hasNewerReport(record.id, reportBefore)) await applyRecord(record, { isNew: true });
         });
       },
 
@@ -253,9 +257,9 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           if (!get().byConversation[conversationId]) await get().loadForConversation(conversationId);
           const rows = get().byConversation[conversationId];
           if (!rows) throw new Error('the scheduled messages are not loaded');
-          const before = rows.find((row) => row.id === id);
+          const edited = rows.find((row) => row.id === id);
           await retryOnOutdatedKey(conversationId, async () => {
-            const encrypted = await encryptContent(context, editedContent(before?.renderText, text, []));
+            const encrypted = await encryptContent(context, editedContent(edited?.renderText, text, []));
             checkAccount();
             await update(conversationId, id, encrypted);
           }).catch(async (error) => {
@@ -289,10 +293,10 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
 
       sendNow: (conversationId, id) =>
         attempt(async () => {
-          const before = lastReport;
+          const reportBefore = lastReport;
           const message = await sendScheduledMessageNow(conversationId, id);
           // A repeating message may have been sent and scheduled again before this response.
-          if (hasNewerReport(id, before)) return;
+          if (hasNewerReport(id, reportBefore)) return;
           get().applyServerEvent({
             type: 'sent',
             conversationId,
@@ -302,7 +306,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         }),
 
       applyServerEvent(event) {
-        if ('scheduled' in event) void applyRecord(event.scheduled, event.type === 'created');
+        if ('scheduled' in event) void applyRecord(event.scheduled, { isNew: event.type === 'created' });
         else remove(event.conversationId, event.scheduledMessageId);
       },
 

@@ -6,12 +6,15 @@ export const MAIN_THREAD_KEY = 'main';
 
 /** How far the threads of one chat have been read. All values are sequences. */
 export interface ThreadReadMarks {
-  /** The chat's own read mark: everything up to it is read in every thread. */
+  /** The chat's own read mark: messages up to it are read in every thread. */
   readTo: bigint;
   /** Messages above it that were seen in their threads. */
   seen: ReadonlySet<bigint>;
-  /** How far the user is done with each thread, including messages that are not loaded yet. */
-  doneTo?: Readonly<Record<string, bigint>>;
+  /**
+   * By thread key: where the user has skipped to. Messages up to there count as read, even those that are not
+   * loaded yet.
+   */
+  skippedTo?: Readonly<Record<string, bigint>>;
 }
 
 interface ThreadReadState {
@@ -19,9 +22,10 @@ interface ThreadReadState {
   /** Called once per chat: nothing can be marked before. */
   seed(chatId: string, readTo: bigint): void;
   markRead(chatId: string, seen: ReadonlySet<bigint>): void;
-  finish(chatId: string, key: string, upTo: bigint): void;
+  /** Called when the user goes to the end of a thread. */
+  skipTo(chatId: string, threadKey: string, sequence: bigint): void;
   /** The chat's own read mark has advanced, on this device or another one. */
-  cover(chatId: string, readTo: bigint): void;
+  updateReadTo(chatId: string, readTo: bigint): void;
 }
 
 /**
@@ -43,9 +47,9 @@ export const useBotThreadReadStore = createAccountStore<ThreadReadState>((set, g
     markRead(chatId, seen) {
       if (seen.size > (get().byChat[chatId]?.seen.size ?? 0)) change(chatId, { seen: new Set(seen) });
     },
-    finish: (chatId, key, upTo) =>
-      change(chatId, { doneTo: { ...get().byChat[chatId]?.doneTo, [key]: upTo } }),
-    cover: (chatId, readTo) => change(chatId, { readTo }),
+    skipTo: (chatId, threadKey, sequence) =>
+      change(chatId, { skippedTo: { ...get().byChat[chatId]?.skippedTo, [threadKey]: sequence } }),
+    updateReadTo: (chatId, readTo) => change(chatId, { readTo }),
   };
 });
 

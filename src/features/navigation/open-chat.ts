@@ -98,7 +98,7 @@ export function createNavigationCheck(): () => boolean {
 /** In a wide window, changing what is shown beside or over the chat list counts as navigation. */
 const NAVIGATION_FIELDS = ['chatId', 'joinPreview', 'page', 'listFolder'] as const;
 useWidePaneStore.subscribe((pane, previous) => {
-  if (pane.choices !== previous.choices) endRequest();
+  if (pane.selectionCount !== previous.selectionCount) endRequest();
   else if (NAVIGATION_FIELDS.some((name) => pane[name] !== previous[name])) cancelChatOpening();
 });
 

@@ -125,9 +125,9 @@ export function useReadTracking(
     const displayedRows = new Set(filterRowsByThread(loaded, topics));
     // The previous topic counts what was in view only when it closes, and this one has rendered by then.
     for (const position of seenAboveReadMark(chatId)) progress.seen.add(position);
-    const { doneTo = {} } = useBotThreadReadStore.getState().byChat[chatId] ?? {};
+    const { skippedTo = {} } = useBotThreadReadStore.getState().byChat[chatId] ?? {};
     const isSkipped = (row: MessageRow) =>
-      BigInt(row.sequence!) <= (doneTo[threadKeyOf(row, topics.topics)] ?? -1n);
+      BigInt(row.sequence!) <= (skippedTo[threadKeyOf(row, topics.topics)] ?? -1n);
     return progress.load(
       loaded,
       {
@@ -283,7 +283,7 @@ export function useReadTracking(
     progress.pass(BigInt(newest));
     firstNew.current = undefined;
     if (topics.isByTopic) {
-      useBotThreadReadStore.getState().finish(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
+      useBotThreadReadStore.getState().skipTo(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
     }
     reportRead(BigInt(newest));
   };

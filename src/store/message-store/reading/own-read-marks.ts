@@ -37,7 +37,7 @@ export function noteOwnRead(conversationId: string, sequence: string): boolean {
   const position = parseSequence(sequence);
   if (position === null || isOwnReadEcho(conversationId, sequence)) return false;
   ownReadMarks().set(conversationId, position);
-  useBotThreadReadStore.getState().cover(conversationId, position);
+  useBotThreadReadStore.getState().updateReadTo(conversationId, position);
   return true;
 }
 
