@@ -1,23 +1,25 @@
 import { expect, test } from 'vitest';
 import { createStaleResponseGuard } from './stale-response-guard';
 
-/** Sends requests, and responds only when told to. */
-function createServer() {
-  const { request, invalidate } = createStaleResponseGuard();
-  const shown: Record<string, string> = {};
+/** Loads values. Each test settles the requests itself. */
+function createLoader() {
+  const responseGuard = createStaleResponseGuard();
+  const loaded: Record<string, string> = {};
   const requests: PromiseWithResolvers<string>[] = [];
+  const sendRequest = () => {
+    const request = Promise.withResolvers<string>();
+    requests.push(request);
+    return request.promise;
+  };
   return {
-    shown,
+    loaded,
     requests,
-    invalidate,
+    invalidate: responseGuard.invalidate,
     load: (key = 'list') =>
-      request(
-        () => {
-          requests.push(Promise.withResolvers());
-          return requests.at(-1)!.promise;
-        },
+      responseGuard.request(
+        sendRequest,
         (response) => {
-          shown[key] = response;
+          loaded[key] = response;
         },
         key,
       ),
@@ -25,29 +27,29 @@ function createServer() {
 }
 
 test('only responses newer than the last one are accepted, separately for each key', async () => {
-  const { load, requests, shown } = createServer();
+  const { load, requests, loaded } = createLoader();
   const pending = [load(), load(), load(), load('other')];
   requests[1]!.resolve('second');
   requests[3]!.resolve('other');
   await Promise.all([pending[1], pending[3]]);
   requests[0]!.reject(new Error('too late to matter'));
   await pending[0];
-  expect(shown).toEqual({ list: 'second', other: 'other' });
+  expect(loaded).toEqual({ list: 'second', other: 'other' });
   requests[2]!.resolve('third');
   await pending[2];
-  expect(shown.list).toBe('third');
+  expect(loaded.list).toBe('third');
 });
 
 test('a request sent before a change is repeated, and its failure is reported', async () => {
-  const { load, requests, invalidate, shown } = createServer();
+  const { load, requests, invalidate, loaded } = createLoader();
   const pending = load();
   invalidate('list');
   requests[0]!.resolve('before the change');
   await expect.poll(() => requests.length).toBe(2);
-  expect(shown).toEqual({});
+  expect(loaded).toEqual({});
   requests[1]!.resolve('after it');
   await pending;
-  expect(shown).toEqual({ list: 'after it' });
+  expect(loaded).toEqual({ list: 'after it' });
 
   const failing = load();
   invalidate('list');

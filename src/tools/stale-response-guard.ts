@@ -3,9 +3,10 @@
  * latest event has no effect. Requests with different keys are independent.
  */
 export function createStaleResponseGuard() {
-  let clock = 0;
+  /** Counts requests and changes, to tell which came first. */
+  let eventCount = 0;
   /** The latest event per key: a response, dated by its request, or a change. */
-  const latest = new Map<string, { at: number; isResponse: boolean }>();
+  const latestEvents = new Map<string, { at: number; isChange: boolean }>();
 
   /** Repeats the request if something has changed in the meantime. */
   async function request<Result>(
@@ -13,26 +14,25 @@ export function createStaleResponseGuard() {
     onResponse: (response: Result) => unknown,
     key = '',
   ): Promise<void> {
-    clock += 1;
-    const at = clock;
-    const settle = await sendRequest().then(
-      (response) => () => {
-        latest.set(key, { at, isResponse: true });
-        return onResponse(response);
-      },
-      (error) => () => Promise.reject(error),
-    );
-    const newest = latest.get(key);
-    if (!newest || newest.at < at) await settle();
-    else if (!newest.isResponse) await request(sendRequest, onResponse, key);
+    eventCount += 1;
+    const sentAt = eventCount;
+    const [result] = await Promise.allSettled([sendRequest()]);
+    const latest = latestEvents.get(key);
+    if (latest && latest.at > sentAt) {
+      if (latest.isChange) await request(sendRequest, onResponse, key);
+      return;
+    }
+    if (result.status === 'rejected') throw result.reason;
+    latestEvents.set(key, { at: sentAt, isChange: false });
+    await onResponse(result.value);
   }
 
   return {
     request,
-    /** Reports a change, made here or received, that a response in flight cannot contain. */
+    /** Call it after a change, made here or received, that responses in flight cannot contain. */
     invalidate(key = '') {
-      clock += 1;
-      latest.set(key, { at: clock, isResponse: false });
+      eventCount += 1;
+      latestEvents.set(key, { at: eventCount, isChange: true });
     },
   };
 }
