@@ -2,7 +2,7 @@ import { createListeners } from '../tools/listeners';
 
 /** The id of the signed-in user. Names the local database and the key store's entries. */
 let activeScope: string | null = null;
-/** Replaced on every sign-in and sign-out. */
+/** Identifies the sign-in: a new object after every sign-in and sign-out. */
 let signIn = {};
 const changes = createListeners<[scope: string | null]>();
 

@@ -10,8 +10,8 @@ interface Notes {
 }
 
 const useNotes = createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
-  keep: ['drafts'],
-  load: ({ setState }) => setState({ shown: isDecoyMode() ? ['made up'] : ['real'] }),
+  restoreAfterDecoyMode: ['drafts'],
+  load: ({ setState }) => setState({ shown: isDecoyMode() ? ['decoy'] : ['real'] }),
 });
 const getMemory = perAccountAndMode(() => ({ requests: 0 }));
 
@@ -21,13 +21,13 @@ beforeEach(() => {
   setActiveAccountScope('anna');
 });
 
-test('the decoy PIN switches a store to decoy mode, and drafts come back with the real one', () => {
+test('the decoy PIN empties a store and loads decoy data, and drafts return with the real data', () => {
   const close = openAccountStores();
   useNotes.setState({ drafts: { chat: 'Привет' } });
   getMemory().requests = 1;
 
   setDecoyMode(true);
-  expect(useNotes.getState()).toEqual({ shown: ['made up'], drafts: {} });
+  expect(useNotes.getState()).toEqual({ shown: ['decoy'], drafts: {} });
   expect(getMemory().requests).toBe(0);
   useNotes.setState({ drafts: { chat: 'Никому' } });
 
@@ -66,18 +66,18 @@ test('a late response for the last account does not reach the next one, whose re
       },
     };
   });
-  const ended: string[] = [];
-  const keys = perAccount(
+  const cleanedUp: string[] = [];
+  const getKeys = perAccount(
     () => ({ owner: getActiveAccountScope() }),
-    ({ owner }) => ended.push(String(owner)),
+    ({ owner }) => cleanedUp.push(String(owner)),
   );
   const firstRefresh = useNews.getState().refresh();
-  keys();
+  getKeys();
   setDecoyMode(true);
   setDecoyMode(false);
-  expect(ended).toEqual([]);
+  expect(cleanedUp).toEqual([]);
   setActiveAccountScope('boris');
-  expect([ended, keys().owner]).toEqual([['anna'], 'boris']);
+  expect([cleanedUp, getKeys().owner]).toEqual([['anna'], 'boris']);
   const secondRefresh = useNews.getState().refresh();
   resolvers[1]?.('Борису');
   await secondRefresh;
@@ -122,19 +122,19 @@ test('a reloaded page restores the real drafts, for the same account only', () =
   });
   const openPage = () =>
     createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
-      keep: ['drafts'],
-      reload: { name: 'notes', fields: ['drafts'] },
+      restoreAfterDecoyMode: ['drafts'],
+      restoreAfterReload: { name: 'notes', fields: ['drafts'] },
     });
   const reload = () => {
     hidePageForTest();
     return openPage();
   };
   openPage().setState({ shown: ['real'], drafts: { chat: 'Привет' } });
-  const second = reload();
-  expect(second.getState()).toEqual({ shown: [], drafts: { chat: 'Привет' } });
+  const reloadedPage = reload();
+  expect(reloadedPage.getState()).toEqual({ shown: [], drafts: { chat: 'Привет' } });
 
   setDecoyMode(true);
-  second.setState({ drafts: { chat: 'Никому' } });
+  reloadedPage.setState({ drafts: { chat: 'Никому' } });
   const decoyPage = reload();
   expect(decoyPage.getState().drafts).toEqual({});
   setDecoyMode(false);

@@ -13,9 +13,9 @@ interface AccountStoreOptions<State> {
    * Fields that exist nowhere else: set aside while the decoy chats are shown, and restored with the real
    * ones.
    */
-  keep?: readonly (keyof State)[];
+  restoreAfterDecoyMode?: readonly (keyof State)[];
   /** Fields that also survive a page reload. Plain values only; `name` is their key on the device. */
-  reload?: { name: string; fields: readonly (keyof State)[] };
+  restoreAfterReload?: { name: string; fields: readonly (keyof State)[] };
 }
 
 interface AccountResource {
@@ -59,7 +59,7 @@ const runStepForAll = (step: keyof AccountResource) => {
  */
 export function createAccountStore<State extends object>(
   initialize: StateCreator<State>,
-  { load, keep = [], reload }: AccountStoreOptions<State> = {},
+  { load, restoreAfterDecoyMode = [], restoreAfterReload }: AccountStoreOptions<State> = {},
 ): UseBoundStore<StoreApi<State>> {
   /** The store API of the current account and mode. Changes through earlier ones are ignored. */
   let currentApi: StoreApi<State>;
@@ -81,27 +81,27 @@ export function createAccountStore<State extends object>(
   const reset = () => store.setState(initializeStore(store), true);
 
   const readPersisted =
-    reload &&
-    persistAcrossReload(reload.name, () =>
-      pick(isDecoyMode() ? suspendedState : store.getState(), reload.fields),
+    restoreAfterReload &&
+    persistAcrossReload(restoreAfterReload.name, () =>
+      pick(isDecoyMode() ? suspendedState : store.getState(), restoreAfterReload.fields),
     );
   /** Restores what the last page left, but never into the decoy chats. */
-  const restoreAfterReload = () => {
+  const restorePersisted = () => {
     const restored = readPersisted?.();
     if (!restored) return;
     if (isDecoyMode()) suspendedState = restored;
     else store.setState(restored);
   };
-  restoreAfterReload();
+  restorePersisted();
 
   registerResource({
     reset() {
       suspendedState = {};
       reset();
-      restoreAfterReload();
+      restorePersisted();
     },
     switchMode() {
-      const preserved = pick(store.getState(), keep);
+      const preserved = pick(store.getState(), restoreAfterDecoyMode);
       reset();
       store.setState(suspendedState);
       suspendedState = isDecoyMode() ? preserved : {};
@@ -116,34 +116,34 @@ const pick = <State extends object>(state: Partial<State>, fields: readonly (key
 
 /**
  * Creates memory outside the stores that belongs to one account and mode, such as a cache or a running
- * request. Get it once at the start of an operation: late results then end up where nothing reads them. `end`
- * stops timers.
+ * request. Get it once at the start of an operation: late results then end up where nothing reads them.
+ * `cleanUp` stops timers.
  */
 export function perAccountAndMode<Memory extends object>(
   createMemory: () => Memory,
-  end?: (memory: Memory) => void,
+  cleanUp?: (memory: Memory) => void,
 ): () => Memory {
-  return createScopedMemory(createMemory, end, true);
+  return createScopedMemory(createMemory, cleanUp, { resetsWithMode: true });
 }
 
 /** Like `perAccountAndMode`, but for what both modes of an account share, such as keys. */
 export function perAccount<Memory extends object>(
   createMemory: () => Memory,
-  end?: (memory: Memory) => void,
+  cleanUp?: (memory: Memory) => void,
 ): () => Memory {
-  return createScopedMemory(createMemory, end, false);
+  return createScopedMemory(createMemory, cleanUp, { resetsWithMode: false });
 }
 
 function createScopedMemory<Memory extends object>(
   createMemory: () => Memory,
-  end: ((memory: Memory) => void) | undefined,
-  resetsWithMode: boolean,
+  cleanUp: ((memory: Memory) => void) | undefined,
+  { resetsWithMode }: { resetsWithMode: boolean },
 ): () => Memory {
   let memory: Memory | null = null;
   const reset = () => {
     const previous = memory;
     memory = null;
-    if (previous) end?.(previous);
+    if (previous) cleanUp?.(previous);
   };
   registerResource({ reset, switchMode: resetsWithMode ? reset : () => {} });
   return () => {

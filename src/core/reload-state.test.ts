@@ -17,7 +17,9 @@ async function start(state: AppState) {
   const { setActiveAccountScope } = await import('./account-scope');
   setActiveAccountScope('anna');
   const { createAccountStore } = await import('./account-store');
-  const useDraft = createAccountStore(() => ({ text: '' }), { reload: { name: 'draft', fields: ['text'] } });
+  const useDraft = createAccountStore(() => ({ text: '' }), {
+    restoreAfterReload: { name: 'draft', fields: ['text'] },
+  });
   return { setAppState: setAppStateForTest, leave: emitBeforeUnloadForTest, useDraft };
 }
 

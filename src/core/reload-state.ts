@@ -49,8 +49,8 @@ const getPersistedValues = (): PersistedValues['values'] =>
  * Keeps a value across a page reload, for the same account and browser tab only, or across a restart after
  * the phone killed the app. The returned function reads what was left, or null.
  */
-export function persistAcrossReload<Value>(name: string, current: () => Value): () => Value | null {
-  valueGetters.set(name, current);
+export function persistAcrossReload<Value>(name: string, getValue: () => Value): () => Value | null {
+  valueGetters.set(name, getValue);
   return () => (getPersistedValues()[name] as Value | undefined) ?? null;
 }
 

@@ -107,7 +107,7 @@ function startOperation(): KeyOperation | null {
 
 async function lookUpState(
   { account, memory }: KeyOperation,
-  force = false,
+  { force = false } = {},
 ): Promise<AccountKeyState | null> {
   const hasRecentRequest = !isOver(memory.lastRequestAt, REQUEST_INTERVAL_MS);
   const lifetime = hasRecentRequest ? WAITING_STATE_LIFETIME_MS : STATE_LIFETIME_MS;
@@ -162,7 +162,7 @@ async function findAccountKey(operation: KeyOperation): Promise<AccountKey | nul
     const confirmedState = archive.status === 'unknown' ? null : await confirmLoss(operation, state);
     if (confirmedState) return createKeyVersion(operation, state.keyVersion + 1, confirmedState, archive.key);
   }
-  await requestFromOtherDevices(operation);
+  await requestKeyFromOtherDevices(operation);
   return null;
 }
 
@@ -191,7 +191,7 @@ async function confirmLoss(
   { keyId }: AccountKeyState,
 ): Promise<AccountKeyState | null> {
   const { deviceId } = await ensureDeviceRegistered();
-  const state = await lookUpState(operation, true).catch(() => null);
+  const state = await lookUpState(operation, { force: true }).catch(() => null);
   if (state?.keyId !== keyId) return null;
   return isOnOtherDevice(state, deviceId) ? null : state;
 }
@@ -199,7 +199,7 @@ async function confirmLoss(
 const isOnOtherDevice = ({ devices }: AccountKeyState, deviceId: string) =>
   devices.some((device) => device.holds && device.deviceId !== deviceId);
 
-async function requestFromOtherDevices({ account, memory }: KeyOperation): Promise<void> {
+async function requestKeyFromOtherDevices({ account, memory }: KeyOperation): Promise<void> {
   if (!isOver(memory.lastRequestAt, REQUEST_INTERVAL_MS)) return;
   memory.lastRequestAt = Date.now();
   const { deviceId } = await ensureDeviceRegistered();
@@ -265,7 +265,7 @@ async function readArchive({ account }: KeyOperation): Promise<PasswordArchive |
  * not be fetched, or its password is not known on this device.
  */
 type ArchiveResult =
-  { status: 'opened'; key: AccountKey } | { status: 'absent' | 'unreadable' | 'unknown'; key?: undefined };
+  { status: 'decrypted'; key: AccountKey } | { status: 'absent' | 'unreadable' | 'unknown'; key?: undefined };
 
 async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   let current: PasswordArchive | null;
@@ -285,7 +285,7 @@ async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   await writeStoredKey(operation.account, STORE_ID, key);
   operation.memory.archived = { kid: keyId, salt: current.kdf.salt };
   await deleteStoredPasswordKey();
-  return { status: 'opened', key };
+  return { status: 'decrypted', key };
 }
 
 /** Whether the key is archived under the current password: a password change may have left no archive. */
@@ -353,7 +353,7 @@ export async function getAccountKeyVersion(keyVersion: number): Promise<AccountK
 export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
   const operation = startOperation();
   const current = operation && (await readArchive(operation));
-  return { supported: current ? true : !areArchivesUnsupported, enabled: Boolean(current?.archive) };
+  return { supported: Boolean(current) || !areArchivesUnsupported, enabled: Boolean(current?.archive) };
 }
 
 /** Waits until no backup is due or in progress. Never rejects. */
@@ -383,11 +383,17 @@ export async function isAccountKeyElsewhere(): Promise<boolean> {
   const operation = startOperation();
   if (!operation || (await getAccountKey())) return false;
   const { deviceId } = await ensureDeviceRegistered();
-  const [state, archive] = await Promise.all([lookUpState(operation, true), readArchive(operation)]);
-  return state !== null && isOnOtherDevice(state, deviceId) && archive !== null && !archive.archive;
+  const [state, current] = await Promise.all([
+    lookUpState(operation, { force: true }),
+    readArchive(operation),
+  ]);
+  return state !== null && isOnOtherDevice(state, deviceId) && current !== null && !current.archive;
 }
 
-/** Another device of this user lacks the key, or a device that held it was removed. Never rejects. */
+/**
+ * Call it when another device of this user lacks the key, or when a device that held it was removed. Never
+ * rejects.
+ */
 export async function serviceAccountKeyRequest(): Promise<void> {
   accountMemory().state = null;
   await getAccountKey().catch((error) => log('loading the key to share it failed', { error: String(error) }));

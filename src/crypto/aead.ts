@@ -27,8 +27,8 @@ export function matchesPortable(native: NativeSodium): boolean {
   const associated = textToBytes('kp-msg-v2|check|check|1');
   try {
     const sealed = portable.aeadEncrypt(key, nonce, plaintext, associated);
-    if (!areEqual(native.aeadEncrypt(key, nonce, plaintext, associated), sealed)) return false;
-    if (!areEqual(native.aeadDecrypt(key, nonce, sealed, associated), plaintext)) return false;
+    if (!areBytesEqual(native.aeadEncrypt(key, nonce, plaintext, associated), sealed)) return false;
+    if (!areBytesEqual(native.aeadDecrypt(key, nonce, sealed, associated), plaintext)) return false;
     const altered = sealed.slice();
     altered[0]! ^= 1;
     return !canDecrypt(native, key, nonce, altered, associated);
@@ -46,8 +46,8 @@ function canDecrypt(cipher: NativeSodium, ...sealed: Parameters<NativeSodium['ae
   }
 }
 
-export function areEqual(one: Uint8Array, other: Uint8Array): boolean {
-  return one.length === other.length && one.every((byte, index) => byte === other[index]);
+export function areBytesEqual(a: Uint8Array, b: Uint8Array): boolean {
+  return a.length === b.length && a.every((byte, index) => byte === b[index]);
 }
 
 /** Returns the ciphertext followed by its 16-byte tag. The label is authenticated but not included. */

@@ -45,7 +45,7 @@ test('a file is decrypted record by record, and altered or reordered records are
     return joinBytes(...parts);
   };
   expect((await decrypt(joinBytes(...records))).every((byte, index) => byte === plain[index])).toBe(true);
-  await expect(decrypt(joinBytes(records[1]!, records[0]!, records[2]!))).rejects.toThrow('another place');
+  await expect(decrypt(joinBytes(records[1]!, records[0]!, records[2]!))).rejects.toThrow('another position');
   await expect(decrypt(joinBytes(records[0]!, records[1]!))).rejects.toThrow('ends too early');
 
   const { offset, length } = getRecordByteRange(2, plain.length);

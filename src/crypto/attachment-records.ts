@@ -39,17 +39,17 @@ export function counterNonce(index: number): Uint8Array {
 
 export function encryptCipherRecord(plain: Uint8Array, index: number, key: Uint8Array): Uint8Array {
   const nonce = counterNonce(index);
-  const sealed = aeadSeal(key, nonce, plain);
+  const ciphertext = aeadSeal(key, nonce, plain);
   const length = new Uint8Array(LENGTH_BYTES);
-  new DataView(length.buffer).setUint32(0, sealed.length);
-  return joinBytes(length, nonce, sealed);
+  new DataView(length.buffer).setUint32(0, ciphertext.length);
+  return joinBytes(length, nonce, ciphertext);
 }
 
 /** Earlier versions wrote random nonces. A counter that does not match means that records were reordered. */
 function checkNonce(nonce: Uint8Array, index: number) {
   if (nonce.subarray(0, 16).some((byte) => byte !== 0)) return;
   if (new DataView(nonce.buffer, nonce.byteOffset).getBigUint64(16) !== BigInt(index)) {
-    throw new Error('the record belongs to another place of the file');
+    throw new Error('the record belongs to another position in the file');
   }
 }
 

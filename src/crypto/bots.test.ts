@@ -22,7 +22,7 @@ const chatKey = randomBytes(32);
 const storedKey = JSON.stringify({ kid: 'k1', key: bytesToBase64(chatKey) });
 const identities = new Map<string, { identityPrivateKey: string; identityPublicKey: string }>();
 
-function makeBot(name: string, changes: Partial<E2eBot> = {}): E2eBot {
+function createBot(name: string, changes: Partial<E2eBot> = {}): E2eBot {
   const secret = randomBytes(32);
   const identityPublicKey = bytesToBase64(x25519.getPublicKey(secret));
   identities.set(name, { identityPrivateKey: bytesToBase64(secret), identityPublicKey });
@@ -30,10 +30,10 @@ function makeBot(name: string, changes: Partial<E2eBot> = {}): E2eBot {
   return { botUserId: name, username: `${name}_Bot`, readsAll: false, ...device, ...changes };
 }
 
-const news = makeBot('news');
-const broken = makeBot('broken', { identityPublicKey: bytesToBase64(new Uint8Array(32)) });
-const all = makeBot('all', { readsAll: true });
-const guest = makeBot('guest');
+const news = createBot('news');
+const broken = createBot('broken', { identityPublicKey: bytesToBase64(new Uint8Array(32)) });
+const all = createBot('all', { readsAll: true });
+const guest = createBot('guest');
 
 let requestedPaths: string[];
 /** The server's responses by path. */
@@ -119,7 +119,7 @@ test('a bot’s message is decrypted with the key of its own slot, whatever send
     slot: 'bot:42',
   });
   const message = { conversationId: 'c1', conversationType: 'group' as const, senderDeviceId: null };
-  const envelope = { ...message, senderId: 'somebody', cryptoFormat: 'KEY_V2', ciphertext };
+  const envelope = { ...message, senderId: 'anyone', cryptoFormat: 'KEY_V2', ciphertext };
   expect(await decodeIncomingEnvelope({ ...envelope, messageHeader: header })).toMatchObject({
     text: 'Я бот',
   });
@@ -129,7 +129,7 @@ test('a bot’s message is decrypted with the key of its own slot, whatever send
   });
 });
 
-/** Serves pages of one message repeated under new ids. The last page ends with old ones. */
+/** Serves pages of one message repeated under new ids. Half of the last page is older than a week. */
 function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pages: number) {
   responses['/conversations/c1/messages'] = (path) => {
     const page = Number(new URLSearchParams(path.split('?')[1]).get('beforeSequence') ?? 0);
@@ -150,18 +150,18 @@ function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pag
 
 test.each([
   ['everything from the last week', 0, 450],
-  ['what the server accepted before it refused', 2, 200],
-])('a new assistant can read %s', async (_, refusedPost, updated) => {
+  ['what the server accepted before it rejected a request', 2, 200],
+])('a new assistant can read %s', async (_, rejectedPost, updated) => {
   const { ciphertext, messageHeader } = await write('Привет');
   serveHistory(ciphertext, messageHeader, 5);
-  const wrapPosts = () => posted.filter(({ path }) => path === '/conversations/c1/e2e/bot-wraps');
+  const getWrapPosts = () => posted.filter(({ path }) => path === '/conversations/c1/e2e/bot-wraps');
   respondToPost = () => {
-    if (wrapPosts().length === refusedPost) throw new ApiError(403);
-    return { updatedCount: wrapPosts().at(-1)?.body.wraps?.length };
+    if (getWrapPosts().length === rejectedPost) throw new ApiError(403);
+    return { updatedCount: getWrapPosts().at(-1)?.body.wraps?.length };
   };
   expect(await sealRecentHistoryToBot('c1', 'news')).toBe(updated);
-  expect(wrapPosts().map(({ body }) => body.wraps?.length)).toEqual(
-    [200, 200, 50].slice(0, refusedPost || 3),
+  expect(getWrapPosts().map(({ body }) => body.wraps?.length)).toEqual(
+    [200, 200, 50].slice(0, rejectedPost || 3),
   );
   // One bot could read this message from the start, the other is not in the chat.
   expect(await sealRecentHistoryToBot('c1', 'all')).toBe(0);

@@ -70,7 +70,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     revokeDeviceSession,
     deleteStoredPasswordKey,
     forgetPasswordKey,
-    readStoredPasswordKey: () => getItem(keyStore.itemName('unfinished_sign_in_v1')),
+    readStoredPasswordKey: () => getItem(keyStore.getItemName('unfinished_sign_in_v1')),
     newVersionedKey,
     encryptKeyForDevices,
     request: createAccountClient(),
@@ -288,9 +288,9 @@ test('a device without the password receives the account key soon after another 
   fresh.forgetPasswordKey();
   expect([await fresh.getAccountKey(), await fresh.getAccountKey()]).toEqual([null, null]);
   await old.serviceAccountKeyRequest();
-  const isHandedOver = () =>
+  const hasEnvelope = () =>
     server.core.db.one('SELECT 1 FROM account_key_envelopes WHERE deviceId = ?', fresh.deviceId);
-  await vi.waitUntil(isHandedOver);
+  await vi.waitUntil(hasEnvelope);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
   expect(await fresh.getAccountKey()).toEqual(key);
   vi.useRealTimers();

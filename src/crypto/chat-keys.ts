@@ -58,7 +58,7 @@ interface MissingKey {
 }
 
 const chatMemory = perAccount(() => ({
-  /** By chat: when its members were last asked for a key. */
+  /** By chat: when a key was last requested from its members. */
   requestedAt: new Map<string, number>(),
   /** By chat, slot and version, until the key is there. */
   missing: new Map<string, MissingKey>(),
@@ -116,6 +116,7 @@ function getOrCreateMissingKey(conversationId: string, keyVersion: number, slot:
 const listMissingKeys = (conversationId: string) =>
   [...chatMemory().missing.values()].filter((key) => key.conversationId === conversationId);
 
+/** Reads a key from this device, and queues its backup unless that was done before. */
 async function readKey(
   account: AccountClient,
   conversationId: string,
@@ -123,7 +124,7 @@ async function readKey(
   slot: string,
 ): Promise<ChatKey | null> {
   const key = await readStoredKey(getStoreId(conversationId, slot), keyVersion);
-  account.check();
+  account.throwIfChanged();
   if (key) queueChatKeyBackup({ conversationId, slot, ...key });
   return key;
 }
@@ -147,10 +148,10 @@ export async function storeKey(account: AccountClient, conversationId: string, s
     // The server keeps it in an envelope or a backup for the next start.
     log('storing a key failed', { conversationId, error: String(error) });
   });
-  account.check();
+  account.throwIfChanged();
   chatMemory().missing.delete(getMissingKeyId(conversationId, key.keyVersion, slot));
   if (!slot) requireEncryption(conversationId);
-  queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: true });
+  queueChatKeyBackup({ conversationId, slot, ...key }, { immediate: true });
 }
 
 /** Returns the key for reading from any available source. The caller has to compare its id. */
@@ -172,7 +173,7 @@ export function getMetaKey(conversationId: string, keyVersion: number): Promise<
 }
 
 /** Returns the key for writing, even if an attempt to get it has only just failed. */
-export async function findKey(
+export async function getKeyForWriting(
   account: AccountClient,
   conversationId: string,
   keyVersion: number,
@@ -182,7 +183,7 @@ export async function findKey(
   return stored ?? fetchKey(account, conversationId, keyVersion, slot);
 }
 
-/** Checks this device's envelopes, then the backup, and finally asks the other members. */
+/** Checks this device's envelopes, then the backup, and finally requests the key from the other members. */
 function fetchKey(
   account: AccountClient,
   conversationId: string,
@@ -191,7 +192,7 @@ function fetchKey(
 ): Promise<ChatKey | null> {
   return withKeyLock(`e2e_pull_${conversationId}`, async () => {
     const read = () => readKey(account, conversationId, keyVersion, slot);
-    const retryAfter = (error: unknown) => {
+    const scheduleRetry = (error: unknown) => {
       log('looking for a key failed', { conversationId, error: String(error) });
       if (!isRetriableRequestFailure(error)) return null;
       const key = getOrCreateMissingKey(conversationId, keyVersion, slot);
@@ -209,12 +210,12 @@ function fetchKey(
       await pullEnvelopes(account, conversationId);
     } catch (error) {
       getOrCreateMissingKey(conversationId, keyVersion, slot).failedAt = Date.now();
-      return retryAfter(error);
+      return scheduleRetry(error);
     }
     const pulled = await read();
     if (pulled) return pulled;
 
-    const restored = await restoreChatKeyFromBackup(conversationId, keyVersion, slot).catch(retryAfter);
+    const restored = await restoreChatKeyFromBackup(conversationId, keyVersion, slot).catch(scheduleRetry);
     if (restored) {
       const key = { keyVersion, ...restored };
       await storeKey(account, conversationId, slot, key);
@@ -222,7 +223,7 @@ function fetchKey(
       return key;
     }
     getOrCreateMissingKey(conversationId, keyVersion, slot).failedAt = Date.now();
-    void requestFromMembers(account, conversationId);
+    void requestKeyFromMembers(account, conversationId);
     return null;
   });
 }
@@ -231,7 +232,7 @@ function fetchKey(
  * A server that supports `unopened` treats these keys as missing and does not accept them from the same
  * senders again.
  */
-async function requestFromMembers(account: AccountClient, conversationId: string): Promise<void> {
+async function requestKeyFromMembers(account: AccountClient, conversationId: string): Promise<void> {
   const { requestedAt } = chatMemory();
   const undecryptableKeys = listMissingKeys(conversationId).flatMap(
     ({ undecryptable }) => undecryptable ?? [],
@@ -252,7 +253,7 @@ async function requestFromMembers(account: AccountClient, conversationId: string
 }
 
 /** A user who comes online may have a key that no one else could provide. */
-async function requestFromUser(userId: string): Promise<void> {
+async function requestMissingKeysFromUser(userId: string): Promise<void> {
   const account = createAccountClient();
   const { requestedAt, missing } = chatMemory();
   const isMissingKey = (id: string) => listMissingKeys(id).some(({ failedAt }) => failedAt !== undefined);
@@ -260,11 +261,11 @@ async function requestFromUser(userId: string): Promise<void> {
   for (const { conversationId, type } of await listChatsWith(userId)) {
     if (!isMissingKey(conversationId)) continue;
     if (type === 'direct') requestedAt.delete(conversationId);
-    // In a large group someone comes online all the time, so its members are still asked at most once a
+    // In a large group, someone comes online all the time: its members still receive at most one request per
     // minute.
     setTimeout(
       () => {
-        if (isMissingKey(conversationId)) void requestFromMembers(account, conversationId);
+        if (isMissingKey(conversationId)) void requestKeyFromMembers(account, conversationId);
       },
       timeLeft(requestedAt.get(conversationId) ?? 0, KEY_REQUEST_INTERVAL_MS),
     );
@@ -322,7 +323,7 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
     await pause();
   }
   if (storedCount > 0) announceKeys(conversationId);
-  if (needsRequest) void requestFromMembers(account, conversationId);
+  if (needsRequest) void requestKeyFromMembers(account, conversationId);
 }
 
 async function findSenders(
@@ -354,7 +355,7 @@ export function shouldReplaceKey(conversationId: string, keyVersion: number, slo
   return true;
 }
 
-/** There are new envelopes for this device, or a new version is active. Never rejects. */
+/** Fetches new keys. Call it when there are new envelopes, or when a new version is active. Never rejects. */
 export async function onE2eUpdated(conversationId: string): Promise<void> {
   const account = createAccountClient();
   invalidateE2eState(conversationId);
@@ -366,4 +367,4 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
 }
 
 onServerEventAlways('conversation.e2e_updated', (event) => onE2eUpdated(event.conversationId));
-onServerEventAlways('presence.online', (event) => requestFromUser(event.userId));
+onServerEventAlways('presence.online', (event) => requestMissingKeysFromUser(event.userId));

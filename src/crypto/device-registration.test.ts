@@ -18,9 +18,9 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-async function startApp(host: object = {}) {
+async function startApp(deviceInfo: object = {}) {
   vi.resetModules();
-  vi.doMock('@/platform/device-info', async (original) => ({ ...(await original<object>()), ...host }));
+  vi.doMock('@/platform/device-info', async (original) => ({ ...(await original<object>()), ...deviceInfo }));
   const { apiClient, setUnauthorizedHandler } = await import('@/session/api-client');
   setUnauthorizedHandler(renewToken);
   vi.spyOn(apiClient, 'get').mockImplementation(async () => ({ availableCount }) as never);
@@ -94,9 +94,9 @@ test.each([
   [phone, null, { platform: 'android', name: 'Kestrup mobile', model: 'Samsung Galaxy S21' }],
   [browser, null, { platform: 'web', model: 'Firefox' }],
   [browser, '7.1', { platform: 'web', name: 'Kestrup Desktop Windows', appVersion: '7.1' }],
-])('%j with the desktop shell %s registers as %j', async (host, shellVersion, description) => {
+])('%j with the desktop shell %s registers as %j', async (deviceInfo, shellVersion, description) => {
   if (shellVersion) vi.stubGlobal('window', { kestrupDesktop: { appVersion: shellVersion } });
-  const app = await startApp(host);
+  const app = await startApp(deviceInfo);
   await app.ensureDeviceRegistered();
   expect(posted[0]?.body).toMatchObject({ ...description, capabilities: ['e2e_v2'] });
 });

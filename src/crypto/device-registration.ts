@@ -77,7 +77,7 @@ async function register(
   account: AccountClient,
   requests: ReturnType<typeof accountRequests>,
 ): Promise<DeviceRegistration> {
-  account.check();
+  account.throwIfChanged();
   const { identity, signing, signedPrekey } = await getOrCreateDeviceKeys();
   const signature = await sign(base64ToBytes(signedPrekey.publicKey), base64ToBytes(signing.privateKey));
   const { device } = await account.post<{ device: { id: string } }>('/devices/register', {
@@ -139,7 +139,10 @@ async function uploadPrekeys(account: AccountClient, deviceId: string): Promise<
   await updatePrekeyUploadState(new Date().toISOString(), addedCount);
 }
 
-/** Other devices use one prekey for each session they start while this device is offline. */
+/**
+ * Uploads prekeys if few are left: other devices use one for each session they start while this device is
+ * offline.
+ */
 export async function ensurePrekeyPoolTopUp(deviceId: string): Promise<void> {
   const account = createAccountClient();
   const { availableCount } = await account.get<{ availableCount: number }>(

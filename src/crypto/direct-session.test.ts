@@ -71,7 +71,7 @@ const read = async (message: { ciphertext: string; messageHeader: unknown }) => 
   return result.text ?? result.reason;
 };
 
-test('messages are decrypted in order, gaps are skipped, and a repeat does no harm', async () => {
+test('messages are decrypted in order, gaps are skipped, and repeated messages are rejected', async () => {
   const write = await startSession({ withPrekey: true });
   const first = write(0, 'раз', true);
   expect(await read(write(1, 'рано'))).toBe('no local session and message is not a session-init');
@@ -129,7 +129,7 @@ test('a new session requires the identity its sender published, as long as the s
   expect(await read(write(0, 'раз', true))).toBe('раз');
 });
 
-test('a message can be decrypted from the local database, and its text is kept once it was read', async () => {
+test('a message can be decrypted from the local database, and its text remains available after that', async () => {
   const write = await startSession();
   const { ciphertext, messageHeader } = write(0, 'раз', true);
   const stored = {

@@ -78,20 +78,20 @@ export async function establishIncomingSession({
   const ephemeralText = header.senderEphemeralPublicKey ?? '';
   const senderIdentity = base64ToBytes(header.senderIdentityPublicKey ?? '');
   const senderEphemeral = base64ToBytes(ephemeralText);
-  const agree = (privateKey: string, publicKey: Uint8Array) =>
+  const deriveSharedSecret = (privateKey: string, publicKey: Uint8Array) =>
     x25519.getSharedSecret(base64ToBytes(privateKey), publicKey);
 
   const secrets = [
-    agree(signedPrekey.privateKey, senderIdentity),
-    agree(identity.privateKey, senderEphemeral),
-    agree(signedPrekey.privateKey, senderEphemeral),
+    deriveSharedSecret(signedPrekey.privateKey, senderIdentity),
+    deriveSharedSecret(identity.privateKey, senderEphemeral),
+    deriveSharedSecret(signedPrekey.privateKey, senderEphemeral),
   ];
   if (header.usedOneTimePrekeyPublicKey) {
     const oneTimePrekey = await getOneTimePrekeyPrivateKey(header.usedOneTimePrekeyPublicKey);
     if (!oneTimePrekey) {
       throw new Error('Incoming session references a one-time prekey we do not have locally');
     }
-    secrets.push(agree(oneTimePrekey, senderEphemeral));
+    secrets.push(deriveSharedSecret(oneTimePrekey, senderEphemeral));
   }
   const rootKey = derive(joinBytes(...secrets), 'brantlow-x3dh-root-v1');
   const { chainAtoB, chainBtoA } = deriveChains(rootKey);
@@ -124,9 +124,9 @@ async function isPublishedIdentity(
   return !sender || sender.identityPublicKey === identityPublicKey;
 }
 
-function getEarlierSessions(last: DirectSessionState | null): DirectSessionState['earlierSessions'] {
-  if (!last) return {};
-  const { earlierSessions = {}, originEphemeralPublicKey, receiveChainIndex } = last;
+function getEarlierSessions(previous: DirectSessionState | null): DirectSessionState['earlierSessions'] {
+  if (!previous) return {};
+  const { earlierSessions = {}, originEphemeralPublicKey, receiveChainIndex } = previous;
   const sessions = Object.entries({ ...earlierSessions, [originEphemeralPublicKey]: receiveChainIndex });
   return Object.fromEntries(sessions.slice(-MAX_EARLIER_SESSIONS));
 }
@@ -198,9 +198,9 @@ export async function decodeDirectRatchetEnvelope(message: {
 }
 
 async function saveSession(account: AccountClient, session: DirectSessionState, isNew: boolean) {
-  account.check();
+  account.throwIfChanged();
   if (isNew) await saveLocalSessionMarker(session);
-  account.check();
+  account.throwIfChanged();
   // Must come last: once the chain has advanced, this message can never be decrypted again.
   await saveSessionState(session);
 }

@@ -14,7 +14,7 @@ async function startApp(response: object | { status: number; message: string }) 
   });
   const { createAccountClient } = await import('./account-client');
   const { isEncryptionRequired, lookUpE2eState } = await import('./e2e-state');
-  const lookUp = (id: string, forMs = 0) => lookUpE2eState(createAccountClient(), id, { forMs });
+  const lookUp = (id: string, validForMs = 0) => lookUpE2eState(createAccountClient(), id, { validForMs });
   return { requests: get.mock.calls, lookUp, isEncryptionRequired };
 }
 

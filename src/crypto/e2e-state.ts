@@ -45,13 +45,13 @@ const cachedStates = perAccount(() => new Map<string, { state: E2eState; at: num
 const keyedChats = perAccount(() => new Map<string, boolean>());
 
 /**
- * Returns null for a chat without such a state. Rejects if the request fails. `forMs` is how long the result
+ * Returns null for a chat without such a state. Rejects if the request fails. `validForMs` is how long the result
  * has to stay valid: a cached state that expires sooner is requested again.
  */
 export async function lookUpE2eState(
   account: AccountClient,
   conversationId: string,
-  { force = false, forMs = 0 } = {},
+  { force = false, validForMs = 0 } = {},
 ): Promise<E2eState | null> {
   if (isE2eUnsupported) return null;
   const cache = cachedStates();
@@ -59,7 +59,7 @@ export async function lookUpE2eState(
   if (!force && cached) {
     const isIneligible = cached.state.keyVersion === null && !cached.state.eligible;
     const lifetime = isIneligible ? INELIGIBLE_LIFETIME_MS : LIFETIME_MS;
-    if (!isOver(cached.at, lifetime - forMs)) return cached.state;
+    if (!isOver(cached.at, lifetime - validForMs)) return cached.state;
   }
   try {
     const state = await account.get<E2eState>(apiPath`/conversations/${conversationId}/e2e`);

@@ -13,11 +13,11 @@ export async function* encryptRecords(source: SourceFile, keyB64: string) {
 }
 
 /** Decrypts a file record by record. The record lengths are known before they are read. */
-export async function* decryptRecords(sealed: SourceFile, keyB64: string, plainSize: number) {
+export async function* decryptRecords(encryptedFile: SourceFile, keyB64: string, plainSize: number) {
   const key = base64ToBytes(keyB64);
   for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < plainSize; index++) {
     const { offset, length } = getRecordByteRange(index, plainSize);
-    const record = await sealed.read(offset, length);
+    const record = await encryptedFile.read(offset, length);
     if (record.length < length) throw new Error('the file ends too early');
     yield decryptRecord(record, key, index);
   }

@@ -18,7 +18,7 @@ import {
   sealMessageKeyToBot,
 } from './envelopes';
 
-const createPair = (curve: typeof x25519 | typeof ed25519) => {
+const createKeyPair = (curve: typeof x25519 | typeof ed25519) => {
   const privateKey = randomBytes(32);
   return { privateKey: bytesToBase64(privateKey), publicKey: bytesToBase64(curve.getPublicKey(privateKey)) };
 };
@@ -69,9 +69,9 @@ function withoutLabel([key, nonce, text]: Parameters<NativeSodium['aeadEncrypt']
   return [key, nonce, text, new Uint8Array()] as const;
 }
 
-test('a key envelope opens only for its own device, chat, version and key, and only if unaltered', async () => {
-  const device = createPair(x25519);
-  const sender = createPair(ed25519);
+test('a key envelope can be decrypted only for its own device, chat, version and key, and only if unaltered', async () => {
+  const device = createKeyPair(x25519);
+  const sender = createKeyPair(ed25519);
   const chatKey = randomBytes(32);
   const ctx = { conversationId: 'c1', keyVersion: 3, keyId: 'ab'.repeat(16), recipientDeviceId: 'd2' };
   const sealed = await sealChatKey({
@@ -84,7 +84,7 @@ test('a key envelope opens only for its own device, chat, version and key, and o
     nonce: randomBytes(24),
   });
   expect(Object.keys(sealed)).toEqual(['f', 'kid', 'epk', 'n', 'c', 'sd', 'sig']);
-  const open = (changes: object = {}, context = ctx, signingKey: string | undefined = sender.publicKey) =>
+  const decrypt = (changes: object = {}, context = ctx, signingKey: string | undefined = sender.publicKey) =>
     openChatKey({
       sealed: { ...sealed, ...changes },
       ctx: context,
@@ -92,14 +92,14 @@ test('a key envelope opens only for its own device, chat, version and key, and o
       identityPublicKey: device.publicKey,
       senderSigningPublicKey: signingKey,
     });
-  expect(await open()).toEqual(chatKey);
-  await expect(open({ kid: 'other' })).rejects.toThrow('envelope is for another key');
+  expect(await decrypt()).toEqual(chatKey);
+  await expect(decrypt({ kid: 'other' })).rejects.toThrow('envelope is for another key');
   for (const changes of [{ sd: 'd9' }, { n: bytesToBase64(randomBytes(24)) }, { c: sealed.epk }]) {
-    await expect(open(changes)).rejects.toThrow('envelope signature does not verify');
+    await expect(decrypt(changes)).rejects.toThrow('envelope signature does not verify');
   }
-  await expect(open({}, { ...ctx, recipientDeviceId: 'd3' })).rejects.toThrow('signature');
-  await expect(open({}, { ...ctx, conversationId: 'c2' })).rejects.toThrow('signature');
-  await expect(open({}, ctx, '')).rejects.toThrow('signature');
+  await expect(decrypt({}, { ...ctx, recipientDeviceId: 'd3' })).rejects.toThrow('signature');
+  await expect(decrypt({}, { ...ctx, conversationId: 'c2' })).rejects.toThrow('signature');
+  await expect(decrypt({}, ctx, '')).rejects.toThrow('signature');
 });
 
 function sealMessage(plaintext: string, slot?: string) {
@@ -130,7 +130,7 @@ test('an empty message takes 56 characters, and the slot is bound to the message
 });
 
 test('a bot can decrypt the key of the one message that was encrypted for it', () => {
-  const bot = createPair(x25519);
+  const bot = createKeyPair(x25519);
   const { ctx, messageKey } = sealMessage('/start');
   const wrap = sealMessageKeyToBot({
     messageKey,
@@ -159,7 +159,7 @@ test.each([
 });
 
 test.each([null, { v: 1, kv: 1, kid: '', k: '' }, { v: 2, kv: '1', kid: '', k: '' }])(
-  '%j is no message header',
+  '%j is not a message header',
   (value) => {
     expect(isKeyV2Header(value)).toBe(false);
   },

@@ -76,18 +76,24 @@ export interface SealedText {
   c: string;
 }
 
-function label(prefix: string, ...parts: (string | number)[]): string {
+function joinLabel(prefix: string, ...parts: (string | number)[]): string {
   return [prefix, ...parts].join('|');
 }
 
 const envelopeLabel = (context: KeyEnvelopeContext) =>
-  label('kp-env-v1', context.conversationId, context.keyVersion, context.keyId, context.recipientDeviceId);
+  joinLabel(
+    'kp-env-v1',
+    context.conversationId,
+    context.keyVersion,
+    context.keyId,
+    context.recipientDeviceId,
+  );
 
 const signatureLabel = (
   context: KeyEnvelopeContext,
   { sd, epk, n, c }: Pick<SealedKeyEnvelope, 'sd' | 'epk' | 'n' | 'c'>,
 ) =>
-  label(
+  joinLabel(
     'kp-env-sig-v1',
     context.conversationId,
     context.keyVersion,
@@ -100,16 +106,22 @@ const signatureLabel = (
   );
 
 const messageKeyLabel = (context: MessageCryptoContext, slot: string | undefined) =>
-  label('kp-mk-v2', context.conversationId, context.senderId, context.keyVersion, ...(slot ? [slot] : []));
+  joinLabel(
+    'kp-mk-v2',
+    context.conversationId,
+    context.senderId,
+    context.keyVersion,
+    ...(slot ? [slot] : []),
+  );
 
 const bodyLabel = (context: MessageCryptoContext) =>
-  label('kp-msg-v2', context.conversationId, context.senderId, context.keyVersion);
+  joinLabel('kp-msg-v2', context.conversationId, context.senderId, context.keyVersion);
 
 const botWrapLabel = (context: MessageCryptoContext, botDeviceId: string) =>
-  label('kp-mkbot-v1', context.conversationId, context.senderId, context.keyVersion, botDeviceId);
+  joinLabel('kp-mkbot-v1', context.conversationId, context.senderId, context.keyVersion, botDeviceId);
 
 export function metaLabel(conversationId: string, field: string, keyVersion: number): string {
-  return label('kp-meta-v1', conversationId, field, keyVersion);
+  return joinLabel('kp-meta-v1', conversationId, field, keyVersion);
 }
 
 export function accountLabel(
@@ -118,7 +130,7 @@ export function accountLabel(
   contactUserId: string,
   keyVersion: number,
 ): string {
-  return label('kp-acct-v1', accountScope, field, contactUserId, keyVersion);
+  return joinLabel('kp-acct-v1', accountScope, field, contactUserId, keyVersion);
 }
 
 function requireLength(bytes: Uint8Array, length: number, name: string) {
@@ -126,9 +138,13 @@ function requireLength(bytes: Uint8Array, length: number, name: string) {
 }
 
 /** Derives the key that sender and recipient share. */
-function deriveSealingKey(shared: Uint8Array, ephemeralPublic: Uint8Array, recipientPublic: Uint8Array) {
+function deriveSealingKey(
+  sharedSecret: Uint8Array,
+  ephemeralPublic: Uint8Array,
+  recipientPublic: Uint8Array,
+) {
   const salt = joinBytes(ephemeralPublic, recipientPublic);
-  return hkdf(sha256, shared, salt, textToBytes('kp-seal-v1'), KEY_BYTES);
+  return hkdf(sha256, sharedSecret, salt, textToBytes('kp-seal-v1'), KEY_BYTES);
 }
 
 /** Encrypts a key with a public key. Decrypting it requires the private key and the same label. */
@@ -137,15 +153,19 @@ function sealToDevice(
   recipientPublicKey: string,
   ephemeralSecret: Uint8Array,
   nonce: Uint8Array,
-  associated: string,
+  label: string,
 ) {
   const recipient = base64ToBytes(recipientPublicKey);
   const ephemeral = x25519.getPublicKey(ephemeralSecret);
-  const secret = deriveSealingKey(x25519.getSharedSecret(ephemeralSecret, recipient), ephemeral, recipient);
+  const sealingKey = deriveSealingKey(
+    x25519.getSharedSecret(ephemeralSecret, recipient),
+    ephemeral,
+    recipient,
+  );
   return {
     epk: bytesToBase64(ephemeral),
     n: bytesToBase64(nonce),
-    c: bytesToBase64(aeadSeal(secret, nonce, key, associated)),
+    c: bytesToBase64(aeadSeal(sealingKey, nonce, key, label)),
   };
 }
 
@@ -153,12 +173,12 @@ function openOnDevice(
   { epk, n, c }: { epk: string; n: string; c: string },
   identityPrivateKey: string,
   identityPublicKey: string,
-  associated: string,
+  label: string,
 ): Uint8Array {
   const ephemeral = base64ToBytes(epk);
-  const shared = x25519.getSharedSecret(base64ToBytes(identityPrivateKey), ephemeral);
-  const secret = deriveSealingKey(shared, ephemeral, base64ToBytes(identityPublicKey));
-  return aeadOpen(secret, base64ToBytes(n), base64ToBytes(c), associated);
+  const sharedSecret = x25519.getSharedSecret(base64ToBytes(identityPrivateKey), ephemeral);
+  const sealingKey = deriveSealingKey(sharedSecret, ephemeral, base64ToBytes(identityPublicKey));
+  return aeadOpen(sealingKey, base64ToBytes(n), base64ToBytes(c), label);
 }
 
 export async function sealChatKey(input: {
@@ -259,10 +279,10 @@ export function encryptWithMessageKey(
 }
 
 /** Decrypts a nonce followed by its ciphertext. */
-function decryptWithNonce(key: Uint8Array, text: string, associated: string, name: string): Uint8Array {
+function decryptWithNonce(key: Uint8Array, text: string, label: string, name: string): Uint8Array {
   const bytes = base64ToBytes(text);
   if (bytes.length < NONCE_BYTES + TAG_BYTES) throw new Error(`malformed ${name}`);
-  return aeadOpen(key, bytes.subarray(0, NONCE_BYTES), bytes.subarray(NONCE_BYTES), associated);
+  return aeadOpen(key, bytes.subarray(0, NONCE_BYTES), bytes.subarray(NONCE_BYTES), label);
 }
 
 export function unwrapMessageKey(
@@ -381,9 +401,9 @@ export function parseSealedText(text: string | null | undefined): SealedText | n
   if (!text?.startsWith('{')) return null;
   try {
     const { f, v, kid, n, c } = JSON.parse(text);
-    const isSealed =
+    const isValid =
       (f === 'm2' || f === 'a2') && typeof v === 'number' && isText(kid) && isText(n) && isText(c);
-    return isSealed ? { f, v, kid, n, c } : null;
+    return isValid ? { f, v, kid, n, c } : null;
   } catch {
     return null;
   }

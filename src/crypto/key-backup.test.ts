@@ -13,7 +13,7 @@ const chatKey = { slot: '', keyVersion: 1, kid: 'k1', key: randomBytes(32) };
 
 let stored: Item[];
 let uploads: string[][];
-let listings: number;
+let indexRequests: number;
 /** Error statuses for the next uploads. Later uploads succeed. */
 let errorStatuses: number[];
 let onUpload = () => {};
@@ -26,7 +26,7 @@ vi.stubGlobal('sessionStorage', {
 });
 
 beforeEach(() => {
-  [stored, uploads, listings, errorStatuses] = [[], [], 0, []];
+  [stored, uploads, indexRequests, errorStatuses] = [[], [], 0, []];
   vi.useFakeTimers();
 });
 afterEach(() => {
@@ -43,7 +43,7 @@ async function startApp() {
   }));
   const { ApiError, apiClient } = await import('@/session/api-client');
   vi.spyOn(apiClient, 'get').mockImplementation(async () => {
-    listings++;
+    indexRequests++;
     return { items: stored } as never;
   });
   vi.spyOn(apiClient, 'post').mockImplementation(async (_path, body) => {
@@ -76,7 +76,7 @@ test('a key is uploaded once, and never replaces another one', async () => {
 test('a new key is uploaded immediately, even while others are being uploaded', async () => {
   const { queueChatKeyBackup } = await startApp();
   const queueNew = (conversationId: string) =>
-    queueChatKeyBackup({ ...chatKey, conversationId }, { atOnce: true });
+    queueChatKeyBackup({ ...chatKey, conversationId }, { immediate: true });
   onUpload = () => queueNew('c2');
   queueNew('c1');
   await passSeconds(0.1);
@@ -87,12 +87,12 @@ test('a new key is uploaded immediately, even while others are being uploaded', 
 test.each([
   [503, 'on its own', 2],
   [400, 'when it is next used', 1],
-])('after a %i the key is uploaded again %s', async (status, _, uploadsByItself) => {
+])('after a %i the key is uploaded again %s', async (status, _, automaticUploads) => {
   const { queueChatKeyBackup } = await startApp();
   errorStatuses = [status];
   queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(40);
-  expect(uploads).toHaveLength(uploadsByItself);
+  expect(uploads).toHaveLength(automaticUploads);
   queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(40);
   expect(uploads).toEqual([['c1'], ['c1']]);
@@ -105,9 +105,9 @@ test('a copy that another device has made in the meantime is found after a minut
   const phone = await startApp();
   phone.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(3);
-  listings = 0;
+  indexRequests = 0;
   expect(await laptop.restoreChatKeyFromBackup('c1', 1)).toBeNull();
-  expect(listings).toBe(0);
+  expect(indexRequests).toBe(0);
   await passSeconds(60);
   expect(await laptop.restoreChatKeyFromBackup('c1', 1)).toEqual({ kid: 'k1', key: chatKey.key });
   expect(await laptop.restoreChatKeyFromBackup('c1', 1, 'meta')).toBeNull();
@@ -121,10 +121,10 @@ test('a server without backups is queried only once', async () => {
   queueChatKeyBackup({ ...chatKey, conversationId: 'c2' });
   await passSeconds(40);
   expect(await restoreChatKeyFromBackup('c1', 1)).toBeNull();
-  expect([uploads.length, listings]).toEqual([1, 1]);
+  expect([uploads.length, indexRequests]).toEqual([1, 1]);
 });
 
-test('keys that a page could not upload are left to the next one until they are offered again', async () => {
+test('keys that a page could not upload stay pending on the next pages until they are queued again', async () => {
   const pendingByPage: string[][] = [];
   for (const isKeyUsed of [true, false, true]) {
     const page = await startApp();
@@ -137,7 +137,7 @@ test('keys that a page could not upload are left to the next one until they are 
   expect(pendingByPage).toEqual([[], ['c1'], ['c1'], []]);
 });
 
-test('no keys are left over for a server without backups', async () => {
+test('no keys stay pending if the server does not support backups', async () => {
   const page = await startApp();
   vi.spyOn(page.apiClient, 'get').mockRejectedValue(new page.ApiError(404));
   page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });

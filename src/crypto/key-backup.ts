@@ -51,14 +51,14 @@ let areBackupsUnsupported = false;
 
 interface Backup {
   queue: Map<string, ChatKeyToBackUp>;
-  /** Keys that the previous page did not upload. They have to be offered again. */
+  /** Keys that the previous page did not upload. They have to be queued again. */
   unfinished: Map<string, ChatKeyId>;
-  /** Keys that were already offered: a key is offered every time it decrypts a message. */
-  offered: Set<string>;
+  /** Keys to ignore from now on: each decrypted message queues its key again. */
+  alreadyQueued: Set<string>;
   index: { entries: Map<string, BackupItem>; at: number } | null;
   indexLoad: Promise<Map<string, BackupItem> | null> | null;
   timer: ReturnType<typeof setTimeout> | null;
-  uploading: boolean;
+  isUploading: boolean;
 }
 
 /** Work still running for a previous account keeps using that account's state. */
@@ -66,11 +66,11 @@ const accountBackup: () => Backup = perAccount(
   () => ({
     queue: new Map(),
     unfinished: new Map(readUnfinished()?.map((id) => [getEntryId(id), id])),
-    offered: new Set(),
+    alreadyQueued: new Set(),
     index: null,
     indexLoad: null,
     timer: null,
-    uploading: false,
+    isUploading: false,
   }),
   ({ timer }) => {
     if (timer) clearTimeout(timer);
@@ -100,20 +100,23 @@ const getLabel = ({
 }: Pick<BackupItem, 'conversationId' | 'slot' | 'keyVersion' | 'keyId'>) =>
   `kp-ckb-v1|${conversationId}|${slot}|${keyVersion}|${keyId}`;
 
-/** `atOnce`: this may be the user's only device with the key, and it may be closed for good at any moment. */
-export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = {}) {
+/**
+ * Pass `immediate` for a new key: this may be the user's only device that has it, and it may be closed for
+ * good at any moment.
+ */
+export function queueChatKeyBackup(entry: ChatKeyToBackUp, { immediate = false } = {}) {
   const backup = accountBackup();
   const entryId = getEntryId(entry);
-  const repeatId = `${entryId}|${entry.kid}`;
-  if (areBackupsUnsupported || backup.offered.has(repeatId) || backup.queue.size >= MAX_QUEUE) return;
-  backup.offered.add(repeatId);
+  const queuedId = `${entryId}|${entry.kid}`;
+  if (areBackupsUnsupported || backup.alreadyQueued.has(queuedId) || backup.queue.size >= MAX_QUEUE) return;
+  backup.alreadyQueued.add(queuedId);
   backup.queue.set(entryId, { ...entry, key: entry.key.slice() });
   backup.unfinished.delete(entryId);
-  if (atOnce && backup.timer) {
+  if (immediate && backup.timer) {
     clearTimeout(backup.timer);
     backup.timer = null;
   }
-  startTimer(backup, atOnce ? 0 : UPLOAD_DELAY_MS);
+  startTimer(backup, immediate ? 0 : UPLOAD_DELAY_MS);
 }
 
 function startTimer(backup: Backup, delayMs: number) {
@@ -124,8 +127,8 @@ function startTimer(backup: Backup, delayMs: number) {
 }
 
 async function upload(backup: Backup): Promise<void> {
-  if (backup.uploading || backup.queue.size === 0) return;
-  backup.uploading = true;
+  if (backup.isUploading || backup.queue.size === 0) return;
+  backup.isUploading = true;
   let nextDelay = RETRY_DELAY_MS;
   try {
     await uploadQueue(backup, createAccountClient());
@@ -133,9 +136,9 @@ async function upload(backup: Backup): Promise<void> {
   } catch (error) {
     if (isNotFound(error)) areBackupsUnsupported = true;
     log('backing up chat keys failed', { error: String(error) });
-    backup.offered.clear();
+    backup.alreadyQueued.clear();
   } finally {
-    backup.uploading = false;
+    backup.isUploading = false;
     if (backup === accountBackup() && backup.queue.size > 0 && !areBackupsUnsupported)
       startTimer(backup, nextDelay);
   }
@@ -199,8 +202,8 @@ async function readIndex(
       return entries;
     })
     .catch((error) => {
-      if (isNotFound(error)) areBackupsUnsupported = true;
-      else throw error;
+      if (!isNotFound(error)) throw error;
+      areBackupsUnsupported = true;
       return null;
     })
     .finally(() => {
@@ -224,7 +227,7 @@ async function loadIndex(account: AccountClient): Promise<Map<string, BackupItem
 /** Returns the backups that are encrypted with another account key. */
 export async function listOutdatedKeyBackups(accountKeyId: string) {
   const backup = accountBackup();
-  backup.offered.clear(); // offered under the previous account key
+  backup.alreadyQueued.clear(); // their backups use the previous account key
   const index = await readIndex(backup, createAccountClient(), 0);
   return [...(index?.values() ?? [])].filter((item) => item.accountKeyId !== accountKeyId);
 }

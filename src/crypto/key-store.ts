@@ -27,7 +27,7 @@ const SIGNED_PREKEY = 'signed_prekey_v1';
 const ONE_TIME_PREKEYS = 'one_time_prekeys_v1';
 
 /** Call it once, before the first `await`: the name contains the account, which may change. */
-export function itemName(name: string): string {
+export function getItemName(name: string): string {
   return `${accountPrefix()}__${name.replace(/[^A-Za-z0-9_-]/g, '_')}`;
 }
 
@@ -64,7 +64,7 @@ async function readPair(item: string): Promise<DeviceKeyPair | null> {
 }
 
 function getOrCreatePair(name: string, curve: Curve): Promise<DeviceKeyPair> {
-  const item = itemName(name);
+  const item = getItemName(name);
   return withKeyLock(name, async () => {
     const stored = await readPair(item);
     if (stored) return stored;
@@ -87,7 +87,7 @@ export const getOrCreateSignedPrekey = () => getOrCreatePair(SIGNED_PREKEY, 'X25
 
 /** Returns whether all the keys that the server knows this device by still exist. */
 export async function hasDeviceKeys(): Promise<boolean> {
-  const pairs = [IDENTITY, SIGNING_IDENTITY, SIGNED_PREKEY].map(itemName).map(readPair);
+  const pairs = [IDENTITY, SIGNING_IDENTITY, SIGNED_PREKEY].map(getItemName).map(readPair);
   return (await Promise.all(pairs)).every((pair) => pair !== null);
 }
 
@@ -96,7 +96,7 @@ export async function hasDeviceKeys(): Promise<boolean> {
  * lost, this becomes a new device.
  */
 export async function getOrCreateDeviceKeys() {
-  const identityItem = itemName(IDENTITY);
+  const identityItem = getItemName(IDENTITY);
   if (!(await hasDeviceKeys())) await deleteItem(identityItem);
   return {
     identity: await getOrCreateDeviceIdentity(),
@@ -114,7 +114,7 @@ async function readPrekeys(item: string): Promise<OneTimePrekey[]> {
 }
 
 function updatePrekeys(change: (pool: OneTimePrekey[]) => OneTimePrekey[]): Promise<void> {
-  const item = itemName(ONE_TIME_PREKEYS);
+  const item = getItemName(ONE_TIME_PREKEYS);
   return withKeyLock(ONE_TIME_PREKEYS, () =>
     withCrossTabLock(item, async () => {
       await setItem(item, JSON.stringify(change(await readPrekeys(item))));
@@ -133,7 +133,7 @@ export async function getOrCreateOneTimePrekeys(count: number): Promise<{ public
 
 /** Returns null for a prekey that was used or never belonged to this device. */
 export async function getOneTimePrekeyPrivateKey(publicKey: string): Promise<string | null> {
-  const pool = await readPrekeys(itemName(ONE_TIME_PREKEYS));
+  const pool = await readPrekeys(getItemName(ONE_TIME_PREKEYS));
   return pool.find((prekey) => prekey.publicKey === publicKey && !prekey.consumedLocally)?.privateKey ?? null;
 }
 
@@ -168,39 +168,41 @@ export interface DirectSessionState {
 }
 
 export function saveSessionState(state: DirectSessionState): Promise<void> {
-  return setItem(itemName(`session_${state.conversationId}`), JSON.stringify(state));
+  return setItem(getItemName(`session_${state.conversationId}`), JSON.stringify(state));
 }
 
 export async function loadSessionState(conversationId: string): Promise<DirectSessionState | null> {
-  return parseJson(await getItem(itemName(`session_${conversationId}`))) as DirectSessionState | null;
+  return parseJson(await getItem(getItemName(`session_${conversationId}`))) as DirectSessionState | null;
 }
 
 /** Creates accessors for texts that are stored as they are, one for each id and version. */
-function versionedItem(prefix: string) {
-  const nameOf = (id: string, version: number) => itemName(`${prefix}_${id}_v${version}`);
+function createVersionedAccessors(prefix: string) {
+  const getName = (id: string, version: number) => getItemName(`${prefix}_${id}_v${version}`);
   return {
-    get: (id: string, version: number) => getItem(nameOf(id, version)),
-    set: (id: string, version: number, text: string) => setItem(nameOf(id, version), text),
+    get: (id: string, version: number) => getItem(getName(id, version)),
+    set: (id: string, version: number, text: string) => setItem(getName(id, version), text),
   };
 }
 
-export const { get: getConversationKeyMaterial, set: setConversationKeyMaterial } = versionedItem('msgkey');
+export const { get: getConversationKeyMaterial, set: setConversationKeyMaterial } =
+  createVersionedAccessors('msgkey');
 export const { get: getGroupMetadataKeyMaterial, set: setGroupMetadataKeyMaterial } =
-  versionedItem('metakey');
-export const { get: getSpaceNameKeyMaterial, set: setSpaceNameKeyMaterial } = versionedItem('spacekey');
+  createVersionedAccessors('metakey');
+export const { get: getSpaceNameKeyMaterial, set: setSpaceNameKeyMaterial } =
+  createVersionedAccessors('spacekey');
 export const { get: getContactAliasKeyMaterial, set: setContactAliasKeyMaterial } =
-  versionedItem('contactaliaskey');
+  createVersionedAccessors('contactaliaskey');
 export const { get: getContactNoteKeyMaterial, set: setContactNoteKeyMaterial } =
-  versionedItem('contactnotekey');
+  createVersionedAccessors('contactnotekey');
 export const { get: getContactPhotoKeyMaterial, set: setContactPhotoKeyMaterial } =
-  versionedItem('contactphotokey');
-export const { get: getE2eChatKey, set: setE2eChatKey } = versionedItem('e2eck');
+  createVersionedAccessors('contactphotokey');
+export const { get: getE2eChatKey, set: setE2eChatKey } = createVersionedAccessors('e2eck');
 
 /** Returns whether the chat has ever had a key. If so, nothing may be sent to it unencrypted. */
 export async function hasHadChatKey(conversationId: string): Promise<boolean> {
-  return (await getItem(itemName(`e2ehad_${conversationId}`))) !== null;
+  return (await getItem(getItemName(`e2ehad_${conversationId}`))) !== null;
 }
 
 export function recordHadChatKey(conversationId: string): Promise<void> {
-  return setItem(itemName(`e2ehad_${conversationId}`), '1');
+  return setItem(getItemName(`e2ehad_${conversationId}`), '1');
 }

@@ -61,8 +61,8 @@ function createMaterialReader(label: string | null, read: ReadMaterial, write: W
     let material = cache.get(cacheKey) ?? (await read(id, version));
     if (!material) {
       material = deriveMaterial(...(label ? [label] : []), id, version);
-      if (received && !(isPlausibleVersion(version) && descramble(material, received) !== null))
-        return material;
+      const canStore = !received || (isPlausibleVersion(version) && descramble(material, received) !== null);
+      if (!canStore) return material;
       await write(id, version, material).catch(() => {}); // derived each time if the storage is full
     }
     cache.set(cacheKey, material);
@@ -97,7 +97,7 @@ export const contactPhotoGetOrDeriveKeyMaterial = createMaterialReader(
   getContactPhotoKeyMaterial,
   setContactPhotoKeyMaterial,
 );
-const spaceMaterial = createMaterialReader(
+const getSpaceMaterial = createMaterialReader(
   labels.spaceText,
   getSpaceNameKeyMaterial,
   setSpaceNameKeyMaterial,
@@ -105,7 +105,7 @@ const spaceMaterial = createMaterialReader(
 
 /** For both the name and the description of a space. */
 export function spaceNameGetOrDeriveKeyMaterial(spaceId: string): Promise<string> {
-  return spaceMaterial(spaceId, SPACE_VERSION);
+  return getSpaceMaterial(spaceId, SPACE_VERSION);
 }
 
 export function topicKeyMaterialB64(conversationId: string): string {
@@ -114,10 +114,10 @@ export function topicKeyMaterialB64(conversationId: string): string {
 
 export function stubGenerateKeystream(keyMaterial: string, nonceText: string, length: number): Uint8Array {
   const stream = new Uint8Array(Math.ceil(length / BLOCK_BYTES) * BLOCK_BYTES);
-  const start = sha256.create().update(textToBytes(`${keyMaterial}:${nonceText}:`));
+  const prefixHash = sha256.create().update(textToBytes(`${keyMaterial}:${nonceText}:`));
   for (let block = 0; block * BLOCK_BYTES < length; block++) {
     stream.set(
-      start
+      prefixHash
         .clone()
         .update(textToBytes(String(block)))
         .digest(),
@@ -145,12 +145,12 @@ export function descramble(keyMaterial: string, { n, c }: Pick<StubEnvelope, 'n'
   return text.startsWith(settings.stubMarker) ? text.slice(settings.stubMarker.length) : null;
 }
 
-const isFilled = (value: unknown) => typeof value === 'string' && value !== '';
+const isNonEmptyText = (value: unknown) => typeof value === 'string' && value !== '';
 
 /** Throws if the text is not JSON; null if it has another shape. Topic titles may lack their version. */
 export function parseStubEnvelope(text: string, { versioned = true } = {}): StubEnvelope | null {
   const envelope = JSON.parse(text) as StubEnvelope | null;
-  if (!isFilled(envelope?.n) || !isFilled(envelope?.c)) return null;
+  if (!isNonEmptyText(envelope?.n) || !isNonEmptyText(envelope?.c)) return null;
   return versioned && typeof envelope?.v !== 'number' ? null : envelope;
 }
 

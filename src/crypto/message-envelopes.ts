@@ -99,7 +99,7 @@ export async function prepareOutgoingEnvelope(message: OutgoingMessage): Promise
   const bots = await botsToSealTo(conversationId, plaintext, message.replyToSenderId ?? null);
   const wraps = wrapForBots(messageKey, context, bots);
   if (wraps.length > 0) header.w = wraps;
-  const preview = previewOf(plaintext);
+  const preview = createPreview(plaintext);
   if (preview) header.pv = encryptWithMessageKey(messageKey, context, preview, randomBytes(24));
   return { ciphertext, cryptoFormat: 'KEY_V2', messageHeader: header, keyVersion: chatKey.keyVersion };
 }
@@ -139,7 +139,7 @@ export function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bo
 }
 
 /** Returns the notification text for a message with attachments, whose content is not plain text. */
-function previewOf(plaintext: string): string {
+function createPreview(plaintext: string): string {
   if (parseAttachmentMessage(plaintext).attachments.length === 0) return '';
   const text = summarizeMessage(plaintext);
   return text.slice(0, graphemeStart(text, PREVIEW_LENGTH));
@@ -181,7 +181,7 @@ export async function decodeIncomingEnvelope(message: IncomingMessage): Promise<
   }
 }
 
-/** Returns the key slot and the author that a header's labels name: for a bot's key, that is the bot. */
+/** Returns the slot of the message's key, and the author it is bound to: the bot if it is a bot's key. */
 function getSlotAndAuthor({ s }: KeyV2Header, senderId: string) {
   const slot = typeof s === 'string' ? s : '';
   return { slot, author: slot.startsWith('bot:') ? slot.slice(4) : senderId };

@@ -181,17 +181,17 @@ export async function encryptSpaceName(spaceId: string, text: string) {
   return { nameCiphertext: scramble(material, SPACE_VERSION, text), nameCryptoFormat: 'STUB_V1' as const };
 }
 
-const readSpaceText = (spaceId: string, ciphertext: string) =>
+const descrambleSpaceText = (spaceId: string, ciphertext: string) =>
   descrambleText(ciphertext, () => spaceNameGetOrDeriveKeyMaterial(spaceId));
 
 export const decryptSpaceName = (spaceId: string, ciphertext: string): Promise<string | null> =>
-  toSafeName(readSpaceText(spaceId, ciphertext));
+  toSafeName(descrambleSpaceText(spaceId, ciphertext));
 
 export const decryptSpaceDescription = (spaceId: string, ciphertext: string): Promise<string | null> =>
-  toSafeText(readSpaceText(spaceId, ciphertext));
+  toSafeText(descrambleSpaceText(spaceId, ciphertext));
 
 /** What a user stores about a contact. Only their own devices can read it. */
-function contactText(
+function createContactCipher(
   field: 'alias' | 'note' | 'photo',
   findMaterial: (contactUserId: string, version: number) => Promise<string>,
 ) {
@@ -221,15 +221,15 @@ function contactText(
   };
 }
 
-export const { encrypt: encryptContactAlias, decrypt: decryptContactAlias } = contactText(
+export const { encrypt: encryptContactAlias, decrypt: decryptContactAlias } = createContactCipher(
   'alias',
   contactAliasGetOrDeriveKeyMaterial,
 );
-export const { encrypt: encryptContactNote, decrypt: decryptContactNote } = contactText(
+export const { encrypt: encryptContactNote, decrypt: decryptContactNote } = createContactCipher(
   'note',
   contactNoteGetOrDeriveKeyMaterial,
 );
-export const { encrypt: encryptContactPhoto, decrypt: decryptContactPhoto } = contactText(
+export const { encrypt: encryptContactPhoto, decrypt: decryptContactPhoto } = createContactCipher(
   'photo',
   contactPhotoGetOrDeriveKeyMaterial,
 );

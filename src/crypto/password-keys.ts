@@ -6,9 +6,9 @@ import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { ApiError, apiClient } from '@/session/api-client';
 import { parseJson } from '@/tools/parse-json';
-import { aeadOpen, aeadSeal, areEqual } from './aead';
+import { aeadOpen, aeadSeal, areBytesEqual } from './aead';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
-import { itemName } from './key-store';
+import { getItemName } from './key-store';
 import type { VersionedKey } from './stored-keys';
 
 /**
@@ -100,7 +100,7 @@ async function isNativeHashCorrect(): Promise<boolean> {
       parallelism: 1,
       length: 32,
     });
-    return areEqual(hashed, base64ToBytes(EXPECTED_HASH));
+    return areBytesEqual(hashed, base64ToBytes(EXPECTED_HASH));
   } catch {
     return false;
   }
@@ -141,7 +141,7 @@ async function storePasswordKey() {
   if (!sessionKey) return;
   const { encKey, salt } = sessionKey;
   // Without this copy, the key is lost only if the app is closed now.
-  await setItem(itemName(STORED_KEY_NAME), JSON.stringify({ key: bytesToBase64(encKey), salt })).catch(
+  await setItem(getItemName(STORED_KEY_NAME), JSON.stringify({ key: bytesToBase64(encKey), salt })).catch(
     () => {},
   );
 }
@@ -150,7 +150,7 @@ async function storePasswordKey() {
 export async function recallPasswordKey(): Promise<void> {
   if (sessionKey) return;
   const isSameSignIn = createSignInCheck();
-  const stored = parseJson(await getItem(itemName(STORED_KEY_NAME)).catch(() => null)) as {
+  const stored = parseJson(await getItem(getItemName(STORED_KEY_NAME)).catch(() => null)) as {
     key?: string;
     salt?: string;
   } | null;
@@ -160,7 +160,7 @@ export async function recallPasswordKey(): Promise<void> {
 
 /** Deletes the stored copy of the password key once it is no longer needed. */
 export async function deleteStoredPasswordKey(): Promise<void> {
-  await deleteItem(itemName(STORED_KEY_NAME)).catch(() => {}); // the next start tries again
+  await deleteItem(getItemName(STORED_KEY_NAME)).catch(() => {}); // the next start tries again
 }
 
 /**

@@ -37,7 +37,7 @@ export async function writeStoredKey(
   storeId: string,
   key: VersionedKey,
 ): Promise<void> {
-  account.check();
+  account.throwIfChanged();
   const cache = keyCache();
   const text = JSON.stringify({ kid: key.kid, key: bytesToBase64(key.key) });
   await setE2eChatKey(storeId, key.keyVersion, text).finally(() =>

@@ -6,8 +6,8 @@ import { type AccountClient, createAccountClient } from './account-client';
 import {
   announceKeys,
   type ChatKey,
-  findKey,
   getChatKey,
+  getKeyForWriting,
   getStoreId,
   pullEnvelopes,
   shouldReplaceKey,
@@ -32,7 +32,7 @@ const MAX_ATTEMPTS = 3;
 /** 409 and 400: another device created the version. 403: a device named in the state has left. */
 const LOST_RACE_STATUSES = [409, 400, 403];
 const ENVELOPES_PER_REQUEST = 200;
-/** More would keep a phone busy for seconds, and again with every state requested while the user types. */
+/** More would keep a phone busy for seconds, each time the state is requested while the user types. */
 const MAX_PREPARED_ENVELOPES = 20;
 
 export class E2eKeyUnavailableError extends Error {
@@ -52,7 +52,7 @@ interface KeySlotState extends Pick<E2eState, 'keyVersion' | 'devices'> {
 interface KeySlot {
   name: string;
   /** Prefix of the lock that is held while the key for writing is chosen or created. */
-  lock: string;
+  lockPrefix: string;
   /** Returns null for a chat without such keys. */
   readState(
     account: AccountClient,
@@ -65,7 +65,7 @@ interface KeySlot {
 
 const MESSAGE_KEYS: KeySlot = {
   name: '',
-  lock: 'e2e_send_',
+  lockPrefix: 'e2e_send_',
   async readState(account, id, options) {
     const state = await lookUpE2eState(account, id, options);
     return state && (state.keyVersion !== null || state.eligible) ? state : null;
@@ -76,7 +76,7 @@ const MESSAGE_KEYS: KeySlot = {
 
 const META_KEYS: KeySlot = {
   name: 'meta',
-  lock: 'e2e_meta_',
+  lockPrefix: 'e2e_meta_',
   readState: (account, id) => account.get<KeySlotState>(apiPath`/conversations/${id}/e2e/slot/meta`),
   envelopesPath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/envelopes`,
   activatePath: (id) => apiPath`/conversations/${id}/e2e/slot/meta/activate`,
@@ -166,19 +166,20 @@ function ensureKey(
   conversationId: string,
   keySlot: KeySlot,
 ): Promise<ChatKey | null> {
-  return withKeyLock(keySlot.lock + conversationId, async () => {
+  return withKeyLock(keySlot.lockPrefix + conversationId, async () => {
     let isReplacing = false;
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
       const state = await keySlot.readState(account, conversationId, { force: attempt > 0 });
       if (!state) return null;
       const { keyVersion, keyId, rotationNeeded, devices } = state;
       if (keyVersion !== null && !rotationNeeded) {
-        const key = await findKey(account, conversationId, keyVersion, keySlot.name);
+        const key = await getKeyForWriting(account, conversationId, keyVersion, keySlot.name);
         if (key && (keyId === undefined || key.kid === keyId)) {
           void shareMissingVersions(account, conversationId, keySlot, devices);
           return key;
         }
         if (key) {
+          // This device has a different key of the same version, so it fetches the active one.
           await pullEnvelopes(account, conversationId);
           continue;
         }
@@ -209,13 +210,15 @@ export async function ensureMetaKey(conversationId: string): Promise<ChatKey | n
  * message is sent.
  */
 export async function prefetchSendKey(conversationId: string, forMs: number): Promise<void> {
-  const state = await lookUpE2eState(createAccountClient(), conversationId, { forMs }).catch(() => null);
+  const state = await lookUpE2eState(createAccountClient(), conversationId, { validForMs: forMs }).catch(
+    () => null,
+  );
   if (typeof state?.keyVersion === 'number') {
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
   } else if (state?.eligible && state.devices.length <= MAX_PREPARED_ENVELOPES) {
-    const preparing = createNextKey(conversationId, state);
-    preparedKeys.set(state, preparing);
-    preparing.catch(() => preparedKeys.delete(state)); // sending the message tries again
+    const preparedKey = createNextKey(conversationId, state);
+    preparedKeys.set(state, preparedKey);
+    preparedKey.catch(() => preparedKeys.delete(state)); // sending the message tries again
   }
 }
 
@@ -224,7 +227,7 @@ export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
   return typeof state?.keyVersion === 'number';
 }
 
-/** A device lacks a key that this one may have. Never rejects. */
+/** Shares keys with members' devices that lack them, as far as this device has them. Never rejects. */
 export async function serviceKeyRequest(conversationId: string): Promise<void> {
   const account = createAccountClient();
   try {
@@ -234,7 +237,7 @@ export async function serviceKeyRequest(conversationId: string): Promise<void> {
       await shareMissingVersions(account, conversationId, keySlot, state.devices);
     }
   } catch (error) {
-    log('answering a key request failed', { conversationId, error: String(error) });
+    log('sharing requested keys failed', { conversationId, error: String(error) });
   }
 }
 

@@ -48,7 +48,7 @@ afterEach(() => {
   setOwnUserId(null);
 });
 
-function makeToken(name: string, lifeSeconds: number) {
+function createToken(name: string, lifeSeconds: number) {
   const payload = { name, exp: Math.floor(Date.now() / 1000) + lifeSeconds };
   return `head.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.sign`;
 }
@@ -74,8 +74,8 @@ test.each([
 });
 
 test('parallel 401 responses cause one refresh, and each request is repeated once with the new token', async () => {
-  await setAccessToken(makeToken('old', LONG_LIFE_SECONDS));
-  const fresh = makeToken('fresh', LONG_LIFE_SECONDS);
+  await setAccessToken(createToken('old', LONG_LIFE_SECONDS));
+  const fresh = createToken('fresh', LONG_LIFE_SECONDS);
   const renewal = Promise.withResolvers<boolean>();
   const refresh = vi.fn(() => renewal.promise);
   setUnauthorizedHandler(refresh);
@@ -99,12 +99,12 @@ test.each([
   ['sent', 10], // so short that the token is refreshed first
 ])('a request is not %s with the token of a user who signed in meanwhile', async (_how, lifeSeconds) => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60_000 }); // long before the refreshes of other tests
-  const first = makeToken('first', lifeSeconds);
+  const first = createToken('first', lifeSeconds);
   await setAccessToken(first);
   setActiveAccountScope('first');
   setUnauthorizedHandler(async () => {
     setActiveAccountScope('second');
-    await setAccessToken(makeToken('second', LONG_LIFE_SECONDS));
+    await setAccessToken(createToken('second', LONG_LIFE_SECONDS));
     return true;
   });
   respond = () => ({ status: 401 });
@@ -122,13 +122,13 @@ test('without auth, a 401 does not start a refresh', async () => {
 
 test('a token is refreshed shortly before it expires by the server’s clock, at most every 20 seconds', async () => {
   const refresh = vi.fn(async () => {
-    await setAccessToken(makeToken('still short', 10));
+    await setAccessToken(createToken('still short', 10));
     return true;
   });
   setUnauthorizedHandler(refresh);
   const sendRequest = () => apiClient.get('/x', { auth: true });
 
-  await setAccessToken(makeToken('enough', 40));
+  await setAccessToken(createToken('enough', 40));
   await sendRequest();
   expect(refresh).not.toHaveBeenCalled();
 

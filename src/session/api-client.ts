@@ -56,10 +56,10 @@ export {
 } from './request-errors';
 
 /**
- * Refreshes the tokens. Resolves with true if there are new ones, and never rejects. `refused` is the token
- * that the server rejected: another one may have replaced it while the request was in flight.
+ * Refreshes the tokens. Resolves with true if there are new ones, and never rejects. Another token may have
+ * replaced `rejectedToken` while the request was in flight.
  */
-export type UnauthorizedHandler = (refused: string | null) => Promise<boolean>;
+export type UnauthorizedHandler = (rejectedToken: string | null) => Promise<boolean>;
 
 export interface UpdateRequiredDetails {
   reason?: string;
@@ -99,9 +99,9 @@ onAccountScopeChange((scope) => {
   if (!scope) refreshInFlight = null;
 });
 
-function joinRefresh(handler: UnauthorizedHandler, refused: string | null): Promise<boolean> {
+function joinRefresh(handler: UnauthorizedHandler, rejectedToken: string | null): Promise<boolean> {
   if (refreshInFlight) return refreshInFlight;
-  const refresh = handler(refused).finally(() => {
+  const refresh = handler(rejectedToken).finally(() => {
     if (refreshInFlight === refresh) refreshInFlight = null;
   });
   refreshInFlight = refresh;
@@ -110,9 +110,9 @@ function joinRefresh(handler: UnauthorizedHandler, refused: string | null): Prom
 
 export async function refreshAccessTokenNow(): Promise<boolean> {
   if (!unauthorizedHandler) return false;
-  const startedHere = !refreshInFlight;
+  const isFirstCaller = !refreshInFlight;
   const renewed = await joinRefresh(unauthorizedHandler, null);
-  if (renewed && startedHere) lastRefreshAt = Date.now();
+  if (renewed && isFirstCaller) lastRefreshAt = Date.now();
   return renewed;
 }
 
@@ -140,8 +140,8 @@ async function getFreshAccessToken(): Promise<string | null> {
 }
 
 /**
- * Returns a check that the account is still the same. A request is never sent with the token of the next
- * account, but one from before the sign-in may be.
+ * Returns a check that the account is still the same: a request must not be sent with the token of the next
+ * one. A request from before the sign-in may use its token.
  */
 function createSameAccountCheck(): () => boolean {
   return getActiveAccountScope() === null ? () => true : createSignInCheck();

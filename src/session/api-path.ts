@@ -3,7 +3,9 @@
  * untrusted id can never lead to another endpoint.
  */
 export function apiPath(texts: TemplateStringsArray, ...values: (string | number | boolean)[]): string {
-  return texts.reduce((path, text, index) => path + encodeSegment(values[index - 1]!) + text);
+  let path = texts[0]!;
+  for (const [index, value] of values.entries()) path += encodeSegment(value) + texts[index + 1]!;
+  return path;
 }
 
 function encodeSegment(value: string | number | boolean): string {

@@ -29,19 +29,19 @@ beforeEach(() => {
 });
 
 test.each([
-  ['in front', 'active', true, false, true],
-  ['in front, with the screen off', 'active', false, false, false],
-  ['not in front', 'background', true, false, false],
-  ['still connected for the background', 'active', true, true, false],
+  ['in the foreground', 'active', true, false, true],
+  ['in the foreground with the screen off', 'active', false, false, false],
+  ['in the background', 'background', true, false, false],
+  ['still using a background connection', 'active', true, true, false],
 ] as const)(
   'a call rings either in the app or on the phone’s own call screen when the app is %s',
-  (_, state, screenOn, background, ringsHere) => {
+  (_, state, screenOn, background, ringsInApp) => {
     setAppStateForTest(state);
     answers.isScreenOn = screenOn;
     isInBackgroundMode = background;
     ring('1');
-    expect(onIncoming).toHaveBeenCalledTimes(ringsHere ? 1 : 0);
-    expect(callsOf('presentIncomingCall')).toHaveLength(ringsHere ? 0 : 1);
+    expect(onIncoming).toHaveBeenCalledTimes(ringsInApp ? 1 : 0);
+    expect(callsOf('presentIncomingCall')).toHaveLength(ringsInApp ? 0 : 1);
   },
 );
 

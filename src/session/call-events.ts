@@ -35,7 +35,8 @@ const nativelyPresentedCalls = new Set<string>();
 const endedCalls = new Set<string>();
 
 /**
- * For a call that has ended here. Until the server knows, it lets the call ring again with every connection.
+ * Ignores a call that has ended on this device. Until the server knows, it makes the call ring again after
+ * every reconnect.
  */
 export const ignoreCall = (callId: string) => void endedCalls.add(callId);
 

@@ -40,7 +40,7 @@ const DECOY_ID_IN_REQUEST = new RegExp(`[/="]${DECOY_ID_PREFIX}`);
 const NEWEST_MESSAGE_AGE_MINUTES = 2;
 
 /** Creates the messages of a chat. The other person writes first, and the two take turns. */
-function dialogue(...lines: [minutesAgo: number, text: string][]): DecoyMessage[] {
+function createDialogue(...lines: [minutesAgo: number, text: string][]): DecoyMessage[] {
   return lines.map(([minutesAgo, text], index) => ({ fromMe: index % 2 === 1, text, minutesAgo }));
 }
 
@@ -50,7 +50,7 @@ const SCENARIOS: DecoyScenario[] = [
     name: 'Марина',
     username: 'marina_sokol',
     email: 'marina.sokol.4417@mail.ru',
-    messages: dialogue(
+    messages: createDialogue(
       [620, 'Привет! Ты завтра сможешь забрать посылку с почты?'],
       [615, 'Привет, да, буду проходить мимо часов в шесть'],
       [610, 'Отлично, код я тебе утром пришлю, там недалеко от входа'],
@@ -64,7 +64,7 @@ const SCENARIOS: DecoyScenario[] = [
     name: 'Игорь',
     username: 'igor_petrenko',
     email: 'igor.petrenko.0852@mail.ru',
-    messages: dialogue(
+    messages: createDialogue(
       [1450, 'Слушай, в субботу едем на дачу или опять дождь обещают?'],
       [1440, 'Смотрел прогноз, вроде до обеда сухо'],
       [1435, 'Тогда выезжаем пораньше, часов в восемь у подъезда'],
@@ -78,7 +78,7 @@ const SCENARIOS: DecoyScenario[] = [
     name: 'Ольга',
     username: 'olga_vesna',
     email: 'olga.vesna.7306@mail.ru',
-    messages: dialogue(
+    messages: createDialogue(
       [2900, 'Добрый вечер! Как сходили вчера в театр?'],
       [2895, 'Очень понравилось, играли просто замечательно'],
       [2890, 'А места хорошие были? Я думаю взять билеты на март'],
@@ -101,7 +101,7 @@ function chooseScenarios(): DecoyScenario[] {
   return shuffled.slice(0, count);
 }
 
-function selectedScenarios(): DecoyScenario[] {
+function getSelectedScenarios(): DecoyScenario[] {
   selection ??= chooseScenarios();
   return selection;
 }
@@ -115,7 +115,7 @@ export async function ensureDecoyScenariosSelected(): Promise<void> {
     selection = stored;
     return;
   }
-  const ids = selectedScenarios().map(({ id }) => id);
+  const ids = getSelectedScenarios().map(({ id }) => id);
   await setDecoyScenarioIds(ids).catch(() => {}); // then the next start chooses again
 }
 
@@ -137,39 +137,39 @@ function findScenario(conversationId: string): DecoyScenario | undefined {
   return isDecoyConversationId(conversationId) ? SCENARIOS.find((scenario) => scenario.id === id) : undefined;
 }
 
-function decoyUserId(scenario: DecoyScenario) {
+function getDecoyUserId(scenario: DecoyScenario) {
   return `${DECOY_ID_PREFIX}user-${scenario.id}`;
 }
 
 /** Messages keep their time, however long the user looks at a chat. */
 const decoyModeStart = perAccountAndMode(() => ({ at: Date.now() }));
 
-function sentAt(scenario: DecoyScenario, message: DecoyMessage): string {
+function getSentAt(scenario: DecoyScenario, message: DecoyMessage): string {
   const newest = Math.min(...scenario.messages.map(({ minutesAgo }) => minutesAgo));
   const minutes = message.minutesAgo - newest + NEWEST_MESSAGE_AGE_MINUTES;
   return new Date(decoyModeStart().at - minutes * 60_000).toISOString();
 }
 
 export function getDecoyConversationRecords(): LocalConversationRecord[] {
-  return selectedScenarios().map((scenario) => {
+  return getSelectedScenarios().map((scenario) => {
     const last = scenario.messages.at(-1)!;
-    const lastSentAt = sentAt(scenario, last);
+    const lastSentAt = getSentAt(scenario, last);
     return {
       ...EMPTY_CHAT,
       conversationId: DECOY_ID_PREFIX + scenario.id,
       type: 'direct',
       spaceId: LEGACY_SPACE_ID,
-      participantId: decoyUserId(scenario),
+      participantId: getDecoyUserId(scenario),
       participantDisplayName: scenario.name,
       participantUsername: scenario.username,
       participantEmail: scenario.email,
       participantIsOnline: true,
-      createdBy: decoyUserId(scenario),
+      createdBy: getDecoyUserId(scenario),
       createdAt: lastSentAt,
       updatedAt: lastSentAt,
       lastMessageAt: lastSentAt,
       lastMessageSequence: String(scenario.messages.length),
-      lastMessageSenderId: last.fromMe ? ownUserId() : decoyUserId(scenario),
+      lastMessageSenderId: last.fromMe ? ownUserId() : getDecoyUserId(scenario),
       lastPreviewText: last.text,
       lastPreviewStatus: 'decoded',
       lastSyncAt: new Date().toISOString(),
@@ -179,7 +179,7 @@ export function getDecoyConversationRecords(): LocalConversationRecord[] {
 
 function describePerson(scenario: DecoyScenario) {
   return {
-    id: decoyUserId(scenario),
+    id: getDecoyUserId(scenario),
     displayName: scenario.name,
     username: scenario.username,
     email: scenario.email,
@@ -207,14 +207,14 @@ export function getDecoyConversationDetail(conversationId: string): Conversation
     pinned: false,
     isMember: true,
     participant: describePerson(scenario),
-    createdBy: decoyUserId(scenario),
+    createdBy: getDecoyUserId(scenario),
     createdAt: now,
     pinnedMessages: [],
   };
 }
 
 export function getDecoyContacts(): Contact[] {
-  return selectedScenarios().map((scenario) => ({
+  return getSelectedScenarios().map((scenario) => ({
     ...describePerson(scenario),
     aliasCiphertext: null,
     aliasVersion: 0,
@@ -254,9 +254,9 @@ export function getDecoyRows(conversationId: string): MessageRow[] {
       messageId: id,
       clientMessageId: id,
       sequence: String(index + 1),
-      senderId: message.fromMe ? ownUserId() : decoyUserId(scenario),
+      senderId: message.fromMe ? ownUserId() : getDecoyUserId(scenario),
       isOwn: message.fromMe,
-      createdAt: sentAt(scenario, message),
+      createdAt: getSentAt(scenario, message),
       renderText: message.text,
       sendStatus: 'delivered',
     });
@@ -264,8 +264,8 @@ export function getDecoyRows(conversationId: string): MessageRow[] {
   return rows.reverse();
 }
 
-/** The state of a chat that the device has loaded back to its beginning. */
-function storedMessages(conversationId: string) {
+/** Returns the database writes for a chat whose whole history is on the device. */
+function createHistorySteps(conversationId: string) {
   const rows = getDecoyRows(conversationId).reverse();
   const messages = rows.map(({ messageId, clientMessageId, sequence, senderId, createdAt }, index) => ({
     ...EMPTY_MESSAGE,
@@ -300,7 +300,7 @@ setDecoyContent(() => {
     ["INSERT INTO local_inbox_state (id, revision, hasBaseline) VALUES (1, '0', 1)"], // the list is complete
     ...conversationSteps(chats),
     ...contactSteps(getDecoyContacts()),
-    ...chats.flatMap(({ conversationId }) => storedMessages(conversationId)),
+    ...chats.flatMap(({ conversationId }) => createHistorySteps(conversationId)),
   ];
 });
 

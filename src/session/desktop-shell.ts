@@ -53,7 +53,8 @@ export async function ensureDesktopFile(
   return (await shell.saveFile(attachmentId, name, bytes)) !== null;
 }
 
-export function saveMediaLabel(isFile: boolean): string {
-  if (!isFile) return 'Сохранить в галерею';
+/** Returns the label for saving a photo or video, either as a file or in the phone's gallery. */
+export function saveMediaLabel(isSavedAsFile: boolean): string {
+  if (!isSavedAsFile) return 'Сохранить в галерею';
   return getDesktopShell() ? 'Сохранить' : 'Скачать';
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { createNativePush } from './native-push';
 import type { NativePushModule } from './native-push-module-type';
 
-function makeModule(operations: Record<string, unknown>) {
+function createPush(operations: Record<string, unknown>) {
   const remove = vi.fn();
   const module = { addListener: vi.fn(() => ({ remove })), ...operations } as unknown as NativePushModule;
   return { push: createNativePush(module), remove };
@@ -25,12 +25,12 @@ test('an older module is still notified of picture-in-picture', () => {
   const setCallPictureInPicture = vi.fn((...values: unknown[]) => {
     if (values.length > 2) throw new Error('too many arguments');
   });
-  makeModule({ setCallPictureInPicture }).push.setCallPictureInPicture(true, false);
+  createPush({ setCallPictureInPicture }).push.setCallPictureInPicture(true, false);
   expect(setCallPictureInPicture.mock.lastCall).toEqual([true, false]);
 });
 
 test('a watch that fails to start leaves no listener behind', () => {
-  const { push, remove } = makeModule({
+  const { push, remove } = createPush({
     startCallAudioRouteWatch: () => false,
     getCallAudioRoutes: () => ({}),
   });
@@ -42,7 +42,7 @@ test('values are converted to the formats of the native module', async () => {
   const presentLocal = vi.fn();
   const presentIncomingCall = vi.fn(() => true);
   const revealMessage = () => Promise.reject(new Error('broken'));
-  const { push } = makeModule({ presentLocal, presentIncomingCall, revealMessage });
+  const { push } = createPush({ presentLocal, presentIncomingCall, revealMessage });
   await push.presentLocalMessage({ title: 'a', sentAt: 5, avatarUrl: null, groupTitle: undefined });
   expect(presentLocal).toHaveBeenCalledWith({ title: 'a', sentAt: '5' });
   const call = { callId: '1', conversationId: '2', callerId: '3', callerName: 'x', media: 'AUDIO' as const };

@@ -149,7 +149,7 @@ export function createNativePush(module: NativePushModule | null) {
       withFallback(null, () => invoke<string | null>('getPushPayloadKey', null)),
     getHmsPushToken: (): Promise<string | null> => invokeAsync<string | null>('getHmsPushTokenAsync', null),
 
-    // Headless tasks, and what the module kept while none could run
+    // Headless tasks, and the replies and reads that the module stored while none could run
     registerReplyTask: (task: string): Promise<void> =>
       invokeAsync('registerReplyTaskAsync', undefined, task),
     replyFinished: (replyId: string) => invokeVoid('replyFinished', replyId),

@@ -65,7 +65,7 @@ async function registerRelayToken(deviceId: string): Promise<void> {
     return;
   }
   await ensureChannel();
-  if (!pushProjectId) return; // then the app shows only what it receives itself
+  if (!pushProjectId) return; // then the app only shows notifications for what it receives itself
   const token = await getRelayPushToken(pushProjectId);
   await sendPushToken(deviceId, { token, platform: 'android', appBuild: appVersion || undefined });
 }
@@ -256,7 +256,7 @@ export async function dismissNotificationsForConversation(conversationId: string
   }
 }
 
-/** Does not dismiss notifications shown by the native module, which go only with their whole chat. */
+/** Leaves notifications shown by the native module, which can only dismiss those of a whole chat. */
 export async function dismissNotificationsForMessages(messageIds: string[]): Promise<void> {
   const presented = await listShownNotifications().catch(() => []);
   const messageNotifications = presented.filter(({ data }) => messageIds.includes(data.messageId as string));

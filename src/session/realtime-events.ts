@@ -1,5 +1,5 @@
 import type { ServerEvents } from '@/model/server-events';
-import type { ListenerTurn } from '@/tools/event-hub';
+import type { ListenerPriority } from '@/tools/event-hub';
 import { combineCleanups } from '@/tools/listeners';
 import { onChannelEvent, onServerEvent } from './server-events';
 
@@ -35,7 +35,7 @@ export interface SpaceEventHandlers {
 /** Creates a setter for the handlers of a group of events. New handlers replace the previous ones. */
 function createHandlerSetter<Handlers extends object>(
   eventNames: { [Key in Exclude<keyof Handlers, 'onReconnect'>]-?: keyof ServerEvents },
-  order: ListenerTurn,
+  priority: ListenerPriority,
 ): (handlers: Handlers & { onReconnect?(): void }) => void {
   let unsubscribers: (() => void)[] = [];
   return (handlers) => {
@@ -43,10 +43,10 @@ function createHandlerSetter<Handlers extends object>(
     unsubscribers = (Object.entries(eventNames) as [keyof Handlers, keyof ServerEvents][]).flatMap(
       ([key, name]) => {
         const handler = handlers[key] as ((event: object) => void) | undefined;
-        return handler ? [onServerEvent(name, handler, order)] : [];
+        return handler ? [onServerEvent(name, handler, priority)] : [];
       },
     );
-    if (handlers.onReconnect) unsubscribers.push(onChannelEvent('connected', handlers.onReconnect, order));
+    if (handlers.onReconnect) unsubscribers.push(onChannelEvent('connected', handlers.onReconnect, priority));
   };
 }
 

@@ -262,7 +262,7 @@ onAppStateChange((state) => {
   } else if (socket && keepAliveReasons.size > 0) {
     log('staying connected in the background', { holds: [...keepAliveReasons] });
   } else if (!runsTimersInBackground) {
-    pauseForBackground('pausing (app put away)');
+    pauseForBackground('pausing (app backgrounded, timers stop)');
   } else if (socket) {
     pauseTimer ??= setTimeout(() => {
       pauseTimer = undefined;

@@ -17,10 +17,10 @@ async function loseConnection(serverDeduplicates: boolean) {
   return requestQueries;
 }
 
-type Verb = 'post' | 'put' | 'patch';
+type Method = 'post' | 'put' | 'patch';
 const NEW_VERSION = { ...AUTH, isIdempotent: false };
 
-test.each<[string, Verb, RequestOptions, boolean, number]>([
+test.each<[string, Method, RequestOptions, boolean, number]>([
   ['a request that must not be repeated', 'post', AUTH, false, 1],
   ['a request that must not be repeated, to a server that recognises repeats,', 'post', AUTH, true, 2],
   ['a request that is safe to repeat', 'post', AUTH_IDEMPOTENT, false, 2],
@@ -28,12 +28,15 @@ test.each<[string, Verb, RequestOptions, boolean, number]>([
   ['setting a value', 'patch', AUTH, false, 2],
   ['saving a new version', 'patch', NEW_VERSION, false, 1],
   ['a queued request', 'post', AUTH_IN_DECOY_MODE, true, 1],
-])('%s (%s %j, remembered: %s) is sent %i times', async (_what, verb, options, serverDeduplicates, times) => {
-  const requestQueries = await loseConnection(serverDeduplicates);
-  await expect(apiClient[verb](`/${crypto.randomUUID()}`, {}, options)).rejects.toThrow();
-  expect(requestQueries).toHaveLength(times);
-  expect(new Set(requestQueries).size).toBe(1);
-});
+])(
+  '%s (%s %j, deduplicated: %s) is sent %i times',
+  async (_what, method, options, serverDeduplicates, times) => {
+    const requestQueries = await loseConnection(serverDeduplicates);
+    await expect(apiClient[method](`/${crypto.randomUUID()}`, {}, options)).rejects.toThrow();
+    expect(requestQueries).toHaveLength(times);
+    expect(new Set(requestQueries).size).toBe(1);
+  },
+);
 
 test('the next attempt reuses the request whose response was lost, a different request does not', async () => {
   const requestQueries = await loseConnection(false);

@@ -40,17 +40,17 @@ export interface VaultStorage {
 
 export function createSecureVault(storage: VaultStorage) {
   const keys = SecureVaultKeys;
-  const text = (name: string) => ({
+  const createTextEntry = (name: string) => ({
     get: () => storage.getItem(name),
     set: (value: string) => storage.setItem(name, value),
     clear: () => storage.deleteItem(name),
   });
-  const accessToken = text(keys.accessToken);
-  const refreshToken = text(keys.refreshToken);
-  const pinHash = text(keys.appLockPinHash);
-  const decoyPinHash = text(keys.appLockDecoyPinHash);
-  const downloadsFolder = text(keys.downloadsFolderUri);
-  const displayName = text(keys.lastKnownDisplayName);
+  const accessToken = createTextEntry(keys.accessToken);
+  const refreshToken = createTextEntry(keys.refreshToken);
+  const pinHash = createTextEntry(keys.appLockPinHash);
+  const decoyPinHash = createTextEntry(keys.appLockDecoyPinHash);
+  const downloadsFolder = createTextEntry(keys.downloadsFolderUri);
+  const displayName = createTextEntry(keys.lastKnownDisplayName);
 
   return {
     getAccessToken: accessToken.get,

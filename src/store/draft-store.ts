@@ -111,8 +111,8 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
 
 /** Text that was typed but not sent, kept as long as the app runs or the browser tab lives. */
 export const useDraftStore = createAccountStore(initialize, {
-  keep: ['draftsByConversation', 'editsForLater'],
-  reload: { name: 'drafts', fields: ['draftsByConversation', 'editsForLater'] },
+  restoreAfterDecoyMode: ['draftsByConversation', 'editsForLater'],
+  restoreAfterReload: { name: 'drafts', fields: ['draftsByConversation', 'editsForLater'] },
 });
 
 /** Returns the newest draft in the chat, or an empty string. */

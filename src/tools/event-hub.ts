@@ -3,24 +3,24 @@ import { createDevLogger } from './dev-logger';
 // biome-ignore lint/suspicious/noConfusingVoidType: most listeners return nothing
 type Listener<Payload> = (payload: Payload) => void | Promise<unknown>;
 
-/** Order in which listeners are called. Within a turn, the order of subscription applies. */
-const TURNS = ['messages', 'feed', 'others'] as const;
-export type ListenerTurn = (typeof TURNS)[number];
+/** Listeners are called in this order. With the same priority, the order of subscription applies. */
+const PRIORITIES = ['messages', 'feed', 'others'] as const;
+export type ListenerPriority = (typeof PRIORITIES)[number];
 
 /** Creates a hub that emits each event to its subscribers. A failing listener does not affect others. */
 export function createEventHub<Events extends object>(tag: string) {
   const log = createDevLogger(tag);
-  const listeners = new Map<keyof Events, { turn: number; listener: Listener<never> }[]>();
+  const listeners = new Map<keyof Events, { priority: number; listener: Listener<never> }[]>();
 
   function on<Name extends keyof Events>(
     name: Name,
     listener: Listener<Events[Name]>,
-    turn: ListenerTurn = 'others',
+    priority: ListenerPriority = 'others',
   ): () => void {
-    const entry = { turn: TURNS.indexOf(turn), listener };
+    const entry = { priority: PRIORITIES.indexOf(priority), listener };
     listeners.set(
       name,
-      [...(listeners.get(name) ?? []), entry].sort((a, b) => a.turn - b.turn),
+      [...(listeners.get(name) ?? []), entry].sort((a, b) => a.priority - b.priority),
     );
     return () => {
       listeners.set(name, listeners.get(name)?.filter((other) => other !== entry) ?? []);
@@ -38,5 +38,5 @@ export function createEventHub<Events extends object>(tag: string) {
     }
   }
 
-  return { on, emit: emit };
+  return { on, emit };
 }

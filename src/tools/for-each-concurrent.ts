@@ -2,11 +2,11 @@
 export async function forEachConcurrent<Item>(
   items: Item[],
   concurrency: number,
-  work: (item: Item) => Promise<unknown>,
+  processItem: (item: Item) => Promise<unknown>,
 ): Promise<void> {
   const remaining = items.values();
   const runWorker = async () => {
-    for (const item of remaining) await work(item);
+    for (const item of remaining) await processItem(item);
   };
   await Promise.all(Array.from({ length: concurrency }, runWorker));
 }

@@ -13,9 +13,9 @@ export function createListeners<Args extends unknown[] = []>() {
   };
 }
 
-/** Combines several stop functions into one. */
+/** Combines several cleanup functions into one. */
 export const combineCleanups =
-  (...stops: (() => void)[]) =>
+  (...cleanups: (() => void)[]) =>
   () => {
-    for (const stop of stops) stop();
+    for (const cleanUp of cleanups) cleanUp();
   };

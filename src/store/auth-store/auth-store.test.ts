@@ -553,7 +553,7 @@ test('chat keys still waiting for their backup when the server ends the session 
   await expectSignedOut(app);
 
   await app.session().login(boris.email, boris.password ?? '');
-  app.queueChatKeyBackup(chatKey('a chat of Boris'), { atOnce: true });
+  app.queueChatKeyBackup(chatKey('a chat of Boris'), { immediate: true });
   const backedUp = await vi.waitFor(async () => {
     const { items } = await app.apiClient.get<{ items: { conversationId: string }[] }>(
       '/account-keys/chat-keys?limit=500',

@@ -18,7 +18,10 @@ export const feedState = createAccountStore<FeedState>(
     composer: { open: false, mode: 'post', target: null, nonce: 0 },
     repliedIds: {},
   }),
-  { keep: ['activeSpaceId', 'repliedIds'], load: ({ getState }) => getState().openFromDevice() },
+  {
+    restoreAfterDecoyMode: ['activeSpaceId', 'repliedIds'],
+    load: ({ getState }) => getState().openFromDevice(),
+  },
 );
 
 export const listOf = (key: string): FeedListState => feedState.getState().lists[key] ?? EMPTY_LIST;

@@ -13,7 +13,7 @@ const isVisual: SaveDestination['accepts'] = (file) =>
 
 export const SAVE_DESTINATIONS: SaveDestination[] = [
   {
-    label: saveMediaLabel(false),
+    label: saveMediaLabel(/* isSavedAsFile */ false),
     successText: 'Сохранено в галерею',
     accepts: isVisual,
     save: saveFileToDeviceGallery,

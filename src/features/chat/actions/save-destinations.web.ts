@@ -5,7 +5,7 @@ import type { SaveDestination } from './save-destinations-types';
 /** Browsers only offer downloads. */
 export const SAVE_DESTINATIONS: SaveDestination[] = [
   {
-    label: saveMediaLabel(true),
+    label: saveMediaLabel(/* isSavedAsFile */ true),
     successText: 'Сохранено в загрузки',
     accepts: () => true,
     save: saveFileToDeviceStorage,

@@ -20,8 +20,8 @@ interface ComposerStateStore {
 }
 
 const useComposerStateStore = createAccountStore<ComposerStateStore>(() => ({ byDraftKey: {}, words: {} }), {
-  keep: ['byDraftKey', 'words'],
-  reload: { name: 'unfinished', fields: ['words'] },
+  restoreAfterDecoyMode: ['byDraftKey', 'words'],
+  restoreAfterReload: { name: 'unfinished', fields: ['words'] },
 });
 
 export function getComposerState(draftKey: string): ComposerState {

@@ -91,7 +91,10 @@ export const useFeedDraftStore = createAccountStore<FeedDraftState>(
       },
     };
   },
-  { keep: ['drafts', 'staged', 'poll'], reload: { name: 'feed-drafts', fields: ['drafts'] } },
+  {
+    restoreAfterDecoyMode: ['drafts', 'staged', 'poll'],
+    restoreAfterReload: { name: 'feed-drafts', fields: ['drafts'] },
+  },
 );
 
 /** Files and polls belong to posts; a reply is only text. */
