@@ -2,11 +2,11 @@ import type { ExpoConfig } from 'expo/config';
 import { version } from './package.json';
 
 /**
- * The site whose profile, invite and sticker pack links open in the app, once the site declares the app as
- * its own.
+ * The site whose profile, invite and sticker pack links open in the app. Android requires that the site lists
+ * the app in `/.well-known/assetlinks.json`.
  */
 const linkSite = process.env.EXPO_PUBLIC_SHORT_LINK_SITE ?? '';
-/** Prefixes of those links. The rest of the site, including its downloads, opens in the browser. */
+/** Path prefixes of those links. The rest of the site, including its downloads, opens in the browser. */
 const LINK_PATHS = ['/@', '/getstickers/', '/group-invite', '/space-invite', '/miniapp/', '/verify'];
 
 const config: ExpoConfig = {

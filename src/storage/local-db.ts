@@ -57,7 +57,7 @@ export interface LocalDb {
 /** Databases stay open for the life of the process; an account that signs in again reuses its own. */
 const databases = new Map<string, Promise<LocalDb>>();
 
-const activeScope = () => getActiveAccountScope() || 'anonymous';
+const getActiveScope = () => getActiveAccountScope() || 'anonymous';
 const getFileName = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.db`;
 
 /**
@@ -84,7 +84,7 @@ export async function getLocalDb(): Promise<LocalDb> {
  * lists the files that call it.
  */
 export function getAccountDb(): Promise<LocalDb> {
-  const scope = activeScope();
+  const scope = getActiveScope();
   const existing = databases.get(scope);
   if (existing) return existing;
   const opening = openAccountDb(scope);
@@ -136,13 +136,13 @@ async function getDecoyDb(): Promise<LocalDb> {
  */
 export function onOtherTabWrites(listener: (tables: string[]) => void): void {
   onWriteInOtherTab((tables, name) => {
-    if (!isDecoyMode() && name === getFileName(activeScope())) listener(tables);
+    if (!isDecoyMode() && name === getFileName(getActiveScope())) listener(tables);
   });
 }
 
 /** Stores what other tabs could not write before they were closed. Returns whether there was anything. */
 export async function restoreClosedTabBackups(): Promise<boolean> {
-  const scope = activeScope();
+  const scope = getActiveScope();
   return restoreUnsentBackups(await getAccountDb(), scope);
 }
 

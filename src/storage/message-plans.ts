@@ -4,10 +4,11 @@ import { getAccountDb } from './local-db';
 /** What remains to be done to a message once it, or its new files, have reached the server. */
 export interface MessagePlan {
   planId: string;
-  kind: /** An edit adds files to the message. It waits until they are uploaded. */
-    | 'message_files'
-    /** The message was deleted while it was being sent. */
-    | 'message_recall';
+  /**
+   * "message_files": an edit that adds files, which have to be uploaded first. "message_recall": the message
+   * was deleted while it was being sent.
+   */
+  kind: 'message_files' | 'message_recall';
   conversationId: string;
   payload: Record<string, unknown>;
 }

@@ -57,7 +57,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
 export async function listPendingOperations(): Promise<PendingOperation[]> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');
-  return withoutDone(rows).map((row) => ({ ...row, payload: readPayload(row.payload) }));
+  return excludeDone(rows).map((row) => ({ ...row, payload: readPayload(row.payload) }));
 }
 
 /** Chat settings that may have to be queued. */
@@ -77,7 +77,7 @@ export async function readPendingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map
     "SELECT * FROM pending_operations WHERE kind = 'conversation_prefs'",
   );
   return new Map(
-    withoutDone(rows).map(({ conversationId, payload }) => {
+    excludeDone(rows).map(({ conversationId, payload }) => {
       const prefs: PendingPrefs = readPayload(payload) ?? {};
       // Muting without an end replaces a mute that had one.
       return [conversationId, 'muted' in prefs ? { mutedUntil: null, ...prefs } : prefs];
@@ -95,7 +95,7 @@ export async function cancelPendingHides(db: Transaction, conversationIds: strin
   );
 }
 
-const withoutDone = (rows: StoredOperation[]) =>
+const excludeDone = (rows: StoredOperation[]) =>
   rows.filter(({ operationId }) => !isOperationDone(operationId));
 
 export async function deletePendingOperation(operationId: string): Promise<void> {

@@ -22,11 +22,11 @@ export function runUninterrupted<T>(operation: () => Promise<T>): Promise<T> {
 function waitUntilSettledOrReleased(operation: Promise<unknown>): Promise<void> {
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, DB_QUEUE_RELEASE_MS);
-    const settled = () => {
+    const onSettled = () => {
       clearTimeout(timer);
       resolve();
     };
-    operation.then(settled, settled);
+    operation.then(onSettled, onSettled);
   });
 }
 

@@ -142,11 +142,11 @@ export function toPendingOutgoing(row: StoredOutgoing): PendingOutgoingMessage {
       : [],
     attachments: attachmentsJson
       ? (parseList<OutgoingAttachment>(attachmentsJson) ?? [])
-      : legacyAttachment(row),
+      : readLegacyAttachment(row),
   };
 }
 
-function legacyAttachment(row: StoredOutgoing): OutgoingAttachment[] {
+function readLegacyAttachment(row: StoredOutgoing): OutgoingAttachment[] {
   const { attachmentLocalUri, attachmentName, attachmentMime, attachmentKind } = row;
   if (!attachmentLocalUri || !attachmentName || !attachmentMime || !attachmentKind) return [];
   return [
