@@ -33,11 +33,11 @@ test.each([
 });
 
 test.each([
-  ['the token could not be refreshed', new ApiError(401), true],
-  ['the server rejects it', new ApiError(403), false],
-  ['the storage is busy', new Error('part PUT failed: 503'), true],
-  ['the storage rejects it', new Error('part PUT failed: 403'), false],
-])('a transfer where %s', (_title, error, isDeferred) => {
+  ['is retried when the token could not be refreshed', new ApiError(401), true],
+  ['fails when the server rejects it', new ApiError(403), false],
+  ['is retried when the storage is busy', new Error('part PUT failed: 503'), true],
+  ['fails when the storage rejects it', new Error('part PUT failed: 403'), false],
+])('a transfer %s', (_title, error, isDeferred) => {
   expect(isDeferrableTransferError(error)).toBe(isDeferred);
 });
 

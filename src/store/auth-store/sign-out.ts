@@ -68,12 +68,12 @@ export async function signOutOnServer() {
     await finishesWithin(DATABASE_TIMEOUT_MS, notifyServerLate(isSameSession, wasRequestSent));
 }
 
-async function finishesWithin(timeoutMs: number, work: Promise<void>): Promise<boolean> {
+async function finishesWithin(timeoutMs: number, promise: Promise<void>): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<false>((resolve) => {
     timer = setTimeout(resolve, timeoutMs, false);
   });
-  const isDone = await Promise.race([work.then(() => true), timeout]);
+  const isDone = await Promise.race([promise.then(() => true), timeout]);
   clearTimeout(timer);
   return isDone;
 }

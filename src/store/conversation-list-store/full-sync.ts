@@ -53,7 +53,7 @@ const CHATS_PER_WRITE = 50;
 
 type Chat = LocalConversationRecord;
 
-const byId = (chats: Chat[]) => new Map(chats.map((chat) => [chat.conversationId, chat]));
+const indexById = (chats: Chat[]) => new Map(chats.map((chat) => [chat.conversationId, chat]));
 const idsOf = (chats: Chat[]) => chats.map(({ conversationId }) => conversationId);
 
 type PreviewRefresher = (context: ConversationContext) => Promise<void>;
@@ -103,7 +103,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   );
 
   await writeArchive(archive, getLocalChanges);
-  await writeChats(listed, { archived: false }, byId(await listLocalConversations()), getLocalChanges);
+  await writeChats(listed, { archived: false }, indexById(await listLocalConversations()), getLocalChanges);
   if (secret) await writeSecret(secret, getLocalChanges);
   await deleteUnlisted([...listed, ...archive, ...(secret ?? [])], getLocalChanges);
   const timedEntries = (await Promise.race([latestEntries, null])) ?? []; // only if it has already arrived
@@ -162,7 +162,7 @@ type GetLocalChanges = () => Promise<LocalChanges>;
 async function writeChats(
   chats: ConversationDetail[],
   listFlags: { archived?: boolean },
-  known: Map<string, Chat>,
+  existingChats: Map<string, Chat>,
   getLocalChanges: GetLocalChanges,
 ) {
   // The server does not know yet what was read in these chats: its unread counts are too high.
@@ -170,10 +170,12 @@ async function writeChats(
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
       chats.slice(start, start + CHATS_PER_WRITE).map(async (detail) => {
-        const stored = known.get(detail.id);
+        const existing = existingChats.get(detail.id);
         const archived = detail.archived ?? false;
-        const record = await toLocalRecord({ detail, known: stored, archived, ...listFlags });
-        return stored && unreported.has(detail.id) ? { ...record, unreadCount: stored.unreadCount } : record;
+        const record = await toLocalRecord({ detail, existing, archived, ...listFlags });
+        return existing && unreported.has(detail.id)
+          ? { ...record, unreadCount: existing.unreadCount }
+          : record;
       }),
     );
     // An inbox page that arrived in between would be overwritten, and no later one repeats it.
@@ -186,19 +188,19 @@ async function writeChats(
     });
   }
   const { renamed } = await getLocalChanges();
-  await useGroupMemberNamesStore.getState().rename([...renamedIn(chats, known), ...renamed]);
+  await useGroupMemberNamesStore.getState().rename([...findRenamedUsers(chats, existingChats), ...renamed]);
 }
 
 /** Returns the users whose names have changed: their groups still show the old ones. */
-const renamedIn = (chats: ConversationDetail[], known: Map<string, Chat>) =>
+const findRenamedUsers = (chats: ConversationDetail[], existingChats: Map<string, Chat>) =>
   chats.flatMap(({ id, participant }) => {
-    const before = known.get(id);
-    return participant && before && isRenamed(before, participant) ? [participant] : [];
+    const existing = existingChats.get(id);
+    return participant && existing && isRenamed(existing, participant) ? [participant] : [];
   });
 
 /** Makes the device's archive match the server's. */
 export async function writeArchive(archive: ConversationDetail[], getLocalChanges: GetLocalChanges) {
-  const local = byId(await listLocalArchivedConversations());
+  const local = indexById(await listLocalArchivedConversations());
   await writeChats(archive, { archived: true }, local, getLocalChanges);
   const archived = new Set(archive.map(({ id }) => id));
   const others = [...local.keys()].filter((id) => !archived.has(id));
@@ -207,7 +209,7 @@ export async function writeArchive(archive: ConversationDetail[], getLocalChange
 }
 
 async function writeSecret(secret: ConversationDetail[], getLocalChanges: GetLocalChanges) {
-  await writeChats(secret, {}, byId(await listLocalSecretConversations()), getLocalChanges);
+  await writeChats(secret, {}, indexById(await listLocalSecretConversations()), getLocalChanges);
   if ((await getLocalChanges()).hasMovedChats) return;
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
@@ -248,7 +250,7 @@ async function fetchPreviews(
     }
   }
   if (progress.hasLatestMessages) {
-    const local = byId(await listLocalConversations());
+    const local = indexById(await listLocalConversations());
     const withoutText = new Set(timedEntries.map(({ conversationId }) => conversationId));
     chatsToFetch = chatsToFetch.filter(({ id }) => {
       const chat = local.get(id);

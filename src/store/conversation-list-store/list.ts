@@ -375,8 +375,8 @@ export const listArchivedChats = (): Promise<Chat[]> => listLocalArchivedConvers
 /** Stores a chat as the server returned it. */
 export async function saveChat(detail: ConversationDetail, checkAccount: () => void) {
   const { conversations } = useConversationListStore.getState();
-  const known = conversations.find(({ conversationId }) => conversationId === detail.id);
-  const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
+  const existing = conversations.find(({ conversationId }) => conversationId === detail.id);
+  const record = await toLocalRecord({ detail, existing, archived: detail.archived ?? false });
   checkAccount();
   await trackIfUnsaved(record, upsertLocalConversation(record));
 }

@@ -10,27 +10,27 @@ type Chat = LocalConversationRecord;
 
 interface ServerChat {
   detail: ConversationDetail;
-  known: Chat | undefined;
+  existing: Chat | undefined;
   archived: boolean;
 }
 
 /** Converts the server's chat to the stored record. Writing it keeps what only the device knows. */
-export async function toLocalRecord({ detail, known, archived }: ServerChat): Promise<Chat> {
-  return { ...conversationRecordFromDetail(detail), ...(await decryptTitle(detail, known)), archived };
+export async function toLocalRecord({ detail, existing, archived }: ServerChat): Promise<Chat> {
+  return { ...conversationRecordFromDetail(detail), ...(await decryptTitle(detail, existing)), archived };
 }
 
 async function decryptTitle(
   { id, titleCiphertext, metadataVersion }: ConversationDetail,
-  known: Chat | undefined,
+  existing: Chat | undefined,
 ): Promise<Pick<Chat, 'decryptedTitle' | 'decryptedTitleVersion'>> {
   const unnamed = { decryptedTitle: null, decryptedTitleVersion: null };
   if (!titleCiphertext || !metadataVersion) return unnamed;
-  const { decryptedTitle = null, decryptedTitleVersion = null } = known ?? {};
-  const before = decryptedTitle ? { decryptedTitle, decryptedTitleVersion } : null;
-  if (before && decryptedTitleVersion === metadataVersion) return before;
+  const { decryptedTitle = null, decryptedTitleVersion = null } = existing ?? {};
+  const existingTitle = decryptedTitle ? { decryptedTitle, decryptedTitleVersion } : null;
+  if (existingTitle && decryptedTitleVersion === metadataVersion) return existingTitle;
   const title = await decryptGroupTitle(id, titleCiphertext);
   if (title !== null) return { decryptedTitle: title, decryptedTitleVersion: metadataVersion };
-  return before ?? unnamed;
+  return existingTitle ?? unnamed;
 }
 
 /** Whether the other user has changed their name, or deleted their account. */
@@ -39,10 +39,10 @@ export const isRenamed = (chat: Chat, { displayName, username }: UserSummary): b
 
 /** Reuses unchanged records, and the previous list if nothing changed, so that only changes re-render. */
 export function shareUnchangedConversations(previous: Chat[], next: Chat[]): Chat[] {
-  const known = new Map(previous.map((chat) => [chat.conversationId, chat]));
+  const previousById = new Map(previous.map((chat) => [chat.conversationId, chat]));
   const shared = next.map((chat) => {
-    const before = known.get(chat.conversationId);
-    return before && isSameRecord(before, chat) ? before : chat;
+    const previousChat = previousById.get(chat.conversationId);
+    return previousChat && isSameRecord(previousChat, chat) ? previousChat : chat;
   });
   const isUnchanged =
     shared.length === previous.length && shared.every((chat, index) => chat === previous[index]);

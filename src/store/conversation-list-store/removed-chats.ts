@@ -35,7 +35,7 @@ export async function applySpaceVisibilityLocally() {
 async function dropRemovedChats(): Promise<boolean> {
   const checkAccount = createAccountGuard();
   const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
-  const before = listSpaceIds();
+  const spaceIdsBefore = listSpaceIds();
   const isUpToDate = await useSpacesStore.getState().refresh();
   const spaceIds = listSpaceIds();
   checkAccount();
@@ -43,7 +43,7 @@ async function dropRemovedChats(): Promise<boolean> {
   const chats = await findChatsOutsideSpaces(spaceIds);
   const { conversationIds } = chats;
   checkAccount();
-  if (conversationIds.length === 0 && before.every((id) => spaceIds.includes(id))) return false;
+  if (conversationIds.length === 0 && spaceIdsBefore.every((id) => spaceIds.includes(id))) return false;
 
   const removedIds = new Set(conversationIds);
   const { conversations } = useConversationListStore.getState();

@@ -31,7 +31,7 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useImageViewerStore } from '@/store/viewer-stores';
 import { useFeedStore } from '.';
-import { prefetchedPage } from './state';
+import { getPrefetchedPage } from './state';
 
 const keyListeners = vi.hoisted(() => [] as ((conversationId: string) => void)[]);
 vi.mock('@/crypto/chat-keys', async (original) => ({
@@ -157,7 +157,7 @@ beforeEach(() => {
     requests: [],
     rejections: {},
     isReachable: true,
-    line: Promise.resolve(),
+    responseDelay: Promise.resolve(),
   });
 });
 
@@ -231,7 +231,7 @@ test('the prefetched page follows changes made before the user scrolls to it', a
     messageId: 'message-18',
     deletedAt: '2026-03-01T11:00:00.000Z',
   });
-  await vi.waitFor(() => expect(prefetchedPage('__all__')).toBeDefined());
+  await vi.waitFor(() => expect(getPrefetchedPage('__all__')).toBeDefined());
   const release = delayResponses();
   void feed().loadMore(null); // waits for the page after that
   await vi.waitFor(() => expect(listed()).toHaveLength(19));

@@ -45,7 +45,7 @@ export async function toFeedItem(envelope: MessageEnvelope, source: FeedSource):
     createdAt: envelope.createdAt,
     editedAt: envelope.editedAt,
     kind: sourceKindOf(source),
-    ...(isNotice ? feedContents(null, 'decoded') : await decryptContents(envelope, source)),
+    ...(isNotice ? parseFeedContents(null, 'decoded') : await decryptContents(envelope, source)),
     systemNoticePayload: isNotice ? envelope.systemNoticePayload : null,
     reactions: envelope.reactions ?? [],
     discussionConversationId: envelope.discussionConversationId,
@@ -60,10 +60,10 @@ export async function decryptContents(envelope: MessageEnvelope, source: FeedSou
     renderText: null,
     decodeStatus: 'failed' as const,
   }));
-  return feedContents(renderText, decodeStatus);
+  return parseFeedContents(renderText, decodeStatus);
 }
 
-function feedContents(content: string | null, decodeStatus: MessageDecodeStatus) {
+function parseFeedContents(content: string | null, decodeStatus: MessageDecodeStatus) {
   const { caption: text, attachments, poll = null, bot: botMarkup = null } = parseAttachmentMessage(content);
   return { text, attachments, poll, botMarkup, decodeStatus };
 }

@@ -136,8 +136,8 @@ const toReactionChange = ({ messageId, userId, emoji, attachmentId = '' }: React
     const others = item.reactions.filter(
       (reaction) => reaction.userId !== userId || (reaction.attachmentId ?? '') !== attachmentId,
     );
-    const own = emoji ? [{ userId, emoji, attachmentId: attachmentId || null }] : [];
-    return { ...item, reactions: [...others, ...own] };
+    const newReactions = emoji ? [{ userId, emoji, attachmentId: attachmentId || null }] : [];
+    return { ...item, reactions: [...others, ...newReactions] };
   });
   const isDeferred =
     userId === ownUserId() &&

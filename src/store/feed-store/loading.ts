@@ -20,9 +20,9 @@ import { pendingOwnReactions } from './own-reactions';
 import { storeSources } from './sources';
 import {
   feedState,
+  getPrefetchedPage,
   listOf,
   patchList,
-  prefetchedPage,
   putList,
   requestWithMissedChanges,
   setPrefetchedPage,
@@ -66,7 +66,7 @@ const requestPage = (
   onPage: (page: LoadedPage, missed: readonly FeedChange[]) => void,
 ) => requestWithMissedChanges(() => fetchPage(spaceId, before), onPage, pendingOwnReactions());
 
-const applyMissed = <List extends { items: FeedListState['items'] }>(
+const applyMissedChanges = <List extends { items: FeedListState['items'] }>(
   key: string,
   list: List,
   missed: readonly FeedChange[],
@@ -113,7 +113,7 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
       const merged = mergePage(base, page, before);
       const next = !reachesList && pageCount === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
       end = hasOlderItems(next, page) ? page.nextCursor : null;
-      putList(key, { ...applyMissed(key, next, missed), ...(before === null && IDLE) });
+      putList(key, { ...applyMissedChanges(key, next, missed), ...(before === null && IDLE) });
     });
     return end;
   }
@@ -148,10 +148,10 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
 async function prefetchOlder(spaceId: string | null): Promise<void> {
   const key = feedKey(spaceId);
   const { hasMore, nextCursor: before } = listOf(key);
-  if (!hasMore || !before || prefetchedPage(key)?.before === before) return;
+  if (!hasMore || !before || getPrefetchedPage(key)?.before === before) return;
   await requestPage(spaceId, before, (page, missed) => {
     if (listOf(key).nextCursor === before)
-      setPrefetchedPage(key, applyMissed(key, { ...page, before }, missed));
+      setPrefetchedPage(key, applyMissedChanges(key, { ...page, before }, missed));
   });
 }
 
@@ -163,9 +163,12 @@ export async function loadMore(spaceId: string | null): Promise<void> {
   patchList(key, { isLoadingMore: true });
   const onPage = (page: LoadedPage, missed: readonly FeedChange[] = []) => {
     const list = { ...listOf(key), isLoadingMore: false };
-    putList(key, isLoadedUpTo(list, before) ? applyMissed(key, mergePage(list, page, before), missed) : list);
+    putList(
+      key,
+      isLoadedUpTo(list, before) ? applyMissedChanges(key, mergePage(list, page, before), missed) : list,
+    );
   };
-  const prefetched = prefetchedPage(key);
+  const prefetched = getPrefetchedPage(key);
   setPrefetchedPage(key, null);
   try {
     if (prefetched?.before === before) onPage(prefetched);
@@ -205,6 +208,7 @@ export async function loadAround(sequence: string): Promise<void> {
   if (!isLoadedUpTo(listOf(key), before)) return;
   await requestPage(activeSpaceId, before, (page, missed) => {
     const list = listOf(key);
-    if (isLoadedUpTo(list, before)) putList(key, applyMissed(key, mergePage(list, page, before), missed));
+    if (isLoadedUpTo(list, before))
+      putList(key, applyMissedChanges(key, mergePage(list, page, before), missed));
   });
 }

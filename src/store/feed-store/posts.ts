@@ -32,9 +32,9 @@ async function readOutbox(): Promise<PendingPost[]> {
 }
 
 function hasEntry({ row }: PendingPost): boolean {
-  const isSame = ({ clientMessageId }: { clientMessageId: string }) =>
+  const hasSameClientId = ({ clientMessageId }: { clientMessageId: string }) =>
     clientMessageId === row.clientMessageId;
-  const entry = [...feedEnvelopes().values()].find(isSame);
+  const entry = [...feedEnvelopes().values()].find(hasSameClientId);
   return (
     entry !== undefined &&
     Object.values(feedState.getState().lists).some(({ items }) =>

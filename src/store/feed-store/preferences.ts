@@ -61,9 +61,9 @@ async function readUnsentPreferences(): Promise<UnsentPreferences | null> {
 const saveUnsentPreferences = (unsent: UnsentPreferences) =>
   saveFeedCache(UNSENT_PREFERENCES_KEY, JSON.stringify(unsent));
 
-const getToggled = (before: string[], now: string[]): Record<string, boolean> => ({
-  ...Object.fromEntries(before.filter((value) => !now.includes(value)).map((value) => [value, false])),
-  ...markHidden(now.filter((value) => !before.includes(value))),
+const getToggled = (previous: string[], next: string[]): Record<string, boolean> => ({
+  ...Object.fromEntries(previous.filter((value) => !next.includes(value)).map((value) => [value, false])),
+  ...markHidden(next.filter((value) => !previous.includes(value))),
 });
 
 function applyToggled(list: string[], toggled: Readonly<Record<string, boolean>>): string[] {

@@ -11,19 +11,19 @@ import { isVisibleSource } from './visibility';
 type ById<Value> = Readonly<Record<string, Value>>;
 
 /** Returns the same object when there is nothing new. */
-function withEntries<Value>(known: ById<Value>, entries: (readonly [string, Value])[]): ById<Value> {
-  const changed = entries.filter(([id, value]) => !isDeepEqual(known[id], value));
-  return changed.length > 0 ? { ...known, ...Object.fromEntries(changed) } : known;
+function withEntries<Value>(existing: ById<Value>, entries: (readonly [string, Value])[]): ById<Value> {
+  const changed = entries.filter(([id, value]) => !isDeepEqual(existing[id], value));
+  return changed.length > 0 ? { ...existing, ...Object.fromEntries(changed) } : existing;
 }
 
 const isTitleKnown = ({ id, title, titleCiphertext, metadataVersion }: FeedSource) => {
   const { conversations, titles } = feedState.getState();
-  const known = conversations[id];
+  const existing = conversations[id];
   return (
     id in titles &&
-    known?.title === title &&
-    known.titleCiphertext === titleCiphertext &&
-    known.metadataVersion === metadataVersion
+    existing?.title === title &&
+    existing.titleCiphertext === titleCiphertext &&
+    existing.metadataVersion === metadataVersion
   );
 };
 

@@ -100,7 +100,7 @@ export async function requestWithMissedChanges<Result>(
 /** Whether a response in flight may be older than what happens now. */
 export const hasRequestInFlight = (): boolean => getChangeState().missed.size > 0;
 
-export const prefetchedPage = (key: string): PrefetchedPage | undefined =>
+export const getPrefetchedPage = (key: string): PrefetchedPage | undefined =>
   getChangeState().prefetchedPages[key];
 
 export function setPrefetchedPage(key: string, page: PrefetchedPage | null) {
