@@ -4,7 +4,7 @@ import { textToBytes } from './encoding';
 
 const TAG_BYTES = 16;
 
-const portable: NativeSodium = {
+const portableCipher: NativeSodium = {
   aeadEncrypt: (key, nonce, plaintext, associated) =>
     xchacha20poly1305(key, nonce, associated).encrypt(plaintext),
   aeadDecrypt: (key, nonce, sealed, associated) => xchacha20poly1305(key, nonce, associated).decrypt(sealed),
@@ -26,7 +26,7 @@ export function matchesPortable(native: NativeSodium): boolean {
   const plaintext = textToBytes('Проверка шифра, 0123456789');
   const associated = textToBytes('kp-msg-v2|check|check|1');
   try {
-    const sealed = portable.aeadEncrypt(key, nonce, plaintext, associated);
+    const sealed = portableCipher.aeadEncrypt(key, nonce, plaintext, associated);
     if (!areBytesEqual(native.aeadEncrypt(key, nonce, plaintext, associated), sealed)) return false;
     if (!areBytesEqual(native.aeadDecrypt(key, nonce, sealed, associated), plaintext)) return false;
     const altered = sealed.slice();
@@ -52,12 +52,12 @@ export function areBytesEqual(a: Uint8Array, b: Uint8Array): boolean {
 
 /** Returns the ciphertext followed by its 16-byte tag. The label is authenticated but not included. */
 export function aeadSeal(key: Uint8Array, nonce: Uint8Array, plaintext: Uint8Array, label = ''): Uint8Array {
-  return (getNativeSodium() ?? portable).aeadEncrypt(key, nonce, plaintext, textToBytes(label));
+  return (getNativeSodium() ?? portableCipher).aeadEncrypt(key, nonce, plaintext, textToBytes(label));
 }
 
 /** Throws if anything was altered, or if the key, nonce or label differs. */
 export function aeadOpen(key: Uint8Array, nonce: Uint8Array, sealed: Uint8Array, label = ''): Uint8Array {
   // Otherwise the native library would allocate a buffer of negative length.
   if (sealed.length < TAG_BYTES) throw new Error('the ciphertext is shorter than its tag');
-  return (getNativeSodium() ?? portable).aeadDecrypt(key, nonce, sealed, textToBytes(label));
+  return (getNativeSodium() ?? portableCipher).aeadDecrypt(key, nonce, sealed, textToBytes(label));
 }

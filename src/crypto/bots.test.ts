@@ -87,7 +87,7 @@ test.each([
   expect(lookups).toEqual(lookedUp ? [`/conversations/c1/e2e/guest-bots?usernames=${lookedUp}`] : []);
 });
 
-const write = (plaintext: string) =>
+const encrypt = (plaintext: string) =>
   prepareOutgoingEnvelope({
     conversationId: 'c1',
     conversationType: 'group',
@@ -97,7 +97,7 @@ const write = (plaintext: string) =>
   });
 
 test('a bot can read a message addressed to it, and a bot with a broken key does not block sending', async () => {
-  const { ciphertext, messageHeader } = await write('/start');
+  const { ciphertext, messageHeader } = await encrypt('/start');
   expect(messageHeader?.w?.map(({ to }) => to)).toEqual(['news', 'all']);
   const ctx = { conversationId: 'c1', senderId: 'anna', keyVersion: 1 };
   for (const wrap of messageHeader?.w ?? []) {
@@ -152,7 +152,7 @@ test.each([
   ['everything from the last week', 0, 450],
   ['what the server accepted before it rejected a request', 2, 200],
 ])('a new assistant can read %s', async (_, rejectedPost, updated) => {
-  const { ciphertext, messageHeader } = await write('Привет');
+  const { ciphertext, messageHeader } = await encrypt('Привет');
   serveHistory(ciphertext, messageHeader, 5);
   const getWrapPosts = () => posted.filter(({ path }) => path === '/conversations/c1/e2e/bot-wraps');
   respondToPost = () => {

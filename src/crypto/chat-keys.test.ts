@@ -73,7 +73,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     readStoredPasswordKey: () => getItem(keyStore.getItemName('unfinished_sign_in_v1')),
     newVersionedKey,
     encryptKeyForDevices,
-    request: createAccountClient(),
+    client: createAccountClient(),
     changePassword: authService.changePassword,
     async resetPassword(email: string, newPassword: string) {
       await authService.requestPasswordReset({ email });
@@ -392,10 +392,10 @@ test('an archived key that is replaced by a newer one stays on the device', asyn
   const fresh = await signIn(person);
   // Another client created a second key without looking for the first.
   const path = `/devices/account-key?deviceId=${old.deviceId}`;
-  const { devices } = await old.request.get<{ devices: PublicDevice[] }>(path);
+  const { devices } = await old.client.get<{ devices: PublicDevice[] }>(path);
   const key = old.newVersionedKey(2);
   const envelopes = await old.encryptKeyForDevices(`account:${old.userId}`, key, devices);
-  await old.request.post('/devices/account-key/envelopes', { keyVersion: 2, keyId: key.kid, envelopes });
+  await old.client.post('/devices/account-key/envelopes', { keyVersion: 2, keyId: key.kid, envelopes });
   expect(await fresh.getAccountKey()).toEqual(key);
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM account_archives WHERE keyVersion = 2'));
   expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
@@ -485,7 +485,7 @@ test('keys created for one account are not stored for the next', async () => {
   const sending = anna.encrypt(chat, 'Привет');
   const accountKeyRequest = anna.getAccountKey();
   await vi.waitFor(() => expect(fetchSpy).toHaveBeenCalledTimes(2), { interval: 5 });
-  anna.setActiveAccountScope('somebody-else');
+  anna.setActiveAccountScope('another-user');
   await expect(sending).rejects.toThrow('account has changed');
   expect(await accountKeyRequest.catch(() => null)).toBeNull();
   expect(await anna.getE2eChatKey(chat, 1)).toBeNull();

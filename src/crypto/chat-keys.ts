@@ -192,7 +192,8 @@ function fetchKey(
 ): Promise<ChatKey | null> {
   return withKeyLock(`e2e_pull_${conversationId}`, async () => {
     const read = () => readKey(account, conversationId, keyVersion, slot);
-    const scheduleRetry = (error: unknown) => {
+    /** Schedules another attempt if the request may succeed later. */
+    const handleFailure = (error: unknown) => {
       log('looking for a key failed', { conversationId, error: String(error) });
       if (!isRetriableRequestFailure(error)) return null;
       const key = getOrCreateMissingKey(conversationId, keyVersion, slot);
@@ -210,12 +211,12 @@ function fetchKey(
       await pullEnvelopes(account, conversationId);
     } catch (error) {
       getOrCreateMissingKey(conversationId, keyVersion, slot).failedAt = Date.now();
-      return scheduleRetry(error);
+      return handleFailure(error);
     }
     const pulled = await read();
     if (pulled) return pulled;
 
-    const restored = await restoreChatKeyFromBackup(conversationId, keyVersion, slot).catch(scheduleRetry);
+    const restored = await restoreChatKeyFromBackup(conversationId, keyVersion, slot).catch(handleFailure);
     if (restored) {
       const key = { keyVersion, ...restored };
       await storeKey(account, conversationId, slot, key);

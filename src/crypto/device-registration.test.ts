@@ -138,7 +138,7 @@ test.each([
 
 test('a device id that arrives after an account switch is not stored for the next user', async () => {
   const app = await startApp();
-  onRegister = () => app.setActiveAccountScope('somebody else');
+  onRegister = () => app.setActiveAccountScope('another user');
   await expect(app.ensureDeviceRegistered()).rejects.toThrow('account has changed');
   expect(await app.getLocalDeviceState()).toBeNull();
   expect(requests()).toEqual(['/devices/register']);

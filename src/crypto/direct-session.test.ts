@@ -59,7 +59,7 @@ async function startSession({ withPrekey = false } = {}) {
   };
 }
 
-const read = async (message: { ciphertext: string; messageHeader: unknown }) => {
+const decrypt = async (message: { ciphertext: string; messageHeader: unknown }) => {
   const result = await decodeIncomingEnvelope({
     conversationId: 'c1',
     conversationType: 'direct',
@@ -72,44 +72,44 @@ const read = async (message: { ciphertext: string; messageHeader: unknown }) => 
 };
 
 test('messages are decrypted in order, gaps are skipped, and repeated messages are rejected', async () => {
-  const write = await startSession({ withPrekey: true });
-  const first = write(0, 'раз', true);
-  expect(await read(write(1, 'рано'))).toBe('no local session and message is not a session-init');
-  expect(await read(first)).toBe('раз');
-  expect(await read(write(1, 'два', true))).toBe('два');
-  expect(await read(write(4, 'пять'))).toBe('пять');
-  expect(await read(first)).toBe('chain-index-behind-local-state');
-  expect(await read(write(5, 'шесть'))).toBe('шесть');
+  const encrypt = await startSession({ withPrekey: true });
+  const first = encrypt(0, 'раз', true);
+  expect(await decrypt(encrypt(1, 'рано'))).toBe('no local session and message is not a session-init');
+  expect(await decrypt(first)).toBe('раз');
+  expect(await decrypt(encrypt(1, 'два', true))).toBe('два');
+  expect(await decrypt(encrypt(4, 'пять'))).toBe('пять');
+  expect(await decrypt(first)).toBe('chain-index-behind-local-state');
+  expect(await decrypt(encrypt(5, 'шесть'))).toBe('шесть');
 });
 
 test.each([true, false])(
   'a first message repeated after a newer session has started changes nothing (one-time prekey: %s)',
   async (withPrekey) => {
     const first = (await startSession({ withPrekey }))(0, 'раз', true);
-    expect(await read(first)).toBe('раз');
-    const write = await startSession({ withPrekey });
-    expect(await read(write(0, 'заново', true))).toBe('заново');
+    expect(await decrypt(first)).toBe('раз');
+    const encrypt = await startSession({ withPrekey });
+    expect(await decrypt(encrypt(0, 'заново', true))).toBe('заново');
     const stored = await loadSessionState('c1');
-    expect(await read(first)).not.toBe('раз');
+    expect(await decrypt(first)).not.toBe('раз');
     expect(await loadSessionState('c1')).toEqual(stored);
-    expect(await read(write(1, 'два'))).toBe('два');
+    expect(await decrypt(encrypt(1, 'два'))).toBe('два');
   },
 );
 
 test('a message that cannot be decrypted leaves the session unchanged', async () => {
-  const write = await startSession();
-  await read(write(0, 'раз', true));
+  const encrypt = await startSession();
+  await decrypt(encrypt(0, 'раз', true));
   const stored = await loadSessionState('c1');
-  const writeInOtherSession = await startSession({ withPrekey: true });
-  const { ciphertext, messageHeader } = writeInOtherSession(0, 'чужое', true);
+  const encryptInOtherSession = await startSession({ withPrekey: true });
+  const { ciphertext, messageHeader } = encryptInOtherSession(0, 'чужое', true);
   const invalidMessages = [
-    { ciphertext: write(1, 'x').ciphertext, messageHeader },
+    { ciphertext: encrypt(1, 'x').ciphertext, messageHeader },
     { ciphertext, messageHeader: { ...messageHeader, usedOneTimePrekeyPublicKey: identityPublicKey } },
     { ciphertext, messageHeader: { chainIndex: 3_000_000_000, nonce: 'AAAA' } },
     { ciphertext, messageHeader: { chainIndex: 1.5, nonce: 'AAAA' } },
     { ciphertext, messageHeader: JSON.stringify(messageHeader) },
   ];
-  expect(await Promise.all(invalidMessages.map(read))).toEqual([
+  expect(await Promise.all(invalidMessages.map(decrypt))).toEqual([
     'aead-decrypt-failed',
     'incoming session bootstrap failed',
     'chain-index-too-far-ahead',
@@ -117,21 +117,21 @@ test('a message that cannot be decrypted leaves the session unchanged', async ()
     'malformed-ratchet-header',
   ]);
   expect(await loadSessionState('c1')).toEqual(stored);
-  expect(await read(write(1, 'два'))).toBe('два');
+  expect(await decrypt(encrypt(1, 'два'))).toBe('два');
 });
 
 test('a new session requires the identity its sender published, as long as the server lists that device', async () => {
-  const write = await startSession();
+  const encrypt = await startSession();
   published = [{ deviceId: 'd1', identityPublicKey: bytesToBase64(ed25519.getPublicKey(senderKey)) }];
-  expect(await read(write(0, 'раз', true))).toBe('sender-identity-not-published');
+  expect(await decrypt(encrypt(0, 'раз', true))).toBe('sender-identity-not-published');
   expect(await loadSessionState('c1')).toBeNull();
   published = [];
-  expect(await read(write(0, 'раз', true))).toBe('раз');
+  expect(await decrypt(encrypt(0, 'раз', true))).toBe('раз');
 });
 
 test('a message can be decrypted from the local database, and its text remains available after that', async () => {
-  const write = await startSession();
-  const { ciphertext, messageHeader } = write(0, 'раз', true);
+  const encrypt = await startSession();
+  const { ciphertext, messageHeader } = encrypt(0, 'раз', true);
   const stored = {
     messageId: 'm1',
     conversationId: 'c1',

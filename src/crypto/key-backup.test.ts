@@ -85,7 +85,7 @@ test('a new key is uploaded immediately, even while others are being uploaded', 
 });
 
 test.each([
-  [503, 'on its own', 2],
+  [503, 'automatically', 2],
   [400, 'when it is next used', 1],
 ])('after a %i the key is uploaded again %s', async (status, _, automaticUploads) => {
   const { queueChatKeyBackup } = await startApp();

@@ -3,7 +3,7 @@ import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { argon2id as hostArgon2id } from '@/platform/argon2';
+import { argon2id as platformArgon2id } from '@/platform/argon2';
 import { randomBytes } from '@/platform/random';
 import { ApiError, apiClient } from '@/session/api-client';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
@@ -35,7 +35,7 @@ test('composed and decomposed letters in a password give the same keys', async (
   expect(composed.loginKey).toBe(bytesToBase64(expected));
   expect(composed.encKey).not.toEqual(base64ToBytes(composed.loginKey));
   // The slow implementation is only used if the platform's own is missing or wrong.
-  expect(hostArgon2id).toHaveBeenLastCalledWith(expect.anything(), expect.anything(), {
+  expect(platformArgon2id).toHaveBeenLastCalledWith(expect.anything(), expect.anything(), {
     memoryKiB: 64,
     passes: 1,
     parallelism: 2,

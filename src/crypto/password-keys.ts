@@ -86,7 +86,7 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
 
 let nativeHashCheck: Promise<boolean> | undefined;
 
-/** The portable implementation's result for the test below. Computing it would block the page for 80 ms. */
+/** The portable implementation's result for the check below. Computing it would block the page for 80 ms. */
 const EXPECTED_HASH = 'lIWUA6p+46U9fH50XCTytLK3zJOXugVJXkfaAbOXYMc=';
 
 /** The platform's implementation is used only if it gives the same result as the portable one. */

@@ -176,9 +176,9 @@ async function send(path: string, options: RequestOptions, token: string | null)
   const abort = () => controller.abort();
   if (signal?.aborted) abort();
   signal?.addEventListener('abort', abort);
-  let timedOut = false;
+  let hasTimedOut = false;
   const handleTimeout = () => {
-    timedOut = true;
+    hasTimedOut = true;
     abort();
   };
   let timer = setTimeout(handleTimeout, timeoutMs);
@@ -200,7 +200,7 @@ async function send(path: string, options: RequestOptions, token: string | null)
     if (status === 204) return { status, ok, body: undefined };
     return { status, ok, body: await (ok ? response.json() : response.json().catch(() => null)) };
   } catch (error) {
-    if (timedOut) throw new TimeoutError(timeoutMs);
+    if (hasTimedOut) throw new TimeoutError(timeoutMs);
     // The error that browsers throw. On phones, `fetch` fails with messages of the system, and parses
     // truncated responses.
     throw controller.signal.aborted ? error : new TypeError('Network request failed', { cause: error });
@@ -210,7 +210,7 @@ async function send(path: string, options: RequestOptions, token: string | null)
 }
 
 /** Behind the decoy PIN, real data is not shown, changed or disclosed, and decoy data is never sent. */
-function guardAccount(path: string, { auth, isAllowedInDecoyMode, body }: RequestOptions) {
+function enforceDecoyMode(path: string, { auth, isAllowedInDecoyMode, body }: RequestOptions) {
   if (isAllowedInDecoyMode) {
     // The response of a server that does not know the chat: no one retries the request later, when the real
     // chats are back.
@@ -230,7 +230,7 @@ function request<T>(path: string, options: RequestOptions): Promise<T> {
 }
 
 async function sendWithRefresh<T>(path: string, options: RequestOptions): Promise<T> {
-  guardAccount(path, options);
+  enforceDecoyMode(path, options);
   const isSameAccount = createSameAccountCheck();
   const token = options.auth ? await getFreshAccessToken() : null;
   let response = await send(path, options, token);

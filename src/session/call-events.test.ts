@@ -35,10 +35,10 @@ test.each([
   ['still using a background connection', 'active', true, true, false],
 ] as const)(
   'a call rings either in the app or on the phone’s own call screen when the app is %s',
-  (_, state, screenOn, background, ringsInApp) => {
+  (_, state, isScreenOn, isBackground, ringsInApp) => {
     setAppStateForTest(state);
-    answers.isScreenOn = screenOn;
-    isInBackgroundMode = background;
+    answers.isScreenOn = isScreenOn;
+    isInBackgroundMode = isBackground;
     ring('1');
     expect(onIncoming).toHaveBeenCalledTimes(ringsInApp ? 1 : 0);
     expect(callsOf('presentIncomingCall')).toHaveLength(ringsInApp ? 0 : 1);

@@ -131,13 +131,13 @@ export async function getPushPayloadKey(): Promise<string | null> {
 
 // --- Channel and reply action
 
-let channelCreated = false;
+let isChannelCreated = false;
 let categoryRegistration: Promise<void> | null = null;
 
 async function ensureChannel(): Promise<void> {
-  if (channelCreated) return;
+  if (isChannelCreated) return;
   await createNotificationChannel({ id: CHANNEL_ID, name: 'Сообщения', vibration: [0, 250, 250, 250] });
-  channelCreated = true;
+  isChannelCreated = true;
 }
 
 function ensureMessageCategory(): Promise<void> {

@@ -23,13 +23,13 @@ const TYPING_INTERVAL_MS = 3000;
 type Timer = ReturnType<typeof setTimeout>;
 
 /** A signed-in session wants the channel. While false, changes of the app state have no effect here. */
-let connectionWanted = false;
+let isConnectionWanted = false;
 let socket: Socket | null = null;
 /** The socket is, or is about to become, a background connection. */
-let backgroundMode = false;
-let backgroundWanted = false;
+let isBackgroundMode = false;
+let isBackgroundWanted = false;
 /** Detected once and true until the process ends. */
-let backgroundUnsupported = false;
+let isBackgroundUnsupported = false;
 /** The channel was opened before the server knew this device, so it receives no calls. */
 let lacksDeviceId = false;
 /**
@@ -63,7 +63,7 @@ async function readDeviceId(): Promise<string> {
 /** Called for every connection attempt, so that each one sends the latest token. */
 async function buildHandshake() {
   const [token, deviceId] = await Promise.all([getAccessToken().catch(() => null), readDeviceId()]);
-  return { token: token ?? '', deviceId, ...(backgroundMode ? { background: true } : {}) };
+  return { token: token ?? '', deviceId, ...(isBackgroundMode ? { background: true } : {}) };
 }
 
 function openSocket() {
@@ -98,7 +98,7 @@ function openSocket() {
       // Rejected while the token could not be refreshed: the client library has given up.
       lastRefreshCause = null;
       created.connect();
-    } else if (!backgroundMode) {
+    } else if (!isBackgroundMode) {
       emitNow('presence.heartbeat');
     }
   }, HEARTBEAT_INTERVAL_MS);
@@ -108,7 +108,7 @@ function closeSocket() {
   clearInterval(heartbeatTimer);
   clearTimeout(confirmationTimer);
   cancelPause();
-  backgroundMode = false;
+  isBackgroundMode = false;
   typingSentAt.clear();
   socket?.disconnect();
   socket = null;
@@ -132,7 +132,7 @@ function wakeSocket() {
 
 function handleConnect() {
   lastRefreshCause = null;
-  if (backgroundMode) {
+  if (isBackgroundMode) {
     clearTimeout(confirmationTimer);
     confirmationTimer = setTimeout(disableBackgroundMode, BACKGROUND_CONFIRMATION_MS);
   }
@@ -153,19 +153,19 @@ function handleConnectError(error: Error) {
 }
 
 export function connectPresenceSocket() {
-  connectionWanted = true;
+  isConnectionWanted = true;
   openSocket();
 }
 
 export function disconnectPresenceSocket() {
-  connectionWanted = false;
+  isConnectionWanted = false;
   closeSocket();
   emitChannelEvent('closed', undefined);
 }
 
 /** Called after the token has changed. */
 export function reconnectPresenceSocket() {
-  if (!connectionWanted || !socket) return;
+  if (!isConnectionWanted || !socket) return;
   lastRefreshCause = null;
   reopenSocket();
 }
@@ -183,7 +183,7 @@ onDecoyModeChange(() => {
 
 export async function ensureSocketConnected(timeoutMs = 6000): Promise<boolean> {
   if (socket?.connected) return true;
-  if (!connectionWanted) return false;
+  if (!isConnectionWanted) return false;
   if (socket) {
     await refreshAccessTokenNow();
     wakeSocket();
@@ -214,22 +214,22 @@ function isInForeground() {
 function returnToForeground() {
   if (!socket) {
     openSocket();
-  } else if (backgroundMode) {
-    backgroundMode = false;
+  } else if (isBackgroundMode) {
+    isBackgroundMode = false;
     clearTimeout(confirmationTimer);
     reopenSocket();
   }
 }
 
 function switchToBackground() {
-  if (backgroundMode) return;
-  backgroundMode = true;
+  if (isBackgroundMode) return;
+  isBackgroundMode = true;
   reopenSocket();
 }
 
 function pauseForBackground(reason: string) {
   if (!socket || keepAliveReasons.size > 0) return;
-  if (backgroundWanted && !backgroundUnsupported) {
+  if (isBackgroundWanted && !isBackgroundUnsupported) {
     switchToBackground();
     return;
   }
@@ -245,17 +245,17 @@ function cancelPause() {
 onServerEventAlways('connection.background', () => clearTimeout(confirmationTimer));
 
 /** Returns whether the connection only serves messages and calls, while the app is not in use. */
-export const isBackgroundConnection = () => backgroundMode;
+export const isBackgroundConnection = () => isBackgroundMode;
 
 function disableBackgroundMode() {
-  if (!backgroundMode) return;
+  if (!isBackgroundMode) return;
   log('the server does not confirm background connections');
-  backgroundUnsupported = true;
+  isBackgroundUnsupported = true;
   closeSocket();
 }
 
 onAppStateChange((state) => {
-  if (!connectionWanted) return;
+  if (!isConnectionWanted) return;
   if (state === 'active') {
     cancelPause();
     returnToForeground();
@@ -266,30 +266,30 @@ onAppStateChange((state) => {
   } else if (socket) {
     pauseTimer ??= setTimeout(() => {
       pauseTimer = undefined;
-      if (connectionWanted && getAppState() !== 'active') pauseForBackground('pausing (app backgrounded)');
+      if (isConnectionWanted && getAppState() !== 'active') pauseForBackground('pausing (app backgrounded)');
     }, PAUSE_DELAY_MS);
   }
 });
 
 addScreenStateListener((on) => {
-  if (!connectionWanted) return;
+  if (!isConnectionWanted) return;
   if (!on) pauseForBackground('pausing (screen off)');
   else if (getAppState() === 'active') returnToForeground();
 });
 
 /** Sets whether to stay connected while the app is in the background. `connect` also opens the channel. */
 export function setBackgroundConnectionWanted(wanted: boolean, { connect = false } = {}) {
-  backgroundWanted = wanted;
-  if (connect) connectionWanted = true;
-  if (!connectionWanted || isInForeground()) return; // in the foreground, it takes effect when the app is left
+  isBackgroundWanted = wanted;
+  if (connect) isConnectionWanted = true;
+  if (!isConnectionWanted || isInForeground()) return; // in the foreground, it takes effect when the app is left
   if (!wanted) {
-    if (!backgroundMode) return;
+    if (!isBackgroundMode) return;
     log('background connection turned off');
     closeSocket();
-  } else if (backgroundUnsupported) {
+  } else if (isBackgroundUnsupported) {
     return;
   } else if (!socket) {
-    backgroundMode = true;
+    isBackgroundMode = true;
     openSocket();
   } else if (keepAliveReasons.size === 0) {
     switchToBackground();

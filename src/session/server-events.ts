@@ -46,7 +46,9 @@ export const emitChannelEvent = channel.emit;
 export const onBackOnline = (retry: () => unknown): (() => void) =>
   combineCleanups(
     onChannelEvent('connected', () => void retry()),
-    onNetworkChange((isOnline) => void (isOnline && retry())),
+    onNetworkChange((isOnline) => {
+      if (isOnline) void retry();
+    }),
   );
 
 /**
@@ -59,7 +61,9 @@ export function onEventOrReconnect<Name extends keyof ServerEvents>(
   isRelevant: (event: ServerEvents[Name]) => boolean = () => true,
 ): () => void {
   return combineCleanups(
-    onServerEvent(name, (event) => void (isRelevant(event) && reload())),
+    onServerEvent(name, (event) => {
+      if (isRelevant(event)) void reload();
+    }),
     onBackOnline(reload),
   );
 }
