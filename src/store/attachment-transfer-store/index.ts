@@ -39,7 +39,7 @@ import {
   updateTransfer,
   waitUntilTransfer,
 } from './state';
-import { deleteUploadFiles, runUploadTransfer } from './upload';
+import { deleteUploadFiles, isTemporaryUri, runUploadTransfer } from './upload';
 
 export type { AttachmentTransfer, TransferStatus } from '@/storage/attachment-transfers';
 export { CancelledError, resumeDeferredTransfers } from './engine';
@@ -94,7 +94,7 @@ function startUpload({ transferId, compressVideo, width, height, ...file }: Uplo
 async function storeOnceCopied(id: string): Promise<void> {
   const transfer = await waitUntilTransfer(
     id,
-    (now) => now?.status !== 'in_progress' || !/^(?:blob|content):/.test(now.localUri ?? ''),
+    (current) => current?.status !== 'in_progress' || !isTemporaryUri(current.localUri ?? ''),
   );
   if (transfer) await upsertAttachmentTransfer(transfer).catch(() => {});
 }

@@ -65,7 +65,7 @@ const IDLE_SESSION_MS = 15 * 60_000;
 export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
   let isCompressed = !compress; // compress only once: a deferred attempt continues with what it has sent
   const prepareAndUpload = async (run: TransferRun) => {
-    await copyPickedFile(run, (uri) => /^(?:blob|content):/.test(uri));
+    await copyPickedFile(run, isTemporaryUri);
     if (!isCompressed) await compressSource(run);
     isCompressed = true;
     await copyPickedFile(run, isLeftoverCopy);
@@ -84,7 +84,10 @@ function requireTransfer(run: TransferRun): AttachmentTransfer {
 
 // The file
 
-/** Copies a picked file: its address may expire with the page or the app, a web address with its site. */
+/** Whether a URI of a picked file may expire with the page or the app. */
+export const isTemporaryUri = (uri: string) => /^(?:blob|content):/.test(uri);
+
+/** Copies a file whose URI may expire. That includes web addresses: the site may remove the file. */
 async function copyPickedFile(run: TransferRun, isShortLived: (uri: string) => boolean) {
   const { localUri, name } = requireTransfer(run);
   if (!localUri) return;

@@ -12,13 +12,13 @@ type App = Awaited<ReturnType<typeof startApp>>;
 let server: TestServer;
 let folder: string;
 
-const switches = (changes: object) => server.control('PATCH', '/switches', changes);
+const setSwitches = (changes: object) => server.control('PATCH', '/switches', changes);
 
 beforeAll(async () => {
   server = await startServer();
   folder = mkdtempSync(path.join(tmpdir(), 'kestrup-session-'));
 });
-afterEach(() => switches({ failNext: null }));
+afterEach(() => setSwitches({ failNext: null }));
 afterAll(async () => {
   await server.close();
   rmSync(folder, { recursive: true, force: true });
@@ -112,13 +112,13 @@ test('a user stays signed in, even while the server is unreachable', async () =>
   const storedEntries = await app.entries();
   expect(storedEntries.last_known_display_name).toBe('Анна');
 
-  await switches({ failNext: { count: 99, status: 503 } });
+  await setSwitches({ failNext: { count: 99, status: 503 } });
   const next = await startApp({ ...storedEntries, access_token: 'expired' });
   await next.session().bootstrap();
   expect(next.session()).toMatchObject({ status: 'authenticated', user: { displayName: 'Анна Белова' } });
   // The token is rejected and cannot be refreshed right now, which is no reason to sign the user out.
   await expect(next.apiClient.get('/auth/me', { auth: true })).rejects.toBeTruthy();
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
   await next.apiClient.get('/auth/me', { auth: true });
   expect(next.session().status).toBe('authenticated');
   expect((await next.entries()).access_token).not.toBe('expired');
@@ -128,7 +128,7 @@ test('a user stays signed in, even while the server is unreachable', async () =>
 test('a token that cannot be refreshed right now does not end the session, even during a second attempt', async () => {
   const anna = await server.createAccount();
   const storedEntries = await (await signInApp(anna)).entries();
-  await switches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
+  await setSwitches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
   const app = await startApp({ ...storedEntries, access_token: 'expired' });
   const { fetch } = globalThis;
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -150,7 +150,7 @@ test('a token that cannot be refreshed right now does not end the session, even 
   await secondAttempt;
   expect(app.session().status).toBe('authenticated');
   vi.unstubAllGlobals();
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
   await app.session().logout();
 });
 
@@ -257,7 +257,7 @@ test.each(['/auth/refresh', '/devices/prekeys'])(
     }));
     const app = await startApp();
     vi.doUnmock('@/platform/notifications');
-    await switches({ failNext: { count: 1, status: 503, path } });
+    await setSwitches({ failNext: { count: 1, status: 503, path } });
     await app.session().login(anna.email, anna.password ?? '');
     await vi.waitFor(async () => {
       const channels = [...server.core.events.connections].filter(({ userId }) => userId === anna.userId);
@@ -316,9 +316,9 @@ test.each([
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
-  await switches({ failNext: { count: 99, status: 503 } });
+  await setSwitches({ failNext: { count: 99, status: 503 } });
   await app.session().logout();
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
   await expectSignedOut(app);
   if (isRemoved) await (await signIn(server, anna, { device: false })).call('DELETE', `/devices/${deviceId}`);
 
@@ -646,12 +646,12 @@ test('without a cached user the server decides, and only its refusal deletes the
   expect(await offline.entries()).toEqual(tokens);
   expect(await offline.hydrateSessionForHeadless()).toBe(false);
 
-  await switches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
+  await setSwitches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
   const expired = { ...tokens, access_token: 'expired' };
   const withoutRefresh = await startApp(expired);
   await withoutRefresh.session().bootstrap();
   expect(await withoutRefresh.entries()).toEqual(expired);
-  await switches({ failNext: null });
+  await setSwitches({ failNext: null });
 
   const online = await startApp(tokens);
   await online.session().bootstrap();

@@ -43,7 +43,7 @@ afterAll(async () => {
 async function openTab() {
   const { entries, locks, changeListeners, eventListeners } = browser;
   const tab = ++tabCount;
-  const change = (name: string) => {
+  const notifyOtherTabs = (name: string) => {
     for (const { listener } of changeListeners.filter((listener) => listener.tab !== tab)) listener(name);
   };
   vi.doMock('@/platform/secure-store', () => ({
@@ -51,11 +51,11 @@ async function openTab() {
     getItemSync: (name: string) => entries.get(name) ?? null,
     setItem: async (name: string, value: string) => {
       entries.set(name, value);
-      change(name);
+      notifyOtherTabs(name);
     },
     deleteItem: async (name: string) => {
       entries.delete(name);
-      change(name);
+      notifyOtherTabs(name);
     },
     onSecureItemChange: (listener: (name: string) => void) => changeListeners.push({ tab, listener }),
   }));
