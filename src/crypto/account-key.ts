@@ -62,7 +62,7 @@ interface PasswordArchive {
 const log = createDevLogger('account-key');
 
 const STATE_LIFETIME_MS = 600_000;
-/** Used after other devices were asked for the key: no event reports their response. */
+/** Used after the key was requested from other devices: no event reports their response. */
 const WAITING_STATE_LIFETIME_MS = 5000;
 const REQUEST_INTERVAL_MS = 60_000;
 const STORE_ID = 'account';
@@ -288,7 +288,7 @@ async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   return { status: 'decrypted', key };
 }
 
-/** Whether the key is archived under the current password: a password change may have left no archive. */
+/** Returns whether the key is archived with the current password: changing it may have deleted the archive. */
 const isArchived = ({ archived }: Memory, { kid }: AccountKey) =>
   archived?.kid === kid && sessionPasswordKey(archived.salt) !== null;
 

@@ -106,7 +106,7 @@ test('a bot can read a message addressed to it, and a bot with a broken key does
   }
 });
 
-test('a bot’s message is decrypted with the key of its own slot, whatever sender is named', async () => {
+test('a bot’s message is decrypted with the key of its own slot, whichever sender the server reports', async () => {
   await setE2eChatKey('c1_b_42', 2, storedKey);
   const { ciphertext, header } = encryptMessage({
     chatKey,

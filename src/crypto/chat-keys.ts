@@ -230,8 +230,8 @@ function fetchKey(
 }
 
 /**
- * A server that supports `unopened` treats these keys as missing and does not accept them from the same
- * senders again.
+ * Also reports received keys that could not be decrypted. A server that supports `unopened` treats them as
+ * missing and does not accept them from the same senders again.
  */
 async function requestKeyFromMembers(account: AccountClient, conversationId: string): Promise<void> {
   const { requestedAt } = chatMemory();
@@ -253,7 +253,7 @@ async function requestKeyFromMembers(account: AccountClient, conversationId: str
   }
 }
 
-/** A user who comes online may have a key that no one else could provide. */
+/** Requests missing keys in all chats with a user who has come online and may be the only one to have them. */
 async function requestMissingKeysFromUser(userId: string): Promise<void> {
   const account = createAccountClient();
   const { requestedAt, missing } = chatMemory();
@@ -293,7 +293,7 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
   );
   const identity = await getOrCreateDeviceIdentity();
   let senders = await sendersPromise;
-  let isRefreshed = false;
+  let areSendersRefreshed = false;
   const pause = createPeriodicYield();
   let storedCount = 0;
   let needsRequest = false;
@@ -301,10 +301,10 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
     if (!keyId) continue;
     const existing = await readStoredKey(getStoreId(conversationId, slot ?? ''), keyVersion);
     if (existing?.kid === keyId) continue;
-    if (!isRefreshed && !hasKnownSender(senders, encryptedKey)) {
+    if (!areSendersRefreshed && !hasKnownSender(senders, encryptedKey)) {
       // The sender may have signed in only a moment ago.
       senders = await findSenders(account, conversationId, { force: true }).catch(() => senders);
-      isRefreshed = true;
+      areSendersRefreshed = true;
     }
     const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
     const key = await decryptKeyEnvelope(encryptedKey, context, identity, senders).catch((error) => {

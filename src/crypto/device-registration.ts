@@ -50,8 +50,8 @@ export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
 }
 
 /**
- * For calls and pushes, which need the server to know this device: waits for an access token that names it,
- * if the token can be refreshed, and names it on the realtime channel in any case.
+ * Makes sure that the server can tell which device this is, as calls and pushes require. Waits for an access
+ * token that names the device, if the token can be refreshed, and reconnects a channel that lacks its id.
  */
 export async function ensureDeviceIdentified(): Promise<DeviceRegistration> {
   const device = await ensureDeviceRegistered();

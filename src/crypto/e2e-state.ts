@@ -19,7 +19,7 @@ export interface E2eBot extends PublicDevice {
   readsAll: boolean;
 }
 
-/** What the server reports about a chat's keys. The client only follows it. */
+/** The state of a chat's keys. The server decides about it, and the client follows. */
 export interface E2eState {
   /** The active version and its key id; null if there is none. */
   keyVersion: number | null;
@@ -45,8 +45,8 @@ const cachedStates = perAccount(() => new Map<string, { state: E2eState; at: num
 const keyedChats = perAccount(() => new Map<string, boolean>());
 
 /**
- * Returns null for a chat without such a state. Rejects if the request fails. `validForMs` is how long the result
- * has to stay valid: a cached state that expires sooner is requested again.
+ * Returns null for a chat without such a state. Rejects if the request fails. `validForMs` is how long the
+ * result has to stay valid: a cached state that expires sooner is requested again.
  */
 export async function lookUpE2eState(
   account: AccountClient,

@@ -33,8 +33,8 @@ let isBackgroundUnsupported = false;
 /** The channel was opened before the server knew this device, so it receives no calls. */
 let lacksDeviceId = false;
 /**
- * Why the token was last refreshed while connection attempts keep failing: once after a lost connection and
- * once after a rejection. The first refresh may have been attempted offline and failed as well.
+ * Why the token was last refreshed since connection attempts started to fail. It is refreshed once after a
+ * lost connection and once after a rejection, because the first refresh may have failed offline, too.
  */
 let lastRefreshCause: 'failure' | 'refusal' | null = null;
 let heartbeatTimer: Timer | undefined;
