@@ -8,10 +8,10 @@ const log = (page: Page) => page.getByRole('log');
 // biome-ignore lint/performance/useDomNodeTextContent: line breaks matter here
 const readText = (page: Page) => composer(page).evaluate((field) => (field as HTMLElement).innerText);
 
-/** Returns the styled runs of the field as "text:look". */
+/** Returns the styled runs of the field as "text:format". */
 const readStyledRuns = (page: Page) =>
   composer(page).evaluate((field) =>
-    [...field.querySelectorAll('span')].map((run) => `${run.textContent}:${run.dataset.look}`),
+    [...field.querySelectorAll('span')].map((run) => `${run.textContent}:${run.dataset.format}`),
   );
 
 test.use(WIDE);
