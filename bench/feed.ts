@@ -1,5 +1,5 @@
 /** The feed, with posts by a contact. */
-import { act, newPerson, say } from '../tests/browser/control.ts';
+import { callApiAs, newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import { type Bench, type Measurement, measureScrolling, percentile99, repeat } from './steps.ts';
 
@@ -10,8 +10,8 @@ const SCROLL_DISTANCE_PX = 60_000;
 
 export async function feed({ url, freshPage }: Bench): Promise<Measurement[]> {
   const [reader, writer] = await Promise.all([newPerson(url), newPerson(url)]);
-  await act(url, writer.username, 'POST', `/contacts/${reader.userId}`);
-  const feedChat = await act<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});
+  await callApiAs(url, writer.username, 'POST', `/contacts/${reader.userId}`);
+  const feedChat = await callApiAs<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});
   const publishPost = (number: number) =>
     say(url, writer.username, feedChat.conversationId, [
       `Запись ${number}. ${'Снег идёт. '.repeat(number % 9)}`,

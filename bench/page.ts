@@ -3,7 +3,7 @@
  * is slow.
  */
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { WHOLE_BROWSER } from '../tests/browser/environment.ts';
+import { FULL_BROWSER } from '../tests/browser/environment.ts';
 
 export const VIEWPORT = { width: 390, height: 844 };
 
@@ -13,7 +13,7 @@ export async function openBrowser(
   contextOptions: BrowserContextOptions = {},
 ): Promise<BrowserContext> {
   const context = await chromium.launchPersistentContext(folder, {
-    ...WHOLE_BROWSER,
+    ...FULL_BROWSER,
     args: [
       '--no-sandbox',
       '--enable-precise-memory-info',

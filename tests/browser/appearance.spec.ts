@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, newPerson, say } from './control.ts';
+import { callApiAs, newPerson, say } from './control.ts';
 import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -148,7 +148,7 @@ test('a space chip can be tapped across the full height of its strip, and its hi
   baseURL,
 }) => {
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  await act(baseURL, reader.username, 'POST', '/spaces', {});
+  await callApiAs(baseURL, reader.username, 'POST', '/spaces', {});
   const write = (count: number) =>
     say(
       baseURL,

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import { chatRow, newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -39,12 +39,12 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   await expect(log.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
 
   // Changes made on another device.
-  const { rules } = await act<{ rules: object[] }>(baseURL, igor.username, 'GET', '/secretaries');
+  const { rules } = await callApiAs<{ rules: object[] }>(baseURL, igor.username, 'GET', '/secretaries');
   for (const [chosen, label] of [
     [[], 'Ассистент: выключен'],
     [rules, 'Ассистент: Секретарь'],
   ] as const) {
-    await act(baseURL, igor.username, 'PUT', '/secretaries', { paused: false, rules: chosen });
+    await callApiAs(baseURL, igor.username, 'PUT', '/secretaries', { paused: false, rules: chosen });
     await button(page, 'Меню чата').click();
     await expect(page.getByRole('menuitem', { name: label })).toBeVisible();
     await page.keyboard.press('Escape');

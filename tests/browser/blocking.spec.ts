@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { act } from './control.ts';
+import { callApiAs } from './control.ts';
 import { chatRow, openFriends, send } from './people.ts';
 import { test } from './test.ts';
 
@@ -35,7 +35,7 @@ test('a reported group disappears from the list and from the pane next to it', a
   baseURL,
 }) => {
   const { igor, friends } = await openFriends(browser);
-  await act(baseURL, friends.marina.username, 'POST', '/conversations/group', {
+  await callApiAs(baseURL, friends.marina.username, 'POST', '/conversations/group', {
     title: 'Группа',
     memberIds: [friends.igor.userId],
   });

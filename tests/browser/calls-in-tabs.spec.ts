@@ -1,10 +1,10 @@
 import { expect, type Page } from '@playwright/test';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
+import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
 import { chatRow, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
+test.use({ launchOptions: { ...FULL_BROWSER, args: BROWSER_ARGS } });
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

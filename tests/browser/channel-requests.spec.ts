@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { act, newPerson } from './control.ts';
+import { callApiAs, newPerson } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -38,12 +38,12 @@ test("a signed-out user can open a channel's invite link, sign in, request to jo
   await expect(owner.getByText('Новых заявок нет')).toBeVisible();
 
   const token = new URL(link!).searchParams.get('token');
-  await act(baseURL, oleg.username, 'POST', `/group-invite-links/${token}/accept`);
+  await callApiAs(baseURL, oleg.username, 'POST', `/group-invite-links/${token}/accept`);
   await expect(owner.getByText(/Олег Чужой/)).toBeVisible();
   await owner.getByRole('button', { name: 'Отклонить', exact: true }).click();
   await expect(owner.getByText('Новых заявок нет')).toBeVisible();
   type Chats = { conversations: { id: string }[] };
-  const { conversations } = await act<Chats>(baseURL, oleg.username, 'GET', '/conversations');
+  const { conversations } = await callApiAs<Chats>(baseURL, oleg.username, 'GET', '/conversations');
   expect(conversations.map(({ id }) => id)).not.toContain(chatId);
 
   await guest.goto(link!);

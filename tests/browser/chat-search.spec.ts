@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { act, newPerson, say } from './control.ts';
+import { callApiAs, newPerson, say } from './control.ts';
 import { chatRow, composer, newGroup, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -54,9 +54,9 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
 test('search results name senders who have left the group', async ({ browser, baseURL }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   const messageId = await say(baseURL, marina.username, groupId, ['Верну палатку весной']);
-  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/read`, { messageId });
+  await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/read`, { messageId });
   await say(baseURL, igor.username, groupId, [...Array(60).fill('Жду'), 'Где палатка? Верни палатку!']);
-  await act(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
+  await callApiAs(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await chatRow(page, 'Группа').click();

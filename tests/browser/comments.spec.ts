@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { groupStub, messageStub } from '../../server/demo/stub-text.ts';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import { chatRow, composer, newFriends, newGroup, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -11,7 +11,7 @@ test('comments follow edits of their post, close with it, and let the user copy 
 }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   const callApi = (method: string, path: string, body?: object) =>
-    act(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
+    callApiAs(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
   await callApi('PATCH', 'metadata', {
     titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
@@ -57,7 +57,7 @@ test('comments follow edits of their post, close with it, and let the user copy 
 async function newChannel(baseURL: string | undefined, posts: string[]) {
   const { igor, marina } = await newFriends(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
-    act<Result>(baseURL, igor.username, method, `/conversations/${path}`, body);
+    callApiAs<Result>(baseURL, igor.username, method, `/conversations/${path}`, body);
   const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
     memberIds: [marina.userId],
     isChannel: true,

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { expect } from '@playwright/test';
-import { act, newPerson } from './control.ts';
+import { callApiAs, newPerson } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -11,8 +11,8 @@ test('a contact is sent as a card, which can be saved and opens a chat with them
 }) => {
   const { igor, marina, friends } = await openFriends(browser);
   const anton = await newPerson(baseURL, { displayName: 'Антон Скамейкин', phone: '+79990007788' });
-  await act(baseURL, anton.username, 'PATCH', '/users/me/privacy', { phone: 'EVERYONE' });
-  await act(baseURL, friends.igor.username, 'POST', `/contacts/${anton.userId}`);
+  await callApiAs(baseURL, anton.username, 'PATCH', '/users/me/privacy', { phone: 'EVERYONE' });
+  await callApiAs(baseURL, friends.igor.username, 'POST', `/contacts/${anton.userId}`);
 
   await igor.getByRole('button', { name: 'Прикрепить' }).click();
   await igor.getByRole('tab', { name: /Контакт$/ }).click();

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
-import { act } from './control.ts';
+import { callApiAs } from './control.ts';
 import { composer, newGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -72,7 +72,7 @@ for (const place of ['on show', 'below a chat']) {
       await expect(composer(page)).toBeVisible();
     }
     const requestAsIgor = <Result>(method: string, path: string) =>
-      act<Result>(baseURL, igor.username, method, path);
+      callApiAs<Result>(baseURL, igor.username, method, path);
     const { devices } = await requestAsIgor<{ devices: { id: string }[] }>('GET', '/devices/me/sessions');
     await requestAsIgor('DELETE', `/devices/${devices[0]!.id}`);
     await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();

@@ -18,7 +18,12 @@ interface Person {
 /** `npm start` has separate ports. Tests and the bench use three in a row: the page, the API and this one. */
 const getControlPort = (pagePort: number) => (pagePort === ports.web ? ports.control : pagePort + 2);
 
-async function control<Result>(pageUrl: string | undefined, method: string, path: string, body?: object) {
+async function callControlPort<Result>(
+  pageUrl: string | undefined,
+  method: string,
+  path: string,
+  body?: object,
+) {
   const url = new URL(path, pageUrl);
   url.port = String(getControlPort(Number(url.port)));
   const response = await fetch(url, {
@@ -33,17 +38,17 @@ async function control<Result>(pageUrl: string | undefined, method: string, path
 export const newPerson = (
   pageUrl: string | undefined,
   profile: Partial<Person & { phone: string; birthday: string }> = {},
-) => control<Person>(pageUrl, 'POST', '/accounts', profile);
+) => callControlPort<Person>(pageUrl, 'POST', '/accounts', profile);
 
 /** Calls the API as a user, without a window. */
-export async function act<Result>(
+export async function callApiAs<Result>(
   pageUrl: string | undefined,
   username: string,
   method: string,
   path: string,
   body?: object,
 ): Promise<Result> {
-  const response = await control<{ status: number; body: Result }>(pageUrl, 'POST', '/act', {
+  const response = await callControlPort<{ status: number; body: Result }>(pageUrl, 'POST', '/act', {
     as: username,
     method,
     path,
@@ -56,7 +61,7 @@ export async function act<Result>(
 /** Newest first. */
 async function listMails(pageUrl: string | undefined, email: string) {
   const path = `/mails?to=${encodeURIComponent(email)}`;
-  return (await control<{ mails: { text: string; code?: string }[] }>(pageUrl, 'GET', path)).mails;
+  return (await callControlPort<{ mails: { text: string; code?: string }[] }>(pageUrl, 'GET', path)).mails;
 }
 
 /** Returns the newest code in a user's mailbox. */
@@ -77,7 +82,7 @@ export async function mailedPassword(pageUrl: string | undefined, email: string)
 
 /** Simulates the call that verifies a phone number. */
 export const callFrom = (pageUrl: string | undefined, phone: string) =>
-  control(pageUrl, 'POST', '/phone-calls', { phone });
+  callControlPort(pageUrl, 'POST', '/phone-calls', { phone });
 
 /**
  * Sends messages as a user, to another user or into a chat, without a window. Works only until a client has
@@ -93,26 +98,26 @@ export async function say(
   let id = '';
   for (const text of texts) {
     const body = { as: username, to, text, ...target };
-    id = (await control<{ message: { id: string } }>(pageUrl, 'POST', '/say', body)).message.id;
+    id = (await callControlPort<{ message: { id: string } }>(pageUrl, 'POST', '/say', body)).message.id;
   }
   return id;
 }
 
 /** Sends an event to a user's windows like the server does, with any payload. */
 export const sendEvent = (pageUrl: string | undefined, to: string, event: string, payload: object) =>
-  expect(() => control(pageUrl, 'POST', '/events', { to, event, payload })).toPass(); // rejected until a window is connected
+  expect(() => callControlPort(pageUrl, 'POST', '/events', { to, event, payload })).toPass(); // rejected until a window is connected
 
 /**
  * Moves the server's clock for all tests that run at the same time, so use a minute or two at most. Returns
  * the new time.
  */
 export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>
-  control<{ now: string }>(pageUrl, 'POST', '/clock', { advanceMs });
+  callControlPort<{ now: string }>(pageUrl, 'POST', '/clock', { advanceMs });
 
 /** Makes the server reject the next request to this path, as if it were overloaded. */
 export const failNextRequest = (pageUrl: string | undefined, path: string) =>
-  control(pageUrl, 'PATCH', '/switches', { failNext: { count: 1, status: 503, path } });
+  callControlPort(pageUrl, 'PATCH', '/switches', { failNext: { count: 1, status: 503, path } });
 
 /** Closes a user's connections, like a lost network. Their windows reconnect automatically. */
 export const disconnectUser = (pageUrl: string | undefined, username: string) =>
-  control(pageUrl, 'POST', '/drop-connections', { username });
+  callControlPort(pageUrl, 'POST', '/drop-connections', { username });

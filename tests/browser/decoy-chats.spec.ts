@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, newPerson, say } from './control.ts';
+import { callApiAs, newPerson, say } from './control.ts';
 import { chatRow, composer, goTo, setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
@@ -48,9 +48,9 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
   const chatId = new URL(page.url()).pathname.split('/').at(-1)!;
   const readServerState = async () =>
     JSON.stringify([
-      await act(baseURL, anna.username, 'GET', `/conversations/${chatId}`),
-      await act(baseURL, anna.username, 'GET', `/conversations/${chatId}/messages`),
-      await act(baseURL, anna.username, 'GET', '/contacts'),
+      await callApiAs(baseURL, anna.username, 'GET', `/conversations/${chatId}`),
+      await callApiAs(baseURL, anna.username, 'GET', `/conversations/${chatId}/messages`),
+      await callApiAs(baseURL, anna.username, 'GET', '/contacts'),
     ]).replace(/"(lastSeenAt|isOnline|updatedAt)":[^,}]*/g, '');
   await page.goto('/profile/security');
   await setPins(page, anna.password, '1234', '9876');

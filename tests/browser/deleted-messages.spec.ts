@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
 import { sendEncryptedFileTo } from '../helpers/encrypted-files.ts';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import { chatRow, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -19,7 +19,7 @@ const PHOTO_DESCRIPTION = {
 async function createMarinasChat(pageUrl: string | undefined, place: 'chat' | 'feed') {
   const { igor, marina } = await newFriends(pageUrl);
   const callApi = <Result>(method: string, path: string, body?: object) =>
-    act<Result>(pageUrl, marina.username, method, path, body);
+    callApiAs<Result>(pageUrl, marina.username, method, path, body);
   await callApi('POST', `/contacts/${igor.userId}`);
   const chat = await callApi<{ conversation: { id: string } }>('POST', '/conversations/direct', igor);
   const feed = await callApi<{ conversationId: string }>('POST', '/feed/my', {});

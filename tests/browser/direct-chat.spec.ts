@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { act, mailedCode, newPerson } from './control.ts';
+import { callApiAs, mailedCode, newPerson } from './control.ts';
 import { chatRow, composer, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -123,7 +123,7 @@ test('a chat that one user deletes for both is emptied for the other, who has it
 
 test("a user's new name appears in their open chat and in its row", async ({ browser, baseURL }) => {
   const { igor, friends } = await openFriends(browser);
-  await act(baseURL, friends.marina.username, 'PATCH', '/users/me', { displayName: 'Марина Штиль' });
+  await callApiAs(baseURL, friends.marina.username, 'PATCH', '/users/me', { displayName: 'Марина Штиль' });
   await expect(igor.getByRole('heading', { name: 'Марина Штиль' })).toBeVisible();
   await expect(chatRow(igor, 'Марина Штиль')).toBeVisible();
 });
@@ -132,9 +132,9 @@ test('an open chat shows that the other user has deleted their account', async (
   const { igor, friends } = await openFriends(browser);
   const { email, username } = friends.marina;
   await expect(igor.getByRole('button', { name: 'Позвонить' })).toBeVisible();
-  await act(baseURL, username, 'POST', '/users/me/delete/request');
+  await callApiAs(baseURL, username, 'POST', '/users/me/delete/request');
   const code = await mailedCode(baseURL, email);
-  await act(baseURL, username, 'POST', '/users/me/delete/confirm', { code });
+  await callApiAs(baseURL, username, 'POST', '/users/me/delete/confirm', { code });
   await expect(igor.getByRole('heading', { name: 'Удалённый аккаунт' })).toBeVisible();
   await expect(igor.getByText('Аккаунт удалён', { exact: true })).toBeVisible();
   await expect(igor.getByText('Был(а) давно')).toBeVisible();

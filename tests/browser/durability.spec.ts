@@ -6,12 +6,12 @@ import {
   type Page,
 } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
-import { killableBrowser } from './killable-browser.ts';
+import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
+import { createKillableBrowser } from './killable-browser.ts';
 import { chatRow, composer, openFriends, pickFiles, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
-test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
+test.use({ launchOptions: { ...FULL_BROWSER, args: BROWSER_ARGS } });
 
 /** Opens the chat of two new users in a window of the first. */
 async function openNewChat(
@@ -266,7 +266,7 @@ test('the app opens even if a large database copy is stored next to its own data
   baseURL,
 }) => {
   const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
-  const killable = await killableBrowser();
+  const killable = await createKillableBrowser();
   try {
     const page = await (await killable.start()).contexts()[0]!.newPage();
     await signIn(page, anna.email, anna.password, new URL('/login', baseURL).href);
@@ -370,7 +370,7 @@ test('a message marked as sending survives if the browser is killed at that mome
     newPerson(baseURL, { displayName: 'Борис Лунин' }),
   ]);
   await say(baseURL, boris.username, anna.username, ['Привет!']);
-  const killable = await killableBrowser();
+  const killable = await createKillableBrowser();
   try {
     const open = async () => {
       const [context] = (await killable.start()).contexts();

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act } from './control.ts';
+import { callApiAs } from './control.ts';
 import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
 
@@ -38,7 +38,7 @@ test('emoji, a GIF and a sticker are found in the panel and sent', async ({ brow
   await expect(log(igor).getByLabel(/^Стикер/)).toBeVisible();
 
   // Packs added on the phone in the meantime appear as well.
-  await act(baseURL, friends.marina.username, 'POST', '/stickers/packs', { title: 'С телефона' });
+  await callApiAs(baseURL, friends.marina.username, 'POST', '/stickers/packs', { title: 'С телефона' });
   await openPanel(marina);
   await expect(marina.getByText('С телефона')).toBeVisible();
 });

@@ -20,7 +20,7 @@ const findBrowser = (path: string, channel?: string) =>
 export const BROWSER = findBrowser('/usr/bin/chromium-headless-shell');
 
 /** The full browser, for files and several tabs at once: the headless shell does not reproduce their bugs. */
-export const WHOLE_BROWSER = findBrowser('/usr/bin/chromium', 'chromium');
+export const FULL_BROWSER = findBrowser('/usr/bin/chromium', 'chromium');
 
 export const BROWSER_ARGS = [
   '--no-sandbox',

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Page } from '@playwright/test';
-import { act } from './control.ts';
+import { callApiAs } from './control.ts';
 import { newFriends, openAs, setVisible, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -29,7 +29,7 @@ test('a post whose upload was interrupted waits above the feed, and is sent once
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
+  await callApiAs(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
   const [writer, reader] = await Promise.all([openWindow(browser), openWindow(browser)]);
   await Promise.all([openFeed(writer, marina), openFeed(reader, igor)]);
 

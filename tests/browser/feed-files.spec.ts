@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
 import { type FileDescription, sendEncryptedFileTo } from '../helpers/encrypted-files.ts';
-import { act } from './control.ts';
+import { callApiAs } from './control.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
@@ -21,8 +21,14 @@ for (const [window, options] of [
 ] as const) {
   test(`voice messages and videos in posts play in the feed: ${window}`, async ({ browser, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
-    await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
-    const feed = await act<{ conversationId: string }>(baseURL, marina.username, 'POST', '/feed/my', {});
+    await callApiAs(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
+    const feed = await callApiAs<{ conversationId: string }>(
+      baseURL,
+      marina.username,
+      'POST',
+      '/feed/my',
+      {},
+    );
     for (const [path, look] of FILES) {
       const bytes = readFileSync(`server/demo/files/${path}`);
       const read = (start: number, length: number) => bytes.subarray(start, start + length);

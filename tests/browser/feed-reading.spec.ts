@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { act, newPerson, say } from './control.ts';
+import { callApiAs, newPerson, say } from './control.ts';
 import { signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -10,9 +10,9 @@ test('new posts are counted without moving the feed, and swiping switches betwee
 }) => {
   const { baseURL } = test.info().project.use;
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  await act(baseURL, writer.username, 'POST', `/contacts/${reader.userId}`);
-  await act(baseURL, reader.username, 'POST', '/spaces', {});
-  const feed = await act<{ conversationId: string }>(baseURL, writer.username, 'POST', '/feed/my', {});
+  await callApiAs(baseURL, writer.username, 'POST', `/contacts/${reader.userId}`);
+  await callApiAs(baseURL, reader.username, 'POST', '/spaces', {});
+  const feed = await callApiAs<{ conversationId: string }>(baseURL, writer.username, 'POST', '/feed/my', {});
   const post = (from: number, to: number) =>
     say(
       baseURL,

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -10,7 +10,7 @@ test('replying to a post opens the chat with its author, quotes the post, and le
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
+  await callApiAs(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
   const [writer, reader] = await Promise.all([openWindow(browser), openWindow(browser, WIDE)]);
   await Promise.all([
     signIn(writer, marina.email, marina.password),
@@ -40,7 +40,7 @@ test('replying to a post opens the chat with its author, quotes the post, and le
 test('a reply from the feed goes to the topic of its message', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
-    act<Result>(baseURL, marina.username, method, `/conversations/${path}`, body);
+    callApiAs<Result>(baseURL, marina.username, method, `/conversations/${path}`, body);
   const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
     memberIds: [igor.userId],
   });

@@ -1,11 +1,11 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
+import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
 import { cancelReload, chatRow, composer, openFriends, pickFiles, recordingTimer } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
-test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
+test.use({ launchOptions: { ...FULL_BROWSER, args: BROWSER_ARGS } });
 
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();

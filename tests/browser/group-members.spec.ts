@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
-import { act, newPerson, say } from './control.ts';
+import { callApiAs, newPerson, say } from './control.ts';
 import { chatRow, composer, newGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -58,12 +58,12 @@ test('going back skips a group that the user was removed from, unless they were 
     await page.waitForTimeout(1000); // right after a chat was opened, another click is ignored as accidental
     await page.getByRole('log').getByText('Игорь Соколов').click();
     await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
-    await act(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
+    await callApiAs(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
     await expect(chatRow(page, 'Группа')).toHaveCount(0);
   };
   await removeMeanwhile();
   const membership = { userId: marina.userId };
-  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
+  await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
   await expect(chatRow(page, 'Группа')).toHaveCount(1);
   await page.goBack();
   await say(baseURL, igor.username, groupId, ['А котелок?']);
@@ -74,7 +74,7 @@ test('going back skips a group that the user was removed from, unless they were 
   await page.goBack();
   await expect(page).toHaveURL(/\/chats$/);
 
-  await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
+  await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
   await say(baseURL, igor.username, groupId, ['Выходим в семь']);
   await chatRow(page, 'Группа').click();
   await removeMeanwhile();
@@ -118,7 +118,7 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
 }) => {
   const { igor, marina, friends } = await openFriends(browser);
   const group = { memberIds: [friends.marina.userId] };
-  await act(baseURL, friends.igor.username, 'POST', '/conversations/group', group);
+  await callApiAs(baseURL, friends.igor.username, 'POST', '/conversations/group', group);
   const ownerNotice = igor.getByText(/^Сначала назначьте администратора — он станет/);
   const agree = () => igor.getByRole('button', { name: 'Выйти', exact: true }).click();
   await chatRow(igor, 'Группа').click();
@@ -155,7 +155,7 @@ test('a bot administers a group and its space with the rights that were chosen f
 }) => {
   const anna = await newPerson(baseURL);
   const callApi = <Result>(method: string, path: string, body?: object) =>
-    act<Result>(baseURL, anna.username, method, path, body);
+    callApiAs<Result>(baseURL, anna.username, method, path, body);
   const { users } = await callApi<{ users: { id: string }[] }>('GET', '/users/search?username=echo_demo_bot');
   const { id: spaceId } = await callApi<{ id: string }>('POST', '/spaces', {});
   const group = { spaceId, memberIds: [users[0]!.id] };

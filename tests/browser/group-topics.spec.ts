@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, messageStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong, sendVoice } from '../helpers/songs.ts';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import { chatRow, newFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
@@ -52,7 +52,7 @@ interface Member {
 /** Creates «Поход», a group of two with these topics. */
 async function groupWithTopics(baseURL: string | undefined, owner: Member, other: Member, titles: string[]) {
   const callApi = <Result>(method: string, path: string, body: object) =>
-    act<Result>(baseURL, owner.username, method, `/conversations/${path}`, body);
+    callApiAs<Result>(baseURL, owner.username, method, `/conversations/${path}`, body);
   const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
     memberIds: [other.userId],
   });
@@ -307,11 +307,11 @@ test('a pinned message opens from another topic that has no messages from that t
   const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
   const messageId = await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
-  await act(baseURL, igor.username, 'POST', `/conversations/${id}/pin`, { messageId });
+  await callApiAs(baseURL, igor.username, 'POST', `/conversations/${id}/pin`, { messageId });
   const createTexts = (count: number) => Array.from({ length: count }, (_, number) => `Слово ${number}`);
   await say(baseURL, igor.username, id, createTexts(150), { threadId: food });
   const newest = await say(baseURL, igor.username, id, createTexts(30), { threadId: route });
-  await act(baseURL, marina.username, 'POST', `/conversations/${id}/read`, { messageId: newest });
+  await callApiAs(baseURL, marina.username, 'POST', `/conversations/${id}/read`, { messageId: newest });
   await chatRow(page, 'Поход').click();
   await page.getByRole('tab', { name: 'Маршрут' }).click();
   await page.getByRole('button', { name: /^Закреплённое сообщение/ }).click();
@@ -328,7 +328,7 @@ test('a draft beside the scheduled messages of a topic is kept and scheduled for
   const { igor, marina } = await newFriends(baseURL);
   const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
   const callApi = <Result>(method: string, body?: object) =>
-    act<Result>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
+    callApiAs<Result>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
   await callApi('POST', {
     clientMessageId: randomUUID(),
     trigger: 'AT_TIME',
@@ -361,7 +361,7 @@ test('a draft beside the scheduled messages of a topic is kept and scheduled for
   expect(scheduled.map(({ threadId }) => threadId)).toEqual([topicIds[0], null]);
 
   await field.fill('И соль');
-  await act(baseURL, igor.username, 'DELETE', `/conversations/${id}/topics/${topicIds[0]}`);
+  await callApiAs(baseURL, igor.username, 'DELETE', `/conversations/${id}/topics/${topicIds[0]}`);
   await goBack();
   await expect(page.getByRole('tab', { name: 'Еда' })).toHaveCount(0);
   await openList('General');

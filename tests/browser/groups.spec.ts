@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
-import { act, newPerson } from './control.ts';
+import { callApiAs, newPerson } from './control.ts';
 import { chatRow, composer, dropResponse, send, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
@@ -96,7 +96,7 @@ test('members of a channel can write only while they are admins; the draft of a 
   const [anna, boris, vera] = await openThree(browser);
   const desktopPage = anna.page;
   const callApi = <Result>(method: string, path: string, body?: object) =>
-    act<Result>(baseURL, anna.username, method, `/conversations/${path}`, body);
+    callApiAs<Result>(baseURL, anna.username, method, `/conversations/${path}`, body);
   const open = async (title: string, options: object, settings: object) => {
     const body = { memberIds: [boris.userId, vera.userId], ...options };
     const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', body);
@@ -141,7 +141,7 @@ test('members of a channel can write only while they are admins; the draft of a 
   await callApi('PATCH', `${groupId}/metadata`, { titleCiphertext, topicsEnabled: false });
   await expect(composer(vera.page)).toHaveText(/Берём гречку\s*А мост\?/);
 
-  const { users } = await act<{ users: { id: string }[] }>(
+  const { users } = await callApiAs<{ users: { id: string }[] }>(
     baseURL,
     anna.username,
     'GET',
@@ -169,10 +169,11 @@ test('a private group that is made public is found by its name, also without "ё
   await expect(desktopPage.getByRole('switch', { name: 'Открытая группа' })).toBeChecked();
   const path = `/conversations/${chatId}`;
   type Group = { conversation: Record<'titleCiphertext' | 'metadataCryptoFormat', string> };
-  const { titleCiphertext, metadataCryptoFormat } = (await act<Group>(baseURL, anna.username, 'GET', path))
-    .conversation;
+  const { titleCiphertext, metadataCryptoFormat } = (
+    await callApiAs<Group>(baseURL, anna.username, 'GET', path)
+  ).conversation;
   const metadata = { titleCiphertext, metadataCryptoFormat, joinRequestsEnabled: true };
-  await act(baseURL, anna.username, 'PATCH', `${path}/metadata`, metadata);
+  await callApiAs(baseURL, anna.username, 'PATCH', `${path}/metadata`, metadata);
 
   await vera.page.reload();
   await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));

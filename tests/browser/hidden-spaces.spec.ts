@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, mailedCode, newPerson } from './control.ts';
+import { callApiAs, mailedCode, newPerson } from './control.ts';
 import { chatRow, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -11,10 +11,15 @@ const CODE_WORD = 'полярная звезда';
 const spaceTab = (page: Page) => page.getByRole('tab', { name: STUDIO });
 
 async function joinStudio(baseURL: string | undefined, username: string) {
-  const spaces = await act<{ id: string; myRole: string }[]>(baseURL, 'marina_v', 'GET', '/spaces');
+  const spaces = await callApiAs<{ id: string; myRole: string }[]>(baseURL, 'marina_v', 'GET', '/spaces');
   const { id } = spaces.find(({ myRole }) => myRole === 'OWNER')!;
-  const { token } = await act<{ token: string }>(baseURL, 'marina_v', 'GET', `/spaces/${id}/invite-link`);
-  await act(baseURL, username, 'POST', `/space-invite-links/${token}/accept`);
+  const { token } = await callApiAs<{ token: string }>(
+    baseURL,
+    'marina_v',
+    'GET',
+    `/spaces/${id}/invite-link`,
+  );
+  await callApiAs(baseURL, username, 'POST', `/space-invite-links/${token}/accept`);
 }
 
 test('a space hidden on a device does not appear there, unless the code word reveals it until the app is closed', async ({

@@ -9,7 +9,7 @@ import { test } from './test.ts';
  * A separate browser that can be killed like any process, and restarts with what is on its disk. Playwright's
  * own browsers clean up when they close.
  */
-export async function killableBrowser() {
+export async function createKillableBrowser() {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-browser-'));
   const { executablePath, args = [] } = test.info().project.use.launchOptions ?? {};
   let kill = async () => {};

@@ -1,5 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import { act, mailedCode, newPerson, say } from './control.ts';
+import { callApiAs, mailedCode, newPerson, say } from './control.ts';
 import { chatRow, goTo, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -120,7 +120,7 @@ async function createPageContents(baseURL: string | undefined) {
     newPerson(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
   const callApi = <Result>(method: string, path: string, body?: object) =>
-    act<Result>(baseURL, anna.username, method, path, body);
+    callApiAs<Result>(baseURL, anna.username, method, path, body);
   await callApi('POST', '/parental/children/link/request-code', { email: liza.email });
   await callApi('POST', '/parental/children/link', {
     email: liza.email,
@@ -128,7 +128,7 @@ async function createPageContents(baseURL: string | undefined) {
   });
   const space = await callApi<{ id: string }>('POST', '/spaces', {});
   const { token } = await callApi<{ token: string }>('GET', `/spaces/${space.id}/invite-link`);
-  await act(baseURL, boris.username, 'POST', `/space-invite-links/${token}/accept`);
+  await callApiAs(baseURL, boris.username, 'POST', `/space-invite-links/${token}/accept`);
   await callApi('POST', `/contacts/${boris.userId}`);
   const group = { memberIds: [boris.userId], spaceId: space.id };
   const createdGroup = await callApi<{ conversation: { id: string } }>('POST', '/conversations/group', group);

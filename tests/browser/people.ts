@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Locator, type Page } from '@playwright/test';
-import { act, newPerson, say } from './control.ts';
+import { callApiAs, newPerson, say } from './control.ts';
 import { DEMO_PASSWORD } from './environment.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -46,7 +46,7 @@ export async function newFriends(pageUrl: string | undefined) {
 export async function newGroup(pageUrl: string | undefined) {
   const { igor, marina } = await newFriends(pageUrl);
   const group = { memberIds: [marina.userId] };
-  const response = act<{ conversation: { id: string } }>(
+  const response = callApiAs<{ conversation: { id: string } }>(
     pageUrl,
     igor.username,
     'POST',
@@ -85,7 +85,7 @@ export const chatRow = (page: Page, name: string) =>
 export async function countUnread(pageUrl: string | undefined, username: string, row: Locator) {
   const path = `/conversations/${(await row.getAttribute('id'))!.replace('chat-row-', '')}`;
   type ChatResponse = { conversation: { unreadCount: number } };
-  return (await act<ChatResponse>(pageUrl, username, 'GET', path)).conversation.unreadCount;
+  return (await callApiAs<ChatResponse>(pageUrl, username, 'GET', path)).conversation.unreadCount;
 }
 
 /** Navigates like a link or the back button, without reloading the app. */

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
+import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
 import { chatRow, composer, send, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -9,7 +9,7 @@ import { openWindow } from './windows.ts';
 
 // A busy browser extrapolates the position of a touch, and scrolls too far.
 const args = [...BROWSER_ARGS, '--disable-features=ResamplingScrollEvents'];
-test.use({ launchOptions: { ...WHOLE_BROWSER, args } });
+test.use({ launchOptions: { ...FULL_BROWSER, args } });
 
 interface ScrollReport {
   /** How far the messages have moved down. */

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { act, callFrom, mailedCode, moveClock, newPerson } from './control.ts';
+import { callApiAs, callFrom, mailedCode, moveClock, newPerson } from './control.ts';
 import { dropResponse } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -50,9 +50,9 @@ test('registration continues after reloads and a lost response, and leads to the
 }) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 844 }, hasTouch: true });
   const host = await newPerson(baseURL);
-  const space = await act<{ id: string }>(baseURL, host.username, 'POST', '/spaces');
+  const space = await callApiAs<{ id: string }>(baseURL, host.username, 'POST', '/spaces');
   const linkPath = `/spaces/${space.id}/invite-link`;
-  const { token } = await act<{ token: string }>(baseURL, host.username, 'GET', linkPath);
+  const { token } = await callApiAs<{ token: string }>(baseURL, host.username, 'GET', linkPath);
   const unique = Date.now();
   const email = `oleg${unique}@example.com`;
   const phone = `7902${String(unique).slice(-7)}`;

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { topicStub } from '../../server/demo/stub-text.ts';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import {
   chatRow,
   composer,
@@ -198,7 +198,7 @@ test("the browser's back button asks before it discards unfinished work", async 
 test('a voice recording whose topic is deleted is kept in the chat', async ({ browser, baseURL }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   const asIgor = <Result>(method: string, path: string, body?: object) =>
-    act<Result>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
+    callApiAs<Result>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
   await asIgor('PATCH', '/metadata', { topicsEnabled: true });
   const { topic } = await asIgor<{ topic: { id: string } }>('POST', '/topics', {
     titleCiphertext: topicStub(groupId, 'Еда'),
@@ -264,11 +264,11 @@ test('a new space has its photo for the owner and for members', async ({ browser
   await expect(page.getByText('Дача').first()).toBeVisible();
 
   const requestAsMarina = <Result>(method: string, path: string, body?: object) =>
-    act<Result>(baseURL, marina.username, method, path, body);
+    callApiAs<Result>(baseURL, marina.username, method, path, body);
   const spaces = await requestAsMarina<{ id: string }[]>('GET', '/spaces');
   await requestAsMarina('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
   const [request] = await requestAsMarina<{ id: string }[]>('GET', '/space-join-requests/mine');
-  await act(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
+  await callApiAs(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
   const other = await openWindow(browser);
   await signIn(other, igor.email, igor.password);
   await other.goto('/profile/spaces');

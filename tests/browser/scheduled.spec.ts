@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, moveClock } from './control.ts';
+import { callApiAs, moveClock } from './control.ts';
 import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
@@ -56,7 +56,7 @@ test('a scheduled message is sent once, on time, and disappears from the list', 
 
   // Another device of the user moves it to an earlier time.
   const callApi = <Result>(method: string, path: string, body?: object) =>
-    act<Result>(baseURL, friends.marina.username, method, path, body);
+    callApiAs<Result>(baseURL, friends.marina.username, method, path, body);
   const summary = await callApi<{ countsByConversation: object }>('GET', '/scheduled-messages/summary');
   const path = `/conversations/${Object.keys(summary.countsByConversation)[0]}/scheduled-messages`;
   const { scheduled } = await callApi<{ scheduled: { id: string }[] }>('GET', path);
@@ -129,7 +129,7 @@ test('a user who can no longer write still finds their scheduled messages', asyn
   await openSheet(marina, 'Не забудь ключи');
   await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
   await expect(composer(marina)).toHaveText('');
-  await act(baseURL, friends.marina.username, 'POST', `/blocks/${friends.igor.userId}`);
+  await callApiAs(baseURL, friends.marina.username, 'POST', `/blocks/${friends.igor.userId}`);
   await marina.reload();
   await expect(marina.getByRole('button', { name: 'Разблокировать' })).toBeVisible();
   await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { chromium, expect, type Page } from '@playwright/test';
-import { act, mailedCode, newPerson } from './control.ts';
+import { callApiAs, mailedCode, newPerson } from './control.ts';
 import { BROWSER_ARGS } from './environment.ts';
 import { chatRow, dropResponse, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
@@ -107,14 +107,14 @@ test('a user who has lost phone and password is told where their keys are, and t
   await present.goto('/chats');
   await chatRow(present, 'Игорь Соколов').click();
   await expect(present.getByText('Код от дачи 52').last()).toBeVisible();
-  const { current } = await act<{ current: { archive: { keyId: string } } }>(
+  const { current } = await callApiAs<{ current: { archive: { keyId: string } } }>(
     baseURL,
     username,
     'GET',
     '/account-keys/archive',
   );
   const backups = () =>
-    act<{ items: { accountKeyId: string }[] }>(baseURL, username, 'GET', '/account-keys/chat-keys');
+    callApiAs<{ items: { accountKeyId: string }[] }>(baseURL, username, 'GET', '/account-keys/chat-keys');
   await expect
     .poll(async () => (await backups()).items)
     .toContainEqual(expect.objectContaining({ accountKeyId: current.archive.keyId }));
@@ -138,7 +138,7 @@ test('a key that had no backup when the page was closed is backed up by the next
   await igor.unrouteAll();
   await igor.reload();
   const copies = () =>
-    act<{ items: object[] }>(baseURL, friends.igor.username, 'GET', '/account-keys/chat-keys');
+    callApiAs<{ items: object[] }>(baseURL, friends.igor.username, 'GET', '/account-keys/chat-keys');
   await expect.poll(async () => (await copies()).items).toHaveLength(1);
 });
 

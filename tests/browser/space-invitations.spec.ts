@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { act, newPerson } from './control.ts';
+import { callApiAs, newPerson } from './control.ts';
 import { chatRow, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -10,7 +10,7 @@ interface Space {
 }
 
 const ownSpaces = async (baseURL: string | undefined, person: string) =>
-  (await act<Space[]>(baseURL, person, 'GET', '/spaces')).filter(({ isLegacy }) => !isLegacy);
+  (await callApiAs<Space[]>(baseURL, person, 'GET', '/spaces')).filter(({ isLegacy }) => !isLegacy);
 
 test('accepting an invitation on its card adds the space and its default group', async ({
   browser,
@@ -45,7 +45,7 @@ test('a space is created once, and its link leads a user who refuses invitations
     newPerson(baseURL, { displayName: 'Игорь Соколов' }),
     newPerson(baseURL, { displayName: 'Пётр Зимин' }),
   ]);
-  await act(baseURL, hermit.username, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
+  await callApiAs(baseURL, hermit.username, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
   const igor = await openWindow(browser, WIDE);
   await signIn(igor, owner.email, owner.password);
 
@@ -72,7 +72,7 @@ test('a space is created once, and its link leads a user who refuses invitations
   await expect(igor.getByText(/запретил\(а\) добавлять себя/)).toBeHidden();
 
   const linkPath = `/spaces/${spaceId}/invite-link`;
-  const { token } = await act<{ token: string }>(baseURL, owner.username, 'GET', linkPath);
+  const { token } = await callApiAs<{ token: string }>(baseURL, owner.username, 'GET', linkPath);
   const pyotr = await openWindow(browser, { hasTouch: true });
   await pyotr.goto(`/space-invite?token=${token}`);
   await pyotr.getByRole('button', { name: 'Войти' }).tap();
@@ -81,7 +81,7 @@ test('a space is created once, and its link leads a user who refuses invitations
   await pyotr.getByRole('button', { name: 'Войти', exact: true }).tap();
   await expect(pyotr.getByRole('button', { name: 'Вступить' })).toBeVisible({ timeout: 30_000 });
 
-  await act(baseURL, owner.username, 'POST', `${linkPath}/reset`);
+  await callApiAs(baseURL, owner.username, 'POST', `${linkPath}/reset`);
   await pyotr.reload();
   await expect(pyotr.getByText('Эта ссылка была отозвана')).toBeVisible();
   await pyotr.getByRole('button', { name: 'Назад' }).tap();

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, failNextRequest, newPerson } from './control.ts';
+import { callApiAs, failNextRequest, newPerson } from './control.ts';
 import { openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -30,9 +30,9 @@ test('an announcement by the owner of a space reaches its members, and is restor
   baseURL,
 }) => {
   const [anna, vera] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  const { id } = await act<{ id: string }>(baseURL, anna.username, 'POST', '/spaces', {});
-  const link = await act<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
-  await act(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
+  const { id } = await callApiAs<{ id: string }>(baseURL, anna.username, 'POST', '/spaces', {});
+  const link = await callApiAs<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
+  await callApiAs(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
   const [owner, member] = await Promise.all([
     openWindow(browser, WIDE),
     openWindow(browser, { hasTouch: true }),
@@ -76,10 +76,10 @@ test('the owner of a space changes it for everyone, and leaves it to an administ
   await owner.getByPlaceholder('Название пространства').fill('Театр');
   await owner.getByRole('button', { name: 'Создать', exact: true }).click();
   await clickText(owner, 'Театр');
-  const spaces = await act<{ id: string; myRole: string }[]>(baseURL, anna.username, 'GET', '/spaces');
+  const spaces = await callApiAs<{ id: string; myRole: string }[]>(baseURL, anna.username, 'GET', '/spaces');
   const { id } = spaces.find(({ myRole }) => myRole === 'OWNER')!;
-  const link = await act<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
-  await act(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
+  const link = await callApiAs<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
+  await callApiAs(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
 
   await owner.getByRole('button', { name: /Театр/ }).first().click();
   await clickText(owner, 'Выход');

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import {
   chatRow,
   composer,
@@ -79,7 +79,7 @@ test('a topic and a pin created while the user was in another tab appear on retu
 }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
-    act<Result>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
+    callApiAs<Result>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
   await callApi('PATCH', 'metadata', {
     titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',

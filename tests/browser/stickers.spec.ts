@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Locator, type Page } from '@playwright/test';
-import { act, say } from './control.ts';
+import { callApiAs, say } from './control.ts';
 import { newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -17,7 +17,7 @@ interface Pack {
 }
 
 async function animatedSticker(baseURL: string | undefined, username: string): Promise<Sticker> {
-  const packs = await act<Pack[]>(baseURL, username, 'GET', '/stickers/packs/catalog');
+  const packs = await callApiAs<Pack[]>(baseURL, username, 'GET', '/stickers/packs/catalog');
   return packs.flatMap(({ stickers }) => stickers).find(({ mime }) => mime === 'application/x-tgsticker')!;
 }
 
@@ -95,9 +95,11 @@ test('an animated sticker pauses while it is scrolled out of view', async ({ pag
 
 test('an animated image plays, and a static one is drawn at its display size', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id } = await act<Pack>(baseURL, marina.username, 'POST', '/stickers/packs', { title: 'Мой набор' });
+  const { id } = await callApiAs<Pack>(baseURL, marina.username, 'POST', '/stickers/packs', {
+    title: 'Мой набор',
+  });
   const add = (file: string) =>
-    act<Sticker>(baseURL, marina.username, 'POST', `/stickers/packs/${id}/stickers`, {
+    callApiAs<Sticker>(baseURL, marina.username, 'POST', `/stickers/packs/${id}/stickers`, {
       emojis: '🔥',
       image: readFileSync(file, 'base64'),
     });

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, newPerson } from './control.ts';
+import { callApiAs, newPerson } from './control.ts';
 import { composer, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
@@ -11,7 +11,7 @@ test('mentions are completed by keyboard, and sent when typed in full', async ({
   const { igor, marina } = await newFriends(baseURL);
   const vera = await newPerson(baseURL, { displayName: 'Вера Ветрова' });
   const memberIds = [marina.userId, vera.userId];
-  await act(baseURL, igor.username, 'POST', '/conversations/group', { memberIds });
+  await callApiAs(baseURL, igor.username, 'POST', '/conversations/group', { memberIds });
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /^Группа/ }).click();
   await composer(page).click();
@@ -72,7 +72,7 @@ test('names are completed, and a word or an emoji can be sent as an emoji or a s
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  await act(baseURL, marina.username, 'POST', '/conversations/group', { memberIds: [igor.userId] });
+  await callApiAs(baseURL, marina.username, 'POST', '/conversations/group', { memberIds: [igor.userId] });
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /^Группа/ }).click();
   await composer(page).click();

@@ -1,7 +1,7 @@
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { groupStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
-import { act, newPerson, say } from './control.ts';
+import { callApiAs, newPerson, say } from './control.ts';
 import {
   chatRow,
   composer,
@@ -186,7 +186,7 @@ test('loading an old message slowly marks no new ones as read', async ({ page, b
   await signIn(page, igor.email, igor.password);
   const chat = chatRow(page, 'Марина Ветрова');
   const chatId = (await chat.getAttribute('id'))!.replace('chat-row-', '');
-  await act(baseURL, igor.username, 'POST', `/conversations/${chatId}/read`, { messageId });
+  await callApiAs(baseURL, igor.username, 'POST', `/conversations/${chatId}/read`, { messageId });
   await write(numbered(121, 140));
   await expect(chat.getByText('20', { exact: true })).toBeVisible();
   await page.route(/aroundMessageId/, async (route) => {
@@ -413,7 +413,7 @@ test('reactions count as seen once the user views them, and their button does no
 
   const path = `/conversations/${(await chat.getAttribute('id'))!.replace('chat-row-', '')}/messages`;
   const react = (id: string) =>
-    act(baseURL, marina.username, 'PUT', `${path}/${id}/reactions`, { emoji: '🔥' });
+    callApiAs(baseURL, marina.username, 'PUT', `${path}/${id}/reactions`, { emoji: '🔥' });
   await react(first);
   const heart = page.getByRole('button', { name: /К новым реакциям/ });
   await expect(heart).toBeVisible();
@@ -440,8 +440,8 @@ test('clicking a pinned message while the chat is still loading scrolls to it', 
   const pinned = await say(baseURL, igor.username, groupId, [...numbered(1, 40), 'Сбор у вокзала']);
   await say(baseURL, igor.username, groupId, numbered(41, 80));
   const chat = `/conversations/${groupId}`;
-  await act(baseURL, igor.username, 'POST', `${chat}/pin`, { messageId: pinned });
-  await act(baseURL, igor.username, 'PATCH', `${chat}/metadata`, {
+  await callApiAs(baseURL, igor.username, 'POST', `${chat}/pin`, { messageId: pinned });
+  await callApiAs(baseURL, igor.username, 'PATCH', `${chat}/metadata`, {
     titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
   });

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { encryptFile, RECORD_BYTES } from '../../server/demo/encrypt-file.ts';
 import type { MessageAttachment } from '../../src/model/contents/attachments.ts';
-import { act, say } from '../browser/control.ts';
+import { callApiAs, say } from '../browser/control.ts';
 
 /** What a message says about its file, except where it is stored and how to decrypt it. */
 export type FileDescription = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
@@ -19,7 +19,7 @@ export async function sendEncryptedFile(
   userId: string,
   ...file: FileSource
 ) {
-  const { conversation } = await act<{ conversation: { id: string } }>(
+  const { conversation } = await callApiAs<{ conversation: { id: string } }>(
     pageUrl,
     username,
     'POST',
@@ -47,14 +47,15 @@ export async function uploadEncryptedFile(
   caption: string,
   ...[description, plainSize, read]: FileSource
 ): Promise<string> {
-  const post = <Result>(path: string, body: object) => act<Result>(pageUrl, username, 'POST', path, body);
+  const post = <Result>(path: string, body: object) =>
+    callApiAs<Result>(pageUrl, username, 'POST', path, body);
   const records = Math.ceil(plainSize / RECORD_BYTES);
   const size = plainSize + records * 44;
   const { attachmentId } = await post<{ attachmentId: string }>(`/conversations/${chatId}/attachments`, {
     size,
   });
   const upload = `/attachments/${attachmentId}/stream-upload`;
-  const { url } = await act<{ url: string }>(pageUrl, username, 'GET', upload);
+  const { url } = await callApiAs<{ url: string }>(pageUrl, username, 'GET', upload);
 
   const key = randomBytes(32);
   let offset = 0;

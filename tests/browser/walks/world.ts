@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { groupStub, messageStub, topicStub } from '../../../server/demo/stub-text.ts';
 import { uploadEncryptedFile } from '../../helpers/encrypted-files.ts';
-import { act, disconnectUser, newPerson, sendEvent } from '../control.ts';
+import { callApiAs, disconnectUser, newPerson, sendEvent } from '../control.ts';
 import type { Random } from './random.ts';
 import { formatNumber } from './visibility-tracker.ts';
 
@@ -82,7 +82,7 @@ export class World {
   }
 
   request<Result>(person: Person, method: string, path: string, body?: object) {
-    return act<Result>(this.#url, person.username, method, path, body);
+    return callApiAs<Result>(this.#url, person.username, method, path, body);
   }
 
   disconnectUser = () => disconnectUser(this.#url, this.reader.username);
