@@ -82,15 +82,15 @@ export function openBrowserCamera(
       const opened = await openCamera(lens, SIZE, previousDeviceId).catch(() => null);
       if (lensChanges !== changeNumber) return opened?.stop();
       cameraTrack = opened;
-      if (!opened) return updateState({ isRefused: true });
-      opened.onended = () => updateState({ isRefused: true });
+      if (!opened) return updateState({ isUnavailable: true });
+      opened.onended = () => updateState({ isUnavailable: true });
       opened.enabled = !isPaused;
       isMirrored = getLens(opened) !== 'back';
       videoElement.style.transform = isMirrored ? 'scaleX(-1)' : '';
       videoElement.srcObject = new MediaStream([opened]);
       const { torch } = (opened.getCapabilities?.() ?? {}) as { torch?: boolean };
       updateState({
-        isRefused: false,
+        isUnavailable: false,
         hasFlash: torch === true,
         hasOtherLens: (await listCameras()).length > 1,
       });

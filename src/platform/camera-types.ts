@@ -21,7 +21,7 @@ export interface CameraProps {
 export interface CameraState {
   isReady: boolean;
   /** The user denied access, or there is no camera. */
-  isRefused: boolean;
+  isUnavailable: boolean;
   /** Whether the microphone can be used. Null until that is known. */
   canUseMicrophone: boolean | null;
   hasFlash: boolean;
@@ -30,7 +30,7 @@ export interface CameraState {
 
 export const CLOSED_CAMERA: CameraState = {
   isReady: false,
-  isRefused: false,
+  isUnavailable: false,
   canUseMicrophone: null,
   hasFlash: false,
   hasOtherLens: false,

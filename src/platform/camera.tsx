@@ -50,11 +50,11 @@ export function Camera(props: CameraProps) {
 
   const isOpen = camera.isGranted && (mode !== 'note' || microphone.isGranted);
   const isReady = isOpen && startCount > 0;
-  const isRefused = camera.isRefused || hasNoCamera;
-  const canUseMicrophone = microphone.isGranted || (microphone.isRefused ? false : null);
+  const isUnavailable = camera.isDenied || hasNoCamera;
+  const canUseMicrophone = microphone.isGranted || (microphone.isDenied ? false : null);
   useEffect(
-    () => onChange({ isReady, isRefused, canUseMicrophone, hasFlash, hasOtherLens }),
-    [onChange, isReady, isRefused, canUseMicrophone, hasFlash, hasOtherLens],
+    () => onChange({ isReady, isUnavailable, canUseMicrophone, hasFlash, hasOtherLens }),
+    [onChange, isReady, isUnavailable, canUseMicrophone, hasFlash, hasOtherLens],
   );
 
   useImperativeHandle(
@@ -89,15 +89,15 @@ export function Camera(props: CameraProps) {
 
 /** Requests the permission when it is needed. */
 function usePermission({ hasPermission, requestPermission }: PermissionState, isNeeded: boolean) {
-  const [wasRefused, setRefused] = useState(false);
+  const [wasDenied, setDenied] = useState(false);
   useEffect(() => {
     if (!isNeeded || hasPermission) return;
     requestPermission().then(
-      (isGranted) => setRefused(!isGranted),
-      () => setRefused(true),
+      (isGranted) => setDenied(!isGranted),
+      () => setDenied(true),
     );
   }, [isNeeded, hasPermission, requestPermission]);
-  return { isGranted: hasPermission, isRefused: wasRefused && !hasPermission };
+  return { isGranted: hasPermission, isDenied: wasDenied && !hasPermission };
 }
 
 function useHasNoCamera() {

@@ -206,13 +206,13 @@ function GroupContent({
     <>
       <SharedMediaScroll
         context={media}
-        ownTabs={detail.isChannel ? undefined : [memberTab]}
-        onOwnTabEnd={() =>
+        leadingTabs={detail.isChannel ? undefined : [memberTab]}
+        onLeadingTabEnd={() =>
           setMemberLimit((count) => (count < people.length ? count + MEMBERS_PER_PAGE : count))
         }
         senderName={getSenderName}
         contentStyle={{ paddingBottom: bottom + 16 }}
-        head={
+        header={
           <>
             <GroupHeader
               group={group}

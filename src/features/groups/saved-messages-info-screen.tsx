@@ -48,7 +48,7 @@ export function SavedMessagesInfoScreen() {
           context={{ conversationId: chatId, conversationType: 'group', groupStateVersion, peerUserId: null }}
           senderName={() => ownName}
           contentStyle={{ paddingBottom: bottom + 16 }}
-          head={
+          header={
             <View style={styles.head}>
               <Avatar size={96} name={TITLE} icon="bookmark" color={colors.notificationIcon} />
               <Text style={styles.title}>{TITLE}</Text>

@@ -2,12 +2,12 @@ import { perAccountAndMode } from '@/core/account-store';
 import { isUrlOfThisTab } from '@/platform/file-urls';
 import { retainUrl } from '@/platform/retained-urls';
 
-/** Attachment ids. Images shown before appear in the first frame, without their preview. */
+/** Ids of images that were displayed before. They appear immediately, without their blurred preview. */
 export const displayedImageIds = perAccountAndMode(() => new Set<string>());
 
 /**
- * URIs of the user's own images while they were being sent, by attachment id. Delivered messages start with
- * them: finding their own file takes a moment, in which the image would disappear.
+ * URIs of the user's own images while they were being sent, by attachment id. Once sent, messages continue to
+ * display them until their stored file is found. Otherwise, the image would disappear for a moment.
  */
 const sentImages = perAccountAndMode(
   () => new Map<string, { uri: string; release(): void }>(),

@@ -9,7 +9,7 @@ import { ImageView } from '@/ui/image-view';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
-import { documentHeight } from './media-sizes';
+import { getDocumentHeight } from './media-sizes';
 import { PressableOverlay } from './pressable-overlay';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { ensureVideoPoster, getCachedVideoPosterSync } from './video-posters';
@@ -59,7 +59,7 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
     <View
       style={[
         styles.card,
-        { minHeight: documentHeight(attachment) }, // also before its image has loaded
+        { minHeight: getDocumentHeight(attachment) }, // also before its image has loaded
         thumbnail && alone && styles.cardWithThumbnail,
         last && styles.last,
       ]}
@@ -136,6 +136,11 @@ function formatStatus(
   }
 }
 
+function getFileIcon(status: AttachmentFileState['status'], isStopped: boolean) {
+  if (status === 'available' || status === 'unknown') return 'file';
+  return isStopped ? 'arrow-down' : 'download';
+}
+
 function IconBox({
   file: { status, isStopped, progress, cancel },
   own,
@@ -160,13 +165,7 @@ function IconBox({
           onPress={cancel}
         />
       ) : (
-        <Feather
-          name={
-            status === 'available' || status === 'unknown' ? 'file' : isStopped ? 'arrow-down' : 'download'
-          }
-          size={24}
-          color={tint}
-        />
+        <Feather name={getFileIcon(status, isStopped)} size={24} color={tint} />
       )}
     </View>
   );

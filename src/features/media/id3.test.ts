@@ -57,7 +57,7 @@ const jpeg = [0, ...toBytes('image/jpeg'), 0, 3, ...toBytes('face'), 0, ...IMAGE
 
 test.each<[string, Uint8Array, object | null]>([
   [
-    'an old tag',
+    'a tag of version 2',
     tag(2, [
       ['TT2', utf8('Мост')],
       ['TP1', utf8('Эхо')],
@@ -123,7 +123,7 @@ test.each<[string, Uint8Array, object | null]>([
   ],
   ['a future version', tag(5, [['TIT2', utf8('Мост')]]), null],
   ['audio without a tag', Uint8Array.from([0xff, 0xfb, ...Array(20).fill(0)]), null],
-])('%s', (_, bytes, tags) => {
+])('parsing %s', (_, bytes, tags) => {
   expect(parseId3(bytes)).toEqual(tags);
 });
 

@@ -104,7 +104,7 @@ export function parseId3(bytes: Uint8Array): AudioTags | null {
   return tags;
 }
 
-// Pictures
+// Covers
 
 interface CoverHeader {
   type: string;

@@ -41,7 +41,7 @@ interface TileSize {
 interface TileOverlays {
   /** Number of further images without a tile. */
   overlayCount?: number;
-  /** Shows a selection mark on this image. */
+  /** Whether this image is selected. Undefined hides the selection mark. */
   selectionTick?: boolean;
   /** Reactions to this image only. */
   reactions?: { emoji: string; count: number; isOwn: boolean }[];
@@ -82,10 +82,10 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
   const handlePress = file.uri ? open : waitsForTap ? file.download : undefined;
   return (
     <View
-      style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}
+      style={[styles.box, getTileSize(attachment, props), { borderRadius: radius }]}
       {...getImageMarkerProps(attachment.attachmentId)}
     >
-      {fadeIn.hidesPreview ? null : (
+      {fadeIn.isPreviewHidden ? null : (
         <MediaBlurPlaceholder seed={attachment.attachmentId} thumb={attachment.thumb} />
       )}
       {file.uri ? (
@@ -118,7 +118,7 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
   );
 }
 
-function tileBox(attachment: MessageAttachment, { tileWidth, tileHeight, size, maxWidth }: TileSize) {
+function getTileSize(attachment: MessageAttachment, { tileWidth, tileHeight, size, maxWidth }: TileSize) {
   if (tileWidth && tileHeight) return { width: tileWidth, height: tileHeight };
   if (size) return { width: size, height: size };
   const width = maxWidth ?? IMAGE_WIDTH;
@@ -132,7 +132,7 @@ function useImageFadeIn(attachmentId: string, uri: string | null) {
   const { opacity, reveal, revealed } = useMediaReveal(uri);
   return {
     wasDisplayed,
-    hidesPreview: (uri && wasDisplayed) || (revealed && loadedUri === uri),
+    isPreviewHidden: (uri && wasDisplayed) || (revealed && loadedUri === uri),
     opacity: wasDisplayed ? 1 : opacity,
     onLoad: () => {
       displayedImageIds().add(attachmentId);
@@ -155,7 +155,7 @@ function DownloadState({ attachment, file, size, waitsForTap }: DownloadStatePro
   const { status, isStopped, progress } = file;
   const tileSide = size.tileWidth && size.tileHeight ? Math.min(size.tileWidth, size.tileHeight) : size.size;
   const text = tileSide ? null : formatDownloadState(status, progress, attachment.plainSize);
-  if (status === 'unknown') return null; // lasts only a moment, in which nothing should flash
+  if (status === 'unknown') return null; // lasts only a moment: anything displayed would flash
   return (
     <View style={styles.state} pointerEvents={status === 'downloading' ? 'box-none' : 'none'}>
       {waitsForTap ? (
@@ -169,7 +169,7 @@ function DownloadState({ attachment, file, size, waitsForTap }: DownloadStatePro
           onPress={status === 'downloading' ? file.cancel : undefined}
         />
       )}
-      {text ? <Text style={styles.formatDownloadState}>{text}</Text> : null}
+      {text ? <Text style={styles.stateText}>{text}</Text> : null}
     </View>
   );
 }
@@ -222,7 +222,7 @@ function Overlays({ overlayCount, selectionTick, reactions = [], isGif }: TileOv
 const styles = StyleSheet.create({
   box: { maxWidth: '100%', overflow: 'hidden' },
   state: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 8 },
-  formatDownloadState: { color: '#FFFFFF', fontSize: 12, textAlign: 'center' },
+  stateText: { color: '#FFFFFF', fontSize: 12, textAlign: 'center' },
   moreOverlay: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',

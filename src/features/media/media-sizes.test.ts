@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { getImageHeight, videoHeight } from './media-sizes';
-import { buildMosaic, mosaicHeight } from './mosaic';
+import { getImageHeight, getVideoHeight } from './media-sizes';
+import { buildMosaic, getMosaicHeight } from './mosaic';
 
 test.each([
   [{ width: 1000, height: 4000 }, 264],
@@ -17,7 +17,7 @@ test.each([
   [{}, 1, 240],
   [{ width: null, height: null }, null, 135],
 ])('a video of %o with a frame of the aspect ratio %s is %i high', (video, frameAspect, height) => {
-  expect(videoHeight(240, video, frameAspect)).toBe(height);
+  expect(getVideoHeight(240, video, frameAspect)).toBe(height);
 });
 
 test.each([
@@ -40,10 +40,10 @@ test.each([
     ],
     [98, 72, 98],
   ],
-])('mosaic of %i images', (count, widths, heights) => {
+])('a mosaic of %i images fills its width and shows at most ten', (count, widths, heights) => {
   const rows = buildMosaic(count, 300);
   expect(rows.map((row) => row.widths)).toEqual(widths);
   expect(rows.map((row) => row.height)).toEqual(heights);
   expect(rows.at(-1)!.start + rows.at(-1)!.count).toBe(Math.min(count, 10));
-  expect(mosaicHeight(rows)).toBe(heights.reduce((sum, height) => sum + height) + 3 * (rows.length - 1));
+  expect(getMosaicHeight(rows)).toBe(heights.reduce((sum, height) => sum + height) + 3 * (rows.length - 1));
 });

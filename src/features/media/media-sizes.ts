@@ -23,10 +23,10 @@ export function getImageHeight(boxWidth: number, image: PixelSize): number {
 }
 
 /** `frameAspect` is the aspect ratio of a frame of the video, for a message without dimensions. */
-export function videoHeight(boxWidth: number, video: PixelSize, frameAspect?: number | null): number {
+export function getVideoHeight(boxWidth: number, video: PixelSize, frameAspect?: number | null): number {
   const aspect = getAspectRatio(video) ?? frameAspect ?? DEFAULT_ASPECT;
   return Math.round(Math.min(boxWidth / aspect, boxWidth * MAX_VIDEO_HEIGHT_RATIO));
 }
 
 /** Height of a document's card; one with an image is higher than one with an icon. */
-export const documentHeight = ({ mime }: { mime: string }) => (/^(image|video)\//.test(mime) ? 84 : 72);
+export const getDocumentHeight = ({ mime }: { mime: string }) => (/^(image|video)\//.test(mime) ? 84 : 72);

@@ -22,17 +22,17 @@ export function buildMosaic(tileCount: number, mosaicWidth: number): MosaicRow[]
     const widths = Array.from({ length: count }, (_, index) =>
       index === count - 1 ? availableWidth - width * (count - 1) : width,
     );
-    const row = { start, count, widths, height: rowHeight(tiles, count, width, mosaicWidth) };
+    const row = { start, count, widths, height: getRowHeight(tiles, count, width, mosaicWidth) };
     start += count;
     return row;
   });
 }
 
-function rowHeight(tiles: number, count: number, width: number, mosaicWidth: number): number {
+function getRowHeight(tiles: number, count: number, width: number, mosaicWidth: number): number {
   if (count === 1) return Math.round(mosaicWidth * 0.68);
   return tiles === 3 ? Math.round(width * 0.9) : width;
 }
 
-export function mosaicHeight(rows: MosaicRow[]): number {
+export function getMosaicHeight(rows: MosaicRow[]): number {
   return rows.reduce((sum, { height }) => sum + height + MOSAIC_GAP, -MOSAIC_GAP);
 }

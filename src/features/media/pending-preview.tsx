@@ -13,7 +13,7 @@ import { PendingVideoNote } from './pending/video-note';
 import { PendingVoice } from './pending/voice';
 import { PressableOverlay } from './pressable-overlay';
 
-/** All other kinds are shown as images. */
+/** Kinds displayed as a row with an icon. All others are displayed as images. */
 const IS_ROW: Partial<Record<AttachmentKind, true>> = { audio: true, file: true };
 
 const PREVIEWS: Record<AttachmentKind, (props: PreviewProps) => ReactNode> = {

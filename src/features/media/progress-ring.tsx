@@ -11,7 +11,7 @@ interface ProgressRingProps {
   progress: number;
 }
 
-/** Ring that fills clockwise from the top, over whatever is in the same place. */
+/** Ring that fills clockwise from the top. Overlays its parent. */
 export function ProgressRing({ size, strokeWidth, color, trackColor, progress }: ProgressRingProps) {
   const center = size / 2;
   const radius = (size - strokeWidth) / 2;

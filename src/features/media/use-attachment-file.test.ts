@@ -7,15 +7,15 @@ import { openPage } from '../../../tests/helpers/page';
 import { getFileStatus, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 
 test.each([
-  ['is not looked up yet', undefined, undefined, undefined, 'unknown'],
-  ['was never fetched', null, undefined, undefined, 'missing'],
-  ['is being fetched', null, undefined, 'in_progress', 'downloading'],
-  ['has just come and is looked up', null, 'in_progress', 'completed', 'downloading'],
-  ['has left the device since it came', null, 'completed', 'completed', 'missing'],
-  ['was broken off with the app', null, undefined, 'paused', 'failed'],
-  ['was cancelled', null, 'in_progress', 'cancelled', 'cancelled'],
-  ['is here, whatever its transfer says', 'file:a', 'failed', 'failed', 'available'],
-] as const)('a file that %s', (_, uri, statusAtLookup, status, expected) => {
+  ['has not been looked up yet', 'unknown', undefined, undefined, undefined],
+  ['was never downloaded', 'missing', null, undefined, undefined],
+  ['is being downloaded', 'downloading', null, undefined, 'in_progress'],
+  ['was just downloaded and is being looked up', 'downloading', null, 'in_progress', 'completed'],
+  ['was deleted after its download', 'missing', null, 'completed', 'completed'],
+  ['was interrupted by closing the app', 'failed', null, undefined, 'paused'],
+  ['was cancelled', 'cancelled', null, 'in_progress', 'cancelled'],
+  ['is on the device despite a failed transfer', 'available', 'file:a', 'failed', 'failed'],
+] as const)('a file that %s is %s', (_, expected, uri, statusAtLookup, status) => {
   expect(getFileStatus({ uri, transferStatus: statusAtLookup }, status)).toBe(expected);
 });
 

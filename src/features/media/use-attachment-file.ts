@@ -38,7 +38,7 @@ export function getFileStatus(
   return transferStatus === 'completed' ? 'downloading' : 'unknown';
 }
 
-export function transferProgress(transfer: AttachmentTransfer | undefined): number {
+export function getTransferProgress(transfer: AttachmentTransfer | undefined): number {
   return transfer?.totalBytes ? Math.min(1, transfer.completedBytes / transfer.totalBytes) : 0;
 }
 
@@ -51,7 +51,7 @@ const lookUpSync = (
   transferStatus,
 });
 
-/** Follows where an attachment's file is. Re-renders only for the transfer of this attachment. */
+/** Returns the state of an attachment's file and its download. Ignores all other transfers. */
 export function useAttachmentFile(attachment: MessageAttachment) {
   const { attachmentId } = attachment;
   const transfer = useAttachmentTransferStore(({ transfers }) => transfers[attachmentId]);
@@ -72,7 +72,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
             transferStatus,
           }));
       },
-      () => {}, // stays unknown until a tap tries again
+      () => {}, // the state stays as it is until a tap starts a download
     );
     return () => {
       isCancelled = true;
@@ -99,7 +99,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
       (transferStatus === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),
     uri: uri ?? null,
     hasTransfer: transfer !== undefined,
-    progress: transferProgress(transfer),
+    progress: getTransferProgress(transfer),
     download,
     cancel: () => useAttachmentTransferStore.getState().cancelTransfer(attachmentId),
   };
@@ -107,13 +107,12 @@ export function useAttachmentFile(attachment: MessageAttachment) {
 
 export type AttachmentFileState = ReturnType<typeof useAttachmentFile>;
 
-/** Attachment ids. */
+/** Ids of attachments whose download was resumed automatically. */
 const retriedIds = perAccount(() => new Set<string>());
 
 /**
- * Downloads what the user wants to have automatically. A file that was downloaded before is not downloaded
- * again just for being shown. Where the user's settings allow it, an interrupted download resumes on its own,
- * once per run of the app. All others wait for a tap.
+ * Downloads a displayed file automatically if it is `allowed` and was never downloaded before. An interrupted
+ * download resumes once per run of the app. Everything else waits for a tap.
  */
 export function useDownloadWhenShown(
   { attachmentId, status, hasTransfer, canResume, download }: AttachmentFileState,

@@ -88,7 +88,7 @@ function VideoNote({ attachment, expandedWidth, ...props }: AttachmentVideoNoteP
   );
 }
 
-/** Ties the mode to the app's only playback slot: anything else that takes the slot ends this note. */
+/** Plays one sound at a time in the whole app: anything else that starts playing stops this note. */
 function useAudioFocus(attachmentId: string) {
   const [mode, setMode] = useState<Mode>('idle');
   const isOtherPlaying = useVideoNotePlaybackStore(
@@ -110,7 +110,7 @@ interface NotePlayerProps {
   mode: Mode;
   onDuration(seconds: number): void;
   onTime(seconds: number): void;
-  /** Called when something else interrupts it, such as a call. */
+  /** Called when something else pauses the player, such as a call. */
   onPause(): void;
   onEnd(): void;
 }

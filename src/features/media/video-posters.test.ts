@@ -26,15 +26,18 @@ beforeEach(() => {
 });
 
 test('a poster is created once, and found again after a restart', async () => {
-  const [one, other] = await Promise.all([ensureVideoPoster('a', 'v', 1), ensureVideoPoster('a', 'v', 1.2)]);
-  expect(one).toMatchObject({ durationSeconds: 12.5, aspect: 720 / 405 });
-  expect(other).toBe(one);
-  expect(getCachedVideoPosterSync('a')).toBe(one);
+  const [first, second] = await Promise.all([
+    ensureVideoPoster('a', 'v', 1),
+    ensureVideoPoster('a', 'v', 1.2),
+  ]);
+  expect(first).toMatchObject({ durationSeconds: 12.5, aspect: 720 / 405 });
+  expect(second).toBe(first);
+  expect(getCachedVideoPosterSync('a')).toBe(first);
   expect(await readText(detailsPath('a'))).toBe(`{"durationSeconds":12.5,"aspect":${720 / 405}}`);
 
   restart();
-  expect(getCachedVideoPosterSync('a')).toEqual(one);
-  expect(await ensureVideoPoster('a', 'v', 1)).toEqual(one);
+  expect(getCachedVideoPosterSync('a')).toEqual(first);
+  expect(await ensureVideoPoster('a', 'v', 1)).toEqual(first);
   expect(takeVideoFrame).toHaveBeenCalledTimes(1);
 });
 
@@ -49,12 +52,12 @@ test('a poster with a missing file or damaged details is created again', async (
   expect(takeVideoFrame).toHaveBeenCalledTimes(3);
 });
 
-test('videos are opened one at a time, and one that fails does not block the others', async () => {
+test('posters are created one at a time, and one that fails does not block the others', async () => {
   const order: string[] = [];
   takeVideoFrame.mockImplementation(async (uri) => {
-    order.push(`${uri} begins`);
+    order.push(`${uri} starts`);
     await new Promise((resolve) => setTimeout(resolve, 5));
-    order.push(`${uri} ends`);
+    order.push(`${uri} finishes`);
     if (uri === 'broken') throw new Error('video frame timed out');
     return FRAME;
   });
@@ -63,7 +66,7 @@ test('videos are opened one at a time, and one that fails does not block the oth
     ensureVideoPoster('d', 'whole', 1),
   ]);
   expect(posters).toEqual([null, expect.objectContaining({ durationSeconds: 12.5 })]);
-  expect(order).toEqual(['broken begins', 'broken ends', 'whole begins', 'whole ends']);
+  expect(order).toEqual(['broken starts', 'broken finishes', 'whole starts', 'whole finishes']);
 });
 
 test.each(['../../account', 'a/b', '', 'recent-../x'])('the key %j is rejected', async (key) => {

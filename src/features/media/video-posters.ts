@@ -17,8 +17,8 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 const FRAME = { maxSide: 720, quality: 0.8 };
 
 /**
- * An attachment id, or a name that the app has given to a recent file. Anything else could lead out of the
- * folder.
+ * An attachment id, or a name that the app has given to a recent file. Anything else could be a path to
+ * another folder.
  */
 const VALID_KEY = /^(?:[\w-]+|recent-[^/\\]+)$/;
 
@@ -42,7 +42,7 @@ const enqueue = createKeyedQueue();
 const imagePath = (key: string) => cachePath(`video-posters/${key}.jpg`);
 const detailsPath = (key: string) => cachePath(`video-posters/${key}.json`);
 
-/** Synchronous, for the first frame. */
+/** Returns a poster that exists already. Synchronous, so that the first render can include it. */
 export function getCachedVideoPosterSync(key: string): VideoPoster | null {
   const uri = VALID_KEY.test(key) ? getFileUriSync(imagePath(key)) : null;
   const { posters } = getCache();
@@ -67,12 +67,13 @@ export function ensureVideoPoster(
   const pendingJob = jobs.get(key);
   if (pendingJob) return pendingJob;
 
-  const readOrMake = async () => {
-    const poster = (await readPoster(key)) ?? (await enqueue('', () => makePoster(key, videoUri, atSeconds)));
+  const readOrCreate = async () => {
+    const poster =
+      (await readPoster(key)) ?? (await enqueue('', () => createPoster(key, videoUri, atSeconds)));
     if (poster) posters.set(key, poster);
     return poster;
   };
-  const job = readOrMake()
+  const job = readOrCreate()
     .catch((error) => {
       log('poster skipped', { key, error: String(error) });
       return null;
@@ -102,7 +103,7 @@ function parsePoster(uri: string, detailsText: string | null): VideoPoster | nul
   }
 }
 
-async function makePoster(key: string, videoUri: string, atSeconds: number): Promise<VideoPoster | null> {
+async function createPoster(key: string, videoUri: string, atSeconds: number): Promise<VideoPoster | null> {
   const frame = await takeVideoFrame(videoUri, { ...FRAME, atSeconds });
   if (!frame) return null;
   const { durationSeconds, width, height } = frame;

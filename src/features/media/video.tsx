@@ -13,7 +13,7 @@ import { ImageView } from '@/ui/image-view';
 import { useIsInView } from '@/ui/in-view';
 import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { CircularProgress } from './circular-progress';
-import { VIDEO_WIDTH, videoHeight } from './media-sizes';
+import { getVideoHeight, VIDEO_WIDTH } from './media-sizes';
 import { MediaPlayBadge } from './play-badge';
 import { PlayerView } from './player-view';
 import { PressableOverlay } from './pressable-overlay';
@@ -58,7 +58,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   const handlePress = file.uri ? open : streamOrDownload;
   const aspect = frameDetails.aspect ?? poster.generated?.aspect;
   return (
-    <View style={[styles.box, { width: maxWidth, height: videoHeight(maxWidth, attachment, aspect) }]}>
+    <View style={[styles.box, { width: maxWidth, height: getVideoHeight(maxWidth, attachment, aspect) }]}>
       {file.uri && poster.wasCached && !attachment.gif ? null : (
         <MediaBlurPlaceholder
           seed={attachment.attachmentId}
@@ -134,7 +134,7 @@ function usePoster({ attachmentId }: MessageAttachment, uri: string | null) {
 
 function DownloadState({ attachment, file }: { attachment: MessageAttachment; file: AttachmentFileState }) {
   const { status, isStopped, progress, cancel } = file;
-  if (status === 'unknown') return null; // lasts only a moment, in which nothing should flash
+  if (status === 'unknown') return null; // lasts only a moment: anything displayed would flash
   return (
     <View style={[styles.centre, styles.dim]} pointerEvents={status === 'downloading' ? 'box-none' : 'none'}>
       {status === 'downloading' ? (

@@ -108,7 +108,7 @@ function LoadedProfile({ person }: { person: PublicProfile }) {
         senderName={(senderId) => (senderId === person.id ? displayed.name : senderId && 'Вы')}
         contentStyle={[styles.column, { paddingBottom: bottom + 24 }]}
         onScroll={({ nativeEvent }) => setHeroScrolledAway(nativeEvent.contentOffset.y > heroBottom - 40)}
-        head={
+        header={
           <View style={styles.content}>
             <View onLayout={({ nativeEvent: { layout } }) => setHeroBottom(layout.y + layout.height)}>
               <ProfileHero

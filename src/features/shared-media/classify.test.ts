@@ -3,10 +3,14 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange } from '@/model/quote-range';
 import { classifyAttachment, extractEntries, extractLinks } from './classify';
 
-const file = (more: Partial<MessageAttachment>): MessageAttachment => ({
-  ...{ attachmentId: 'a', keyB64: 'k', name: 'a', mime: 'image/png', size: 1, plainSize: 1 },
-  ...more,
-});
+const FILE: MessageAttachment = {
+  attachmentId: 'a',
+  keyB64: 'k',
+  name: 'a',
+  mime: 'image/png',
+  size: 1,
+  plainSize: 1,
+};
 
 test.each([
   [{ kind: 'image' }, 'media'],
@@ -15,8 +19,8 @@ test.each([
   [{ kind: 'audio', waveform: [1] }, 'voice'],
   [{ kind: 'audio', waveform: [] }, 'music'],
   [{ kind: 'file', name: 'Песня.mp3', mime: 'application/octet-stream' }, 'music'],
-] as const)('%o belongs to %s', (look, tab) => {
-  expect(classifyAttachment(file(look as Partial<MessageAttachment>))).toBe(tab);
+] as const)('%o belongs to %s', (details, tab) => {
+  expect(classifyAttachment({ ...FILE, ...(details as Partial<MessageAttachment>) })).toBe(tab);
 });
 
 test('links lose trailing punctuation, and duplicates are listed once', () => {
@@ -25,13 +29,13 @@ test('links lose trailing punctuation, and duplicates are listed once', () => {
 });
 
 test('a link behind a word is listed with its URL, and forwarded with the original text', () => {
-  const written = '[b]Озеро[/b]: [url=https://example.com/lake]посмотрите[/url] и [i]https://a.ru[/i]';
+  const markup = '[b]Озеро[/b]: [url=https://example.com/lake]посмотрите[/url] и [i]https://a.ru[/i]';
   const message = { messageId: 'm', senderId: 'anna', createdAt: '', sequence: '1' };
-  const renderText = appendQuoteRange(written, { start: 1, length: 2 });
+  const renderText = appendQuoteRange(markup, { start: 1, length: 2 });
   const entries = extractEntries('chat', { ...message, renderText, decodeStatus: 'decoded' });
   expect(entries.map(([tab, { url, text }]) => [tab, url, text])).toEqual([
-    ['links', 'https://example.com/lake', written],
-    ['links', 'https://a.ru', written],
+    ['links', 'https://example.com/lake', markup],
+    ['links', 'https://a.ru', markup],
   ]);
 });
 

@@ -30,7 +30,7 @@ export function classifyAttachment(attachment: MessageAttachment): SharedMediaTa
 const LINKS = new RegExp(LINK, 'g');
 const MIN_LINK_LENGTH = 5;
 
-/** Returns the visible links and those behind words. */
+/** Returns all links without duplicates, including those whose text is not their URL. */
 export function extractLinks(markup: string): string[] {
   const { text, spans } = parseMarkup(markup);
   const links = [
@@ -43,7 +43,7 @@ export function extractLinks(markup: string): string[] {
   return [...new Set(links.map(({ url }) => url))].filter((url) => url.length >= MIN_LINK_LENGTH);
 }
 
-/** Maximum per message: each link has its own row. */
+/** Maximum per message, because each link has its own row. */
 const MAX_LINKS = 100;
 
 /** An entry with its position in the history. */

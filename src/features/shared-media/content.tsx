@@ -103,7 +103,7 @@ interface FileRowProps {
   onLayout(event: LayoutChangeEvent): void;
 }
 
-/** Groups the files that one person sent in the same minute under one line. */
+/** A file below a heading with its sender and time. Files sent together by one user share a heading. */
 function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowProps) {
   const styles = useStyles();
   const wide = useWideLayout();
@@ -114,7 +114,7 @@ function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowP
   return (
     <SelectableItem
       item={item}
-      style={[styles.file, isGrouped && styles.isGrouped]}
+      style={[styles.file, isGrouped && styles.grouped]}
       checkStyle={styles.fileCheck}
       onLayout={onLayout}
     >
@@ -154,7 +154,7 @@ const useStyles = makeStyles((colors) => ({
   more: { alignSelf: 'center', paddingHorizontal: 20, paddingVertical: 14 },
   linkCheck: { top: 38, left: 46, right: 'auto' },
   file: { paddingHorizontal: 16, paddingTop: 12, paddingBottom: 4 },
-  isGrouped: { paddingTop: 0 },
+  grouped: { paddingTop: 0 },
   fileCheck: { top: 'auto', right: 'auto', left: 64, bottom: 12 },
   heading: { marginBottom: 6, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   sound: { overflow: 'hidden', padding: 10, borderRadius: 14, backgroundColor: colors.surfaceElevated },

@@ -23,7 +23,7 @@ const [a, b, c] = [file('a'), file('b'), file('c')];
 const table = file('t', 'text/csv');
 
 /** Stores a message. The first one is the user's own, the second one Anna's. */
-async function holds(sequence: number, text: string) {
+async function storeMessage(sequence: number, text: string) {
   const messageId = `message-${sequence}`;
   const view = {
     conversationId: 'chat',
@@ -53,69 +53,69 @@ beforeEach(async () => {
   useAppAlertStore.setState({ queue: [] });
 });
 
-const WHOLE = 'Сообщение исчезнет целиком, со всеми файлами.';
-const HIDDEN = 'Сообщения исчезнут только у вас — у собеседника они останутся.';
+const WHOLE_MESSAGE = 'Сообщение исчезнет целиком, со всеми файлами.';
+const ONLY_FOR_ME = 'Сообщения исчезнут только у вас — у собеседника они останутся.';
 
 test.each([
   {
     name: 'one of three photos in an own message',
-    holding: [a, b, c],
-    picked: [entry(1, b)],
-    question: ['Удалить фото?', undefined],
+    files: [a, b, c],
+    selected: [entry(1, b)],
+    dialog: ['Удалить фото?', undefined],
     edit: ['', ['a', 'c']],
-    gone: ['message-1:b'],
+    removed: ['message-1:b'],
   },
   {
     name: 'the only file of a message with text',
-    holding: [table],
+    files: [table],
     caption: 'Смета',
-    picked: [entry(1, table)],
-    question: ['Удалить файл?', undefined],
+    selected: [entry(1, table)],
+    dialog: ['Удалить файл?', undefined],
     edit: ['Смета', [] as string[]],
-    gone: ['message-1:t'],
+    removed: ['message-1:t'],
   },
   {
     name: 'all photos of an own message',
-    holding: [a, b],
-    picked: [entry(1, a), entry(1, b)],
-    question: ['Удалить 2 фото?', undefined],
-    gone: ['message-1'],
+    files: [a, b],
+    selected: [entry(1, a), entry(1, b)],
+    dialog: ['Удалить 2 фото?', undefined],
+    removed: ['message-1'],
   },
   {
     name: 'a link in the caption of a photo',
-    holding: [a],
+    files: [a],
     caption: 'https://a.ru',
-    picked: [entry(1)],
-    question: ['Удалить сообщение?', WHOLE],
-    gone: ['message-1'],
+    selected: [entry(1)],
+    dialog: ['Удалить сообщение?', WHOLE_MESSAGE],
+    removed: ['message-1'],
   },
   {
     name: 'one of another user’s photos',
-    holding: [a, b],
-    picked: [entry(2, a)],
-    question: ['Удалить фото?', `${WHOLE} ${HIDDEN}`],
-    gone: ['message-2'],
+    files: [a, b],
+    selected: [entry(2, a)],
+    dialog: ['Удалить фото?', `${WHOLE_MESSAGE} ${ONLY_FOR_ME}`],
+    removed: ['message-2'],
   },
-])('$name', async ({ holding, caption = '', picked, question, edit, gone }) => {
-  await holds(picked[0]!.senderId === 'me' ? 1 : 2, encodeAttachmentMessage(caption, holding));
-  await deleteSharedItems(picked);
-  const [asked] = useAppAlertStore.getState().queue;
-  expect([asked?.title, asked?.message]).toEqual(question);
-  asked?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();
-  await vi.waitFor(() => expect(removeMessages.mock.calls).toEqual([[gone]]));
-  const edits = editMessage.mock.calls.map(([, , text, files]) => [
+])('deleting $name', async ({ files, caption = '', selected, dialog, edit, removed }) => {
+  await storeMessage(selected[0]!.senderId === 'me' ? 1 : 2, encodeAttachmentMessage(caption, files));
+  await deleteSharedItems(selected);
+  const [alert] = useAppAlertStore.getState().queue;
+  expect([alert?.title, alert?.message]).toEqual(dialog);
+  alert?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();
+  await vi.waitFor(() => expect(removeMessages.mock.calls).toEqual([[removed]]));
+  const edits = editMessage.mock.calls.map(([, , text, remaining]) => [
     text,
-    (files as MessageAttachment[]).map(({ attachmentId }) => attachmentId),
+    (remaining as MessageAttachment[]).map(({ attachmentId }) => attachmentId),
   ]);
   expect(edits).toEqual(edit ? [edit] : []);
   expect(deleteMessagesAction).toHaveBeenCalledTimes(edit ? 0 : 1);
 });
 
 test('a photo added by another device while the dialog was open is kept', async () => {
-  await holds(1, encodeAttachmentMessage('', [a, b]));
+  await storeMessage(1, encodeAttachmentMessage('', [a, b]));
   await Promise.all([1, 2].map(() => deleteSharedItems([entry(1, a), entry(1, b)])));
   expect(useAppAlertStore.getState().queue).toHaveLength(1);
-  await holds(1, encodeAttachmentMessage('', [a, b, c]));
+  await storeMessage(1, encodeAttachmentMessage('', [a, b, c]));
   useAppAlertStore.getState().queue[0]?.buttons[1]?.onPress?.();
   await vi.waitFor(() => expect(editMessage).toHaveBeenCalledOnce());
   expect(editMessage.mock.calls[0]?.[3]).toMatchObject([{ attachmentId: 'c' }]);

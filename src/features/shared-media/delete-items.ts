@@ -14,7 +14,7 @@ import { toast } from '@/store/toast';
 
 const FAILED = 'Не удалось удалить';
 
-/** What the selected entries mean for one message. */
+/** What deleting the selected entries does to one message. */
 interface Deletion {
   messageId: string;
   conversationId: string;
@@ -29,7 +29,10 @@ interface Deletion {
 /** Prevents a second tap from opening another dialog. */
 let isPlanning = false;
 
-/** Links are deleted with their message, as are other users' files: only whole messages can be hidden. */
+/**
+ * Deletes the selected entries after a confirmation. Links are deleted together with their message, and so are
+ * other users' files, because only whole messages can be hidden.
+ */
 export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<void> {
   if (isPlanning) return;
   isPlanning = true;
@@ -52,7 +55,9 @@ export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<vo
     getWholeMessageWarning(deletions.filter(({ deletesOtherContent }) => deletesOtherContent).length),
     consequence,
   ];
-  confirmAction(title, message.filter(Boolean).join(' ') || undefined, 'Удалить', () => remove(entries));
+  confirmAction(title, message.filter(Boolean).join(' ') || undefined, 'Удалить', () =>
+    deleteEntries(entries),
+  );
 }
 
 function getWholeMessageWarning(count: number): string {
@@ -60,7 +65,7 @@ function getWholeMessageWarning(count: number): string {
   return `${count === 1 ? 'Сообщение исчезнет' : 'Сообщения исчезнут'} целиком, со всеми файлами.`;
 }
 
-/** Uses the current content, since the list may be older. Files of unreadable messages are kept. */
+/** Reads the current messages, because the list may be outdated. Keeps files whose message is unreadable. */
 async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
   const ids = [...new Set(entries.map(({ messageId }) => messageId))];
   const texts = await readMessageTexts(ids);
@@ -68,7 +73,7 @@ async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
     const selected = entries.filter((entry) => entry.messageId === messageId);
     const { conversationId, senderId } = selected[0]!;
     const isOwn = senderId === ownUserId();
-    const text = texts.find((one) => one.messageId === messageId)?.renderText;
+    const text = texts.find((message) => message.messageId === messageId)?.renderText;
     const hasLink = selected.some(({ attachment }) => !attachment);
     if (!text && !hasLink) return [];
     const { caption, attachments } = parseAttachmentMessage(text);
@@ -78,14 +83,18 @@ async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
     const hasOtherContent = remainingFiles.length > 0 || (!hasLink && stripQuoteRange(caption ?? '') !== '');
     const isPartial = isOwn && !hasLink && hasOtherContent;
     return {
-      ...{ messageId, conversationId, isOwn, entries: selected, caption: caption ?? '' },
+      messageId,
+      conversationId,
+      isOwn,
+      entries: selected,
+      caption: caption ?? '',
       remainingFiles: isPartial ? remainingFiles : null,
       deletesOtherContent: hasOtherContent && !isPartial,
     };
   });
 }
 
-async function remove(entries: SharedMediaEntry[]): Promise<void> {
+async function deleteEntries(entries: SharedMediaEntry[]): Promise<void> {
   const deletions = await planDeletions(entries);
   const deletedKeys: string[] = [];
   let failure = deletions.length < new Set(entries.map(({ messageId }) => messageId)).size ? FAILED : null;

@@ -11,8 +11,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { getGrid } from './grid';
 import { SelectableItem, selectOnLongPress } from './selectable-item';
 
-/** Rendered immediately; the others follow right after. */
-const ROWS_IN_VIEW = 6;
+/** Rows of the first render. The others are rendered right after it. */
+const INITIAL_ROWS = 6;
 
 interface MediaGridProps {
   items: readonly SharedMediaEntry[];
@@ -23,7 +23,7 @@ interface MediaGridProps {
 export function MediaGrid({ items, width, trackRow }: MediaGridProps) {
   const styles = useStyles();
   const { columns, side } = getGrid(width);
-  const renderedItems = useDeferredValue(items, items.slice(0, ROWS_IN_VIEW * columns));
+  const renderedItems = useDeferredValue(items, items.slice(0, INITIAL_ROWS * columns));
   const rows = Array.from({ length: Math.ceil(renderedItems.length / columns) }, (_, index) =>
     renderedItems.slice(index * columns, (index + 1) * columns),
   );
@@ -82,13 +82,13 @@ function VideoTile({ attachment, size, onLongPress }: VideoTileProps) {
       )}
       <View style={styles.badge}>
         <Feather name="play" size={11} color="#FFFFFF" />
-        {durationSeconds ? <Text style={styles.duration}>{durationText(durationSeconds)}</Text> : null}
+        {durationSeconds ? <Text style={styles.duration}>{formatDuration(durationSeconds)}</Text> : null}
       </View>
     </Pressable>
   );
 }
 
-function durationText(seconds: number): string {
+function formatDuration(seconds: number): string {
   const wholeSeconds = Math.max(0, Math.round(seconds));
   return `${Math.floor(wholeSeconds / 60)}:${String(wholeSeconds % 60).padStart(2, '0')}`;
 }

@@ -32,13 +32,13 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
     if (scrollTick === initialTick || rows.current.size === 0) return;
     let isCurrent = true;
     const show = async () => {
-      const [strip, list] = await Promise.all([
+      const [tabs, list] = await Promise.all([
         measureView(visibleTabStrip.current),
         measureView(content.current),
       ]);
-      const offset = strip.bottom - list.top;
+      const offset = tabs.bottom - list.top;
       if (!isCurrent) return;
-      if (offset <= 0) return setBadge(null);
+      if (offset <= 0) return setBadge(null); // the list has not reached the tabs yet
       const first = [...rows.current.values()]
         .filter(({ top, height }) => top + height > offset)
         .reduce<Row | null>((highest, row) => (!highest || row.top < highest.top ? row : highest), null);

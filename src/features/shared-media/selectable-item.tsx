@@ -22,12 +22,12 @@ interface SelectableItemProps {
   /** Moves the check mark out of the upper right corner. */
   checkStyle?: StyleProp<ViewStyle>;
   onLayout?(event: LayoutChangeEvent): void;
-  /** Children that handle taps themselves have to pass long presses on to `selectOnLongPress`. */
+  /** Children that handle taps must call `selectOnLongPress` for long presses. */
   children: ReactNode;
 }
 
 export function selectOnLongPress(item: SharedMediaEntry) {
-  suppressClickAfterPress(); // the click would hit the new selection layer and deselect the entry
+  suppressClickAfterPress(); // otherwise, the click would hit the new checkbox and deselect the entry
   const { selected, toggle } = useSharedMediaSelection.getState();
   if (!selected.has(item.key)) toggle(item);
 }

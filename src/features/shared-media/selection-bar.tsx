@@ -63,7 +63,7 @@ export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
     { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: () => void deleteSharedItems([item]) },
   ];
   return (
-    // The page may be a card that would clip the menu.
+    // In its own window, because the page may be a card that would clip the menu.
     <ModalWindow label="Действия" onRequestClose={close}>
       <ActionMenu items={items} at={{ x, y }} transparentBackdrop onClose={close} />
     </ModalWindow>

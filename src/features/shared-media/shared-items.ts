@@ -17,7 +17,7 @@ export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<
   else toast('Не удалось сохранить файл');
 }
 
-/** Nominative, unlike in a date. */
+/** In the nominative case, unlike the months in a date. */
 const MONTHS = [
   'Январь',
   'Февраль',

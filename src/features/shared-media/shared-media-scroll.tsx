@@ -18,30 +18,39 @@ import { type SongOwner, usePageSongs } from './use-page-songs';
 import { useSharedMedia } from './use-shared-media';
 
 interface SharedMediaScrollProps<Id extends string> {
-  /** Null for a chat without known messages. The screen's own content is shown anyway. */
+  /** Null if no chat exists yet. The header and the leading tabs are shown anyway. */
   context: ConversationContext | null;
   /** Content above the tabs. */
-  head: ReactNode;
+  header: ReactNode;
   songOwner?: SongOwner;
   senderName?(senderId: string | null): string | null | undefined;
   onScroll?(event: NativeSyntheticEvent<NativeScrollEvent>): void;
-  /** The screen's own tabs, before those of the shared media. The first one is open initially. */
-  ownTabs?: { id: Id; label: string; content: ReactNode }[];
-  /** Called when the end of such a tab is near. */
-  onOwnTabEnd?(): void;
+  /** Further tabs, before those of the shared media. The first one is open initially. */
+  leadingTabs?: { id: Id; label: string; content: ReactNode }[];
+  /** Called when the user scrolls near the end of a leading tab. */
+  onLeadingTabEnd?(): void;
   contentStyle?: StyleProp<ViewStyle>;
 }
 
-/** Page about a chat: its details, and below them everything that was shared in it. */
+/** Scrollable page with details of a chat, and below them everything that was shared in it. */
 export function SharedMediaScroll<Id extends string = never>(props: SharedMediaScrollProps<Id>) {
-  const { context, head, songOwner, senderName, onScroll, ownTabs = [], onOwnTabEnd, contentStyle } = props;
+  const {
+    context,
+    header,
+    songOwner,
+    senderName,
+    onScroll,
+    leadingTabs = [],
+    onLeadingTabEnd,
+    contentStyle,
+  } = props;
   const styles = useStyles();
   const wide = useWideLayout();
-  const [tab, setTab] = useState<Id | SharedMediaTab>(ownTabs[0]?.id ?? 'media');
+  const [tab, setTab] = useState<Id | SharedMediaTab>(leadingTabs[0]?.id ?? 'media');
   const [width, setWidth] = useState(0);
-  const ownTab = ownTabs.find(({ id }) => id === tab);
-  const mediaTab = ownTab ? 'media' : (tab as SharedMediaTab);
-  const state = useSharedMedia(context, mediaTab, !ownTab);
+  const leadingTab = leadingTabs.find(({ id }) => id === tab);
+  const mediaTab = leadingTab ? 'media' : (tab as SharedMediaTab);
+  const state = useSharedMedia(context, mediaTab, !leadingTab);
   usePageSongs(state.byTab.music, songOwner);
   return (
     <>
@@ -53,16 +62,16 @@ export function SharedMediaScroll<Id extends string = never>(props: SharedMediaS
         onScroll={(event) => {
           onScroll?.(event);
           if (!isNearScrollEnd(event)) return;
-          if (ownTab) onOwnTabEnd?.();
+          if (leadingTab) onLeadingTabEnd?.();
           else if (state.hasMore && !state.hasFailed && !state.loading) state.loadMore(mediaTab);
         }}
       >
-        <View>{head}</View>
-        {context ? <SharedMediaTabsBar<Id> value={tab} onChange={setTab} leadingTabs={ownTabs} /> : null}
-        {context || ownTab ? (
+        <View>{header}</View>
+        {context ? <SharedMediaTabsBar<Id> value={tab} onChange={setTab} leadingTabs={leadingTabs} /> : null}
+        {context || leadingTab ? (
           <View style={styles.content} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
-            {ownTab ? ownTab.content : null}
-            {!ownTab && width > 0 ? (
+            {leadingTab ? leadingTab.content : null}
+            {!leadingTab && width > 0 ? (
               <SharedMediaContent
                 key={tab}
                 state={state}

@@ -44,7 +44,8 @@ export function SharedMediaTabsBar<Id extends string = never>(props: SharedMedia
 }
 
 /**
- * For the scroll handler of a screen with shared media. Returns whether less than one more screenful is left.
+ * Call in the scroll handler of a screen with shared media. Updates the month badge, and returns whether less
+ * than one more screenful is left.
  */
 export function isNearScrollEnd({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): boolean {
   bumpSharedMediaScroll();

@@ -14,7 +14,7 @@ export interface SongOwner {
 /** Makes the songs of a page the player's playlist, and restores the previous one when the page is left. */
 export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOwner | undefined) {
   const isFocused = useIsFocused();
-  const song = useAudioPlaybackStore(selectPlayingSongId);
+  const playingSongId = useAudioPlaybackStore(selectPlayingSongId);
   const [previousState] = useState(() => useAudioPlaybackStore.getState());
   const { source, title } = owner ?? {};
 
@@ -26,11 +26,11 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
       rememberSongRef(attachment.attachmentId, { messageId, conversationId, senderId, createdAt });
       return [attachment];
     });
-    const isPlayingHere = songs.some(({ attachmentId }) => attachmentId === song);
+    const isPlayingHere = songs.some(({ attachmentId }) => attachmentId === playingSongId);
     if (isFocused && isPlayingHere) player.setPlaylist(songs, source);
     else if (songs.length > 0) player.offerPlaylist(songs, source);
     if (useAudioPlaybackStore.getState().playlistSource === source) player.setPlaylistTitle(title ?? null);
-  }, [entries, song, isFocused, source, title]);
+  }, [entries, playingSongId, isFocused, source, title]);
 
   useEffect(() => {
     if (!source) return;

@@ -29,8 +29,8 @@ const page = (...sequences: number[]) =>
     ...{ renderText: `https://a.ru/${sequence}`, decodeStatus: 'decoded' },
   })) as Parameters<OnHistoryPart>[0];
 
-/** Long reads pause for the page; on a busy machine short ones do, too. */
-const expectShown = (links: string) =>
+/** Waits, because reading yields to the browser regularly. */
+const expectLinks = (links: string) =>
   vi.waitFor(async () => {
     await act(async () => {});
     expect(document.body.textContent).toBe(links);
@@ -39,27 +39,27 @@ const expectShown = (links: string) =>
 test.each([
   ['a tap', () => state.loadMore('links')],
   ['coming back online', () => setOnlineForTest(true)],
-])('after a connection loss found entries stay, and only %s continues the search', async (_, goOn) => {
+])('after a connection loss, entries stay visible, and %s continues loading', async (_, continueLoading) => {
   history.readWholeHistory.mockClear();
-  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: OnHistoryPart) => {
-    await take(page(5, 4, 3), true);
+  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, onPart: OnHistoryPart) => {
+    await onPart(page(5, 4, 3), true);
     return false;
   });
   await act(async () => show(createElement(Links)));
-  await expectShown('543');
+  await expectLinks('543');
   expect(state).toMatchObject({ hasMore: true, hasFailed: true, loading: false });
   expect(history.readWholeHistory).toHaveBeenCalledOnce();
 
-  const older = Promise.withResolvers<void>();
-  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: OnHistoryPart) => {
-    await take(page(6, 5), true);
-    await older.promise;
-    await take(page(3, 2), false); // the fourth message was deleted in the meantime
+  const olderPage = Promise.withResolvers<void>();
+  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, onPart: OnHistoryPart) => {
+    await onPart(page(6, 5), true);
+    await olderPage.promise;
+    await onPart(page(3, 2), false); // the fourth message was deleted in the meantime
     return true;
   });
-  await act(async () => goOn());
-  await expectShown('6543');
-  await act(async () => older.resolve());
-  await expectShown('6532');
+  await act(async () => continueLoading());
+  await expectLinks('6543');
+  await act(async () => olderPage.resolve());
+  await expectLinks('6532');
   expect(state).toMatchObject({ hasMore: false, hasFailed: false });
 });

@@ -24,10 +24,10 @@ export interface SharedMediaState {
   /** Newest first. */
   byTab: Entries;
   hasMore: boolean;
-  /** A lost connection has stopped the loading. It continues once back online or on request. */
+  /** Loading has failed, usually because the device went offline. Continues once back online, or on request. */
   hasFailed: boolean;
   loading: boolean;
-  /** Loads another portion for the visible tab. */
+  /** Loads another page of a tab. */
   loadMore(tab: SharedMediaTab): void;
   /** Removes whole messages or single entries by their keys. */
   removeMessages(deleted: string[]): void;
@@ -39,7 +39,7 @@ const INITIAL_STATE = { byTab: NO_ENTRIES, hasMore: true, hasFailed: false, load
 const newestFirst = (a: Pick<FoundEntry, 'sequence'>, b: Pick<FoundEntry, 'sequence'>) =>
   b.sequence.length - a.sequence.length || (a.sequence === b.sequence ? 0 : a.sequence < b.sequence ? 1 : -1);
 
-/** Looks up the first images in advance, so that they appear with their tiles, not some frames later. */
+/** Looks up the files of the first images in advance, so that they appear together with their tiles. */
 const preloadImages = (entries: FoundEntry[]) =>
   Promise.all(
     entries
@@ -48,18 +48,22 @@ const preloadImages = (entries: FoundEntry[]) =>
   );
 
 /** Reads the history of a chat until the visible tab has enough entries, then waits for the next request. */
-function createHistoryReader(context: ConversationContext, show: (state: Partial<SharedMediaState>) => void) {
+function createHistoryReader(
+  context: ConversationContext,
+  updateState: (changes: Partial<SharedMediaState>) => void,
+) {
   type Found = Record<SharedMediaTab, FoundEntry[]>;
   const createEmpty = (): Found => ({ media: [], files: [], links: [], music: [], voice: [] });
   let found = createEmpty();
-  /** Entries of the previous pass that this one has not reached yet. */
+  /** After a failure, reading starts again. These are the entries found before that it has not reached yet. */
   let previous = createEmpty();
+  /** Ids of messages, and keys of single entries. */
   const removed = new Set<string>();
   let tab: SharedMediaTab = 'media';
   let wantedCount = 0;
   let isCancelled = false;
   let isRunning = false;
-  let isDone = false;
+  let isComplete = false;
   let hasFailed = false;
   let fetchedPages = 0;
   let resume = () => {};
@@ -67,19 +71,20 @@ function createHistoryReader(context: ConversationContext, show: (state: Partial
   const yieldPeriodically = createPeriodicYield();
 
   const getVisibleEntries = (): Entries => {
-    const visible = ({ messageId, key }: FoundEntry) => !removed.has(messageId) && !removed.has(key);
-    const all = (tab: SharedMediaTab) => [...found[tab], ...previous[tab]].filter(visible);
-    return Object.fromEntries(SHARED_MEDIA_TABS.map(({ id }) => [id, all(id)])) as never;
+    const isVisible = ({ messageId, key }: FoundEntry) => !removed.has(messageId) && !removed.has(key);
+    const listVisible = (id: SharedMediaTab) => [...found[id], ...previous[id]].filter(isVisible);
+    return Object.fromEntries(SHARED_MEDIA_TABS.map(({ id }) => [id, listVisible(id)])) as never;
   };
-  const entries = () =>
+  const listEntries = () =>
     SHARED_MEDIA_TABS.flatMap(({ id }) => [...found[id], ...previous[id]]).filter(
       ({ messageId }) => !removed.has(messageId),
     );
-  const files = () => entries().flatMap(({ attachment }) => attachment ?? []);
+  const listFiles = () => listEntries().flatMap(({ attachment }) => attachment ?? []);
   const remove = (deleted: string[]) => {
     for (const id of deleted) removed.add(id);
-    show({ byTab: getVisibleEntries() });
+    updateState({ byTab: getVisibleEntries() });
   };
+  /** Drops previous entries that are as new as the messages just read, which have replaced them. */
   const dropPassedEntries = (texts: MessageText[]) => {
     const oldest = [...texts].sort(newestFirst).at(-1);
     if (!oldest) return;
@@ -93,8 +98,8 @@ function createHistoryReader(context: ConversationContext, show: (state: Partial
     const isRepeatedPass = Object.values(found).some((entries) => entries.length > 0);
     previous = found;
     found = createEmpty();
-    show({ loading: true, hasFailed });
-    const isComplete = await readWholeHistory(
+    updateState({ loading: true, hasFailed });
+    isComplete = await readWholeHistory(
       context,
       () => isCancelled,
       async (texts, hasMore, isFetched) => {
@@ -112,38 +117,44 @@ function createHistoryReader(context: ConversationContext, show: (state: Partial
         if (changed.has('media')) await preloadImages(found.media);
         if (isCancelled) return;
         if (isRepeatedPass) dropPassedEntries(texts);
-        if (isRepeatedPass || changed.size > 0) show({ byTab: getVisibleEntries() });
+        if (isRepeatedPass || changed.size > 0) updateState({ byTab: getVisibleEntries() });
         if (isFetched) fetchedPages += 1;
         if (!hasMore || (!hasEnough() && fetchedPages < MAX_FETCHED_PAGES)) return;
-        show({ loading: false });
+        updateState({ loading: false });
         await new Promise<void>((resolve) => {
           resume = resolve;
         });
-        if (!isCancelled) show({ loading: true });
+        if (!isCancelled) updateState({ loading: true });
       },
     ).catch(() => false);
     isRunning = false;
-    isDone = isComplete;
     hasFailed = !isComplete;
-    if (!isCancelled) show({ loading: false, hasMore: !isComplete, hasFailed });
+    if (!isCancelled) updateState({ loading: false, hasMore: !isComplete, hasFailed });
+  };
+
+  const readUntil = (nextTab: SharedMediaTab, count: number) => {
+    if (isComplete) return;
+    tab = nextTab;
+    fetchedPages = 0;
+    wantedCount = count;
+    if (!isRunning) void run();
+    else if (!hasEnough()) resume();
   };
 
   return {
-    request(nextTab: SharedMediaTab, more: boolean) {
-      if (isDone || (hasFailed && !more)) return;
-      tab = nextTab;
-      fetchedPages = 0;
-      wantedCount = more ? found[tab].length + PAGE_SIZE : Math.max(PAGE_SIZE, found[tab].length);
-      if (!isRunning) void run();
-      else if (!hasEnough()) resume();
+    /** Loads the first page of a tab, unless it is loaded already. */
+    openTab(nextTab: SharedMediaTab) {
+      if (!hasFailed) readUntil(nextTab, Math.max(PAGE_SIZE, found[nextTab].length));
     },
+    /** Loads the next page of a tab. Also continues after a failure. */
+    loadMore: (nextTab: SharedMediaTab) => readUntil(nextTab, found[nextTab].length + PAGE_SIZE),
     remove,
-    messageIds: () => [...new Set(entries().map(({ messageId }) => messageId))],
+    listMessageIds: () => [...new Set(listEntries().map(({ messageId }) => messageId))],
     /** Removes deleted messages, also from a viewer that was opened here. */
     removeDeletedMessages(deletedIds: ReadonlySet<string>) {
-      const filesBefore = files();
+      const filesBefore = listFiles();
       remove([...deletedIds]);
-      removeFromViewers(filesBefore, files());
+      removeFromViewers(filesBefore, listFiles());
     },
     cancel() {
       isCancelled = true;
@@ -152,7 +163,7 @@ function createHistoryReader(context: ConversationContext, show: (state: Partial
   };
 }
 
-/** Returns what was sent in a chat, by type, from the history on the device and on the server. */
+/** Returns the files and links of a chat by tab, from the history on the device and on the server. */
 export function useSharedMedia(
   context: ConversationContext | null,
   tab: SharedMediaTab,
@@ -165,13 +176,13 @@ export function useSharedMedia(
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another chat starts over
   useEffect(() => {
     if (!context) return;
-    const newReader = createHistoryReader(context, (change) =>
-      setState((previousState) => ({ ...previousState, ...change })),
+    const newReader = createHistoryReader(context, (changes) =>
+      setState((previousState) => ({ ...previousState, ...changes })),
     );
     reader.current = newReader;
     const stop = onMessagesRemoved(
       context.conversationId,
-      newReader.messageIds,
+      newReader.listMessageIds,
       newReader.removeDeletedMessages,
     );
     return () => {
@@ -183,16 +194,13 @@ export function useSharedMedia(
   }, [conversationId]);
   const { hasMore, hasFailed } = state;
   useEffect(() => {
-    if (conversationId && enabled && hasMore) reader.current?.request(tab, false);
+    if (conversationId && enabled && hasMore) reader.current?.openTab(tab);
   }, [conversationId, tab, enabled, hasMore]);
   useEffect(() => {
-    if (hasFailed && enabled) return onBackOnline(() => reader.current?.request(tab, true));
+    if (hasFailed && enabled) return onBackOnline(() => reader.current?.loadMore(tab));
   }, [hasFailed, enabled, tab]);
 
-  const loadMore = useCallback(
-    (requestedTab: SharedMediaTab) => reader.current?.request(requestedTab, true),
-    [],
-  );
+  const loadMore = useCallback((requestedTab: SharedMediaTab) => reader.current?.loadMore(requestedTab), []);
   const removeMessages = useCallback((deleted: string[]) => reader.current?.remove(deleted), []);
   return useMemo(() => ({ ...state, loadMore, removeMessages }), [state, loadMore, removeMessages]);
 }

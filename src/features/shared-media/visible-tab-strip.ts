@@ -1,5 +1,5 @@
 import type { ComponentRef } from 'react';
 import type { View } from 'react-native';
 
-/** The visible strip of tabs. Content that scrolls beneath it is out of sight. */
+/** The tab bar of the visible screen. It covers the content that scrolls beneath it. */
 export const visibleTabStrip: { current: ComponentRef<typeof View> | null } = { current: null };

@@ -1,5 +1,10 @@
-import { documentHeight, getImageHeight, VIDEO_NOTE_SIZE, videoHeight } from '@/features/media/media-sizes';
-import { buildMosaic, MOSAIC_GAP, MOSAIC_MAX_TILES, mosaicHeight } from '@/features/media/mosaic';
+import {
+  getDocumentHeight,
+  getImageHeight,
+  getVideoHeight,
+  VIDEO_NOTE_SIZE,
+} from '@/features/media/media-sizes';
+import { buildMosaic, getMosaicHeight, MOSAIC_GAP, MOSAIC_MAX_TILES } from '@/features/media/mosaic';
 import {
   isAudioAttachment,
   isImageAttachment,
@@ -92,7 +97,7 @@ function getImagesHeight(images: AnyFile[], mediaWidth: number): number {
   const [first] = images;
   if (!first) return 0;
   if (images.length === 1) return getImageHeight(getImageWidth(mediaWidth), first);
-  return mosaicHeight(buildMosaic(images.length, getMosaicWidth(mediaWidth)));
+  return getMosaicHeight(buildMosaic(images.length, getMosaicWidth(mediaWidth)));
 }
 
 function hasTimeBeside({ others, hasText }: MediaLayout): boolean {
@@ -104,5 +109,5 @@ function hasTimeBeside({ others, hasText }: MediaLayout): boolean {
 function getFileHeight(file: AnyFile, width: number): number {
   if (isVideoNoteAttachment(file)) return VIDEO_NOTE_SIZE;
   if (isAudioAttachment(file)) return file.waveform?.length ? VOICE_HEIGHT : SONG_HEIGHT;
-  return isVideoAttachment(file) ? videoHeight(width, file) : documentHeight(file);
+  return isVideoAttachment(file) ? getVideoHeight(width, file) : getDocumentHeight(file);
 }

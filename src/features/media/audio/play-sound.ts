@@ -16,7 +16,7 @@ type FileState = Pick<AttachmentFileState, 'status' | 'isStopped' | 'uri' | 'dow
 
 const getSession = () => useAudioPlaybackStore.getState().session;
 
-/** Starts, pauses or resumes a sound. If it is not on the device, it is streamed, or at least downloaded. */
+/** Starts, pauses or resumes a sound. A sound that is not on the device is streamed or, if that fails, downloaded. */
 export async function playOrPause(
   attachment: MessageAttachment,
   file: FileState,
@@ -35,7 +35,7 @@ export async function playOrPause(
   const isSameAccount = createAccountCheck();
   const isFocusFree = createAudioFocusCheck();
   const uri = file.uri ?? (await startStreaming(attachment));
-  const shouldPlay = getSession() === previousSession && isFocusFree(); // nothing else was started or closed meanwhile
+  const shouldPlay = getSession() === previousSession && isFocusFree(); // nothing else was started or closed in the meantime
   if (uri && shouldPlay) useAudioPlaybackStore.getState().startSession({ ...nowPlaying, attachmentId, uri });
   else if (uri) stopStreaming(attachmentId);
   else if (file.status !== 'downloading' && isSameAccount()) file.download();

@@ -2,12 +2,13 @@ export const BAR_WIDTH = 3;
 const GAP = 2;
 const MIN_BARS = 12;
 const MAX_BARS = 160;
+/** If the bars differ by less than this, they are not stretched. */
 const MIN_SPAN = 0.02;
 const MIN_BAR_HEIGHT = 0.12;
 
 /**
- * Returns as many bars as fit, from 0 to 1. Each is the peak of its section, and all are stretched to make
- * loud and quiet parts differ.
+ * Returns the heights of as many bars as fit, from 0 to 1. Each bar shows the peak of its section. All are
+ * stretched to make the difference between loud and quiet parts visible.
  */
 export function resampleWaveform(waveform: readonly number[], width: number): number[] {
   const count = Math.max(MIN_BARS, Math.min(MAX_BARS, Math.floor((width + GAP) / (BAR_WIDTH + GAP))));

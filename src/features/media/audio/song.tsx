@@ -10,7 +10,7 @@ import { PressableOverlay } from '../pressable-overlay';
 import type { AttachmentFileState } from '../use-attachment-file';
 import { formatSongTime } from './format-audio-time';
 import type { SoundProps } from './sound-props';
-import { useSongLength, useSongTags } from './use-song-details';
+import { useSongDuration, useSongTags } from './use-song-details';
 import { usePlayback, usePlaybackToggle, useSoundFile } from './use-sound';
 
 export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...props }: SoundProps) {
@@ -18,7 +18,7 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
   const file = useSoundFile(attachment);
   const playback = usePlayback(attachment);
   const tags = useSongTags(attachment, file.uri);
-  const measuredDuration = useSongLength(attachment, file.uri);
+  const measuredDuration = useSongDuration(attachment, file.uri);
   const { isCurrent, isPlaying, position, duration } = playback;
   const total = duration || measuredDuration;
 

@@ -80,7 +80,7 @@ test.each<[FileStatus, string, object]>([
 
 test.each([
   ['cannot be streamed', false],
-  ['has no address at the moment', true],
+  ['has no stream URL at the moment', true],
 ])('a sound that %s is downloaded only once', async (_, isPossible) => {
   streaming.isPossible = isPossible;
   vi.mocked(startStreaming).mockResolvedValue(null);
@@ -89,12 +89,12 @@ test.each([
   expect(download).toHaveBeenCalledTimes(1);
 });
 
-test('a sound whose stream starts late does not replace another one', async () => {
-  const pressed = tap('missing');
+test('a sound whose stream starts late does not replace one started in the meantime', async () => {
+  const pendingTap = tap('missing');
   useAudioPlaybackStore
     .getState()
     .startSession({ ...nowPlaying, attachmentId: 'other', uri: 'file:///other' });
-  await pressed;
+  await pendingTap;
   expect(playing()).toBe('file:///other');
   expect(stopStreaming).toHaveBeenCalledWith('sound');
 });

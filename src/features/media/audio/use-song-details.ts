@@ -8,7 +8,7 @@ import type { AudioTags } from '../id3';
 
 const MEASURE_TIMEOUT_MS = 8000;
 
-/** Returns the file's own tags, for a message that lacks them. */
+/** Reads a song's tags from its file, unless the message contains them. */
 export function useSongTags(attachment: MessageAttachment, uri: string | null): AudioTags | null {
   const { attachmentId, audioTitle, audioCover } = attachment;
   const [tags, setTags] = useState<AudioTags | null>(null);
@@ -29,8 +29,8 @@ export function useSongTags(attachment: MessageAttachment, uri: string | null): 
 /** Measured durations in seconds, by attachment id. */
 const measuredDurations = perAccount(() => new Map<string, number>());
 
-/** Returns the duration in seconds, or 0 until known. A player measures it if the message lacks it. */
-export function useSongLength({ attachmentId, durationSeconds }: MessageAttachment, uri: string | null) {
+/** Returns the duration in seconds, or 0 until known. Measures it with a player if the message lacks it. */
+export function useSongDuration({ attachmentId, durationSeconds }: MessageAttachment, uri: string | null) {
   const [length, setLength] = useState(() => durationSeconds || measuredDurations().get(attachmentId) || 0);
   const source = length > 0 ? null : uri;
   useEffect(() => {

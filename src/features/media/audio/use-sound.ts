@@ -16,7 +16,7 @@ export function useSoundFile(attachment: MessageAttachment): AttachmentFileState
 
 type PlaybackState = ReturnType<typeof useAudioPlaybackStore.getState>;
 
-/** Re-renders with the player only for the sound being played. */
+/** Returns the state of the player if it plays this sound. Otherwise, the player causes no re-renders. */
 export function usePlayback({ attachmentId }: MessageAttachment): Playback & { isCurrent: boolean } {
   const isCurrent = ({ session }: PlaybackState) => session?.attachmentId === attachmentId;
   return {
@@ -28,8 +28,8 @@ export function usePlayback({ attachmentId }: MessageAttachment): Playback & { i
 }
 
 /**
- * Plays voice messages one after another: the next one starts as soon as it can. Returns the handler for
- * taps.
+ * Returns the tap handler of a sound. Also starts a voice message automatically when the one before it has
+ * ended, once its file is on the device.
  */
 export function usePlaybackToggle(
   attachment: MessageAttachment,

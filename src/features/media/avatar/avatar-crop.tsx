@@ -15,7 +15,7 @@ import { ModalWindow } from '@/ui/modal-window';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { cropStage, getCropArea } from './crop-geometry';
+import { getCropArea, getCropStage } from './crop-geometry';
 import { useCropGestures } from './use-crop-gestures';
 
 const ZOOM_STEP = 0.3;
@@ -47,7 +47,7 @@ function CropView({ imageUri }: { imageUri: string }) {
         <Text style={styles.title} accessibilityRole="header">
           Обрежьте фото
         </Text>
-        {size === 'unknown' ? <ActivityIndicator color={colors.accent} /> : null}
+        {size === 'loading' ? <ActivityIndicator color={colors.accent} /> : null}
         <ErrorLine text={size === 'unreadable' && 'Не удалось загрузить изображение'} style={styles.error} />
         {typeof size === 'string' ? (
           <CropButtons onCancel={cancel} />
@@ -60,7 +60,7 @@ function CropView({ imageUri }: { imageUri: string }) {
 }
 
 function useImageSize(uri: string) {
-  const [size, setSize] = useState<ImageDimensions | 'unknown' | 'unreadable'>('unknown');
+  const [size, setSize] = useState<ImageDimensions | 'loading' | 'unreadable'>('loading');
   useEffect(() => {
     getImageSize(uri).then(setSize, () => setSize('unreadable'));
   }, [uri]);
@@ -75,7 +75,7 @@ interface CropStageViewProps {
 
 function CropStageView({ imageUri, image, onCancel }: CropStageViewProps) {
   const styles = useStyles();
-  const stage = cropStage(useWindowDimensions(), image);
+  const stage = getCropStage(useWindowDimensions(), image);
   const layer = useRef<ComponentRef<typeof View>>(null);
   const crop = useCropGestures(layer, stage);
   const [isEncoding, setEncoding] = useState(false);
@@ -89,7 +89,7 @@ function CropStageView({ imageUri, image, onCancel }: CropStageViewProps) {
     });
     setEncoding(false);
     const { session: current, close } = useAvatarCropStore.getState();
-    if (current !== session) return; // closed meanwhile
+    if (current !== session) return; // the dialog was closed in the meantime
     close(result);
     if (!result) appAlert('Не удалось обрезать фото', 'Попробуйте ещё раз или выберите другое.');
   };

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { takeAvatarFull } from '@/api/profile-cache';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { useAvatarCropStore } from '@/store/viewer-stores';
-import { clampCropTransform, cropStage, getCropArea } from './crop-geometry';
+import { clampCropTransform, getCropArea, getCropStage } from './crop-geometry';
 import { pickAvatarDataUri } from './pick-avatar';
 
 vi.mock('@/platform/pickers', () => ({ pickImages: async () => [{ uri: 'blob:photo' }] }));
@@ -20,7 +20,7 @@ test.each([
   [LANDSCAPE, { zoom: 9, x: 0, y: 0 }, [1700, 1200, 600]],
   [{ width: 3, height: 2 }, { zoom: 5, x: 9999, y: 9999 }, [0, 0, 1]],
 ])('an image of %j at %j is cropped to the square %j', (image, requested, [x, y, side]) => {
-  const stage = cropStage(PHONE, image);
+  const stage = getCropStage(PHONE, image);
   const square = getCropArea(clampCropTransform(requested, stage), stage, image);
   expect(square).toEqual({ x, y, width: side, height: side });
 });
@@ -28,7 +28,7 @@ test.each([
 const cropStore = useAvatarCropStore;
 const waitUntilOpen = () => vi.waitFor(() => expect(cropStore.getState().session).not.toBe(null));
 
-test('the large avatar is found by the small one', async () => {
+test('the large avatar can be retrieved with the small one', async () => {
   const picked = pickAvatarDataUri();
   await waitUntilOpen();
   cropStore.getState().close({ avatar: 'small', avatarFull: 'large' });
@@ -38,8 +38,8 @@ test('the large avatar is found by the small one', async () => {
 test.each<[string, () => void]>([
   ['was cancelled', () => cropStore.getState().close()],
   ['was replaced by another one', () => void cropStore.getState().open('blob:other')],
-  ['closed because the account changed', () => setActiveAccountScope('somebody-else')],
-])('a dialog that %s returns no avatar', async (_way, closeDialog) => {
+  ['closed because the account changed', () => setActiveAccountScope('another-account')],
+])('a dialog that %s returns no avatar', async (_, closeDialog) => {
   const picked = pickAvatarDataUri();
   await waitUntilOpen();
   closeDialog();

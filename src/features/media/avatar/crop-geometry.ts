@@ -25,7 +25,7 @@ export interface CropTransform {
   y: number;
 }
 
-export function cropStage(window: ImageDimensions, image: ImageDimensions): CropStage {
+export function getCropStage(window: ImageDimensions, image: ImageDimensions): CropStage {
   const width = Math.min(window.width, MAX_STAGE_SIZE);
   const height = Math.min(Math.max(window.height - CONTROLS_HEIGHT, MIN_STAGE_HEIGHT), MAX_STAGE_SIZE);
   const diameter = Math.min(width, height) - MARGIN;

@@ -10,7 +10,7 @@ const INITIAL_TRANSFORM: CropTransform = { zoom: 1, x: 0, y: 0 };
 /** Moves and zooms the image by touch, mouse and wheel without re-rendering the dialog. */
 export function useCropGestures(layer: RefObject<ComponentRef<typeof View> | null>, stage: CropStage) {
   const transform = useSharedValue(INITIAL_TRANSFORM);
-  const start = useSharedValue(INITIAL_TRANSFORM);
+  const panStart = useSharedValue(INITIAL_TRANSFORM);
   const update = (changes: Partial<CropTransform>) => {
     'worklet';
     transform.set(clampCropTransform({ ...transform.get(), ...changes }, stage));
@@ -19,22 +19,22 @@ export function useCropGestures(layer: RefObject<ComponentRef<typeof View> | nul
   const pan = usePanGesture({
     onActivate: () => {
       'worklet';
-      start.set(transform.get());
+      panStart.set(transform.get());
     },
     onUpdate: ({ translationX, translationY }) => {
       'worklet';
-      update({ x: start.get().x + translationX, y: start.get().y + translationY });
+      update({ x: panStart.get().x + translationX, y: panStart.get().y + translationY });
     },
   });
-  const startZoom = useSharedValue(1);
+  const pinchStartZoom = useSharedValue(1);
   const pinch = usePinchGesture({
     onActivate: () => {
       'worklet';
-      startZoom.set(transform.get().zoom);
+      pinchStartZoom.set(transform.get().zoom);
     },
     onUpdate: ({ scale }) => {
       'worklet';
-      update({ zoom: startZoom.get() * scale });
+      update({ zoom: pinchStartZoom.get() * scale });
     },
   });
   useWheelGestures(layer, {

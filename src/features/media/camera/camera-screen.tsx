@@ -39,32 +39,32 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const { top, bottom } = useSafeAreaInsets();
 
   const camera = useRef<CameraHandle>(null);
-  const [state, setState] = useState(CLOSED_CAMERA);
+  const [cameraState, setCameraState] = useState(CLOSED_CAMERA);
   const [mode, setMode] = useState<Mode>('photo');
   const [lens, setLens] = useState<Lens>('back');
   const [isFlashOn, setFlashOn] = useState(false);
   const capture = useCapture(createPhotoCapture);
   const { photo, isTaking } = useStore(capture.store);
   const recording = useCapture(() => createVideoRecording());
-  const isRecording = useStore(recording.store, (now) => now.isRecording);
+  const isRecording = useStore(recording.store, (state) => state.isRecording);
   useUnsavedGuard(isRecording);
-  const isBusy = useStore(recording.store, (now) => now.isStarting || now.isRecording);
-  // Asks for one permission at a time.
-  const recent = useRecentMedia(state.isReady || state.isRefused);
+  const isBusy = useStore(recording.store, (state) => state.isStarting || state.isRecording);
+  // Waits for the camera, so that the system requests one permission at a time.
+  const recentMedia = useRecentMedia(cameraState.isReady || cameraState.isUnavailable);
 
-  const isReady = state.isReady && !state.isRefused;
-  const pressShutter = () => {
+  const isReady = cameraState.isReady && !cameraState.isUnavailable;
+  const handleShutterPress = () => {
     if (mode === 'photo') void capture.takePhoto(() => camera.current!.takePhoto(isFlashOn));
     else if (isRecording) recording.stop();
     else
       void recording.start(
         () => camera.current!.startVideo(),
-        (video) => onCaptured(pickedVideo(video)),
+        (video) => onCaptured(toPickedVideo(video)),
       );
   };
   const attach = (image: ImageFile) => {
     capture.untrack(image.uri);
-    onCaptured(pickedPhoto(image, image.uri !== photo));
+    onCaptured(toPickedPhoto(image, image.uri !== photo));
   };
 
   return (
@@ -76,15 +76,15 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         mode={mode}
         isPaused={photo !== null}
         isTorchOn={mode === 'video' && isFlashOn}
-        onChange={setState}
+        onChange={setCameraState}
         onError={alertCameraError}
       />
-      {isReady ? null : <CameraPlaceholder camera={state} />}
+      {isReady ? null : <CameraPlaceholder camera={cameraState} />}
       <View style={[styles.top, { paddingTop: top + 8 }]}>
         <RoundButton icon="x" label="Закрыть" onPress={props.onClose} />
         {isRecording ? <VideoRecordingTime recording={recording} /> : null}
         <View style={styles.slot}>
-          {state.hasFlash ? (
+          {cameraState.hasFlash ? (
             <RoundButton
               icon={isFlashOn ? 'zap' : 'zap-off'}
               label={isFlashOn ? 'Выключить вспышку' : 'Включить вспышку'}
@@ -94,7 +94,9 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         </View>
       </View>
       <View style={[styles.bottom, { paddingBottom: bottom + 16 }]}>
-        {recent.length > 0 && !isBusy ? <RecentMediaStrip items={recent} onPick={onCaptured} /> : null}
+        {recentMedia.length > 0 && !isBusy ? (
+          <RecentMediaStrip items={recentMedia} onPick={onCaptured} />
+        ) : null}
         <View style={styles.controls}>
           <View style={styles.slot}>
             {isBusy ? null : <RoundButton icon="image" label="Галерея" onPress={props.onOpenGallery} />}
@@ -103,10 +105,10 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
             {...{ mode, isRecording }}
             isReady={isReady || isRecording}
             disabled={isTaking}
-            onPress={pressShutter}
+            onPress={handleShutterPress}
           />
           <View style={styles.slot}>
-            {state.hasOtherLens && !isBusy ? (
+            {cameraState.hasOtherLens && !isBusy ? (
               <RoundButton
                 icon="refresh-cw"
                 label="Сменить камеру"
@@ -138,23 +140,23 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
 }
 
 /** Filters and edits turn a photo into a PNG. */
-function pickedPhoto({ uri, width, height }: ImageFile, isPng: boolean): PickedMedia {
+function toPickedPhoto({ uri, width, height }: ImageFile, isPng: boolean): PickedMedia {
   const [mime, extension] = isPng ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
   return { uri, mime, name: `photo-${Date.now()}.${extension}`, kind: 'image', width, height };
 }
 
-function pickedVideo({ uri, mime }: RecordedVideo): PickedMedia {
+function toPickedVideo({ uri, mime }: RecordedVideo): PickedMedia {
   return { uri, mime, name: `video-${Date.now()}.${mime.split('/')[1]}`, kind: 'video' };
 }
 
-/** Covers the camera until it is ready, or replaces it. */
+/** Covers the camera until it is ready, or explains why it cannot be used. */
 function CameraPlaceholder({ camera }: { camera: CameraState }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
     <View style={styles.placeholder}>
-      {camera.isRefused ? (
-        <Text style={styles.refusal}>Нет доступа к камере</Text>
+      {camera.isUnavailable ? (
+        <Text style={styles.errorText}>Нет доступа к камере</Text>
       ) : (
         <ActivityIndicator size="large" color={colors.accent} />
       )}
@@ -202,7 +204,7 @@ function ModeChip({ label, isSelected, onPress }: { label: string; isSelected?: 
 const useStyles = makeStyles(() => ({
   screen: { flex: 1, justifyContent: 'space-between', backgroundColor: '#000000' },
   placeholder: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
-  refusal: { color: '#FFFFFF', fontSize: 16 },
+  errorText: { color: '#FFFFFF', fontSize: 16 },
   top: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -212,7 +214,7 @@ const useStyles = makeStyles(() => ({
   slot: { width: 44, height: 44 },
   bottom: { alignItems: 'center', gap: 18 },
   controls: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 48 },
-  // Same height without its chips, so that nothing moves under the finger that starts a video.
+  // Keeps its height while the chips are hidden, so that the shutter does not move during a tap.
   modes: { flexDirection: 'row', gap: 6, height: 32 },
   chip: {
     justifyContent: 'center',

@@ -28,7 +28,7 @@ const WARNING_FRACTION = 0.85;
 
 export interface VideoNoteRecorderProps {
   onRecorded(video: RecordedVideo, durationSeconds: number): void;
-  /** Called when a call or another page has ended the recording. */
+  /** Called instead if a call, another page or a disconnected microphone has ended the recording. */
   onInterrupted(video: RecordedVideo, durationSeconds: number): void;
   onCancel(): void;
   /** Starts recording as soon as the camera is ready. */
@@ -48,13 +48,13 @@ export function VideoNoteRecorder({
   const diameter = Math.min(window.width - 40, window.height * 0.55);
 
   const camera = useRef<CameraHandle>(null);
-  const [state, setState] = useState(CLOSED_CAMERA);
+  const [cameraState, setCameraState] = useState(CLOSED_CAMERA);
   const [lens, setLens] = useState<Lens>('front');
   const handleInterrupted = useStableCallback(onInterrupted);
   const recording = useCapture(() => createVideoRecording(handleInterrupted));
-  const isRecording = useStore(recording.store, (now) => now.isRecording);
+  const isRecording = useStore(recording.store, (state) => state.isRecording);
   useFreezeLayout(isRecording);
-  const isReady = state.isReady && state.canUseMicrophone === true && !state.isRefused;
+  const isReady = cameraState.isReady && cameraState.canUseMicrophone === true && !cameraState.isUnavailable;
 
   const start = () =>
     void recording.start(async () => camera.current?.startVideo(LIMITS) ?? null, onRecorded);
@@ -63,7 +63,7 @@ export function VideoNoteRecorder({
     if (autoStart && isReady) startAutomatically();
   }, [autoStart, isReady]);
 
-  // Also before the camera is ready: a recording that starts automatically would start during the call.
+  // Needed even before the camera is ready: otherwise `autoStart` would start a recording during the call.
   const cancelUnlessRecording = useEffectEvent(() => {
     if (!isRecording) onCancel();
   });
@@ -93,17 +93,17 @@ export function VideoNoteRecorder({
               lens={lens}
               mode="note"
               isCropped
-              onChange={setState}
+              onChange={setCameraState}
               onError={alertCameraError}
             />
-            {isReady ? null : <DimmedOverlay camera={state} />}
+            {isReady ? null : <CameraPlaceholder camera={cameraState} />}
           </View>
           {isRecording ? <TimeRing recording={recording} size={diameter} /> : null}
         </View>
       </View>
       <View style={styles.controls}>
         <View style={styles.slot}>
-          {state.hasOtherLens ? (
+          {cameraState.hasOtherLens ? (
             <RoundButton
               icon="refresh-cw"
               label="Сменить камеру"
@@ -124,15 +124,19 @@ export function VideoNoteRecorder({
   );
 }
 
-/** Covers the camera until it is ready, or replaces it. */
-function DimmedOverlay({ camera }: { camera: CameraState }) {
+/** Covers the camera until it is ready, or explains why it cannot be used. */
+function CameraPlaceholder({ camera }: { camera: CameraState }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const deniedDevice = camera.isRefused ? 'камере' : camera.canUseMicrophone === false ? 'микрофону' : null;
+  const deniedDevice = camera.isUnavailable
+    ? 'камере'
+    : camera.canUseMicrophone === false
+      ? 'микрофону'
+      : null;
   return (
     <View style={styles.overlay}>
       {deniedDevice ? (
-        <Text style={styles.refusal}>{`Нет доступа к ${deniedDevice}`}</Text>
+        <Text style={styles.errorText}>{`Нет доступа к ${deniedDevice}`}</Text>
       ) : (
         <ActivityIndicator size="large" color={colors.accent} />
       )}
@@ -199,7 +203,7 @@ const useStyles = makeStyles((colors) => ({
     padding: 24,
     backgroundColor: 'rgba(0,0,0,0.35)',
   },
-  refusal: { color: '#FFFFFF', fontSize: 16, textAlign: 'center' },
+  errorText: { color: '#FFFFFF', fontSize: 16, textAlign: 'center' },
   controls: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 32 },
   hint: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 6, paddingTop: 20 },
   text: { color: colors.textSecondary, fontSize: 14 },

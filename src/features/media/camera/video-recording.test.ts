@@ -28,8 +28,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** A recorder that becomes ready after a delay, and may stop by itself. */
-function makeRecorder({ readyMs = 0, limitMs = 30_000 } = {}) {
+/** Creates a recorder that becomes ready after `readyMs` and stops on its own after `limitMs`. */
+function createRecorder({ readyMs = 0, limitMs = 30_000 } = {}) {
   const { promise: video, resolve: finish, reject: fail } = Promise.withResolvers<RecordedVideo>();
   const recorder = {
     video,
@@ -51,7 +51,7 @@ test.each([
   [4600, 5],
   [40_000, 30],
 ])('a recording stopped after %d ms yields one video of %d s', async (ms, seconds) => {
-  const { open } = makeRecorder({ readyMs: 500 });
+  const { open } = createRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
   await advance(500 + ms);
   recording.stop();
@@ -60,8 +60,8 @@ test.each([
   expect([isRecording(), hasUnsavedWork()]).toEqual([false, false]);
 });
 
-test('taps after the first one start nothing', async () => {
-  const { open } = makeRecorder({ readyMs: 500 });
+test('only the first of several taps starts a recording', async () => {
+  const { open } = createRecorder({ readyMs: 500 });
   for (const _ of [1, 2, 3]) {
     void recording.start(open, onRecorded);
     await advance(300);
@@ -74,7 +74,7 @@ test.each([
   ['before the recorder is ready', 100],
   ['while it records', 2000],
 ])('leaving %s yields no video and no alert', async (_when, ms) => {
-  const { open, recorder } = makeRecorder({ readyMs: 500 });
+  const { open, recorder } = createRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
   await advance(ms);
   recording.dispose();
@@ -91,7 +91,7 @@ test.each([
   ['a video that is about to start', undefined, 100, [0, 0]],
 ])('a call ends %s', async (_what, interruptedHandler, ms, expectedCounts) => {
   recording = createVideoRecording(interruptedHandler);
-  const { open } = makeRecorder({ readyMs: 500 });
+  const { open } = createRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
   await advance(ms);
   useCallStore.getState().set({ phase: 'incoming' });
@@ -100,7 +100,7 @@ test.each([
   expect(countVideos()).toEqual(expectedCounts);
 
   await advance(60_000);
-  void recording.start(makeRecorder().open, onRecorded); // deliberately, during the call
+  void recording.start(createRecorder().open, onRecorded); // deliberately, during the call
   useCallStore.getState().set({ phase: 'active' });
   await advance(2000);
   expect(isRecording()).toBe(true);
@@ -108,11 +108,11 @@ test.each([
 });
 
 test.each([
-  ['handed over', undefined, [1, 0]],
-  ['kept if it would otherwise be sent immediately', onInterrupted, [0, 1]],
+  ['delivered', undefined, [1, 0]],
+  ['not sent without being reviewed', onInterrupted, [0, 1]],
 ])('hiding a recording ends it, and the video is %s', async (_how, interruptedHandler, expectedCounts) => {
   recording = createVideoRecording(interruptedHandler);
-  void recording.start(makeRecorder().open, onRecorded);
+  void recording.start(createRecorder().open, onRecorded);
   const hide = recording.show();
   await advance(3000);
   hide();
@@ -122,11 +122,11 @@ test.each([
 });
 
 test.each([
-  ['a video is handed over', undefined, [1, 0]],
-  ['a video note is not sent unasked', onInterrupted, [0, 1]],
+  ['a video is delivered', undefined, [1, 0]],
+  ['a video note is not sent without being reviewed', onInterrupted, [0, 1]],
 ])('when the microphone is lost, %s', async (_what, interruptedHandler, expectedCounts) => {
   recording = createVideoRecording(interruptedHandler);
-  const { open, recorder } = makeRecorder();
+  const { open, recorder } = createRecorder();
   recorder.video = Promise.resolve({ ...VIDEO, isCutOff: true });
   void recording.start(open, onRecorded);
   await advance(0);
@@ -137,7 +137,7 @@ test.each([
 test('each failure is reported, and the next attempt starts from scratch', async () => {
   await recording.start(async () => null, onRecorded);
   await recording.start(() => Promise.reject(new Error('камера занята')), onRecorded);
-  const { open, fail } = makeRecorder();
+  const { open, fail } = createRecorder();
   void recording.start(open, onRecorded);
   await advance(1000);
   fail(new Error('нет места'));

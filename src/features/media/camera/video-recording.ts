@@ -25,14 +25,14 @@ type OnRecorded = (video: RecordedVideo, durationSeconds: number) => void;
 export type VideoRecording = ReturnType<typeof createVideoRecording>;
 
 /**
- * Manages the recordings of one screen, one at a time. The recorder's start, its end by a time limit, a stop
- * and the closing of the screen can happen in any order. A call, or hiding the recording, ends a recording
- * that was started before. Where videos are sent immediately, `onInterrupted` receives such a video instead, because
+ * Manages the recordings of one screen, one at a time. The recorder can become ready, reach its time limit, be
+ * stopped or lose its screen in any order. A call that starts during a recording ends it, and so does hiding
+ * it. Screens that send videos immediately pass `onInterrupted`, which receives such a video instead, because
  * the user has not chosen to send it.
  */
 export function createVideoRecording(onInterrupted?: OnRecorded) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
-  /** The screen is open and waiting for a video. */
+  /** False if the screen was closed, or a call came in, before the recorder was ready. */
   let isWaitingForVideo = false;
   let recorder: VideoRecorder | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
@@ -78,7 +78,7 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
     recorder?.stop().catch((error) => log('stopping failed', { error: String(error) })); // it may have just ended
   }
 
-  /** The screen closes: discards what was recorded, or is about to be. */
+  /** Call when the screen closes. Discards a recording that is running or about to start. */
   function dispose() {
     isWaitingForVideo = false;
     if (!recorder) return;

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
-import { documentHeight } from '../media-sizes';
+import { getDocumentHeight } from '../media-sizes';
 import { CANCEL, type PreviewProps } from './preview-props';
 import { formatStoppedUpload, rowStyles, useRowTextStyles } from './row-styles';
 
@@ -15,7 +15,7 @@ export function PendingFile({ attachment, upload, last, onCancel }: PreviewProps
     <View
       style={[
         rowStyles.row,
-        { minHeight: documentHeight(attachment) },
+        { minHeight: getDocumentHeight(attachment) },
         last && rowStyles.last,
         upload.isStopped && rowStyles.besideTrash,
       ]}

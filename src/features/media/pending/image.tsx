@@ -48,11 +48,11 @@ function LocalImage({ pickedUri, name, transferId, attachmentId }: LocalImagePro
   useEffect(() => {
     if (!isLoaded || !attachmentId) return;
     displayedImageIds().add(attachmentId);
-    // Only the URI of the picked file: that of the stored copy ends when the copy moves after sending.
+    // Not the URI of the stored copy, which becomes invalid when the copy is moved after sending.
     if (uri === pickedUri) retainSentImage(attachmentId, uri);
   }, [isLoaded, attachmentId, uri, pickedUri]);
-  // The URI of a picked file ends with the page in which it was picked. The stored copy remains, and moves
-  // once it has reached the server.
+  // The URI of a picked file becomes invalid when the page is reloaded. The stored copy remains, and is moved
+  // after sending.
   useEffect(() => {
     if (!hasFailed) return;
     const findStoredCopy = async () => {

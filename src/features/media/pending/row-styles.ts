@@ -16,7 +16,7 @@ export function formatAudioUploadStatus({ upload, attachment: { durationSeconds 
 
 /** Shared by the rows of sounds and files. */
 export const rowStyles = StyleSheet.create({
-  // As high as the card that replaces it.
+  // As high as the card that replaces it after sending.
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
   last: { marginBottom: -17 },
   besideTrash: { paddingRight: 26 },

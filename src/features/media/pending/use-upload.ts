@@ -1,6 +1,6 @@
 import { formatFileSize } from '@/model/contents/attachments';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
-import { transferProgress } from '../use-attachment-file';
+import { getTransferProgress } from '../use-attachment-file';
 
 export function useUpload(transferId: string | null) {
   const transfer = useAttachmentTransferStore(({ transfers }) => transfers[transferId ?? '']);
@@ -8,7 +8,7 @@ export function useUpload(transferId: string | null) {
   const status = transfer?.status;
   const isStopped = status === 'failed' || status === 'paused' || status === 'cancelled';
   const isCompressing = compression !== undefined && !isStopped;
-  const uploadProgress = transferProgress(transfer);
+  const uploadProgress = getTransferProgress(transfer);
   const plainSize = transfer?.plainSize ?? null;
   return {
     attachmentId: transfer?.attachmentId,

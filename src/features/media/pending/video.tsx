@@ -1,12 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { CircularProgress } from '../circular-progress';
-import { VIDEO_WIDTH, videoHeight } from '../media-sizes';
+import { getVideoHeight, VIDEO_WIDTH } from '../media-sizes';
 import { DimmedOverlay, StoppedUploadOverlay } from './dimmed-overlay';
 import { CANCEL, FILE_UNAVAILABLE, type PreviewProps } from './preview-props';
 
 export function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: PreviewProps) {
-  const box = { width: maxWidth, height: videoHeight(maxWidth, attachment) };
+  const box = { width: maxWidth, height: getVideoHeight(maxWidth, attachment) };
   const percent = Math.round(upload.progress * 100);
   return (
     <View style={[styles.frame, box]}>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { getDataTransferFiles } from './data-transfer-files';
 
-test('a folder dropped among files is left out, and the user is told', () => {
+test('a folder dropped among files is skipped, and the user is notified', () => {
   const files = ['Отпуск', 'план.txt'].map((name) => new File([], name));
   const items = [
     { kind: 'string', webkitGetAsEntry: () => null },

@@ -1,6 +1,6 @@
 import { toast } from '@/store/toast';
 
-/** Returns files that were dropped or pasted. Folders look like files among them, but cannot be read. */
+/** Returns dropped or pasted files. Skips folders, which the browser also lists as files but cannot read. */
 export function getDataTransferFiles({ items, files }: DataTransfer): File[] {
   const entries = [...items].filter(({ kind }) => kind === 'file').map((item) => item.webkitGetAsEntry());
   const readable = [...files].filter((_file, index) => !entries[index]?.isDirectory);

@@ -7,7 +7,7 @@ import { getAttachmentKind, MAX_STAGED_FILES, type StagedAttachment } from './st
 
 const UNKNOWN_TYPE = 'application/octet-stream';
 
-/** Lets the user pick documents, which are sent unchanged, images among them too. */
+/** Lets the user pick documents. All of them are sent unchanged, even images. */
 export const pickFile = async (): Promise<StagedAttachment[]> => (await pickDocuments()).map(toDocument);
 
 function toDocument({ uri, mime, name: pickedName }: PickedFile): StagedAttachment {
@@ -16,7 +16,7 @@ function toDocument({ uri, mime, name: pickedName }: PickedFile): StagedAttachme
   return { uri, mime: mime || UNKNOWN_TYPE, name, kind: isAudio ? 'audio' : 'file' };
 }
 
-/** Lets the user pick documents. Images and videos among them are sent as such. */
+/** Lets the user pick files. Images and videos among them are sent as such, not as documents. */
 export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
   const files = await pickFile();
   return Promise.all(
@@ -31,7 +31,7 @@ function toMediaAttachment(file: PickedFile): StagedAttachment {
   const { uri, mime, name, width, height } = file;
   const size = { width, height };
   if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
-  if (!isDrawable(file)) return toDocument(file); // others can still save it
+  if (!isDrawable(file)) return toDocument(file); // recipients can still save it
   return { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg', kind: 'image', ...size };
 }
 
@@ -52,7 +52,7 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
 
 /**
  * Adds an image's size, without which a large photo would not be resized. An undecodable image is sent as a
- * file that others can save.
+ * file that recipients can save.
  */
 async function addImageSize(file: StagedAttachment): Promise<StagedAttachment> {
   if (file.kind !== 'image') return file;

@@ -10,7 +10,7 @@ const encodeImage = vi.fn();
 vi.mock('@/platform/image-processing', () => ({
   encodeImage: (...args: unknown[]) => encodeImage(...args),
   getImageSize: async (uri: string) => {
-    if (uri.includes('heic')) throw new Error('not a picture');
+    if (uri.includes('heic')) throw new Error('not an image');
     return { width: 40, height: 30 };
   },
   encodeImageAsBase64: async (_uri: string, { width }: { width: number }) => `${width} px`,
@@ -46,7 +46,7 @@ test('GIFs and undecodable images are sent unchanged', async () => {
   const gif = { uri: 'file:///a.GIF?x', mime: 'image/png', width: null, height: null };
   expect(await compressImageForSend(gif)).toEqual({ ...gif, mime: 'image/gif' });
   expect(encodeImage).not.toHaveBeenCalled();
-  encodeImage.mockRejectedValue(new Error('no picture'));
+  encodeImage.mockRejectedValue(new Error('not an image'));
   const broken = { ...gif, uri: 'blob:photo' };
   expect(await compressImageForSend(broken)).toEqual(broken);
 });
@@ -82,7 +82,7 @@ const staged = (file: Partial<StagedAttachment>): StagedAttachment => ({
   ...file,
 });
 
-test('each kind of file is prepared in its own way, and the order is kept', async () => {
+test('files are prepared according to their kind, and keep their order', async () => {
   const files = await prepareForSend([
     staged({ kind: 'image', mime: 'image/png', name: 'a.png' }),
     staged({ kind: 'video', mime: 'video/mp4' }),
@@ -116,7 +116,7 @@ test('documents stay documents, but songs are recognised by their names', async 
   expect(await stagePastedFiles(dropped)).toMatchObject([{ kind: 'audio' }, { kind: 'video' }]);
 });
 
-test('other files chosen in the photo picker are sent as what they are', async () => {
+test('documents and songs chosen in the photo picker are sent as such', async () => {
   pickFiles.mockResolvedValue([
     { uri: 'blob:1', mime: 'text/plain', name: 'план.txt', width: 0, height: 0 },
     { uri: 'blob:2', mime: '', name: 'книга.fb2', width: 0, height: 0 },
@@ -129,7 +129,7 @@ test('other files chosen in the photo picker are sent as what they are', async (
   ]);
 });
 
-test('a photo that cannot be decoded here is sent as a file that others can save', async () => {
+test('a photo that cannot be decoded is sent as a file that recipients can save', async () => {
   const photos = [
     { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', width: 40, height: 30 },
     { uri: 'blob:heic', mime: 'image/heic', name: 'b.heic', width: 0, height: 0 },
@@ -146,7 +146,7 @@ test.each([
   ['an edited album of nine', 0, 3, 9, 1, 'Не больше 10 файлов'],
   ['an older album of twelve', 0, 1, 12, 0, 'Не больше 10 файлов'],
 ])(
-  '%s with %d staged files takes %d more',
+  '%s: %d staged and %d added files, with %d already sent, leave %d staged',
   (_, stagedCount, addedCount, sentCount, expectedCount, message) => {
     useMediaToastStore.getState().hide();
     const files = Array.from({ length: stagedCount + addedCount }, (_, index) =>

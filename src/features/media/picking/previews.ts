@@ -43,7 +43,7 @@ async function captureFrame(uri: string, maxSide: number) {
   return frame && { ...frame, uri: `data:image/jpeg;base64,${frame.jpegB64}` };
 }
 
-/** Returns a tiny JPEG in base64, which others see blurred until the image or video has loaded. */
+/** Returns a tiny JPEG in base64, which is displayed blurred until the image or video has loaded. */
 export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string }): Promise<string | null> {
   try {
     const source = kind === 'video' ? (await captureFrame(uri, 64))?.uri : uri;
@@ -56,7 +56,7 @@ export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string 
 
 export type VideoExtras = Pick<OutgoingAttachment, 'thumb' | 'poster' | 'durationSeconds' | 'gif'>;
 
-/** Returns what is sent along with a video's file, as far as it can be created. */
+/** Returns the previews and details that are sent with a video, except those that cannot be created. */
 export async function makeVideoThumbs(uri: string): Promise<VideoExtras> {
   try {
     const frame = await captureFrame(uri, 400);

@@ -8,7 +8,7 @@ import { retainStagedFiles } from './retained-files';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a file taken back from an unsent message is kept as long as it is in the composer', async () => {
+test('a file returned to the composer from an unsent message is not deleted as long as it is staged', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   for (const name of ['waiting', 'forgotten']) {
     const file = await openStoredFile(`${COMPOSER_FILES_FOLDER}/${name}`);
@@ -38,7 +38,7 @@ test('files staged in the decoy chats are released with them, and real ones are 
   retainStagedFiles('feed', []);
 });
 
-test('the page does not close without a warning while files are staged', () => {
+test('closing the page requires a confirmation while files are staged', () => {
   retainStagedFiles('feed', []);
   expect(hasUnsavedWork()).toBe(false);
   retainStagedFiles('feed', [photo]);

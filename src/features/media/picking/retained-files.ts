@@ -22,8 +22,8 @@ const createStagedFileStore = (createStore: typeof perAccount) =>
   );
 
 /**
- * Files staged in each composer. Those of the real chats outlast the decoy chats, whose own are released with
- * them.
+ * Files staged in each composer. Those of the real chats are kept while decoy chats are shown. Those of the
+ * decoy chats are released when the real ones return.
  */
 const realChatFiles = createStagedFileStore(perAccount);
 const decoyChatFiles = createStagedFileStore(perAccountAndMode);
@@ -35,7 +35,8 @@ protectFiles((file) =>
 );
 
 /**
- * Replaces the files staged in the composer of a chat or of the feed. In browsers, keeps their URLs valid.
+ * Protects the files staged in the composer of a chat or of the feed from deletion, and in browsers keeps their
+ * URLs valid. Releases the composer's previous files.
  */
 export function retainStagedFiles(composerKey: string, files: StagedAttachment[]) {
   const previous = getStagedFiles().get(composerKey);

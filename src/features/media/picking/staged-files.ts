@@ -14,7 +14,7 @@ export interface StagedAttachment {
   kind: AttachmentKind;
   width?: number;
   height?: number;
-  /** For a voice message that was taken back. */
+  /** For a voice message that was returned to the composer. */
   waveform?: number[];
   durationSeconds?: number;
 }
@@ -28,13 +28,13 @@ export function getAttachmentKind(mime: string, name: string) {
 
 export const MAX_STAGED_FILES = 10;
 
-/** Returns the first files, as many as a message can have, and tells the user if there were more. */
+/** Returns the first `limit` files, and notifies the user if there are more. */
 export function limitFileCount<Item>(files: Item[], limit = MAX_STAGED_FILES): Item[] {
   if (files.length > limit) toast(`Не больше ${MAX_STAGED_FILES} файлов`);
   return files.slice(0, Math.max(0, limit));
 }
 
-/** Adds files after those already staged. `sent` are in the message already. */
+/** Adds files after those already staged. An edited message also contains `alreadySent` files. */
 export const addStagedFiles = (
   staged: StagedAttachment[],
   files: StagedAttachment[],
@@ -47,7 +47,7 @@ export const stagePickedMedia = ({ width, height, ...media }: PickedMedia): Stag
   height: height ?? undefined,
 });
 
-/** Stages a file of a message that was taken back unsent. */
+/** Turns a file of an unsent message back into a staged one. */
 export const restageAttachment = ({
   localUri: uri,
   mime,

@@ -15,7 +15,7 @@ export const createVoiceAttachment = ({ uri, ...voice }: VoiceMessage): Outgoing
   height: null,
 });
 
-/** Returns a voice message as a file staged for the next message. */
+/** Turns a voice message into a staged file, so that it waits in the composer. */
 export const stageVoiceMessage = (voice: VoiceMessage): StagedAttachment =>
   restageAttachment(createVoiceAttachment(voice));
 
@@ -29,6 +29,6 @@ export const createVideoNoteAttachment = async (
   kind: 'video_note',
   width: 1,
   height: 1,
-  ...(await withUnsavedWarning(makeVideoThumbs(uri))), // the video exists only in the page
+  ...(await withUnsavedWarning(makeVideoThumbs(uri))), // the video is not stored yet
   durationSeconds, // more accurate than the file's own
 });

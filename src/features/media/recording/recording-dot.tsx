@@ -4,7 +4,7 @@ import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { VoiceRecording } from './voice-recording';
 
-/** Red while recording; while paused, a button to resume. */
+/** Red dot while recording. Becomes a button to resume while paused. */
 export function RecordingDot({ voice, color }: { voice: VoiceRecording; color: string }) {
   const styles = useStyles();
   const isPaused = useStore(voice.store, (state) => state.isPaused);

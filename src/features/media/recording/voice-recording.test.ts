@@ -18,7 +18,7 @@ const recorder: AudioRecorder = {
   resume() {},
   stop,
 };
-const ring = () => useCallStore.getState().set({ phase: 'incoming' });
+const receiveCall = () => useCallStore.getState().set({ phase: 'incoming' });
 const startRecorder = vi.fn<() => Promise<AudioRecorder | null>>();
 vi.mock('@/platform/audio-recorder', () => ({ startRecorder: () => startRecorder() }));
 
@@ -47,7 +47,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Holds the button; the microphone permission is granted after `askingMs`. */
+/** Holds the button; the recorder starts after `permissionMs`. */
 async function holdFor(ms: number, permissionMs = 0) {
   startRecorder.mockImplementationOnce(async () => {
     if (permissionMs > 0) await new Promise((resolve) => setTimeout(resolve, permissionMs));
@@ -64,7 +64,7 @@ test.each([
   [2600, {}, 3],
   [2600, { cancelled: true }, null],
   [2600, { cancelled: true, locked: true }, null],
-])('held for %d ms and released %j: %j seconds are sent', async (ms, options, durationSeconds) => {
+])('a button held for %d ms and released with %j sends %j seconds', async (ms, options, durationSeconds) => {
   await holdFor(ms);
   release(options);
   await advance(0);
@@ -79,7 +79,7 @@ test.each([
   ['another user', () => setActiveAccountScope('boris'), 0],
   ['the decoy PIN', () => setDecoyMode(true), 0],
 ])(
-  'a recording whose composer closes is kept only for the same user: %s',
+  'a recording whose composer closes is kept only for the same user and mode: %s',
   async (_, change, interruptedCount) => {
     setActiveAccountScope('anna');
     await voice.startLocked();
@@ -96,7 +96,7 @@ test.each([
   },
 );
 
-test('a short tap does not ask for the microphone', async () => {
+test('a short tap does not request the microphone', async () => {
   voice.beginHold();
   await advance(200);
   release();
@@ -129,7 +129,7 @@ test.each([
   [{}, false],
   [{ cancelled: true }, false],
   [{ locked: true }, true],
-])('a recorder that starts after the hold has ended with %j', async (options, continues) => {
+])('after a release with %j, a recorder that starts late continues: %s', async (options, continues) => {
   await holdFor(100, 1000);
   release(options);
   await advance(2000);
@@ -194,15 +194,14 @@ test('a microphone that has recorded nothing is reported', async () => {
 });
 
 test.each([
-  ['its view is covered', (hide: () => void) => hide()],
-  ['it was never displayed', () => {}],
-])('a recording is paused when %s', async (_, hideView) => {
+  ['its view is covered', true],
+  ['it was never displayed', false],
+])('a recording is paused when %s', async (_, isDisplayed) => {
   const hiddenVoice = createVoiceRecording(onSend, onInterrupted);
-  const isCovered = hideView.length > 0;
-  const hide = isCovered ? hiddenVoice.show() : () => {};
+  const hide = isDisplayed ? hiddenVoice.show() : undefined;
   await Promise.all([hiddenVoice.startLocked(), advance(3000)]);
-  expect(hiddenVoice.store.getState().isPaused).toBe(!isCovered);
-  hideView(hide);
+  expect(hiddenVoice.store.getState().isPaused).toBe(!isDisplayed);
+  hide?.();
   expect(hiddenVoice.store.getState()).toMatchObject({ isRecording: true, isPaused: true });
   await hiddenVoice.stopRecording(true);
   expect(onSend).toHaveBeenCalledOnce();
@@ -221,9 +220,9 @@ test.each([
   ['locked', () => Promise.all([voice.startLocked(), advance(2000)])],
 ])('a call pauses a %s recording until the user resumes it', async (_how, startRecording) => {
   await startRecording();
-  ring();
+  receiveCall();
   expect(recorder.pause).toHaveBeenCalledOnce();
-  release(); // lifts the finger that was on the button
+  release(); // the button may still be held
   await advance(60_000);
   expect(voice.store.getState()).toMatchObject({ isRecording: true, isLocked: true, isPaused: true });
   expect([stop.mock.calls, onSend.mock.calls]).toEqual([[], []]);
@@ -232,7 +231,7 @@ test.each([
   useCallStore.getState().set({ phase: 'active' });
   expect(voice.store.getState().isPaused).toBe(false);
   await voice.stopRecording(true);
-  ring();
+  receiveCall();
   expect(onSend).toHaveBeenCalledOnce();
 });
 
@@ -269,7 +268,7 @@ test.each([100, 500])(
     });
     voice.beginHold();
     await advance(ms);
-    ring();
+    receiveCall();
     await advance(5000);
     release({ locked: true });
     expect(isRecording()).toBe(false);
@@ -300,7 +299,7 @@ test.each([
   [true, 300, false],
   [false, 2000, false],
 ])(
-  'a recorder that cannot be stopped (to be sent: %s, after %d ms) is reported: %s',
+  'a recorder that cannot be stopped (message to be sent: %s, after %d ms) causes an alert: %s',
   async (send, ms, isReported) => {
     stop.mockRejectedValueOnce(new Error('занят'));
     voice.startLocked();

@@ -15,7 +15,7 @@ import { combineCleanups } from '@/tools/listeners';
 const HOLD_DELAY_MS = 250;
 const MIN_DURATION_MS = 700;
 const LEVEL_INTERVAL_MS = 200;
-/** How long a recording may run before a view has to show it. */
+/** How long a recording may run before a view has to display it. */
 const MAX_HIDDEN_MS = 1000;
 
 /** Stops other playback, which would be recorded. */
@@ -31,7 +31,7 @@ interface VoiceState {
   /** The button has been held down long enough. */
   isHeld: boolean;
   isRecording: boolean;
-  /** The recording continues without the finger. */
+  /** The recording continues after the button is released. */
   isLocked: boolean;
   isPaused: boolean;
   durationMs: number;
@@ -50,10 +50,10 @@ const IDLE: VoiceState = {
 export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
 
 /**
- * The microphone of one composer or reply bar. Holding the button, the permission prompt, the recorder's
- * start, the release and a call can happen in any order. What is said in a call is meant for one person, so
- * it is recorded only if the user starts or resumes a recording during the call. Nor is anything recorded
- * while nothing shows that a recording is running.
+ * Records the voice messages of one composer or reply bar. Holding the button, the permission prompt, the
+ * recorder's start, the release and a call can happen in any order. What users say during a call is not meant
+ * for the chat: it is recorded only if they start or resume a recording during the call. A recording that no
+ * view displays is paused.
  */
 export function createVoiceRecording(
   onSend: (message: VoiceMessage) => void,
@@ -71,13 +71,13 @@ export function createVoiceRecording(
   let wasInCall = false;
   const hasCallStarted = () => isInCall() && !wasInCall;
   let stopListening = () => {};
-  /** Number of places where the recording is visible. */
+  /** Number of visible views that display the recording. */
   let visibleCount = 0;
   /** When the recording should have started. */
   let requestedAt = 0;
   /** How long the recorder took to start, while the user may have been speaking. */
   let startDelayMs = 0;
-  const showMissedToast = () => toast('Микрофон включился не сразу. Запишите ещё раз');
+  const showLateMicrophoneToast = () => toast('Микрофон включился не сразу. Запишите ещё раз');
 
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
@@ -87,8 +87,11 @@ export function createVoiceRecording(
     store.setState({ durationMs, db });
   }
 
-  /** A headset was taken off, or its battery is empty. What was recorded until then can be sent. */
-  function hasLostMicrophone() {
+  /**
+   * Returns whether the microphone was disconnected, such as a headset with an empty battery, and notifies the
+   * user if so. What was recorded until then can be sent.
+   */
+  function reportLostMicrophone() {
     if (!recorder?.getStatus().hasEnded) return false;
     toast('Микрофон отключился. Отправьте то, что записано');
     return true;
@@ -96,7 +99,7 @@ export function createVoiceRecording(
 
   function monitor() {
     readLevel();
-    if (!store.getState().isPaused && hasLostMicrophone()) pauseAndLock();
+    if (!store.getState().isPaused && reportLostMicrophone()) pauseAndLock();
     if (store.getState().durationMs > MAX_HIDDEN_MS) pauseIfHidden();
   }
 
@@ -116,8 +119,8 @@ export function createVoiceRecording(
           'Разрешите доступ к микрофону в настройках устройства, чтобы записывать голосовые сообщения.',
         );
       } else if (startAction === 'drop' || startAction === 'send' || hasCallStarted()) {
-        if (startAction === 'send' && startDelayMs >= MIN_DURATION_MS) showMissedToast();
-        void newRecorder.stop().catch(() => {}); // no one is waiting for it, not even the next recording
+        if (startAction === 'send' && startDelayMs >= MIN_DURATION_MS) showLateMicrophoneToast();
+        void newRecorder.stop().catch(() => {}); // nothing waits for this, not even the next recording
       } else {
         recorder = newRecorder;
         stopOtherPlayback();
@@ -148,7 +151,7 @@ export function createVoiceRecording(
     try {
       pauseRecording();
     } catch {
-      void stopRecording(false); // losing it is better than a call that cannot ring, or is recorded
+      void stopRecording(false); // losing the message is better than recording the call or preventing it from ringing
     }
   }
 
@@ -163,7 +166,7 @@ export function createVoiceRecording(
     store.setState(IDLE);
     const waveform = buildWaveformFromMeteringSamples(samples);
     const shouldSend = send && durationMs >= MIN_DURATION_MS;
-    if (send && !shouldSend && startDelayMs + durationMs >= MIN_DURATION_MS) showMissedToast();
+    if (send && !shouldSend && startDelayMs + durationMs >= MIN_DURATION_MS) showLateMicrophoneToast();
     const uri = await lastRecorder.stop().catch(() => null);
     if (!shouldSend) return;
     if (uri) onMessage({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
@@ -175,8 +178,9 @@ export function createVoiceRecording(
     beginHold() {
       clearTimeout(holdTimer);
       wasInCall = isInCall();
-      // This hold takes over the microphone that the previous one was waiting for.
-      if (isStarting && startAction === 'send' && isOver(requestedAt, MIN_DURATION_MS)) showMissedToast();
+      // The recorder that the previous hold was waiting for will record this message instead.
+      if (isStarting && startAction === 'send' && isOver(requestedAt, MIN_DURATION_MS))
+        showLateMicrophoneToast();
       requestedAt = Date.now() + HOLD_DELAY_MS;
       holdTimer = setTimeout(() => {
         holdTimer = undefined;
@@ -190,7 +194,7 @@ export function createVoiceRecording(
       if (holdTimer !== undefined) {
         clearTimeout(holdTimer);
         holdTimer = undefined;
-        if (!cancelled && isOver(requestedAt, MIN_DURATION_MS)) showMissedToast(); // timers are late on a busy device
+        if (!cancelled && isOver(requestedAt, MIN_DURATION_MS)) showLateMicrophoneToast(); // timers are late on a busy device
         return;
       }
       if (!store.getState().isHeld) return;
@@ -214,13 +218,13 @@ export function createVoiceRecording(
       startAction = 'drop';
       void stopRecording(false);
     },
-    /** For a composer that closes. The recording is kept, unless the user has left as well. */
+    /** Call when the composer closes. `onInterrupted` receives the message, unless the account has changed. */
     stageRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
       startAction = 'drop';
-      const isSameSpeaker = isSameAccount;
-      void stopRecording(true, (message) => isSameSpeaker() && onInterrupted(message));
+      const isUnchangedAccount = isSameAccount; // the next recording replaces `isSameAccount`
+      void stopRecording(true, (message) => isUnchangedAccount() && onInterrupted(message));
     },
     /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show() {
@@ -233,7 +237,7 @@ export function createVoiceRecording(
     pauseRecording,
     resumeRecording() {
       const { isPaused } = store.getState();
-      if (!recorder || !isPaused || hasLostMicrophone()) return;
+      if (!recorder || !isPaused || reportLostMicrophone()) return;
       stopOtherPlayback();
       recorder.resume();
       store.setState({ isPaused: false });
