@@ -9,7 +9,7 @@ import { matchMessageTexts } from '@/features/chat-list/search/message-matches';
 import {
   buildChannelEntries,
   buildChatEntries,
-  matchingBots,
+  findMatchingBots,
 } from '@/features/chat-list/search/search-entries';
 import { findBotCandidates, findMemberCandidates } from '@/features/communities/joining/member-candidates';
 import { searchRows } from '@/features/feed/screens/search-rows';
@@ -38,7 +38,7 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   chats: (query) => buildChatEntries({ ...NOTHING, query, conversations: [chat] }),
   contacts: (query) => buildChatEntries({ ...NOTHING, query, contacts: [person] }),
   channels: (query) => buildChannelEntries({ ...NOTHING, query, conversations: [channel] }),
-  bots: (query) => [...matchingBots({ ...NOTHING, query, conversations: [chat] }).own],
+  bots: (query) => [...findMatchingBots({ ...NOTHING, query, conversations: [chat] }).own],
   'where to forward': (query) => [chat].filter((item) => matchesChatName(item, null, query)),
   messages: (query) => matchMessageTexts([message], query, 5),
   feed: (query) => searchRows({ ...NOTHING, query, chats: [chat] }),

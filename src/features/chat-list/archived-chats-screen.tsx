@@ -33,7 +33,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
   const version = useConversationListStore((state) => state.archivedUnreadBySpace);
   const folder = useFolder({
     embedded,
-    list: listArchivedChats,
+    listChats: listArchivedChats,
     refresh: refreshArchive,
     version,
   });
@@ -42,7 +42,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
   const { ref, focusSoon } = useSearchFieldFocus();
   const list = useRef<FlatList>(null);
   const [query, setQuery] = useState('');
-  const search = () => {
+  const startSearch = () => {
     list.current?.scrollToOffset({ offset: 0, animated: true });
     header.reset();
     focusSoon();
@@ -55,7 +55,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
         right={
           <>
             {header.collapsed && !query ? (
-              <HeaderButton icon="search" label="Поиск" onPress={search} />
+              <HeaderButton icon="search" label="Поиск" onPress={startSearch} />
             ) : null}
             <HeaderButton icon="more-vertical" label="Меню" onPress={() => setHelpOpen(true)} />
           </>

@@ -19,7 +19,7 @@ import { ChatsHeader } from './chats-header';
 import { ChatsHeaderMenu } from './chats-header-menu';
 import { openChatFromList } from './open-chat-from-list';
 import { SearchResults } from './search/search-results';
-import { SearchField, useCloseSearchOnBack, useListSearch } from './search/use-list-search';
+import { SearchField, useChatsSearch, useCloseSearchOnBack } from './search/use-chats-search';
 import { SecretChatsScreen } from './secret-chats-screen';
 import { SpaceLists, useSpaceCarousel } from './space-lists';
 import { SpaceSwitcherChips } from './space-switcher-chips';
@@ -60,7 +60,7 @@ function ChatListColumn() {
   const focused = useIsFocused();
   const isChatPaneOpen = useWidePaneStore((state) => state.chatId !== null) && wide; // the open chat shows the player
   const header = useScrollAwayHeader();
-  const search = useListSearch(header);
+  const search = useChatsSearch(header);
   const rowMenu = useChatRowMenu();
   const [menuOpen, setMenuOpen] = useState(false);
   const [botChat, setBotChat] = useState<Chat | null>(null);
@@ -69,7 +69,7 @@ function ChatListColumn() {
   useCloseSearchOnBack(focused, search);
 
   const openChat = (chat: Chat, messageId?: string) => {
-    search.leave();
+    search.clearAndBlur();
     openChatFromList(chat.conversationId, wide, messageId);
   };
   return (
@@ -112,9 +112,9 @@ function ChatListColumn() {
               onLongPressRow={(chat, pageY) =>
                 isBotOfAnotherSpace(chat) ? setBotChat(chat) : rowMenu.open(chat, pageY)
               }
-              onHandleOpened={search.leave}
+              onHandleOpened={search.clearAndBlur}
               onJoined={search.close}
-              onHiddenChatsRevealed={search.reveal}
+              onHiddenChatsRevealed={search.onHiddenChatsRevealed}
             />
           </Animated.View>
         ) : (
@@ -131,7 +131,7 @@ function ChatListColumn() {
         <BotChoiceMenu
           chat={botChat}
           onClose={() => setBotChat(null)}
-          onOpenHere={search.leave}
+          onOpenHere={search.clearAndBlur}
           onOpenChat={openChat}
         />
       ) : null}

@@ -224,8 +224,11 @@ function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   );
 }
 
-/** Newest message of a recently opened chat; the list may lag behind. Users never write among notices. */
-const useNewestRow = ({ type, conversationId }: LocalConversationRecord) =>
+/**
+ * Newest message of a recently opened chat, which the chat list may not have yet. System chats contain only
+ * notices, never the user's own messages.
+ */
+const useNewestMessage = ({ type, conversationId }: LocalConversationRecord) =>
   useMessageStore(({ byConversation }) =>
     type === 'system' ? undefined : byConversation[conversationId]?.rows[0],
   );
@@ -233,7 +236,7 @@ const useNewestRow = ({ type, conversationId }: LocalConversationRecord) =>
 /** Delivery status of the user's own last message. Groups show it only inside the chat. */
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const newest = useNewestRow(chat);
+  const newest = useNewestMessage(chat);
   if (isBeingSent(newest)) return <PendingClock size={14} />;
   if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
   return <ReadMark chat={chat} ownId={ownId} />;
@@ -290,7 +293,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const showsSender = chat.type === 'group' && !chat.isChannel;
-  const optimisticText = optimisticPreviewText(useNewestRow(chat), chat);
+  const optimisticText = optimisticPreviewText(useNewestMessage(chat), chat);
   const isComplete = useConversationListStore((state) => state.isComplete);
   const sender = useSenderName(chat, showsSender && isComplete);
   const topics = useTopicsLine(chat);

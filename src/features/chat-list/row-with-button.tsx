@@ -13,7 +13,7 @@ interface RowWithButtonProps {
   children: ReactNode;
 }
 
-/** The row's pressable lies behind its content, because browsers do not support nested buttons. */
+/** A row whose pressable area is behind its content, because browsers do not support nested buttons. */
 export function RowWithButton({ label, style, disabled, onPress, button, children }: RowWithButtonProps) {
   const { colors } = useTheme();
   return (

@@ -22,7 +22,7 @@ export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) 
   const { bottom } = useSafeAreaInsets();
   const { revealed, hide } = useHiddenChatsStore();
   const unread = useConversationListStore((state) => state.secretUnreadBySpace);
-  const folder = useFolder({ embedded, list: listLocalSecretConversations, version: unread });
+  const folder = useFolder({ embedded, listChats: listLocalSecretConversations, version: unread });
   const close = useEffectEvent(folder.close);
   // Waits while a chat is open on top: going back would close that chat instead.
   const isFocused = useIsFocused();

@@ -29,11 +29,11 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
   useFocusEffect(useCallback(() => void useSpacesStore.getState().refresh(), []));
   if (spaces.length < 2) return null;
 
-  const selected = selectedId ?? activeSpaceId;
+  const selectedSpaceId = selectedId ?? activeSpaceId;
   return (
     <PillStrip position={position}>
       {spaces.map((space, index) => {
-        const active = space.id === selected;
+        const active = space.id === selectedSpaceId;
         const color = active ? colors.accent : colors.textSecondary;
         const name = spaceNames[space.id] ?? 'Пространство';
         return (

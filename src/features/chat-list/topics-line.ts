@@ -6,7 +6,10 @@ import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 
 /** Lists the topics of a group, the one with the newest message first. */
-export function topicsLine(topics: readonly GroupTopic[], newestThreadId: string | null | undefined): string {
+export function formatTopicsLine(
+  topics: readonly GroupTopic[],
+  newestThreadId: string | null | undefined,
+): string {
   const newest = topics.find(({ id }) => id === newestThreadId);
   const named = topics.map((topic) => ({ topic, text: `${topic.iconEmoji || '#'} ${topic.title}` }));
   const first = named.filter(({ topic }) => topic === newest);
@@ -25,5 +28,5 @@ export function useTopicsLine({ conversationId, type, topicsMode }: LocalConvers
     const { byChat, load } = useGroupTopicsStore.getState();
     if (hasTopics && !byChat[conversationId]) void load(conversationId);
   }, [hasTopics, conversationId]);
-  return topics?.length ? topicsLine(topics, newestThreadId) : null;
+  return topics?.length ? formatTopicsLine(topics, newestThreadId) : null;
 }

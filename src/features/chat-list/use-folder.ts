@@ -11,7 +11,7 @@ import { openChatFromList } from './open-chat-from-list';
 interface FolderOptions {
   /** Displayed over the chat list of a wide window instead of on its own route. */
   embedded: boolean;
-  list(): Promise<LocalConversationRecord[]>;
+  listChats(): Promise<LocalConversationRecord[]>;
   /** Refreshes the folder's data when it becomes visible. */
   refresh?: () => Promise<unknown>;
   /** Reloads the folder when it changes. */
@@ -19,7 +19,7 @@ interface FolderOptions {
 }
 
 /** Returns the chats of a folder in the active space. */
-export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
+export function useFolder({ embedded, listChats, refresh, version }: FolderOptions) {
   const goBack = useGoBack();
   const menu = useChatRowMenu();
   const spaceId = useSpacesStore((state) => state.activeSpaceId);
@@ -29,12 +29,12 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
   const latestLoad = useRef(0);
   const load = useCallback(async () => {
     const loadId = ++latestLoad.current;
-    const all = await list().catch(() => null);
+    const all = await listChats().catch(() => null);
     // Superseded by a newer load, for example of another space.
     if (loadId !== latestLoad.current) return;
     if (all) setChats(all.filter((chat) => spaceIdOf(chat) === spaceId));
     setFailed(all === null);
-  }, [spaceId, list]);
+  }, [spaceId, listChats]);
 
   useFocusEffect(
     useCallback(() => {

@@ -9,8 +9,8 @@ import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { LoadError, LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import type { SpaceGroup } from './administration/group-rows';
 import { SpaceGroupRow } from './administration/space-group-row';
+import type { SpaceGroup } from './administration/space-groups';
 import { useLeaveOrDeleteGroup, useSpaceGroups } from './administration/use-space-groups';
 import { useListSearch } from './use-list-search';
 
@@ -39,16 +39,16 @@ export function SpaceGroupsScreen() {
   const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
   const { groups, isLoading, loadError, reload } = useSpaceGroups(spaceId, isChannels);
   const leaveOrDelete = useLeaveOrDeleteGroup(reload);
-  const { list, text, setQuery, isSearch, visibleCount: shown, showMore } = useListSearch<SpaceGroup>();
-  const query = foldForSearch(text.trim());
-  const found = groups.filter(({ title }) => foldForSearch(title).includes(query));
+  const { list, query, setQuery, isSearching, visibleCount, showMore } = useListSearch<SpaceGroup>();
+  const foldedQuery = foldForSearch(query.trim());
+  const found = groups.filter(({ title }) => foldForSearch(title).includes(foldedQuery));
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title={texts.title} />
       <View style={styles.toolbar}>
         <View style={styles.search}>
           <ListSearchField
-            value={text}
+            value={query}
             onChangeText={setQuery}
             placeholder={texts.search}
             onClear={() => setQuery('')}
@@ -64,18 +64,18 @@ export function SpaceGroupsScreen() {
         />
       </View>
       {isLoading || (loadError.failure && found.length === 0) ? (
-        <LoadingPlaceholder {...loadError} style={styles.wheel} />
+        <LoadingPlaceholder {...loadError} style={styles.loading} />
       ) : (
         <FlatList
           ref={list}
           style={styles.list}
           contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
-          data={found.slice(0, shown)}
+          data={found.slice(0, visibleCount)}
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <SpaceGroupRow group={item} leaveOrDelete={leaveOrDelete} />}
           ItemSeparatorComponent={Separator}
-          ListEmptyComponent={<ListNotice>{isSearch ? 'Ничего не нашли' : texts.empty}</ListNotice>}
-          ListFooterComponent={<LoadError {...loadError} style={styles.missing} />}
+          ListEmptyComponent={<ListNotice>{isSearching ? 'Ничего не нашли' : texts.empty}</ListNotice>}
+          ListFooterComponent={<LoadError {...loadError} style={styles.loadError} />}
           {...SEARCHABLE_LIST_PROPS}
           onEndReachedThreshold={0.5}
           onEndReached={() => showMore(found.length)}
@@ -101,8 +101,8 @@ const useStyles = makeStyles((colors) => ({
   },
   search: { flex: 1, minWidth: 0 },
   create: { minHeight: 40, paddingTop: 6 },
-  wheel: { marginTop: 40 },
-  missing: { padding: 16 },
+  loading: { marginTop: 40 },
+  loadError: { padding: 16 },
   list: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
   separator: { height: 1, marginLeft: 72, backgroundColor: colors.border },

@@ -12,22 +12,22 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('space-visibility');
 
 /** Never stored: spaces revealed with the code word are hidden again at the next start. */
-const appRun = perAccount(() => ({ isRevealed: false }));
+const getRunState = perAccount(() => ({ isRevealed: false }));
 
-export const isHiddenSpacesRevealed = (): boolean => appRun().isRevealed;
+export const isHiddenSpacesRevealed = (): boolean => getRunState().isRevealed;
 
 /** Rejects if the code word is wrong. */
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
-  const state = appRun();
+  const state = getRunState();
   const visibleIds = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   await apiClient.post('/spaces/visibility/unlock', { codeWord }, AUTH_IDEMPOTENT);
   state.isRevealed = true;
   try {
-    // Runs before any of them is on the device: the app may be killed at any time.
+    // Record the revealed spaces before any of their data reaches the device, in case the app is killed.
     const spaces = await getSpaces();
     await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !visibleIds.has(id)));
   } catch (error) {
-    if (state === appRun()) await tryLockHiddenSpaces(); // unremembered spaces could not be removed later
+    if (state === getRunState()) await tryLockHiddenSpaces(); // unrecorded spaces could not be removed later
     throw error;
   }
 }
@@ -35,7 +35,7 @@ export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
 /** Returns whether the server has hidden them. */
 export async function lockHiddenSpaces(): Promise<boolean> {
   throwInDecoyMode(); // revealed spaces stay revealed for a user who returns with the real PIN
-  appRun().isRevealed = false;
+  getRunState().isRevealed = false;
   const response = await apiClient.post<{ locked?: boolean } | undefined>(
     '/spaces/visibility/lock',
     undefined,

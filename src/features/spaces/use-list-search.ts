@@ -6,16 +6,16 @@ const PAGE_SIZE = 30;
 /** Search text of a long list, and how many rows are rendered. Each change scrolls back to the top. */
 export function useListSearch<Row>() {
   const list = useRef<FlatList<Row>>(null);
-  const [text, setText] = useState('');
+  const [query, setQueryState] = useState('');
   const [visibleCount, setVisibleCount] = useState(PAGE_SIZE);
   const setQuery = (next: string) => {
-    setText(next);
+    setQueryState(next);
     setVisibleCount(PAGE_SIZE);
     list.current?.scrollToOffset({ offset: 0, animated: false });
   };
   return {
-    ...{ list, text, setQuery, visibleCount },
-    isSearch: text.trim() !== '',
+    ...{ list, query, setQuery, visibleCount },
+    isSearching: query.trim() !== '',
     showMore: (total: number) => {
       if (visibleCount < total) setVisibleCount(visibleCount + PAGE_SIZE);
     },

@@ -73,7 +73,7 @@ test('the phrase of the hidden folder is never sent to the server, but any other
   await type(PHRASE);
   expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
   await type('');
-  await type(PHRASE); // once more, while the folder is open
+  await type(PHRASE); // again, while the folder is already revealed
   expect(onHiddenChatsRevealed).toHaveBeenCalledTimes(2);
   expect(searchRequest).not.toHaveBeenCalled();
   expect(await type('Анна Каренина', 900)).toEqual({ status: 'loading', names: [] });
@@ -84,10 +84,10 @@ test('the phrase of the hidden folder is never sent to the server, but any other
 test.each([
   ['set', null],
   ['changed', 'старая фраза'],
-])('a phrase that was %s on another device reveals the folder on this one', async (_what, formerPhrase) => {
-  useHiddenChatsStore.setState({ verifier: verifierOf(formerPhrase) });
+])('a phrase that was %s on another device reveals the folder on this one', async (_what, previousPhrase) => {
+  useHiddenChatsStore.setState({ verifier: verifierOf(previousPhrase) });
   currentPhrase.mockReturnValue(PHRASE);
-  if (formerPhrase) await type(formerPhrase);
+  if (previousPhrase) await type(previousPhrase);
   expect(onHiddenChatsRevealed).not.toHaveBeenCalled();
   await type(PHRASE);
   expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();

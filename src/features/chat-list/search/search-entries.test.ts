@@ -25,7 +25,7 @@ const direct = (id: string, participantId: string, fields: Partial<LocalConversa
     lastMessageAt: null,
     ...fields,
   }) as LocalConversationRecord;
-const NOTHING = {
+const EMPTY_SEARCH = {
   activeSpaceId: LEGACY_SPACE_ID,
   conversations: [],
   contacts: [],
@@ -43,8 +43,8 @@ const summarize = (entries: SearchEntry[]) =>
   entries.map((entry) => (entry.kind === 'header' ? `# ${entry.label}` : entry.key));
 
 const channel = { type: 'group', isChannel: true, decryptedTitle: 'Новости' } as const;
-const AT_WORK = {
-  ...NOTHING,
+const WORK_SPACE_SEARCH = {
+  ...EMPTY_SEARCH,
   activeSpaceId: 'work',
   conversations: [
     direct('1', 'Анна', { spaceId: 'work' }),
@@ -71,13 +71,13 @@ test.each([
   ['bots', `${settings.shortLinkSite}/@novosti`, ['handle']],
   ['chats', '@no', []],
 ] as const)('in the %s tab, "%s" finds %j', (tab, text, keys) => {
-  const found = buildSearchEntries(tab, { ...AT_WORK, text, query: normalizeSearchQuery(text) });
+  const found = buildSearchEntries(tab, { ...WORK_SPACE_SEARCH, text, query: normalizeSearchQuery(text) });
   expect(summarize(found).filter((line) => !line.startsWith('#'))).toEqual(keys);
 });
 
 test('chats are sorted by match quality, then by recency, and no one is listed twice', () => {
   const entries = buildChatEntries({
-    ...NOTHING,
+    ...EMPTY_SEARCH,
     query: 'Ан',
     conversations: [
       direct('1', 'Иван', { pinned: true, lastMessageAt: '1' }),
@@ -101,7 +101,7 @@ test('chats are sorted by match quality, then by recency, and no one is listed t
 
 test('someone known from another space is still offered for a chat in this one', () => {
   const entries = buildChatEntries({
-    ...NOTHING,
+    ...EMPTY_SEARCH,
     query: 'анна',
     conversations: [direct('1', 'Анна', { spaceId: 'work' })],
     directory: { status: 'success', results: [user('Анна')] },
@@ -115,7 +115,7 @@ test.each([
   ['success', []],
 ] as const)('"nothing found" appears only after a successful response: %s', (status, expected) => {
   const directory = { status, results: [] };
-  const search = { ...AT_WORK, conversations: [], query: 'марина', text: 'марина', directory };
+  const search = { ...WORK_SPACE_SEARCH, conversations: [], query: 'марина', text: 'марина', directory };
   for (const tab of ['chats', 'bots', 'apps'] as const) {
     expect(summarize(buildSearchEntries(tab, search))).toEqual(expected);
   }
@@ -124,7 +124,7 @@ test.each([
 test('a group is found by its description, which is then displayed', () => {
   const group = { ...direct('1', ''), type: 'group', decryptedTitle: 'Дом' } as LocalConversationRecord;
   const [, entry] = buildChatEntries({
-    ...NOTHING,
+    ...EMPTY_SEARCH,
     query: 'сосед',
     conversations: [group],
     descriptionById: { 1: 'Чат соседей' },
@@ -134,17 +134,22 @@ test('a group is found by its description, which is then displayed', () => {
 
 test('a long section is truncated until it is expanded', () => {
   const conversations = Array.from({ length: 7 }, (_, index) => direct(String(index), `Анна ${index}`));
-  const short = buildChatEntries({ ...NOTHING, query: 'анна', conversations });
+  const short = buildChatEntries({ ...EMPTY_SEARCH, query: 'анна', conversations });
   expect(short).toHaveLength(6);
   expect(short[0]).toMatchObject({ section: 'chats', isExpanded: false });
   expect(
-    buildChatEntries({ ...NOTHING, query: 'анна', conversations, expanded: new Set(['chats'] as const) }),
+    buildChatEntries({
+      ...EMPTY_SEARCH,
+      query: 'анна',
+      conversations,
+      expanded: new Set(['chats'] as const),
+    }),
   ).toHaveLength(8);
 });
 
 test('suggestions start with the most recent chats', () => {
   const entries = buildSuggestionEntries({
-    ...NOTHING,
+    ...EMPTY_SEARCH,
     conversations: [
       direct('1', 'a', { lastMessageAt: '1' }),
       direct('2', 'b', { lastMessageAt: '2' }),
@@ -161,7 +166,7 @@ test('suggestions start with the most recent chats', () => {
   ]);
 });
 
-test("channels: the user's own come first, then public ones by size", () => {
+test("the user's own channels come first, then public ones by size", () => {
   const own = {
     ...direct('1', ''),
     type: 'group',
@@ -171,7 +176,7 @@ test("channels: the user's own come first, then public ones by size", () => {
   const open = (id: string, memberCount: number, isChannel = true) =>
     ({ id, title: id, memberCount, isChannel, isOpen: id !== 'закрытый' }) as OpenGroup;
   const entries = buildChannelEntries({
-    ...NOTHING,
+    ...EMPTY_SEARCH,
     query: '',
     conversations: [own],
     openGroups: [open('малый', 2), open('группа', 9, false), open('большой', 7), open('закрытый', 8)],
@@ -185,10 +190,10 @@ test("channels: the user's own come first, then public ones by size", () => {
   ]);
 });
 
-test('bots: those the user talks to come first, each once; bots with a mini app are listed separately', () => {
+test('bots the user talks to come first, each listed once; bots with a mini app have their own tab', () => {
   const bot = { participantIsBot: true };
   const search = {
-    ...NOTHING,
+    ...EMPTY_SEARCH,
     query: '',
     conversations: [
       direct('1', 'b', { ...bot, lastMessageAt: '2' }),

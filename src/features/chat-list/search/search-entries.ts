@@ -50,6 +50,8 @@ export type SearchEntry =
 /** Number of entries in a collapsed section. */
 const COLLAPSED_COUNT = 5;
 const MESSAGE_MIN_LENGTH = 2;
+/** Rank of chats that match only by their description, which is then displayed. */
+const DESCRIPTION_RANK = 3;
 
 interface LocalData {
   conversations: LocalConversationRecord[];
@@ -104,7 +106,7 @@ export function buildChatEntries(search: SearchData): SearchEntry[] {
     isMatch(search.descriptionById[chat.conversationId]),
   ]);
   const people = rankMatches(
-    [...contacts, ...membersWithoutContact(search, contactsById)],
+    [...contacts, ...listMembersWithoutContact(search, contactsById)],
     (person: Contact) => [
       isMatch(person.displayAlias),
       isMatch(person.displayName),
@@ -123,7 +125,10 @@ export function buildChatEntries(search: SearchData): SearchEntry[] {
       'chats',
       'Чаты',
       chats.map(({ item: chat, rank }) =>
-        chatEntry(chat, rank === 3 ? (search.descriptionById[chat.conversationId] ?? null) : null),
+        chatEntry(
+          chat,
+          rank === DESCRIPTION_RANK ? (search.descriptionById[chat.conversationId] ?? null) : null,
+        ),
       ),
       expanded,
     ),
@@ -175,7 +180,7 @@ export function buildSuggestionEntries(data: LocalData): SearchEntry[] {
     ...buildSection(
       'space-members',
       'Участники пространства',
-      otherPeople(data).map((user) => personEntry('member', user)),
+      listOtherMembers(data).map((user) => personEntry('member', user)),
       expanded,
     ),
     ...withHeader(
@@ -226,7 +231,7 @@ interface BotSearchData extends Pick<SearchData, 'query' | 'conversations' | 'di
 }
 
 /** Returns the chats with matching bots, and the matching bots that the user has no chat with yet. */
-export function matchingBots({
+export function findMatchingBots({
   query,
   conversations,
   directory,
@@ -263,7 +268,7 @@ export const hasMiniApp = (bot: BotInfo | undefined) =>
 /** Lists the bots the user talks to, then others: with a mini app or without one, depending on the tab. */
 export function buildBotEntries(tab: 'apps' | 'bots', search: BotTabData): SearchEntry[] {
   const { query, directory, suggestedStatus, expanded, botCards } = search;
-  const { own, others } = matchingBots(search);
+  const { own, others } = findMatchingBots(search);
   const belongsToTab = (id: string) => (tab === 'apps') === hasMiniApp(botCards[id]?.info);
   const getUserCount = (id: string) => botCards[id]?.info.userCount;
   const subtitle = (id: string) => {
@@ -299,11 +304,11 @@ const chatEntry = (chat: LocalConversationRecord, subtitle: string | null): Sear
   subtitle,
 });
 
-const otherPeople = ({ members, ownId }: Pick<LocalData, 'members' | 'ownId'>): UserSummary[] =>
+const listOtherMembers = ({ members, ownId }: Pick<LocalData, 'members' | 'ownId'>): UserSummary[] =>
   members.map(({ user }) => user).filter(({ id, isBot }) => !isBot && id !== ownId);
 
-const membersWithoutContact = (data: LocalData, contacts: ReadonlyMap<string, Contact>): UserSummary[] =>
-  otherPeople(data).filter(({ id }) => !contacts.has(id));
+const listMembersWithoutContact = (data: LocalData, contacts: ReadonlyMap<string, Contact>): UserSummary[] =>
+  listOtherMembers(data).filter(({ id }) => !contacts.has(id));
 
 /** Sorts by recency only; pinned chats do not come first here. */
 function sortNewestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {

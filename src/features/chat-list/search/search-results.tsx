@@ -25,7 +25,7 @@ import { matchMessageTexts } from './message-matches';
 import { OpenGroupRow } from './open-group-row';
 import {
   buildSearchEntries,
-  matchingBots,
+  findMatchingBots,
   type SearchEntry,
   type SectionId,
   shouldSearchMessages,
@@ -126,8 +126,8 @@ function useSources({ query, tab, onHiddenChatsRevealed }: SearchResultsProps) {
 const showsBots = (tab: SearchTab): tab is 'apps' | 'bots' => tab === 'apps' || tab === 'bots';
 
 /** Fetches the info of the bots that were found. */
-function useBotCards(sources: Parameters<typeof matchingBots>[0] | null) {
-  const bots = sources && matchingBots(sources);
+function useBotCards(sources: Parameters<typeof findMatchingBots>[0] | null) {
+  const bots = sources && findMatchingBots(sources);
   useBotInfos(bots ? [...bots.own.keys(), ...bots.others.map(({ id }) => id)] : []);
   return useBotStore(({ byKey }) => byKey);
 }

@@ -11,11 +11,11 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 const BOTS = ['a', 'b', 'c', 'app', 'd', 'late app'].map((id) => ({ id, displayName: id, isBot: true }));
 
 let isOffline = false;
-let requests = 0;
+let requestCount = 0;
 
 /** Returns two bots per page. */
 vi.stubGlobal('fetch', async (url: string) => {
-  requests += 1;
+  requestCount += 1;
   if (isOffline) throw new TypeError('Network request failed');
   const { pathname, searchParams } = new URL(url);
   const offset = Number(searchParams.get('offset'));
@@ -59,9 +59,9 @@ test('after a failure the list requests more when back online, not when its end 
   const root = createRoot();
   await act(async () => root.render(createElement(List, { tab: 'bots', onShow })));
   await vi.waitFor(() => expect(list.status).toBe('error'));
-  const requestsBefore = requests;
+  const requestsBefore = requestCount;
   await act(() => list.loadMore());
-  expect(requests).toBe(requestsBefore);
+  expect(requestCount).toBe(requestsBefore);
   isOffline = false;
   await act(async () => setOnlineForTest(true));
   await vi.waitFor(() => expect(list.bots).toHaveLength(2));

@@ -93,14 +93,14 @@ export function useDirectorySearch(query: string, onHiddenChatsRevealed: () => v
   return search;
 }
 
-/** Loads the latest phrase first. If the server is slow, the one known to this device counts. */
+/** Loads the latest phrase first. If the server is slow, the phrase known to this device is accepted, too. */
 async function isFolderPhrase(text: string): Promise<boolean> {
   const verify = () => useHiddenChatsStore.getState().verifyPhrase(text);
   const loading = useHiddenChatsStore.getState().load();
   const hasTimedOut = (await Promise.race([loading, wait(RESPONSE_TIMEOUT_MS)])) === undefined;
   if (await verify()) return true;
   if (!(await loading)) throw new Error('the current phrase of the hidden chats could not be loaded');
-  return hasTimedOut && verify();
+  return hasTimedOut && verify(); // the first check ran before the latest phrase had loaded
 }
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));

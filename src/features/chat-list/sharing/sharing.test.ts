@@ -33,8 +33,11 @@ test('without the native module, or when the system refuses, sharing does nothin
   const refuse = () => {
     throw new Error('refused');
   };
-  const older = { setShareTargets: refuse, consumeShareTarget: refuse } as unknown as ShareIntentModule;
-  for (const share of [createShareIntent(null), createShareIntent(older)]) {
+  const refusingModule = {
+    setShareTargets: refuse,
+    consumeShareTarget: refuse,
+  } as unknown as ShareIntentModule;
+  for (const share of [createShareIntent(null), createShareIntent(refusingModule)]) {
     await share.setShareTargets([]);
     await share.moveAppToBack();
     expect(await share.consumeShareTarget()).toBeNull();

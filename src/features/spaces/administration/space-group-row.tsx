@@ -9,7 +9,7 @@ import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { LeaveOrDeleteButton } from '../visibility/space-row';
-import type { SpaceGroup } from './group-rows';
+import type { SpaceGroup } from './space-groups';
 import type { useLeaveOrDeleteGroup } from './use-space-groups';
 
 interface SpaceGroupRowProps {

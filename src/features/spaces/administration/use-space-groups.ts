@@ -6,7 +6,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { useChatsInStableOrder } from '@/store/stable-chat-order';
 import { usePageQuery } from '@/ui/use-page-query';
-import { listSpaceGroups, type SpaceGroup } from './group-rows';
+import { listSpaceGroups, type SpaceGroup } from './space-groups';
 
 /** Returns the groups or channels of a space that the user is in or can join. */
 export function useSpaceGroups(spaceId: string, isChannel: boolean) {
@@ -23,7 +23,7 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   return {
     isLoading: !isDecoy && !open && !loadError.failure,
     /** Load state of the groups that can be joined. */
-    loadError: loadError,
+    loadError,
     groups: listSpaceGroups(spaceId, isChannel, {
       joined: [...listed, ...archived],
       open: open ?? [],

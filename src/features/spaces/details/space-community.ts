@@ -5,7 +5,7 @@ import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 import { useSpacePagesStore } from './space-pages-store';
 
 /** Adapts a space to the shared menus and sheets for members. */
-export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRight> {
+export function createSpaceCommunity(space: Space): Community<SpaceMember, SpaceBotRight> {
   const { id } = space;
   const { change, updatePage } = useSpacePagesStore.getState();
   return {
@@ -18,11 +18,11 @@ export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRig
     remove: (userId) => change(id, () => removeSpaceMember(id, userId)),
     updateDisplayedMember: (member) =>
       updatePage(id, ({ members }) => ({
-        members: members.map((one) => (one.userId === member.userId ? member : one)),
+        members: members.map((current) => (current.userId === member.userId ? member : current)),
       })),
     removeDisplayedMember: (userId) =>
-      updatePage(id, ({ members }) => ({ members: members.filter((one) => one.userId !== userId) })),
-    getErrorText: (_reason, changed) =>
-      changed === 'changeRole' ? 'Не удалось изменить роль участника' : 'Не удалось удалить участника',
+      updatePage(id, ({ members }) => ({ members: members.filter((member) => member.userId !== userId) })),
+    getErrorText: (_reason, change) =>
+      change === 'changeRole' ? 'Не удалось изменить роль участника' : 'Не удалось удалить участника',
   };
 }

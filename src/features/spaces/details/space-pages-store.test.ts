@@ -15,14 +15,16 @@ const store = useSpacePagesStore.getState;
 const member = (userId: string) => ({ userId }) as SpaceMember;
 const shownIds = () => store().pages.studio?.members.map(({ userId }) => userId);
 
-let answers: ((members: SpaceMember[]) => void)[];
+let responders: ((members: SpaceMember[]) => void)[];
 let closePage: () => void;
 
 beforeEach(() => {
-  answers = [];
+  responders = [];
   applySpaceVisibilityLocally.mockClear();
   api.getSpace.mockReset().mockResolvedValue({ id: 'studio' });
-  api.getSpaceMembers.mockReset().mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  api.getSpaceMembers
+    .mockReset()
+    .mockImplementation(() => new Promise((resolve) => responders.push(resolve)));
   useSpacesStore.setState({ spaces: [{ id: 'studio' } as Space] });
   store().forget('studio');
   closePage = retainSpacePage('studio');
@@ -31,28 +33,28 @@ beforeEach(() => {
 
 test('of two concurrent loads the one started last wins, whichever responds first', async () => {
   const loads = [store().load('studio'), store().load('studio')];
-  answers[1]!([member('new')]);
+  responders[1]!([member('new')]);
   await loads[1];
-  answers[0]!([member('old')]);
+  responders[0]!([member('old')]);
   await loads[0];
   expect(shownIds()).toEqual(['new']);
 });
 
 test('a load does not undo a change that was made while it was running', async () => {
   const first = store().load('studio');
-  answers[0]!([member('anna'), member('igor')]);
+  responders[0]!([member('anna'), member('igor')]);
   await first;
 
   const stale = store().load('studio');
   await store().change('studio', async () =>
     store().updatePage('studio', () => ({ members: [member('anna')] })),
   );
-  answers[1]!([member('anna'), member('igor')]);
+  responders[1]!([member('anna'), member('igor')]);
   await stale;
   expect(shownIds()).toEqual(['anna']);
 
   // The discarded load runs again after the change.
-  answers[2]!([member('anna'), member('vera')]);
+  responders[2]!([member('anna'), member('vera')]);
   await vi.waitFor(() => expect(shownIds()).toEqual(['anna', 'vera']));
 });
 
@@ -62,7 +64,7 @@ test.each([
   ['a lost connection keeps the page', new TypeError('Network request failed'), false, 'offline', true],
 ])('%s', async (_, error, isOnline, failure, isShown) => {
   const first = store().load('studio');
-  answers[0]!([member('anna')]);
+  responders[0]!([member('anna')]);
   await first;
   useConnectionStore.setState({ isOnline });
   api.getSpace.mockRejectedValue(error);
@@ -74,11 +76,11 @@ test.each([
 
 test('a closed page reopens immediately, until its space has been removed from the device', async () => {
   const load = store().load('studio');
-  answers[0]!([member('anna')]);
+  responders[0]!([member('anna')]);
   await load;
   const late = store().load('studio');
   closePage();
-  answers[1]!([member('vera')]);
+  responders[1]!([member('vera')]);
   await late;
   expect(shownIds()).toEqual(['anna']);
   useSpacesStore.setState({ spaces: [] });

@@ -22,7 +22,7 @@ type LoadFailure = 'failed' | 'offline';
 
 interface SpacePagesState {
   pages: Readonly<Record<string, SpacePage>>;
-  /** How the last load failed, while no other one is running. */
+  /** How the last load failed. Cleared when the next one starts. */
   failures: Readonly<Record<string, LoadFailure>>;
   load(spaceId: string): Promise<void>;
   /** Changes the displayed page immediately. */
@@ -42,11 +42,13 @@ async function fetchPage(spaceId: string): Promise<SpacePage> {
     resolveSpaceDisplayName(space),
     resolveSpaceDescription(space),
   ]);
-  const invitations = requests.filter((one) => one.spaceId === spaceId && one.status === 'PENDING');
+  const invitations = requests.filter(
+    (request) => request.spaceId === spaceId && request.status === 'PENDING',
+  );
   return { space, name, description, members, invitations };
 }
 
-/** The user has no access to the space, whatever the page already shows. */
+/** Unlike after other errors, a page that is already displayed must be removed. */
 const isAccessDenied = (error: unknown) =>
   error instanceof ApiError && (error.status === 403 || error.status === 404);
 
@@ -55,7 +57,7 @@ const isListed = (spaceId: string) => useSpacesStore.getState().spaces.some(({ i
 interface RequestState {
   lastLoad: number;
   isLoading: boolean;
-  changes: number;
+  runningChanges: number;
   /** A load was discarded because of a change and has to run again. */
   isLoadDue: boolean;
 }
@@ -66,13 +68,18 @@ const omitKey = <T>(record: Readonly<Record<string, T>>, key: string) => {
   return others;
 };
 
-/** Number of screens that show a space: its lists are stacked on top of its page. */
-const viewers = new Map<string, number>();
+/** How many screens show each space: its lists open on top of its page. */
+const viewerCounts = new Map<string, number>();
 
 const initialize: StateCreator<SpacePagesState> = (set, get) => {
   const requests = new Map<string, RequestState>();
   const getRequestState = (spaceId: string): RequestState => {
-    const state = requests.get(spaceId) ?? { lastLoad: 0, isLoading: false, changes: 0, isLoadDue: false };
+    const state = requests.get(spaceId) ?? {
+      lastLoad: 0,
+      isLoading: false,
+      runningChanges: 0,
+      isLoadDue: false,
+    };
     requests.set(spaceId, state);
     return state;
   };
@@ -82,14 +89,14 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
     failures: {},
 
     async load(spaceId) {
-      if (!viewers.has(spaceId)) return;
+      if (!viewerCounts.has(spaceId)) return;
       const requestState = getRequestState(spaceId);
-      if (requestState.changes > 0) {
+      if (requestState.runningChanges > 0) {
         requestState.isLoadDue = true;
         return;
       }
       const loadId = ++requestState.lastLoad;
-      const isCurrent = () => loadId === requestState.lastLoad && viewers.has(spaceId);
+      const isCurrent = () => loadId === requestState.lastLoad && viewerCounts.has(spaceId);
       requestState.isLoading = true;
       set(({ failures }) => ({ failures: omitKey(failures, spaceId) }));
       try {
@@ -117,7 +124,7 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
 
     async change(spaceId, send) {
       const requestState = getRequestState(spaceId);
-      requestState.changes += 1;
+      requestState.runningChanges += 1;
       if (requestState.isLoading) {
         requestState.lastLoad += 1;
         requestState.isLoading = false;
@@ -126,8 +133,8 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
       try {
         return await send();
       } finally {
-        requestState.changes -= 1;
-        if (requestState.changes === 0 && requestState.isLoadDue) {
+        requestState.runningChanges -= 1;
+        if (requestState.runningChanges === 0 && requestState.isLoadDue) {
           requestState.isLoadDue = false;
           void get().load(spaceId);
         }
@@ -143,25 +150,25 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
 /** Data of spaces whose pages were opened, so that they reopen immediately, also offline. */
 export const useSpacePagesStore = createAccountStore(initialize, {
   load({ getState }) {
-    for (const spaceId of viewers.keys()) void getState().load(spaceId);
+    for (const spaceId of viewerCounts.keys()) void getState().load(spaceId);
   },
 });
 
 function removeStalePages() {
   const { pages, forget } = useSpacePagesStore.getState();
   for (const spaceId of Object.keys(pages)) {
-    if (!isListed(spaceId) && !viewers.has(spaceId)) forget(spaceId);
+    if (!isListed(spaceId) && !viewerCounts.has(spaceId)) forget(spaceId);
   }
 }
 useSpacesStore.subscribe(removeStalePages);
 
 /** Keeps a space loaded until the last of its screens has closed. */
 export function retainSpacePage(spaceId: string): () => void {
-  viewers.set(spaceId, (viewers.get(spaceId) ?? 0) + 1);
+  viewerCounts.set(spaceId, (viewerCounts.get(spaceId) ?? 0) + 1);
   return () => {
-    const remaining = viewers.get(spaceId)! - 1;
-    if (remaining > 0) viewers.set(spaceId, remaining);
-    else viewers.delete(spaceId);
+    const remaining = viewerCounts.get(spaceId)! - 1;
+    if (remaining > 0) viewerCounts.set(spaceId, remaining);
+    else viewerCounts.delete(spaceId);
     removeStalePages();
   };
 }

@@ -22,7 +22,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type ListSearch, useListSearch } from '../use-list-search';
 import { BotRightsSheet } from './space-bot-rights-sheet';
-import { spaceCommunity } from './space-community';
+import { createSpaceCommunity } from './space-community';
 import type { SpacePage } from './space-pages-store';
 import { isMemberFound } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
@@ -39,19 +39,19 @@ interface SpacePeopleProps {
 export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
   const styles = useStyles();
   const search = useListSearch<Row>();
-  const { text, setQuery, isSearch } = search;
+  const { query, setQuery, isSearching } = search;
   const [target, setTarget] = useState<MemberTarget<SpaceMember> | null>(null);
   const contacts = useContactsStore((state) => state.contactsById);
   const isBots = view === 'bots';
   const all = page.members.filter(({ user }) => Boolean(user.isBot) === isBots);
-  const found = isSearch
-    ? all.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, text))
+  const found = isSearching
+    ? all.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, query))
     : all;
   const list = { page, actions, found, setTarget };
   return (
     <>
       <ListSearchField
-        value={text}
+        value={query}
         onChangeText={setQuery}
         placeholder={isBots ? 'Поиск ботов' : 'Поиск пользователей'}
         onClear={() => setQuery('')}
@@ -59,7 +59,7 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
       <ErrorLine text={actions.error} style={styles.error} />
       {isBots ? <BotList {...list} /> : <PeopleList {...list} total={all.length} search={search} />}
       <MemberDialogs
-        community={spaceCommunity(page.space)}
+        community={createSpaceCommunity(page.space)}
         {...{ actions, target, setTarget }}
         renderRights={(props) => <BotRightsSheet {...props} />}
       />
@@ -75,8 +75,8 @@ type ListProps = Omit<SpacePeopleProps, 'view'> & {
 function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
-  const onBot = (action: (member: SpaceMember) => void) => (userId: string) => {
-    const member = found.find((one) => one.userId === userId);
+  const createBotHandler = (action: (member: SpaceMember) => void) => (userId: string) => {
+    const member = found.find((bot) => bot.userId === userId);
     if (member) action(member);
   };
   return (
@@ -86,8 +86,8 @@ function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
         canManage={isSpaceManager(space)}
         hint="Бота из этого пространства можно позвать в любом его чате через @ и найти в поиске. Он может писать в нём системное уведомление, а если сделать его администратором — управлять участниками и группами в пределах выданных прав."
         onAdd={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id, bots: '1' } })}
-        onRemove={onBot((member) => confirmRemoveMember(member, 'space', actions))}
-        onManage={onBot((member) => setTarget({ member, dialog: 'rights' }))}
+        onRemove={createBotHandler((member) => confirmRemoveMember(member, 'space', actions))}
+        onManage={createBotHandler((member) => setTarget({ member, dialog: 'rights' }))}
       />
     </ScrollView>
   );
@@ -100,18 +100,18 @@ type PeopleListProps = ListProps & {
 
 function PeopleList(props: PeopleListProps) {
   const { page, actions, found, setTarget, total, search } = props;
-  const { isSearch } = search;
+  const { isSearching } = search;
   const { space, invitations } = page;
   const styles = useStyles();
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const canManage = isSpaceManager(space);
-  const rows: Row[] = [...(isSearch ? [] : invitations), ...found.slice(0, search.visibleCount)];
+  const rows: Row[] = [...(isSearching ? [] : invitations), ...found.slice(0, search.visibleCount)];
   return (
     <>
       <View style={styles.header}>
         <Text style={styles.title} accessibilityRole="header">
-          {`Участники (${isSearch ? `${found.length} из ${total}` : total})`}
+          {`Участники (${isSearching ? `${found.length} из ${total}` : total})`}
         </Text>
         {canManage ? (
           <Pressable
@@ -133,7 +133,7 @@ function PeopleList(props: PeopleListProps) {
         onEndReachedThreshold={0.5}
         onEndReached={() => search.showMore(found.length)}
         ListEmptyComponent={
-          <ListNotice>{isSearch ? 'Ничего не нашли' : 'В пространстве пока нет участников'}</ListNotice>
+          <ListNotice>{isSearching ? 'Ничего не нашли' : 'В пространстве пока нет участников'}</ListNotice>
         }
         renderItem={({ item }) =>
           'inviteeUserId' in item ? (

@@ -5,8 +5,8 @@ import { initialSpaceBotRights, isMemberFound } from './space-rules';
 const ALL = ['manage_members', 'manage_groups', 'message_members'];
 
 test.each([
-  ['a bot without wishes', { role: 'MEMBER' }, ALL],
-  ['a bot that wants nothing', { role: 'MEMBER', botRequestedRights: [] }, []],
+  ['a bot that does not say which rights it needs', { role: 'MEMBER' }, ALL],
+  ['a bot that needs no rights', { role: 'MEMBER', botRequestedRights: [] }, []],
   ['an admin without rights', { role: 'ADMIN', botRequestedRights: ['manage_groups'] }, []],
   ['an admin', { role: 'ADMIN', botRights: ['manage_groups'] }, ['manage_groups']],
 ] as const)('%s', (_, member, rights) => {

@@ -6,8 +6,8 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { type SpaceActions, useSpaceActions } from './use-space-actions';
 
-const ways = vi.hoisted(() => ({ openChatScreen: vi.fn(), openOrDraftDirectChat: vi.fn() }));
-vi.mock('@/features/navigation/open-chat', () => ways);
+const navigation = vi.hoisted(() => ({ openChatScreen: vi.fn(), openOrDraftDirectChat: vi.fn() }));
+vi.mock('@/features/navigation/open-chat', () => navigation);
 
 const { show } = openPage();
 let actions: SpaceActions;
@@ -22,5 +22,5 @@ test('a member of two spaces opens the notices of the displayed one', async () =
   useConversationListStore.setState({ conversations: ['first', 'second'].map(notices) as never });
   show(createElement(Page));
   await act(() => actions.openNotices());
-  expect(ways.openChatScreen).toHaveBeenCalledExactlyOnceWith('notices of second');
+  expect(navigation.openChatScreen).toHaveBeenCalledExactlyOnceWith('notices of second');
 });

@@ -6,13 +6,13 @@ import { openChatScreen } from '@/features/navigation/open-chat';
 import type { Space, SpaceJoinRequest, SpacePrefs } from '@/model/types/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { spaceCommunity } from './space-community';
+import { createSpaceCommunity } from './space-community';
 import { useSpacePagesStore } from './space-pages-store';
 
 /** Actions on the pages of a space, including those on its members. */
 export function useSpaceActions(space: Space) {
   const spaceId = space.id;
-  const actions = useMemberActions(spaceCommunity(space));
+  const actions = useMemberActions(createSpaceCommunity(space));
   const pages = () => useSpacePagesStore.getState();
   const change = (failure: string, send: () => Promise<unknown>, id?: string) =>
     actions.run(() => pages().change(spaceId, send), failure, id);
@@ -34,7 +34,7 @@ export function useSpaceActions(space: Space) {
         async () => {
           await revokeSpaceJoinRequest(id);
           pages().updatePage(spaceId, ({ invitations }) => ({
-            invitations: invitations.filter((one) => one.id !== id),
+            invitations: invitations.filter((invitation) => invitation.id !== id),
           }));
         },
         id,

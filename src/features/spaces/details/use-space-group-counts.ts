@@ -1,9 +1,9 @@
 import { loadOpenGroups } from '@/features/groups/joining/open-groups';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { useQuery } from '@/ui/use-query';
-import { listSpaceGroups } from '../administration/group-rows';
+import { listSpaceGroups } from '../administration/space-groups';
 
-/** Returns how many groups and channels of a space the user can see. Empty until all of them are known. */
+/** Returns how many groups and channels of a space the user can see. Empty while they are loading. */
 export function useSpaceGroupCounts(spaceId: string): { groups?: number; channels?: number } {
   const listed = useConversationListStore((state) => state.conversations);
   const isComplete = useConversationListStore((state) => state.isComplete);

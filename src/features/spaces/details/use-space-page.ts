@@ -23,7 +23,7 @@ export function useSpacePage(spaceId: string | undefined) {
     }, [spaceId]),
   );
 
-  // Offline, a space in the device's list is not lost: its page waits for the connection.
+  // Offline, the page of a listed space keeps loading until the device reconnects.
   const hasFailed = !page && (failure === 'failed' || (failure && !listed));
   return {
     page,

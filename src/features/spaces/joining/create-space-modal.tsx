@@ -65,7 +65,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
         Новое пространство
       </Text>
       <Pressable
-        style={pressFade(styles.picture)}
+        style={pressFade(styles.avatar)}
         disabled={isBusy}
         accessibilityRole="button"
         accessibilityLabel="Выбрать фото"
@@ -113,7 +113,7 @@ const useStyles = makeStyles((colors) => ({
     borderBottomRightRadius: 0,
   },
   title: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700', textAlign: 'center' },
-  picture: { alignSelf: 'center', marginVertical: 16 },
+  avatar: { alignSelf: 'center', marginVertical: 16 },
   camera: {
     position: 'absolute',
     right: -2,

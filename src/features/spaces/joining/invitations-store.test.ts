@@ -2,15 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError } from '@/session/api-client';
 import { useInvitationsStore } from './invitations-store';
 
-const ask = vi.hoisted(() => vi.fn());
-vi.mock('@/api/space-invites-api', () => ({ getSpaceJoinRequest: ask }));
+const fetchRequest = vi.hoisted(() => vi.fn());
+vi.mock('@/api/space-invites-api', () => ({ getSpaceJoinRequest: fetchRequest }));
 vi.mock('./invited-space', () => ({ getInvitedSpaceName: async () => 'Велоклуб' }));
 
 const statusShown = () => useInvitationsStore.getState().byId.r?.request.status;
 const { load, setStatus } = useInvitationsStore.getState();
 
 beforeEach(async () => {
-  ask.mockResolvedValue({ id: 'r', status: 'PENDING' });
+  fetchRequest.mockResolvedValue({ id: 'r', status: 'PENDING' });
   await load('r');
 });
 
@@ -27,7 +27,7 @@ test.each([
   ['the card stays while the token cannot be refreshed', new ApiError(401), 'PENDING'],
   ['the card disappears when the server rejects the request', new ApiError(404), undefined],
 ])('%s', async (_, failure, status) => {
-  ask.mockRejectedValue(failure);
+  fetchRequest.mockRejectedValue(failure);
   await expect(load('r')).rejects.toBe(failure);
   expect(statusShown()).toBe(status);
 });

@@ -24,7 +24,7 @@ const OUTCOMES: Partial<Record<SpaceJoinRequest['status'], string>> = {
   REVOKED: 'Приглашение отменено',
 };
 
-/** Height of a card with its buttons, before it is rendered. */
+/** Estimated height of a card with its buttons. */
 export const INVITATION_HEIGHT = 192;
 
 interface SpaceJoinRequestCardProps {

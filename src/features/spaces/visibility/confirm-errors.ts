@@ -9,7 +9,7 @@ const getErrorBody = (error: unknown): Record<string, unknown> =>
 const asPositiveNumber = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
 
 /** Returns how long to wait if a code was sent too recently, or null for any other error. */
-export function cooldownSeconds(error: unknown): number | null {
+export function getCooldownSeconds(error: unknown): number | null {
   const { errorCode, retryAfterSeconds } = getErrorBody(error);
   if (errorCode !== 'EMAIL_CODE_COOLDOWN') return null;
   return asPositiveNumber(retryAfterSeconds) ?? DEFAULT_COOLDOWN_SECONDS;
@@ -21,7 +21,7 @@ const REQUEST_TEXTS: Record<string, string> = {
   EMAIL_REQUIRED: 'К аккаунту не привязана почта — подтвердить изменения нечем.',
 };
 
-export const requestErrorText = (error: unknown): string =>
+export const getRequestErrorText = (error: unknown): string =>
   REQUEST_TEXTS[String(getErrorBody(error).errorCode)] ??
   'Не удалось отправить код. Проверьте соединение и попробуйте ещё раз.';
 
@@ -32,7 +32,7 @@ const APPLY_TEXTS: Record<string, string> = {
   SPACE_VISIBILITY_REQUEST_NOT_FOUND: 'Запрос устарел — отправьте код ещё раз.',
 };
 
-export function applyErrorText(error: unknown): string {
+export function getApplyErrorText(error: unknown): string {
   const { errorCode, attemptsLeft } = getErrorBody(error);
   if (errorCode === 'CODE_INVALID') {
     const attempts = asPositiveNumber(attemptsLeft);

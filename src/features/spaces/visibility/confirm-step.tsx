@@ -22,8 +22,8 @@ import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { applyErrorText, cooldownSeconds, requestErrorText } from './confirm-errors';
-import { lastSeenLine } from './switch-rows';
+import { getApplyErrorText, getCooldownSeconds, getRequestErrorText } from './confirm-errors';
+import { formatOtherDeviceStatus } from './switch-rows';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
 
 interface ConfirmStepProps {
@@ -61,14 +61,14 @@ export function ConfirmStep(props: ConfirmStepProps) {
       <Text style={styles.title} accessibilityRole="header">
         Введите код из письма
       </Text>
-      {requestId || isSending ? (
+      {requestId ? (
         <Text style={styles.subtitle}>
-          {!requestId
-            ? 'Отправляем код подтверждения…'
-            : email
-              ? `Мы отправили код подтверждения на вашу почту ${email}.`
-              : 'Мы отправили код подтверждения на почту аккаунта.'}
+          {email
+            ? `Мы отправили код подтверждения на вашу почту ${email}.`
+            : 'Мы отправили код подтверждения на почту аккаунта.'}
         </Text>
+      ) : isSending ? (
+        <Text style={styles.subtitle}>Отправляем код подтверждения…</Text>
       ) : null}
       <View style={styles.code}>
         <CodeField code={code} disabled={!requestId || isApplying} onChange={confirmation.typeCode} />
@@ -135,19 +135,23 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     const { changes, toggled } = draft;
     try {
       const response = await requestSpaceVisibilityCode(changes);
-      requested.current = { changes, toggled: toggled };
+      requested.current = { changes, toggled };
       writePersistedState(CODE_REQUEST_KEY, { changes, request: response });
       setSent(response);
       startCountdown(response.resendAfterSeconds ?? 0);
       setCode('');
     } catch (reason) {
-      const cooldown = cooldownSeconds(reason);
-      if (cooldown) startCountdown(cooldown);
-      if (!cooldown) setError(requestErrorText(reason));
-      else if (!sent) {
-        const pendingRequest = findPendingRequest(changes);
-        setSent(pendingRequest);
-        if (!pendingRequest) setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
+      const cooldown = getCooldownSeconds(reason);
+      if (!cooldown) {
+        setError(getRequestErrorText(reason));
+      } else {
+        startCountdown(cooldown);
+        if (!sent) {
+          const pendingRequest = findPendingRequest(changes);
+          setSent(pendingRequest);
+          if (!pendingRequest)
+            setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
+        }
       }
     }
     setSending(false);
@@ -167,7 +171,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
       if (isOpen.current) onClose();
     } catch (reason) {
       if (isCodeInvalidated(reason)) writePersistedState(CODE_REQUEST_KEY, null);
-      setError(applyErrorText(reason));
+      setError(getApplyErrorText(reason));
       setCode('');
     }
     setApplying(false);
@@ -209,7 +213,7 @@ function DeviceSummary({ device, spaces, labelFor, hidden }: DeviceSummaryProps)
   const styles = useStyles();
   const { colors } = useTheme();
   const { glyph, color } = devicePlatformStyle(device);
-  const lastSeen = lastSeenLine(device);
+  const lastSeen = formatOtherDeviceStatus(device);
   return (
     <>
       <View style={styles.device}>

@@ -9,7 +9,7 @@ import { Button } from '@/ui/button';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { DeviceSwitchRow, lastSeenLine, SpaceSwitchRow } from './switch-rows';
+import { DeviceSwitchRow, formatOtherDeviceStatus, SpaceSwitchRow } from './switch-rows';
 import type { SpaceVisibilityDraft } from './use-space-visibility-draft';
 
 const MIN_CODE_WORD_LENGTH = 4;
@@ -181,7 +181,7 @@ function DeviceChips({ devices, selectedId, changedIds, onChoose }: DeviceChipsP
                 {deviceDisplayName(device)}
               </Text>
               <Text style={[styles.chipDetail, { color: textColor }]} numberOfLines={2}>
-                {lastSeenLine(device) ?? 'Это устройство'}
+                {formatOtherDeviceStatus(device) ?? 'Это устройство'}
               </Text>
             </View>
             {changedIds.includes(device.id) ? (

@@ -24,7 +24,7 @@ interface SpaceRowProps {
 export function SpaceRow({ space, name, hiddenCount, children, onPress }: SpaceRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const description = space.isLegacy ? 'Основное пространство' : sizeText(space);
+  const description = space.isLegacy ? 'Основное пространство' : formatSpaceSize(space);
   return (
     <View style={styles.row}>
       <Pressable
@@ -53,7 +53,7 @@ export function SpaceRow({ space, name, hiddenCount, children, onPress }: SpaceR
   );
 }
 
-function sizeText({ memberCount, groupCount = 0 }: Space): string {
+function formatSpaceSize({ memberCount, groupCount = 0 }: Space): string {
   const members = memberCount === 1 ? 'участник' : 'участников';
   return `${memberCount} ${members} · ${groupCount} ${groupCount === 1 ? 'группа' : 'групп'}`;
 }

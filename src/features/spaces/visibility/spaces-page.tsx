@@ -96,11 +96,11 @@ export function SpacesPage() {
     </SpaceRow>
   );
 
-  if (spaces.length === 0 && !visibility.areSpacesKnown && !decoyMode) {
+  if (spaces.length === 0 && !visibility.areSpacesLoaded && !decoyMode) {
     return (
       <View style={styles.page}>
         <PhoneScreenHeader title="Пространства" />
-        <LoadingPlaceholder {...visibility.spacesLoadError} style={styles.wheel} />
+        <LoadingPlaceholder {...visibility.spacesLoadError} style={styles.loading} />
       </View>
     );
   }
@@ -220,7 +220,7 @@ const HANDLE_WIDTH = 46;
 
 const useStyles = makeStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.background },
-  wheel: { marginTop: 40 },
+  loading: { marginTop: 40 },
   list: { flex: 1 },
   column: { width: '100%', maxWidth: 640, alignSelf: 'center' },
   create: { flexDirection: 'row', alignItems: 'center', gap: 14, paddingHorizontal: 16, paddingVertical: 12 },

@@ -22,7 +22,7 @@ interface SwitchProps {
 }
 
 /** Distinguishes devices with the same name. The current device is labelled as such instead. */
-export const lastSeenLine = (device: SpaceVisibilityDevice): string | null =>
+export const formatOtherDeviceStatus = (device: SpaceVisibilityDevice): string | null =>
   device.isCurrent ? null : deviceStatusLine(device, false);
 
 interface DeviceSwitchRowProps extends SwitchProps {
@@ -41,7 +41,7 @@ export function DeviceSwitchRow({ device, changed, ...control }: DeviceSwitchRow
       color={color}
       title={deviceDisplayName(device)}
       subtitle={changed ? `${description} · изменено` : description}
-      detail={lastSeenLine(device)}
+      detail={formatOtherDeviceStatus(device)}
     />
   );
 }

@@ -13,7 +13,7 @@ export const REVEALED_TEXT = 'Скрытые пространства показ
 const MIN_CODE_WORD_LENGTH = 4;
 const DEBOUNCE_MS = 1000;
 
-/** Tries a text that stays in the search of spaces as the code word that reveals the hidden ones. */
+/** Tries the text typed into the spaces search as the code word that reveals hidden spaces. */
 export function useCodeWord(
   search: string,
   clearSearch: () => void,
@@ -38,7 +38,7 @@ export function useCodeWord(
     } catch (error) {
       isWrong = !isRetriableRequestFailure(error);
     }
-    if (!isWrong) triedWords.current.delete(word); // the right one works again after the spaces were hidden
+    if (!isWrong) triedWords.current.delete(word); // the correct word works again after the spaces are hidden
     setBusy(false);
   });
 

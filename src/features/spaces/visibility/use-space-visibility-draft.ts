@@ -2,12 +2,12 @@ import { useState } from 'react';
 import type { SpaceVisibilityOverview } from '@/api/space-visibility-api';
 import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
 import {
-  draftChanges,
-  hiddenSpacesWith,
+  getHiddenSpaceIds,
+  listDraftChanges,
   NONE_LEFT_TEXT,
+  removeSentSwitches,
   type ToggledSwitches,
   toggleSwitch,
-  withoutSentSwitches,
 } from './visibility-changes';
 
 export interface SpaceVisibilityDraft {
@@ -34,12 +34,12 @@ export function useSpaceVisibilityDraft(
   const [toggled, setToggled] = useState<ToggledSwitches>({});
   const devices = overview?.devices ?? [];
   const listedIds = spaces.map(({ id }) => id);
-  const changes = draftChanges(devices, toggled, listedIds);
-  const find = (deviceId: string) => devices.find(({ id }) => id === deviceId);
+  const changes = listDraftChanges(devices, toggled, listedIds);
+  const findDevice = (deviceId: string) => devices.find(({ id }) => id === deviceId);
 
   const hiddenFor = (deviceId: string) => {
-    const device = find(deviceId);
-    return device ? hiddenSpacesWith(device, toggled) : new Set<string>();
+    const device = findDevice(deviceId);
+    return device ? getHiddenSpaceIds(device, toggled) : new Set<string>();
   };
   return {
     toggled,
@@ -48,14 +48,14 @@ export function useSpaceVisibilityDraft(
     hiddenFor,
     isHidden: (deviceId, spaceId) => hiddenFor(deviceId).has(spaceId),
     setVisible(deviceId, spaceId, visible) {
-      const device = find(deviceId);
+      const device = findDevice(deviceId);
       if (!device) return undefined;
       const next = toggleSwitch(device, toggled, listedIds, spaceId, visible);
       if (!next) return NONE_LEFT_TEXT;
       setToggled(next);
       return undefined;
     },
-    clearSent: (sent) => setToggled((current) => withoutSentSwitches(current, sent)),
+    clearSent: (sent) => setToggled((current) => removeSentSwitches(current, sent)),
     reset: () => setToggled({}),
   };
 }

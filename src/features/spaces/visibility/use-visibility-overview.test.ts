@@ -19,18 +19,18 @@ const phoneHides = (...hiddenSpaceIds: string[]) => ({
 });
 let visibility: ReturnType<typeof useVisibilityOverview>;
 
-function Hidden() {
+function HiddenSpaceIds() {
   visibility = useVisibilityOverview();
   return visibility.overview?.devices[0]?.hiddenSpaceIds.join();
 }
 
 test('a space that was just hidden is not shown again by an older response', async () => {
-  const before = Promise.withResolvers<object>();
-  getSpaceVisibility.mockResolvedValueOnce(phoneHides()).mockReturnValueOnce(before.promise);
+  const olderResponse = Promise.withResolvers<object>();
+  getSpaceVisibility.mockResolvedValueOnce(phoneHides()).mockReturnValueOnce(olderResponse.promise);
   getSpaceVisibility.mockResolvedValue(phoneHides('work'));
-  await act(async () => show(createElement(Hidden)));
+  await act(async () => show(createElement(HiddenSpaceIds)));
   await act(async () => void visibility.reload());
   act(() => visibility.apply([{ deviceId: 'phone', hiddenSpaceIds: ['work'] }]));
-  await act(async () => before.resolve(phoneHides()));
+  await act(async () => olderResponse.resolve(phoneHides()));
   expect(document.body.textContent).toBe('work');
 });

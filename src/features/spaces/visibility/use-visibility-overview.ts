@@ -11,7 +11,7 @@ import { isHiddenSpacesRevealed } from '../space-visibility';
 /** Returns which device shows which space, as last reported by the server. */
 export function useVisibilityOverview() {
   const { value: overview = null, reload, change } = usePageQuery('visibility', getSpaceVisibility);
-  const { value: areSpacesKnown = false, loadError: spacesLoadError } = usePageQuery('spaces', async () => {
+  const { value: areSpacesLoaded = false, loadError: spacesLoadError } = usePageQuery('spaces', async () => {
     if (!(await useSpacesStore.getState().refresh())) throw new Error('the server does not respond');
     return true;
   });
@@ -24,11 +24,11 @@ export function useVisibilityOverview() {
 
   return {
     overview,
-    areSpacesKnown,
+    areSpacesLoaded,
     spacesLoadError,
     isRevealed: overview?.revealed ?? isHiddenSpacesRevealed(),
     reload,
-    /** What the server has just confirmed is kept until the next reload. */
+    /** Shows what the server has just confirmed, until the next reload. */
     setRevealed: (revealed: boolean) => change((current) => ({ ...current, revealed })),
     apply(changes: SpaceVisibilityChange[]) {
       const hidden = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));

@@ -10,7 +10,7 @@ type Devices = SpaceVisibilityOverview['devices'];
 type Device = Devices[number];
 
 /** Returns the spaces that a device hides once the toggled switches are applied. */
-export function hiddenSpacesWith(device: Device, toggled: ToggledSwitches): Set<string> {
+export function getHiddenSpaceIds(device: Device, toggled: ToggledSwitches): Set<string> {
   const hidden = new Set(device.hiddenSpaceIds);
   for (const [spaceId, isVisible] of Object.entries(toggled[device.id] ?? {})) {
     if (isVisible) hidden.delete(spaceId);
@@ -19,7 +19,7 @@ export function hiddenSpacesWith(device: Device, toggled: ToggledSwitches): Set<
   return hidden;
 }
 
-/** Returns null if the device would be left without any space. */
+/** Returns the updated switches, or null if the device would be left without any space. */
 export function toggleSwitch(
   device: Device,
   toggled: ToggledSwitches,
@@ -30,18 +30,18 @@ export function toggleSwitch(
   const { [spaceId]: _, ...others } = toggled[device.id] ?? {};
   const isUnchanged = device.hiddenSpaceIds.includes(spaceId) !== isVisible;
   const next = { ...toggled, [device.id]: isUnchanged ? others : { ...others, [spaceId]: isVisible } };
-  const hidden = hiddenSpacesWith(device, next);
+  const hidden = getHiddenSpaceIds(device, next);
   return device.hasOtherVisibleSpaces || listedIds.some((id) => !hidden.has(id)) ? next : null;
 }
 
 /** Returns the complete hidden sets of the devices that differ from the server's state. */
-export function draftChanges(
+export function listDraftChanges(
   devices: Devices,
   toggled: ToggledSwitches,
   listedIds: string[],
 ): SpaceVisibilityChange[] {
   return devices.flatMap((device) => {
-    const hidden = hiddenSpacesWith(device, toggled);
+    const hidden = getHiddenSpaceIds(device, toggled);
     const hiddenSpaceIds = listedIds.filter((id) => hidden.has(id)).sort();
     const isChanged = listedIds.some((id) => hidden.has(id) !== device.hiddenSpaceIds.includes(id));
     return isChanged ? [{ deviceId: device.id, hiddenSpaceIds }] : [];
@@ -49,7 +49,7 @@ export function draftChanges(
 }
 
 /** Returns the switches without those that were sent. One that was toggled again since is kept. */
-export function withoutSentSwitches(toggled: ToggledSwitches, sent: ToggledSwitches): ToggledSwitches {
+export function removeSentSwitches(toggled: ToggledSwitches, sent: ToggledSwitches): ToggledSwitches {
   return Object.fromEntries(
     Object.entries(toggled).map(([deviceId, switches]) => [
       deviceId,

@@ -15,15 +15,15 @@ import { chatsSearchOpen } from '../chats-search-open';
 import { openDirectChat } from '../open-chat-from-list';
 import type { SearchTab } from './search-pill-tabs';
 
-export type ListSearch = ReturnType<typeof useListSearch>;
+export type ChatsSearch = ReturnType<typeof useChatsSearch>;
 
 /** Open while the field is focused or has text. Passing through it with the Tab key does not open it. */
-export function useListSearch(header: ScrollAwayHeader) {
+export function useChatsSearch(header: ScrollAwayHeader) {
   const { ref, focusSoon } = useSearchFieldFocus();
   const [query, setQuery] = useState('');
   const [hasFocus, setHasFocus] = useState(false);
   const [tab, setTab] = useState<SearchTab>('chats');
-  const [openingPerson, setOpeningPerson] = useState(false);
+  const [isOpeningPerson, setOpeningPerson] = useState(false);
   const closeTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isOpen = hasFocus || query.trim() !== '';
 
@@ -37,8 +37,8 @@ export function useListSearch(header: ScrollAwayHeader) {
     };
   }, [isOpen]);
 
-  /** Ends the search when a result opens, except on tabs that stay open without focus. */
-  const leave = () => {
+  /** Called when a result opens. Closes the search on the first tab; the others stay open without focus. */
+  const clearAndBlur = () => {
     setQuery('');
     ref.current?.blur();
   };
@@ -53,11 +53,11 @@ export function useListSearch(header: ScrollAwayHeader) {
   const navigation = useNavigation();
   useEffect(() => {
     const closeIfOpen = () => chatsSearchOpen.current && close();
-    const stopBlur = navigation.addListener('blur', close);
-    const stopPress = navigation.addListener('tabPress' as 'focus', closeIfOpen);
+    const removeBlurListener = navigation.addListener('blur', close);
+    const removePressListener = navigation.addListener('tabPress' as 'focus', closeIfOpen);
     return () => {
-      stopBlur();
-      stopPress();
+      removeBlurListener();
+      removePressListener();
     };
   }, [navigation, close]);
 
@@ -66,9 +66,9 @@ export function useListSearch(header: ScrollAwayHeader) {
     focusSoon,
     query,
     isOpen,
-    openingPerson,
+    isOpeningPerson,
     setQuery,
-    leave,
+    clearAndBlur,
     close,
     onFocus: () => {
       clearTimeout(closeTimer.current);
@@ -91,15 +91,15 @@ export function useListSearch(header: ScrollAwayHeader) {
       setOpeningPerson(false);
       if (isOpened) close();
     },
-    reveal: () => {
-      close(); // unlike `leave`, on every tab: the folder appears in the chat list
+    onHiddenChatsRevealed: () => {
+      close(); // unlike `clearAndBlur`, on every tab: the folder appears in the chat list
       void useConversationListStore.getState().refreshSecretFromLocal();
       toast('Папка скрытых чатов показана');
     },
   };
 }
 
-export function SearchField({ search }: { search: ListSearch }) {
+export function SearchField({ search }: { search: ChatsSearch }) {
   const { colors } = useTheme();
   return (
     <ListSearchField
@@ -110,7 +110,7 @@ export function SearchField({ search }: { search: ListSearch }) {
       onFocus={search.onFocus}
       onBlur={search.onBlur}
       trailing={
-        search.openingPerson ? (
+        search.isOpeningPerson ? (
           <ActivityIndicator size="small" color={colors.accent} />
         ) : search.isOpen ? (
           <ClearSearchButton onPress={search.close} label="Закрыть поиск" />
@@ -121,7 +121,7 @@ export function SearchField({ search }: { search: ListSearch }) {
 }
 
 /** The phone's back button closes the search first, then the app. */
-export function useCloseSearchOnBack(focused: boolean, { isOpen, close }: ListSearch) {
+export function useCloseSearchOnBack(focused: boolean, { isOpen, close }: ChatsSearch) {
   useEscapeKey(focused && isOpen, close);
   useEffect(() => {
     if (!focused) return;

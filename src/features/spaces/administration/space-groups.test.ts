@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import type { OpenGroup } from '@/features/groups/joining/open-groups';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import { listSpaceGroups } from './group-rows';
+import { listSpaceGroups } from './space-groups';
 
-const chat = (conversationId: string, more: object = {}) =>
-  ({ conversationId, type: 'group', spaceId: 'studio', ...more }) as LocalConversationRecord;
-const open = (id: string, more: object = {}) =>
-  ({ id, title: id, spaceId: 'studio', isChannel: false, ...more }) as OpenGroup;
+const chat = (conversationId: string, fields: object = {}) =>
+  ({ conversationId, type: 'group', spaceId: 'studio', ...fields }) as LocalConversationRecord;
+const open = (id: string, fields: object = {}) =>
+  ({ id, title: id, spaceId: 'studio', isChannel: false, ...fields }) as OpenGroup;
 
 const sources = {
   joined: [
