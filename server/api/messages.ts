@@ -1,6 +1,6 @@
 /** History, sending, editing, reactions, read marks, comment threads, link previews. */
 
-import { isReaction } from '../../src/model/graphemes.ts';
+import { isSingleEmoji } from '../../src/model/graphemes.ts';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import { findAccount } from '../core/accounts.ts';
 import { assertValidMessageKey } from '../core/chat-keys.ts';
@@ -128,7 +128,7 @@ export const messageRoutes = defineRoutes((api) => {
     assertCanInteract(core, chatAccess);
     const attachmentId = optionalText(body, 'attachmentId', { max: 100 }) ?? '';
     const emoji = text(body, 'emoji', { max: 100 });
-    if (!isReaction(emoji)) throw fail(400, 'bad or missing field: emoji');
+    if (!isSingleEmoji(emoji)) throw fail(400, 'bad or missing field: emoji');
     addReaction(core, chatAccess, message, attachmentId, emoji);
     return { reactions: describeMessage(core, chatAccess, message).reactions };
   });

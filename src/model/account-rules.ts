@@ -9,11 +9,11 @@ export const CODE_LENGTH = 6;
 /** Extracts the code from typed or pasted text, which may contain spaces and words. */
 export const extractCode = (text: string): string => text.replace(/\D/g, '').slice(0, CODE_LENGTH);
 
-/** Each check returns a text about the first problem, or null. */
+/** Like all checks here, returns the error text for the first problem, or null. */
 export const checkPassword = (password: string): string | null =>
   password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null;
 
-export function checkRepeated(repeated: string, password: string, missingText = 'Повторите пароль') {
+export function checkRepeatedPassword(repeated: string, password: string, missingText = 'Повторите пароль') {
   if (!repeated) return missingText;
   return repeated === password ? null : 'Пароли не совпадают';
 }
@@ -40,7 +40,7 @@ export function checkBirthday(text: string, rule: BirthdayRule, today: Date): st
   if (!/^\d{2}\.\d{2}\.\d{4}$/.test(birthday)) return rule.malformed;
   const iso = ruDateToIso(birthday);
   if (!iso) return rule.notADate;
-  const years = today.getUTCFullYear() - rule.minAgeYears;
-  const latest = Date.UTC(years, today.getUTCMonth(), today.getUTCDate());
+  const latestYear = today.getUTCFullYear() - rule.minAgeYears;
+  const latest = Date.UTC(latestYear, today.getUTCMonth(), today.getUTCDate());
   return Date.parse(iso) > latest ? rule.tooYoung : null;
 }

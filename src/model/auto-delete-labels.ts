@@ -14,7 +14,7 @@ export const AUTO_DELETE_PRESETS = [
   { seconds: MONTH_SECONDS, label: '1 месяц' },
 ];
 
-function wholeMinutes(seconds: number): number {
+function roundToMinutes(seconds: number): number {
   return Math.max(1, Math.round(seconds / MINUTE_SECONDS));
 }
 
@@ -25,7 +25,7 @@ export function formatAutoDeleteLabel(seconds: number): string {
   if (seconds % MONTH_SECONDS === 0) return counted(seconds / MONTH_SECONDS, 'месяц', 'месяца', 'месяцев');
   if (seconds % DAY_SECONDS === 0) return counted(seconds / DAY_SECONDS, 'день', 'дня', 'дней');
   if (seconds % HOUR_SECONDS === 0) return counted(seconds / HOUR_SECONDS, 'час', 'часа', 'часов');
-  return counted(wholeMinutes(seconds), 'минута', 'минуты', 'минут');
+  return counted(roundToMinutes(seconds), 'минута', 'минуты', 'минут');
 }
 
 /** Returns the few characters that fit on a chat's avatar, or null without a timer. */
@@ -35,7 +35,7 @@ export function autoDeleteBadgeLabel(seconds: number | null | undefined): string
   if (seconds % WEEK_SECONDS === 0) return `${seconds / WEEK_SECONDS}н`;
   if (seconds % DAY_SECONDS === 0) return `${seconds / DAY_SECONDS}д`;
   if (seconds % HOUR_SECONDS === 0) return `${seconds / HOUR_SECONDS}ч`;
-  return `${wholeMinutes(seconds)}мин`;
+  return `${roundToMinutes(seconds)}мин`;
 }
 
 export function autoDeleteNoticeText(payload: SystemNoticePayload, ownUserId: string | null): string {

@@ -15,7 +15,7 @@ test.each([
   ['constructor', 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
   [null, 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
 ])(
-  'a call that ended %s has one text for the caller and another for the callee',
+  'a call with the outcome %s is described to the caller and to the callee',
   (outcome, placed, placedVideo, received) => {
     expect([
       formatCallNoticeText(outcome, true),

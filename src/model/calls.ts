@@ -25,12 +25,12 @@ export function formatCallDuration(seconds: number): string {
   return minutes === 0 ? `${rest} сек` : `${minutes}:${String(rest).padStart(2, '0')}`;
 }
 
-const OUTGOING: Record<string, string> = {
+const OUTGOING_ADJECTIVES: Record<string, string> = {
   MISSED: 'Отменённый',
   DECLINED: 'Отменённый',
   CANCELLED: 'Отменённый',
 };
-const INCOMING: Record<string, string> = {
+const INCOMING_ADJECTIVES: Record<string, string> = {
   MISSED: 'Пропущенный',
   DECLINED: 'Отклонённый',
   CANCELLED: 'Пропущенный',
@@ -47,7 +47,7 @@ export function formatCallNoticeText(
   if (isOutgoing && outcome === 'UNREACHABLE') return 'Абонент недоступен';
   const [capitalized, call] = media === 'VIDEO' ? ['Видеозвонок', 'видеозвонок'] : ['Звонок', 'звонок'];
   if (outcome === 'COMPLETED') return capitalized;
-  const adjectives = isOutgoing ? OUTGOING : INCOMING;
+  const adjectives = isOutgoing ? OUTGOING_ADJECTIVES : INCOMING_ADJECTIVES;
   return outcome && Object.hasOwn(adjectives, outcome)
     ? `${adjectives[outcome]} ${call}`
     : 'Не удалось соединить';

@@ -13,15 +13,15 @@ export function filesDeletionTitle(count: number, arePhotos: boolean): string {
 }
 
 interface DeletionScope {
-  own: boolean;
-  others: boolean;
-  inGroup: boolean;
+  includesOwn: boolean;
+  includesOthers: boolean;
+  isGroup: boolean;
 }
 
 /** The user's own messages are deleted for everyone. */
-export function deletionMessage({ own, others, inGroup }: DeletionScope): string | undefined {
-  if (!others) return undefined;
-  return own
+export function deletionMessage({ includesOwn, includesOthers, isGroup }: DeletionScope): string | undefined {
+  if (!includesOthers) return undefined;
+  return includesOwn
     ? 'Ваши сообщения удалятся у всех, чужие — только у вас.'
-    : `Сообщения исчезнут только у вас — у ${inGroup ? 'других' : 'собеседника'} они останутся.`;
+    : `Сообщения исчезнут только у вас — у ${isGroup ? 'других' : 'собеседника'} они останутся.`;
 }

@@ -22,11 +22,11 @@ test.each([
 test.each([
   ' FEEDQ1 {"t":"Где это?","q":{"conversationId":"c","messageId":"m","authorId":"a","snippet":"Озеро"}}',
   ' BOT1 {"t":"Где это?","ik":[[{"t":"Там","d":"1"}]]}',
-])('of %s only the text is forwarded', (text) => {
+])('only the text of %s is forwarded', (text) => {
   expect(forwardItemsOf([row('1', text)])).toEqual([{ text: 'Где это?', senderId: 'anna' }]);
 });
 
-test('messages are forwarded oldest first and credit their first author, and empty ones are left out', () => {
+test('messages are forwarded oldest first, without empty ones, and credit their original author', () => {
   const reply = appendQuoteRange('Да', { start: 0, length: 3 });
   const rows = [
     row('10', reply, { forwardedFromSenderId: 'boris' }),

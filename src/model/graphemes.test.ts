@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ALL_EMOJIS } from '@/features/emoji/emoji-table';
 import { REACTION_EMOJIS } from '@/features/emoji/reactions/reaction-emojis';
-import { graphemeEnd, graphemeStart, isReaction, previewOf } from './graphemes';
+import { graphemeEnd, graphemeStart, isSingleEmoji, previewOf } from './graphemes';
 import { POLL_CLOSED_EMOJI, POLL_VOTE_EMOJI } from './poll-results';
 
 test.each([
@@ -13,8 +13,8 @@ test.each([
   ['a row of flags', '🇩🇪🇷🇺', 4, 4, 4],
   ['an accent', 'ae\u0301b', 2, 1, 3],
   ['a letter', 'abc', 1, 1, 1],
-])('a cut inside %s moves to its start or end', (_, text, place, start, end) => {
-  expect([graphemeStart(text, place), graphemeEnd(text, place)]).toEqual([start, end]);
+])('a cut inside %s moves to its start or end', (_, text, position, start, end) => {
+  expect([graphemeStart(text, position), graphemeEnd(text, position)]).toEqual([start, end]);
 });
 
 test('a preview shortens a long text without splitting an emoji', () => {
@@ -23,14 +23,14 @@ test('a preview shortens a long text without splitting an emoji', () => {
 });
 
 test('every emoji in the picker can be a reaction, and no words can', () => {
-  const emoji = [
+  const emojis = [
     ...ALL_EMOJIS.map((entry) => entry.emoji),
     ...REACTION_EMOJIS,
     POLL_VOTE_EMOJI,
     POLL_CLOSED_EMOJI,
   ];
-  expect(emoji.filter((one) => !isReaction(one))).toEqual([]);
+  expect(emojis.filter((emoji) => !isSingleEmoji(emoji))).toEqual([]);
   const words = ['Продам гараж', 'ok', '2200123456789012', '👍 да', '\u202E👍', ''];
   const invisibleOrSeveral = ['\u200D', '\uFE0F', '\u{E0020}', '👍👍', '👍'.repeat(8), '🇷', '👍\u200D'];
-  expect([...words, ...invisibleOrSeveral].filter(isReaction)).toEqual([]);
+  expect([...words, ...invisibleOrSeveral].filter(isSingleEmoji)).toEqual([]);
 });

@@ -26,7 +26,7 @@ export function graphemeStart(text: string, position: number): number {
   return start;
 }
 
-/** Returns the first such position from `position` on. */
+/** Returns the first position from `position` on at which a cut splits no character or emoji. */
 export function graphemeEnd(text: string, position: number): number {
   let end = position;
   while (isWithinGrapheme(text, end)) end++;
@@ -48,7 +48,7 @@ const PREVIEW_LENGTH = 300;
 export const truncateText = (text: string, length: number): string =>
   text.length <= length ? text : text.slice(0, graphemeStart(text, length));
 
-/** Returns what lists, notifications and quotes keep of a text. They show at most two lines. */
+/** Shortens a text for lists, notifications and quotes, which show at most two lines of it. */
 export const previewOf = (text: string): string => truncateText(text, PREVIEW_LENGTH);
 
 const PICTOGRAPH = '\\p{Extended_Pictographic}(?:\\uFE0F|\\p{Emoji_Modifier})?';
@@ -59,20 +59,20 @@ const EMOJI = new RegExp(
 );
 const MAX_EMOJI_LENGTH = 16;
 
-/** Anything else would put words below a message, even where only others may write. */
-export const isReaction = (text: string): boolean => text.length <= MAX_EMOJI_LENGTH && EMOJI.test(text);
+/** Decides what can be a reaction: with other texts, users could write where they are not allowed to. */
+export const isSingleEmoji = (text: string): boolean => text.length <= MAX_EMOJI_LENGTH && EMOJI.test(text);
 
-/** Returns whether a reader would see anything of the text: some characters are invisible. */
+/** Returns false for a text that consists only of invisible characters. */
 export const hasVisibleCharacters = (text: string): boolean =>
   /[^\p{Cc}\p{Cf}\p{Z}\p{M}\u115F\u1160\u2800\u3164\uFFA0]/u.test(text);
 
-/** For names: further lines would push away the content below, or pass for something the person said. */
+/** For names: further lines would displace the content below, or look like something the person wrote. */
 export const toSingleLine = (text: string): string => text.replace(/[\n\v\f\r\u0085\u2028\u2029]+/g, ' ');
 
 /** Returns a single line with each letter as one character: file names from a Mac store "й" as two. */
 export const normalizeLine = (text: string): string => text.normalize('NFC').replace(/\s+/g, ' ');
 
-/** Expects a plain line. Replaces "ё", which hardly anyone types. */
+/** Expects text from `normalizeLine`. Replaces "ё", which hardly anyone types. */
 export const foldCase = (line: string): string => line.toLowerCase().replaceAll('ё', 'е');
 
 /** Normalizes both the query and the searched text. */

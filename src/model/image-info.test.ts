@@ -63,7 +63,7 @@ const webpFrame = (width: number, height: number, image: Uint8Array) =>
     image,
   );
 
-const LONG = Array(5000).fill(0xff);
+const LONG_METADATA = Array(5000).fill(0xff);
 const small = createSolidWebp(20, 10);
 
 test.each<[string, Uint8Array, [string, number, number] | null]>([
@@ -76,13 +76,18 @@ test.each<[string, Uint8Array, [string, number, number] | null]>([
   ['a JPEG', jpeg(jpegFrame(0xc0, 300, 200)), ['jpeg', 300, 200]],
   [
     'a JPEG with long camera metadata',
-    jpeg(jpegPart(0xe1, ...LONG), jpegPart(0xc4, 1), bytes(0xff, 0xff), jpegFrame(0xc2, 16_000, 12_000)),
+    jpeg(
+      jpegPart(0xe1, ...LONG_METADATA),
+      jpegPart(0xc4, 1),
+      bytes(0xff, 0xff),
+      jpegFrame(0xc2, 16_000, 12_000),
+    ),
     ['jpeg', 16_000, 12_000],
   ],
   ['a JPEG whose image data precede its header', jpeg(jpegPart(0xda, 1), jpegFrame(0xc0, 3, 2)), null],
   [
     'a GIF',
-    gif(300, 200, bytes(0x21, 0xf9, 4, LONG.slice(0, 4), 0), gifFrame(0, 0, 300, 200)),
+    gif(300, 200, bytes(0x21, 0xf9, 4, [0xff, 0xff, 0xff, 0xff], 0), gifFrame(0, 0, 300, 200)),
     ['gif', 300, 200],
   ],
   [
@@ -111,14 +116,15 @@ test.each<[string, Uint8Array, [string, number, number] | null]>([
   ['an SVG drawing', bytes('<svg width="9" height="9"/>'), null],
   ['nothing', bytes(), null],
 ])('the size of %s is read from bytes and from base64', (_, image, expected) => {
-  const sides = expected && { mime: `image/${expected[0]}`, width: expected[1], height: expected[2] };
-  expect(readImageInfo(image)).toEqual(sides);
-  expect(readImageInfo(Buffer.from(image).toString('base64'))).toEqual(sides);
+  const info = expected && { mime: `image/${expected[0]}`, width: expected[1], height: expected[2] };
+  expect(readImageInfo(image)).toEqual(info);
+  expect(readImageInfo(Buffer.from(image).toString('base64'))).toEqual(info);
 });
 
 test('an image is displayed only up to a number of pixels, and only if every decoder reads its base64 the same way', () => {
   expect([isDrawable(small, 200), isDrawable(small, 199)]).toEqual([true, false]);
-  const hidden = Buffer.from(jpeg(jpegPart(0xe1, ...LONG), jpegFrame(0xc0, 3, 2))).toString('base64');
-  expect(isDrawable(hidden, 6)).toBe(true);
-  expect(isDrawable(`${hidden.slice(0, 400)}\n${hidden.slice(400)}`, 6)).toBe(false);
+  const photo = jpeg(jpegPart(0xe1, ...LONG_METADATA), jpegFrame(0xc0, 3, 2));
+  const base64 = Buffer.from(photo).toString('base64');
+  expect(isDrawable(base64, 6)).toBe(true);
+  expect(isDrawable(`${base64.slice(0, 400)}\n${base64.slice(400)}`, 6)).toBe(false);
 });

@@ -80,7 +80,7 @@ function createBase64Reader(text: string): ByteReader {
   };
 }
 
-/** Right and bottom edge of everything that is drawn. */
+/** The right and bottom edges of the canvas and of each frame. */
 type Areas = Generator<[number, number]>;
 
 interface ImageFormat {
@@ -129,11 +129,14 @@ function* jpegAreas(bytes: ByteReader): Areas {
 function* pngAreas(bytes: ByteReader): Areas {
   for (let position = 8; position < bytes.length; position += 12 + readBigEndian(bytes, position, 4)) {
     const name = readName(bytes, position + 4, 4);
-    const [first, second, third, fourth] = [8, 12, 16, 20].map((offset) =>
-      readBigEndian(bytes, position + offset, 4),
-    );
-    if (name === 'IHDR') yield [first!, second!];
-    if (name === 'fcTL') yield [second! + fourth!, third! + readBigEndian(bytes, position + 24, 4)]; // a frame
+    const fields = [8, 12, 16, 20].map((offset) => readBigEndian(bytes, position + offset, 4));
+    if (name === 'IHDR') yield [fields[0]!, fields[1]!];
+    if (name === 'fcTL') {
+      // A frame. The first field is its number.
+      const [, width, height, left] = fields;
+      const top = readBigEndian(bytes, position + 24, 4);
+      yield [left! + width!, top + height!];
+    }
   }
 }
 
@@ -150,8 +153,10 @@ function* gifAreas(bytes: ByteReader): Areas {
     }
     if (block !== GIF_FRAME && block !== GIF_EXTENSION) return;
     if (block === GIF_FRAME) {
-      const frame = [1, 3, 5, 7].map((offset) => readLittleEndian(bytes, position + offset, 2));
-      yield [frame[0]! + frame[2]!, frame[1]! + frame[3]!];
+      const [left, top, width, height] = [1, 3, 5, 7].map((offset) =>
+        readLittleEndian(bytes, position + offset, 2),
+      );
+      yield [left! + width!, top! + height!];
       position += 11 + colorsLength(bytes.at(position + 9));
     } else position += 2;
     while (bytes.at(position) > 0) position += 1 + bytes.at(position);

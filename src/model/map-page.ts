@@ -1,7 +1,7 @@
 /**
- * The interactive map as a separate page. Phones load its text into a web view. Browsers display it in a
- * frame, from a URL that returns this text without options: they are in the URL after "#", as JSON. Page and
- * app exchange strings that contain an object with a `type`.
+ * The interactive map, a separate page. Phones load its HTML with these options into a web view. Browsers
+ * display it in a frame, from a URL whose response contains no options: the page reads them as JSON from the
+ * part after "#". Page and app exchange JSON objects with a `type`.
  */
 export interface MapPageOptions {
   center: { latitude: number; longitude: number };
@@ -25,7 +25,7 @@ html, body, #map { width: 100%; height: 100%; margin: 0; padding: 0; overflow: h
 [class*="copyrights-pane"] { opacity: 0.6 }
 </style>
 <script>
-const options = ${options ? asScript(options) : 'JSON.parse(decodeURIComponent(location.hash.slice(1)))'};
+const options = ${options ? toScriptValue(options) : 'JSON.parse(decodeURIComponent(location.hash.slice(1)))'};
 document.documentElement.style.setProperty('--background', options.background);
 document.documentElement.classList.toggle('dark', options.dark);
 </script>
@@ -34,20 +34,20 @@ document.documentElement.classList.toggle('dark', options.dark);
 <body>
 <div id="map"></div>
 <script>
-(${runPage})(options);
+(${PAGE_FUNCTION})(options);
 </script>
 </body>
 </html>
 `;
 }
 
-/** A text inside a script must not be able to close it. */
-function asScript(value: unknown) {
+/** Escapes "<", as a text could otherwise close the script element. */
+function toScriptValue(value: unknown) {
   return JSON.stringify(value).replaceAll('<', '\\u003c');
 }
 
-/** Runs in the page: it is sent as text and cannot access anything outside itself. */
-const runPage = `function (options) {
+/** Runs in the page. As it is sent as text, it cannot access anything outside itself. */
+const PAGE_FUNCTION = `function (options) {
   const isValidPosition = (lat, lon) => Math.abs(lat) <= 90 && Math.abs(lon) <= 180;
   function send(message) {
     const text = JSON.stringify(message);

@@ -83,11 +83,11 @@ export const sliceDoc = (doc: MarkupDoc, start: number, end: number): MarkupDoc 
   start <= 0 && end >= doc.text.length ? doc : createSlicer(doc)(start, end);
 
 /** Line feeds between a block and its neighbours belong to neither: blocks are rendered apart anyway. */
-function endBefore(text: string, blockStart: number, position: number): number {
-  return blockStart > position && text[blockStart - 1] === '\n' ? blockStart - 1 : blockStart;
+function findEndBeforeBlock(text: string, blockStart: number, previousEnd: number): number {
+  return blockStart > previousEnd && text[blockStart - 1] === '\n' ? blockStart - 1 : blockStart;
 }
 
-function startBehind(text: string, blockEnd: number): number {
+function findStartAfterBlock(text: string, blockEnd: number): number {
   return text[blockEnd] === '\n' ? blockEnd + 1 : blockEnd;
 }
 
@@ -105,11 +105,11 @@ export function splitQuoteBlocks(doc: MarkupDoc): QuoteBlock[] {
   const blocks: QuoteBlock[] = [];
   let position = 0;
   for (const { start, end } of quotes) {
-    const cut = endBefore(text, start, position);
+    const cut = findEndBeforeBlock(text, start, position);
     if (cut > position) blocks.push({ quote: false, doc: slice(position, cut) });
     const quoteEnd = trimEndLineFeeds(text, start, end);
     if (quoteEnd > start) blocks.push({ quote: true, doc: slice(start, quoteEnd) });
-    position = startBehind(text, end);
+    position = findStartAfterBlock(text, end);
   }
   if (position < text.length) blocks.push({ quote: false, doc: slice(position, text.length) });
   return blocks;
@@ -129,9 +129,9 @@ export function isCodeSpan(doc: MarkupDoc, span: MarkupSpan): boolean {
   const { text } = doc;
   const { start, end } = span;
   if (readLanguageLine(doc, span).language) return true;
-  const standsAlone =
+  const coversWholeLines =
     (start === 0 || text[start - 1] === '\n') && (end === text.length || text[end] === '\n');
-  return standsAlone && text.slice(start, end).includes('\n');
+  return coversWholeLines && text.slice(start, end).includes('\n');
 }
 
 export function splitCodeBlocks(doc: MarkupDoc): CodeSplitPiece[] {
@@ -143,13 +143,13 @@ export function splitCodeBlocks(doc: MarkupDoc): CodeSplitPiece[] {
   let position = 0;
   for (const span of codeSpans) {
     if (span.start < position) continue;
-    const cut = endBefore(text, span.start, position);
+    const cut = findEndBeforeBlock(text, span.start, position);
     if (cut > position) pieces.push({ kind: 'text', doc: slice(position, cut) });
     const { language, length } = readLanguageLine(doc, span);
     const codeStart = span.start + length;
     const code = text.slice(codeStart, trimEndLineFeeds(text, codeStart, span.end));
     pieces.push({ kind: 'code', block: { language, code } });
-    position = startBehind(text, span.end);
+    position = findStartAfterBlock(text, span.end);
   }
   if (position < text.length) pieces.push({ kind: 'text', doc: slice(position, text.length) });
   return pieces;

@@ -115,24 +115,24 @@ test('spans are clipped, merged and cut', () => {
 });
 
 test.each<[string, MarkupDoc]>([
-  ['before a written tag', { text: '[url=https://a b', spans: [span('bold', 14, 16)] }],
-  ['around a bracket', { text: '[url=https://a[b]x', spans: [span('bold', 17, 18)] }],
-  ['that a guard would finish', { text: '[url=https://a[url= https://b', spans: [span('bold', 0, 29)] }],
-])('an unfinished link in the text survives %s', (_, doc) => {
+  ['that the next tag would complete', { text: '[url=https://a b', spans: [span('bold', 14, 16)] }],
+  ['that contains another tag', { text: '[url=https://a[b]x', spans: [span('bold', 17, 18)] }],
+  ['that escaping would complete', { text: '[url=https://a[url= https://b', spans: [span('bold', 0, 29)] }],
+])('text with a link tag %s survives being serialized and parsed', (_, doc) => {
   expect(parseMarkup(serializeMarkup(doc))).toEqual(doc);
 });
 
 /** Returns a generator of reproducible random numbers. */
 function createRandom(seed: number) {
   let state = seed;
-  return (below: number) => {
+  return (limit: number) => {
     state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fffffff;
-    return Math.floor((state / 0x80000000) * below);
+    return Math.floor((state / 0x80000000) * limit);
   };
 }
 
 test('random documents survive being serialized and parsed', () => {
-  const bits = [
+  const fragments = [
     'a',
     ' ',
     '\n',
@@ -151,7 +151,7 @@ test('random documents survive being serialized and parsed', () => {
   const types: MarkupSpanType[] = ['quote', 'link', 'bold', 'italic', 'underline', 'strike', 'mono'];
   const random = createRandom(7);
   for (let round = 0; round < 20_000; round += 1) {
-    const text = Array.from({ length: random(9) }, () => bits[random(bits.length)]).join('');
+    const text = Array.from({ length: random(9) }, () => fragments[random(fragments.length)]).join('');
     const spans = Array.from({ length: random(5) }, () => {
       const type = types[random(types.length)]!;
       const start = random(text.length + 1);

@@ -163,16 +163,16 @@ export function parseMarkup(markup: string | null | undefined): MarkupDoc {
   const spans: MarkupSpan[] = [];
   let length = 0;
   for (const piece of pieces) {
-    const text = typeof piece === 'string' ? piece : piece.partner ? '' : piece.raw;
-    if (typeof piece !== 'string') {
-      piece.offset = length;
-      if (piece.tag.closing && piece.partner) {
-        const { tag, url, offset } = piece.partner;
-        spans.push({ type: tag.type, start: offset, end: length, ...(url !== undefined && { url }) });
-      }
+    if (typeof piece === 'string' || !piece.partner) {
+      const text = typeof piece === 'string' ? piece : piece.raw;
+      texts.push(text);
+      length += text.length;
+      continue;
     }
-    texts.push(text);
-    length += text.length;
+    piece.offset = length;
+    if (!piece.tag.closing) continue;
+    const { tag, url, offset } = piece.partner;
+    spans.push({ type: tag.type, start: offset, end: length, ...(url !== undefined && { url }) });
   }
   return { text: texts.join(''), spans: normalizeSpans(spans, length) };
 }
@@ -189,7 +189,7 @@ function splitIntoPieces(markup: string): (string | TagPiece)[] {
     const tag = findTag(bracket);
     if (!tag) continue;
     if (isEscape) {
-      // Half of the backslashes are text; an odd one turns the tag into text too.
+      // Two backslashes stand for one. If one is left over, it escapes the tag.
       pieces.push(markup.slice(textStart, match.index + Math.floor(match[0].length / 2)));
       textStart = bracket;
       special.lastIndex = match[0].length % 2 === 1 ? tag.end : bracket;
@@ -247,25 +247,25 @@ function mergeTouching(sorted: MarkupSpan[]): MarkupSpan[] {
 /** Assigns every stretch of text to the last link that covers it. */
 function cutOverlaps(links: MarkupSpan[]): MarkupSpan[] {
   const cuts = [...new Set(links.flatMap(({ start, end }) => [start, end]))].sort((a, b) => a - b);
-  const indexOf = new Map(cuts.map((cut, index) => [cut, index]));
+  const cutIndexes = new Map(cuts.map((cut, index) => [cut, index]));
   /** Maps each stretch to the next one without an owner, with path compression. */
   const nextFree = cuts.map((_, index) => index);
   const findFree = (index: number) => {
     let free = index;
     while (nextFree[free] !== free) free = nextFree[free]!;
-    for (let at = index; at !== free; ) {
-      const next = nextFree[at]!;
-      nextFree[at] = free;
-      at = next;
+    for (let current = index; current !== free; ) {
+      const next = nextFree[current]!;
+      nextFree[current] = free;
+      current = next;
     }
     return free;
   };
   const pieces: MarkupSpan[] = [];
   for (const link of [...links].reverse()) {
-    const end = indexOf.get(link.end)!;
-    for (let at = findFree(indexOf.get(link.start)!); at < end; at = findFree(at)) {
-      pieces.push({ ...link, start: cuts[at]!, end: cuts[at + 1]! });
-      nextFree[at] = at + 1;
+    const end = cutIndexes.get(link.end)!;
+    for (let index = findFree(cutIndexes.get(link.start)!); index < end; index = findFree(index)) {
+      pieces.push({ ...link, start: cuts[index]!, end: cuts[index + 1]! });
+      nextFree[index] = index + 1;
     }
   }
   return pieces;
@@ -278,8 +278,8 @@ export function serializeMarkup(doc: MarkupDoc): string {
   const spans = normalizeSpans(doc.spans, text.length);
   const { output, tags } = writeTags(text, spans);
   if (!output.includes('[') || parsesTo(output, text, spans)) return output;
-  const escaped = escapeText(output, tags, false);
-  return parsesTo(escaped, text, spans) ? escaped : escapeText(output, tags, true);
+  const escaped = escapeText(output, tags);
+  return parsesTo(escaped, text, spans) ? escaped : escapeText(output, tags, { escapeUnfinishedLinks: true });
 }
 
 /** For text typed where no formatting is available. */
@@ -320,19 +320,20 @@ function writeTags(text: string, spans: MarkupSpan[]): { output: string; tags: T
   cuts.sort((a, b) => a - b);
   let open: MarkupSpan[] = [];
   let nextSpan = 0;
-  cuts.forEach((from, index) => {
-    const firstEnded = open.findIndex((span) => span.end <= from);
-    const reopened = firstEnded < 0 ? [] : open.slice(firstEnded);
-    open = open.slice(0, open.length - reopened.length);
-    for (const span of [...reopened].reverse()) writeTag(`[/${TAG_NAMES[span.type]}]`);
+  cuts.forEach((position, index) => {
+    // Tags must be nested: those opened after the first one that ends here are closed with it and reopened.
+    const firstEnded = open.findIndex((span) => span.end <= position);
+    const closing = firstEnded < 0 ? [] : open.slice(firstEnded);
+    open = open.slice(0, open.length - closing.length);
+    for (const span of [...closing].reverse()) writeTag(`[/${TAG_NAMES[span.type]}]`);
 
-    const opening = reopened.filter((span) => span.end > from);
-    for (; spans[nextSpan]?.start === from; nextSpan += 1) opening.push(spans[nextSpan]!);
+    const opening = closing.filter((span) => span.end > position);
+    for (; spans[nextSpan]?.start === position; nextSpan += 1) opening.push(spans[nextSpan]!);
     opening.sort((a, b) => b.end - a.end || TYPE_ORDER.indexOf(a.type) - TYPE_ORDER.indexOf(b.type));
     for (const span of opening) writeTag(openingTag(span));
     open.push(...opening);
 
-    write(text.slice(from, cuts[index + 1] ?? from));
+    write(text.slice(position, cuts[index + 1] ?? position));
   });
   return { output: parts.join(''), tags };
 }
@@ -343,10 +344,11 @@ function openingTag({ type, url = '' }: MarkupSpan): string {
 }
 
 /**
- * Makes parsers treat every "[" of the text as text. `escapeUnfinishedLinks` also guards link tags in the text that
- * are invalid as they are, but would become valid through a guard further on.
+ * Makes parsers treat every "[" of the text as text. `tags` are the positions of the actual tags.
+ * `escapeUnfinishedLinks` includes link tags in the text that are invalid, but that the "]" of a later escape
+ * would complete.
  */
-function escapeText(output: string, tags: TextRange[], escapeUnfinishedLinks: boolean): string {
+function escapeText(output: string, tags: TextRange[], { escapeUnfinishedLinks = false } = {}): string {
   const findTag = createTagFinder(output);
   const findClosingBracket = createFinder(output, /\]/g);
   const isUnfinishedLink = (bracket: number, textEnd: number) =>
@@ -360,31 +362,31 @@ function escapeText(output: string, tags: TextRange[], escapeUnfinishedLinks: bo
     copied = position;
     special.lastIndex = position;
   };
-  /** The first written tag that ends after the current position. */
+  /** The first actual tag that ends after the current position. */
   let nextTag = 0;
 
   for (let match = special.exec(output); match; match = special.exec(output)) {
     while (tags[nextTag] && tags[nextTag]!.end <= match.index) nextTag += 1;
-    const writtenTag = tags[nextTag] ?? { start: output.length, end: output.length };
-    if (writtenTag.start <= match.index) {
-      copyTo(writtenTag.end);
+    const actualTag = tags[nextTag] ?? { start: output.length, end: output.length };
+    if (actualTag.start <= match.index) {
+      copyTo(actualTag.end);
       continue;
     }
     const isBackslashRun = match[0] !== '[';
     const bracket = isBackslashRun ? special.lastIndex : match.index;
     const tag = findTag(bracket);
     if (isBackslashRun) {
-      const isWrittenTag = bracket === writtenTag.start;
-      if (!tag || !(isWrittenTag || tag.end <= writtenTag.start)) continue;
+      const isActualTag = bracket === actualTag.start;
+      if (!tag || !(isActualTag || tag.end <= actualTag.start)) continue;
       copyTo(bracket);
       parts.push(match[0]);
       continue;
     }
-    if (tag && tag.end <= writtenTag.start) {
+    if (tag && tag.end <= actualTag.start) {
       copyTo(bracket);
       parts.push('\\');
       copyTo(tag.end);
-    } else if (tag || (escapeUnfinishedLinks && isUnfinishedLink(bracket, writtenTag.start))) {
+    } else if (tag || (escapeUnfinishedLinks && isUnfinishedLink(bracket, actualTag.start))) {
       copyTo(bracket + 1);
       parts.push(EMPTY_PAIR);
     }

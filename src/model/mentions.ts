@@ -11,13 +11,13 @@ export function mentionedNames(text: string): Set<string> {
 }
 
 /** Usernames have 3 to 32 characters. */
-export const isPossibleUsername = ({ length }: string) => length >= 3 && length <= 32;
+export const isPossibleUsername = (name: string) => name.length >= 3 && name.length <= 32;
 
-/** Not after a word, as in an e-mail address, and not inside a link. */
+/** Excludes "@" after a word, as in an e-mail address, and inside a link. */
 const BOT_MENTION =
   /(?<![0-9A-Za-z_\u0400-\u04FF&/.=%+-])@([A-Za-z0-9_-]*[A-Za-z0-9_])(?![A-Za-z0-9_]|\.[A-Za-z0-9])/g;
 
-/** Finds the mentions and commands for bots in the visible text. Addresses and links call no one. */
+/** Finds mentions and commands for bots in the visible text. */
 export function findBotMentions(message: string): { names: Set<string>; isCommand: boolean } {
   const visibleText = stripMarkup(parseAttachmentMessage(message).caption) ?? '';
   const names = Array.from(visibleText.matchAll(BOT_MENTION), ([, name]) => name!.toLowerCase());

@@ -138,8 +138,8 @@ test.each<[string, object, (content: ParsedMessageContent) => ArrayLike<unknown>
     ['BOT1', { ik: [[{ t: long, d: 'a' }]] }, ({ bot }) => bot?.inline?.[0]?.[0]?.text, 1000],
     ['BOT1', { rk: { k: [[long]] } }, ({ bot }) => bot?.reply?.rows[0]?.[0]?.text, 1000],
   ],
-)('an endless list or label in %s is truncated', (tag, content, listIn, length) => {
-  expect(listIn(parseAttachmentMessage(` ${tag} ${JSON.stringify(content)}`))).toHaveLength(length);
+)('an endless list or label in %s is truncated', (tag, content, getValue, length) => {
+  expect(getValue(parseAttachmentMessage(` ${tag} ${JSON.stringify(content)}`))).toHaveLength(length);
 });
 
 test.each<[Partial<MessageAttachment>, Partial<MessageAttachment>]>([

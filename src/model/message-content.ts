@@ -110,11 +110,11 @@ export function forwardableText(row: ContentFields): string {
 }
 
 /** The fields of a row that determine its kind. */
-type KindOfRow = ContentFields & { systemNoticeType: string | null; pendingAttachments?: unknown[] };
+type MessageKindFields = ContentFields & { systemNoticeType: string | null; pendingAttachments?: unknown[] };
 
-export function messageKind(row: KindOfRow): MessageKind {
+export function messageKind(row: MessageKindFields): MessageKind {
   if (row.systemNoticeType) return row.systemNoticeType === 'CALL' ? 'call' : 'notice';
   return findContentName(row) ?? (hasValue(row.pendingAttachments) ? 'attachments' : 'text');
 }
 
-export const kindAllows = (row: KindOfRow) => MESSAGE_KINDS[messageKind(row)].can;
+export const kindAllows = (row: MessageKindFields) => MESSAGE_KINDS[messageKind(row)].can;

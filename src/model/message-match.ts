@@ -18,7 +18,7 @@ const CONTEXT_LENGTH = 24;
 /** `query` must come from `foldForSearch`. */
 export function matchMessage(renderText: string, query: string): MessageMatch | null {
   const { caption, attachments } = parseAttachmentMessage(renderText);
-  for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(getNames)].entries()) {
+  for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(getFileNames)].entries()) {
     if (!text || !foldForSearch(text).includes(query)) continue;
     return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(normalizeLine(text), query) };
   }
@@ -26,7 +26,7 @@ export function matchMessage(renderText: string, query: string): MessageMatch | 
 }
 
 /** A song is displayed only by its artist and title. */
-const getNames = ({ name, audioArtist, audioTitle }: MessageAttachment) => [
+const getFileNames = ({ name, audioArtist, audioTitle }: MessageAttachment) => [
   [audioArtist, audioTitle].filter(Boolean).join(' – '),
   name,
 ];
@@ -37,10 +37,10 @@ function snippetAround(line: string, query: string) {
   const start = graphemeStart(line, positions[matchIndex] ?? 0);
   const end = graphemeEnd(line, positions[matchIndex + query.length] ?? line.length);
   const cut = start <= CONTEXT_LENGTH ? 0 : graphemeStart(line, start - CONTEXT_LENGTH);
-  const dots = cut > 0 ? '…' : '';
+  const ellipsis = cut > 0 ? '…' : '';
   return {
-    snippet: dots + previewOf(line.slice(cut)),
-    matchStart: dots.length + start - cut,
+    snippet: ellipsis + previewOf(line.slice(cut)),
+    matchStart: ellipsis.length + start - cut,
     matchLength: end - start,
   };
 }

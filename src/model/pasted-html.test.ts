@@ -20,7 +20,7 @@ test.each([
   ['a list', '<ul><li>a</li><li>b</li></ul>', '• a\n• b'],
   ['preformatted text', '<pre>a\r\n  b</pre>', '[m]a\n  b[/m]'],
   ['a script', '<script>alert(1)</script>x', 'x'],
-  ['pictures', '<b>a</b> <img alt="👍🏽"><img alt="photo">', '[b]a[/b] 👍🏽'],
+  ['images', '<b>a</b> <img alt="👍🏽"><img alt="photo">', '[b]a[/b] 👍🏽'],
   [
     'styles of an online editor',
     '<b style="font-weight:normal;"><p>a <span style="color:#000;font-weight:700">b</span></p></b>',

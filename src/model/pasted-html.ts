@@ -1,4 +1,4 @@
-import { isReaction } from './graphemes';
+import { isSingleEmoji } from './graphemes';
 import {
   isAllowedLinkUrl,
   type MarkupDoc,
@@ -38,7 +38,7 @@ const STYLE_ELEMENTS = new Map<string, MarkupSpanType>([
   ['BLOCKQUOTE', 'quote'],
 ]);
 
-/** Override the element name: some editors wrap everything they copy in a <b> of normal weight. */
+/** These override the element name: some editors wrap everything they copy in a <b> of normal weight. */
 const STYLE_PROPERTIES: [type: MarkupSpanType, property: RegExp, value: RegExp][] = [
   ['bold', /(?:^|;)\s*font-weight\s*:([^;]*)/i, /bold|[6-9]00/i],
   ['italic', /(?:^|;)\s*font-style\s*:([^;]*)/i, /italic|oblique/i],
@@ -110,18 +110,18 @@ function readHtml(root: HtmlNode, preservesWhiteSpace: boolean): MarkupDoc {
 
   const writeChildren = (node: HtmlNode, isPreformatted: boolean) => {
     const isNumbered = node.nodeName.toUpperCase() === 'OL';
-    let item = 0;
-    let cells = 0;
+    let itemCount = 0;
+    let cellCount = 0;
     for (const child of Array.from(node.childNodes)) {
       const name = child.nodeName.toUpperCase();
-      if (name === 'LI') item += 1;
+      if (name === 'LI') itemCount += 1;
       if (name === 'TD' || name === 'TH') {
-        startCell(cells === 0);
-        cells += 1;
+        startCell(cellCount === 0);
+        cellCount += 1;
       }
       if (child.nodeType === TEXT) writeText(child.nodeValue ?? '', isPreformatted);
       else if (child.nodeType === ELEMENT)
-        writeElement(child, name, isPreformatted, isNumbered ? `${item}. ` : '• ');
+        writeElement(child, name, isPreformatted, isNumbered ? `${itemCount}. ` : '• ');
     }
   };
 
@@ -130,7 +130,7 @@ function readHtml(root: HtmlNode, preservesWhiteSpace: boolean): MarkupDoc {
     if (name === 'STYLE' || name === 'SCRIPT') return;
     if (name === 'IMG') {
       const emoji = element.getAttribute?.('alt') ?? '';
-      return isReaction(emoji) ? write(emoji) : undefined;
+      return isSingleEmoji(emoji) ? write(emoji) : undefined;
     }
     const isBlock = BLOCK_ELEMENTS.has(name);
     if (isBlock) endLine();

@@ -1,7 +1,7 @@
 import { foldForSearch } from './graphemes';
 import type { PersonRecord } from './types/people';
 
-/* How people are displayed throughout the app. Imports no stores: they and the session use this too. */
+/* How people are displayed throughout the app. Imports no stores, because they and the session use it too. */
 
 const AVATAR_COLORS = ['#FF6B6B', '#4ECDC4', '#FFB84C', '#9B59B6', '#2ECC71', '#3C9FFE'];
 
@@ -47,7 +47,7 @@ export function getProfileInitials(person: Omit<PersonRecord, 'id'>): string {
 
 let findDevicePhoto: (userId: string) => string | null = () => null;
 
-/** Registers the lookup of the store of phone book photos, which calls this when it loads. */
+/** Called by the store of phone book photos when it loads. */
 export function setDevicePhotoLookup(lookup: (userId: string) => string | null) {
   findDevicePhoto = lookup;
 }

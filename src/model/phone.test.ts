@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { caretInPhone, formatPhoneInput, isPlausiblePhone, normalizePhoneForMatch } from './phone';
+import { findPhoneCaret, formatPhoneInput, isPlausiblePhone, normalizePhoneForMatch } from './phone';
 
 test.each<[string, string | undefined, string]>([
   ['8', undefined, '+7'],
@@ -33,8 +33,8 @@ test.each([
   [1, '+7 (99|9)'],
   [3, '+7| (999)'],
   [9, '|+7 (999)'],
-])('with %d digits after it, the caret is placed in %s', (digitsBehind, place) => {
-  expect(caretInPhone('+7 (999)', digitsBehind)).toBe(place.indexOf('|'));
+])('with %d digits after it, the caret is placed in %s', (digitsAfter, expected) => {
+  expect(findPhoneCaret('+7 (999)', digitsAfter)).toBe(expected.indexOf('|'));
 });
 
 test('phone numbers are compared by their digits', () => {

@@ -32,7 +32,7 @@ export function formatPhoneInput(text: string, previous?: string): string {
 
   let isInternational = text.trimStart().startsWith('+');
   if (previous !== undefined && isDeletion(text, previous)) {
-    // Deleting a bracket or space deletes the digit before it.
+    // Deleting a bracket or space deletes the digit before it. A single remaining digit is deleted too.
     if (digits.length >= phoneDigits(previous).length || digits.length <= 1) digits = digits.slice(0, -1);
     if (!digits) return '';
     isInternational = true;
@@ -44,7 +44,7 @@ export function formatPhoneInput(text: string, previous?: string): string {
 }
 
 /** Returns the caret position with this many digits after it: right behind a digit, ready to delete it. */
-export function caretInPhone(text: string, digitsAfter: number): number {
+export function findPhoneCaret(text: string, digitsAfter: number): number {
   if (digitsAfter === 0) return text.length;
   let caret = text.length;
   for (let remaining = digitsAfter; caret > 0 && remaining > 0; caret -= 1)

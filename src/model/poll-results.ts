@@ -28,9 +28,9 @@ export function computePollResults(
   viewerId: string | null,
 ): PollResults {
   const votes: string[][] = options.map(() => []);
-  const optionOfKey = new Map(options.map((_, option) => [pollVoteKey(option), option]));
+  const optionsByKey = new Map(options.map((_, option) => [pollVoteKey(option), option]));
   for (const { userId, attachmentId } of reactions) {
-    const option = optionOfKey.get(attachmentId ?? '');
+    const option = optionsByKey.get(attachmentId ?? '');
     if (option !== undefined) votes[option]!.push(userId);
   }
   return {
@@ -43,7 +43,7 @@ export function computePollResults(
   };
 }
 
-/** Returns whole percentages that add up to 100: the rest goes to those that lost most by rounding down. */
+/** Returns whole percentages that add up to 100: those that rounding down would change most are rounded up. */
 export function pollPercents(counts: number[]): number[] {
   const total = counts.reduce((sum, count) => sum + count, 0);
   if (total <= 0) return counts.map(() => 0);

@@ -30,8 +30,8 @@ test.each([
   [' а б ', true],
   ['7', true],
   ['😀 чат', false],
-])('the title %j starts and ends with a letter or number: %s', (title, good) => {
-  expect(hasAlnumEdges(title)).toBe(good);
+])('the title %j starts and ends with a letter or number: %s', (title, valid) => {
+  expect(hasAlnumEdges(title)).toBe(valid);
 });
 
 test.each([

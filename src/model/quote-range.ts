@@ -65,7 +65,7 @@ export function locateQuote(plainText: string, selection: string): QuoteRange | 
 const SPACE = /[\s☐☑]+/g;
 const collapseSpaces = (text: string) => text.replace(SPACE, ' ');
 
-/** Converts a position in the squeezed text to the original text. */
+/** Converts a position in the text with collapsed spaces to one in the original text. */
 function toOriginalPosition(text: string, collapsedPosition: number): number {
   let position = collapsedPosition;
   for (const { index, 0: space } of text.matchAll(SPACE)) {

@@ -22,8 +22,9 @@ export interface TextChange {
  * was typed.
  */
 export function findTextChange(oldText: string, newText: string, caretHint?: number): TextChange {
-  const shorter = Math.min(oldText.length, newText.length);
-  const limit = caretHint !== undefined && caretHint >= 0 ? Math.min(shorter, caretHint) : shorter;
+  const shorterLength = Math.min(oldText.length, newText.length);
+  const limit =
+    caretHint !== undefined && caretHint >= 0 ? Math.min(shorterLength, caretHint) : shorterLength;
   let start = 0;
   while (start < limit && oldText[start] === newText[start]) start += 1;
   let oldEnd = oldText.length;
@@ -114,7 +115,7 @@ function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, text }: Change): num
   return start + text.search(isQuote ? /\n|$/ : /\s|$/);
 }
 
-// Styles
+// Styles. `a` and `b` are the ends of the selection.
 
 function ordered(a: number, b: number): [number, number] {
   return a < b ? [a, b] : [b, a];
@@ -260,7 +261,7 @@ function findLinkWords(text: string, from: number, to: number): { start: number;
   return start < end ? { start, end } : null;
 }
 
-/** Returns null unless the change is a paste with such links. */
+/** Recognizes such links in text that was just pasted. Returns null for any other change. */
 export function pastedLinkEdit(doc: MarkupDoc, newText: string, caretHint?: number): DocCaretEdit | null {
   if (newText.length < doc.text.length + 2 || !newText.includes('(http')) return null;
   const { start, oldEnd, newEnd } = findTextChange(doc.text, newText, caretHint);

@@ -67,10 +67,13 @@ test('checkboxes are found and ticked in formatted text', () => {
 test.each([
   ['ticks on different items', '☑ a\n☐ b\n☐ b', '☐ a\n☐ b\n☑ b', '☑ a\n☐ b\n☑ b'],
   ['ticks in a list with new items', '☑ a\n☐ b\n☑ b', 'c\n☐ a\n☐ d', 'c\n☑ a\n☐ d'],
-  ['nothing', '☐ a\n☐ b\n☐ b', 'c', 'c'],
+  ['an edit without changes', '☐ a\n☐ b\n☐ b', 'c', 'c'],
   ['a different text', '☐ a', 'c', null],
-])('concurrent checklist edits are merged unless both change the text: %s', (_what, one, other, merged) => {
-  const before = '☐ a\n☐ b\n☐ b';
-  expect(mergeChecklistEdits(before, one, other)).toBe(merged);
-  expect(mergeChecklistEdits(before, other, one)).toBe(merged);
-});
+])(
+  'concurrent checklist edits are merged unless both change the text: %s',
+  (_what, first, second, merged) => {
+    const before = '☐ a\n☐ b\n☐ b';
+    expect(mergeChecklistEdits(before, first, second)).toBe(merged);
+    expect(mergeChecklistEdits(before, second, first)).toBe(merged);
+  },
+);

@@ -119,14 +119,18 @@ export function toggleChecklistItem(markup: string, boxIndex: number): string | 
 }
 
 /** Merges two edits of a text. Returns null unless one of them has only ticked or cleared boxes. */
-export const mergeChecklistEdits = (before: string, one: string, other: string): string | null =>
-  applyTicks(before, one, other) ?? applyTicks(before, other, one);
+export const mergeChecklistEdits = (before: string, first: string, second: string): string | null =>
+  applyTicks(before, first, second) ?? applyTicks(before, second, first);
 
+/** Applies the changed boxes of `ticked` to the lines that `text` has in common with `before`. */
 function applyTicks(before: string, ticked: string, text: string): string | null {
-  const [unticked, tickedCleared] = [before, ticked].map((words) => words.replaceAll(CHECK_DONE, CHECK_OPEN));
-  if (unticked !== tickedCleared) return null;
-  const [from, to] = [before.split('\n'), ticked.split('\n')];
-  const tickLine = (line: string, index: number) =>
-    to[from[index] === line ? index : from.indexOf(line)] ?? line;
+  const clearBoxes = (list: string) => list.replaceAll(CHECK_DONE, CHECK_OPEN);
+  if (clearBoxes(before) !== clearBoxes(ticked)) return null;
+  const linesBefore = before.split('\n');
+  const tickedLines = ticked.split('\n');
+  const tickLine = (line: string, index: number) => {
+    const indexBefore = linesBefore[index] === line ? index : linesBefore.indexOf(line);
+    return tickedLines[indexBefore] ?? line;
+  };
   return text.split('\n').map(tickLine).join('\n');
 }

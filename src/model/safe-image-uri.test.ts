@@ -15,6 +15,6 @@ test.each([
   [' https://tracker.example/a.png', false],
   [`${settings.apiBaseUrl}.tracker.example/a.png`, false],
   ['data:text/html,<b>', false],
-])('the image %j is displayed: %s', (uri, isDrawn) => {
-  expect(safeImageUri(uri)).toBe(isDrawn ? uri : null);
+])('the image %j is displayed: %s', (uri, isDisplayed) => {
+  expect(safeImageUri(uri)).toBe(isDisplayed ? uri : null);
 });

@@ -6,7 +6,7 @@ const LOCAL_URI = /^(?:blob:|file:|content:)/;
 
 /**
  * Accepts embedded images, and those on this device or our own server. Returns null for images too large to
- * display, and for other URLs: loading one would tell a stranger who views it, when and from where.
+ * display, and for other URLs: loading one would reveal to a third party who views it, when and from where.
  */
 export function safeImageUri(uri: string | null | undefined): string | null {
   if (!uri) return null;

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { effectiveSecretary } from './secretaries';
 import { LEGACY_SPACE_ID } from './types/spaces';
 
-const rule = (botUserId: string | null, where: { spaceId?: string; conversationId?: string } = {}) => ({
+const rule = (botUserId: string | null, scope: { spaceId?: string; conversationId?: string } = {}) => ({
   botUserId,
   spaceId: null,
   conversationId: null,
-  ...where,
+  ...scope,
 });
 
 test.each([

@@ -10,13 +10,13 @@ export interface EffectiveSecretary {
   from: SecretaryScope['kind'];
 }
 
-export const ruleOf = (scope: SecretaryScope, botUserId: string | null): SecretaryRule => ({
+export const createRule = (scope: SecretaryScope, botUserId: string | null): SecretaryRule => ({
   botUserId,
   spaceId: scope.kind === 'space' ? scope.spaceId : null,
   conversationId: scope.kind === 'chat' ? scope.conversationId : null,
 });
 
-export function isOfScope(rule: SecretaryRule, scope: SecretaryScope): boolean {
+export function matchesScope(rule: SecretaryRule, scope: SecretaryScope): boolean {
   if (scope.kind === 'chat') return rule.conversationId === scope.conversationId;
   if (rule.conversationId) return false;
   return scope.kind === 'space' ? rule.spaceId === scope.spaceId : !rule.spaceId;
@@ -33,7 +33,7 @@ export function effectiveSecretary(
     { kind: 'default' },
   ];
   for (const scope of scopes) {
-    const rule = rules.find((candidate) => isOfScope(candidate, scope));
+    const rule = rules.find((candidate) => matchesScope(candidate, scope));
     if (rule) return { botUserId: rule.botUserId, from: scope.kind };
   }
   return null;

@@ -69,12 +69,12 @@ export interface ScheduledMessageEvent {
   scheduled: ScheduledMessageRecord;
 }
 
-export interface ScheduledMessageGoneEvent {
+export interface ScheduledMessageRemovedEvent {
   conversationId: string;
   scheduledMessageId: string;
 }
 
-export interface ScheduledMessageSentEvent extends ScheduledMessageGoneEvent {
+export interface ScheduledMessageSentEvent extends ScheduledMessageRemovedEvent {
   messageId: string;
 }
 
@@ -105,7 +105,7 @@ export interface TypingEvent {
   isTyping: boolean;
 }
 
-export interface BotDraftNotice {
+export interface BotDraftEvent {
   conversationId: string;
   senderId: string;
   draftId: string;
@@ -132,12 +132,12 @@ export interface ServerEvents {
   'message.discussion_changed': DiscussionChangedEvent;
   'message.feed_changed': FeedChangedEvent;
   'message.ack': MessageAckEvent;
-  'message.draft': BotDraftNotice;
+  'message.draft': BotDraftEvent;
 
   'scheduled_message.created': ScheduledMessageEvent;
   'scheduled_message.updated': ScheduledMessageEvent;
   'scheduled_message.failed': ScheduledMessageEvent;
-  'scheduled_message.canceled': ScheduledMessageGoneEvent;
+  'scheduled_message.canceled': ScheduledMessageRemovedEvent;
   'scheduled_message.sent': ScheduledMessageSentEvent;
 
   'inbox.changed': object;

@@ -57,7 +57,7 @@ export function formatDateSeparator(time: string): string {
   return isThisYear(date) ? day : `${day} ${date.getFullYear()} г.`;
 }
 
-/** Formats the time after "read". Includes the date unless it is today. */
+/** Formats when a message was read. Includes the date unless it is today. */
 export function formatReadTime(time: string): string {
   const at = `в ${formatClockTime(time)}`;
   return isSameCalendarDay(time, new Date(serverNow()).toISOString())

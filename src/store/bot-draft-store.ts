@@ -2,7 +2,7 @@ import { createAccountStore, perAccountAndMode } from '@/core/account-store';
 import { serverNow } from '@/core/clock';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
-import type { BotDraftNotice } from '@/model/server-events';
+import type { BotDraftEvent } from '@/model/server-events';
 import type { MessageRow } from '@/model/types/timeline';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
@@ -24,7 +24,7 @@ export interface BotDraft {
 interface BotDraftState {
   /** In order of first arrival. */
   draftsByConversation: Record<string, BotDraft[]>;
-  setDraft(notice: BotDraftNotice): void;
+  setDraft(event: BotDraftEvent): void;
   /** Called when the bot's finished message is about to be displayed. */
   finish(conversationId: string, senderId: string, messageId: string): void;
   dropUnfinished(): void;
@@ -47,19 +47,19 @@ function releaseKey(draftKey: string) {
     if (key === draftKey) getFinishedDraftKeys().delete(messageId);
 }
 
-const keyOf = ({ senderId, draftId }: BotDraftNotice) => `${senderId}:${draftId}`;
+const keyOf = ({ senderId, draftId }: BotDraftEvent) => `${senderId}:${draftId}`;
 
-const rowOf = (notice: BotDraftNotice): MessageRow => ({
+const rowOf = (event: BotDraftEvent): MessageRow => ({
   ...PLAIN_ROW,
   ...contentFields(null),
-  key: keyOf(notice),
+  key: keyOf(event),
   messageId: null,
   clientMessageId: null,
   sequence: null,
-  senderId: notice.senderId,
+  senderId: event.senderId,
   isOwn: false,
   createdAt: new Date(serverNow()).toISOString(),
-  threadId: notice.threadId ?? null,
+  threadId: event.threadId ?? null,
   sendStatus: 'writing',
 });
 
@@ -101,13 +101,13 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
   return {
     draftsByConversation: {},
 
-    setDraft(notice) {
-      const { conversationId, text } = notice;
-      const isSame = ({ row }: BotDraft) => row.key === keyOf(notice);
+    setDraft(event) {
+      const { conversationId, text } = event;
+      const isSame = ({ row }: BotDraft) => row.key === keyOf(event);
       if (!text) return remove(conversationId, isSame);
       const known = draftsOf(conversationId).find(isSame);
-      if (!known || known.messageId) releaseKey(keyOf(notice));
-      const row = known?.row ?? rowOf(notice);
+      if (!known || known.messageId) releaseKey(keyOf(event));
+      const row = known?.row ?? rowOf(event);
       put(conversationId, { row, text, messageId: null }, DRAFT_TIMEOUT_MS);
     },
 
@@ -129,7 +129,7 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
 // Messages that arrived while the channel was down have not finished any draft. A bot that is still writing
 // sends its whole text again.
 onChannelEvent('connected', () => useBotDraftStore.getState().dropUnfinished());
-onServerEvent('message.draft', (notice) => useBotDraftStore.getState().setDraft(notice));
+onServerEvent('message.draft', (event) => useBotDraftStore.getState().setDraft(event));
 // The message completes its sender's draft.
 onServerEvent('message.new', ({ conversationId, message: { id, senderId } }) => {
   if (senderId) useBotDraftStore.getState().finish(conversationId, senderId, id);

@@ -12,10 +12,10 @@ import { createAccountStore } from '@/core/account-store';
 import { createAccountGuard, isDecoyMode, rejectIfAccountChanged } from '@/core/current-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { retryOnOutdatedKey } from '@/crypto/e2e-state';
-import { editedContent } from '@/model/contents/edited-content';
+import { buildEditedContent } from '@/model/contents/edited-content';
 import type {
   ScheduledMessageEvent,
-  ScheduledMessageGoneEvent,
+  ScheduledMessageRemovedEvent,
   ScheduledMessageSentEvent,
 } from '@/model/server-events';
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
@@ -50,7 +50,7 @@ export interface ScheduleResult {
 
 export type ScheduledServerEvent =
   | ({ type: 'created' | 'updated' | 'failed' } & ScheduledMessageEvent)
-  | ({ type: 'canceled' } & ScheduledMessageGoneEvent)
+  | ({ type: 'canceled' } & ScheduledMessageRemovedEvent)
   | ({ type: 'sent' } & ScheduledMessageSentEvent);
 
 interface ScheduledMessageState {
@@ -259,7 +259,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           if (!rows) throw new Error('the scheduled messages are not loaded');
           const edited = rows.find((row) => row.id === id);
           await retryOnOutdatedKey(conversationId, async () => {
-            const encrypted = await encryptContent(context, editedContent(edited?.renderText, text, []));
+            const encrypted = await encryptContent(context, buildEditedContent(edited?.renderText, text, []));
             checkAccount();
             await update(conversationId, id, encrypted);
           }).catch(async (error) => {

@@ -3,7 +3,7 @@ import { createAccountStore } from '@/core/account-store';
 import { serverNow } from '@/core/clock';
 import { createAccountCheck, createAccountGuard } from '@/core/current-account';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
-import { effectiveSecretary, isOfScope, ruleOf, type SecretaryScope } from '@/model/secretaries';
+import { createRule, effectiveSecretary, matchesScope, type SecretaryScope } from '@/model/secretaries';
 import type { SecretariesSettings } from '@/model/types/bots';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
@@ -74,9 +74,9 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
       }),
     setRule: (scope, botUserId) =>
       save(({ paused, rules }) => {
-        const others = rules.filter((rule) => !isOfScope(rule, scope));
+        const others = rules.filter((rule) => !matchesScope(rule, scope));
         const needsRule = botUserId || (botUserId === null && scope.kind !== 'default');
-        return { paused, rules: needsRule ? [...others, ruleOf(scope, botUserId)] : others };
+        return { paused, rules: needsRule ? [...others, createRule(scope, botUserId)] : others };
       }),
     setPaused: (paused) => save(({ rules }) => ({ rules, paused })),
   };

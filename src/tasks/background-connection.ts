@@ -12,10 +12,10 @@ const log = createDevLogger('background-connection');
 
 export const BACKGROUND_CONNECTION_TASK = 'brantlow-background-connection';
 /** Never finishes, so that the system keeps the script running as long as the phone's service. */
-const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
+const KEEP_ALIVE_TASK = 'kestrup-background-connection';
 
 export function defineBackgroundConnectionTask() {
-  defineHeadlessTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
+  defineHeadlessTask(KEEP_ALIVE_TASK, () => new Promise<void>(() => {}));
   defineBackgroundTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
   if (!nativePush.isNotificationSettingsAvailable) {
     void stayConnectedWithoutPushes();

@@ -28,7 +28,7 @@ export function defineBackgroundNotificationTask() {
   );
 }
 
-/** Sends a reply typed into a notification. Without a session, no one could have written it. */
+/** Sends a reply typed into a notification. Without a session there is no user to send it for. */
 async function sendTypedReply(response: NotificationResponse): Promise<void> {
   try {
     if (await hydrateSessionForHeadless()) await handleQuickReply(response);

@@ -71,29 +71,30 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
     logFailure('reveal slim failed', error),
   );
 
-  const byChat = new Map<string, PushedEnvelope[]>();
+  const envelopesByChat = new Map<string, PushedEnvelope[]>();
   for (const envelope of full) {
-    byChat.set(envelope.conversationId, [...(byChat.get(envelope.conversationId) ?? []), envelope]);
+    const { conversationId } = envelope;
+    envelopesByChat.set(conversationId, [...(envelopesByChat.get(conversationId) ?? []), envelope]);
   }
-  const complete = new Set<string>();
-  for (const [conversationId, pushed] of byChat) {
-    if (await ingest(conversationId, pushed)) complete.add(conversationId);
+  const completeChats = new Set<string>();
+  for (const [conversationId, pushed] of envelopesByChat) {
+    if (await ingest(conversationId, pushed)) completeChats.add(conversationId);
   }
   const countHint = await applyCounts(counts);
-  await writeSnapshots(byChat.keys());
+  await writeSnapshots(envelopesByChat.keys());
   releaseWrite(); // a chat opened from the notification need not wait for the network
 
-  const allComplete = [...byChat.keys()].every((id) => complete.has(id));
-  const onlyCounts = byChat.size === 0 && previews.length === 0;
+  const areAllComplete = [...envelopesByChat.keys()].every((id) => completeChats.has(id));
+  const hasOnlyCounts = envelopesByChat.size === 0 && previews.length === 0;
   // If messages are missing here, the server must be queried whatever the counts say.
-  const canTrustCounts = byChat.size > 0 ? allComplete : onlyCounts;
+  const canTrustCounts = envelopesByChat.size > 0 ? areAllComplete : hasOnlyCounts;
   const hint = data.hintRevision || (canTrustCounts ? countHint : undefined);
   const { status, changed } = await runInboxSync('push', hint, previews);
 
   const pushedChatIds = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));
-  for (const { conversationId } of slim) complete.delete(conversationId); // their messages are not here yet
-  const incomplete = [...pushedChatIds].filter((id) => !complete.has(id));
-  await Promise.all(incomplete.map(prefetchConversationTail));
+  for (const { conversationId } of slim) completeChats.delete(conversationId); // their messages are not here yet
+  const incompleteChats = [...pushedChatIds].filter((id) => !completeChats.has(id));
+  await Promise.all(incompleteChats.map(prefetchConversationTail));
   await writeSnapshots(pushedChatIds);
   writeSystemLog('push-task', 'finished', { status, changed });
 }

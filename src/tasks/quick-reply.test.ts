@@ -35,7 +35,7 @@ async function startApp() {
     conversationId,
     other,
     anna: { id: anna.userId, token: (await getAccessToken()) ?? '' },
-    /** Switches the user as a sign-in does, but without its waits. */
+    /** Switches the user like a sign-in, but immediately. */
     switchUser({ id, token }: { id: string; token: string }) {
       void setAccessToken(token);
       setActiveAccountScope(id);
@@ -118,25 +118,25 @@ test('a reply goes to the topic of the answered message, unless that is known to
   expect(await replyAndReadTopic()).toBeNull();
 });
 
-test('a refused reply, and one to an unknown chat, is reported as failed', async () => {
-  const refusal = {
+test('a reply is reported as failed if the server rejects it or the chat is unknown', async () => {
+  const rejection = {
     count: 1,
     status: 403,
     method: 'POST',
     path: `/conversations/${app.conversationId}/messages`,
   };
-  await server.control('PATCH', '/switches', { failNext: refusal });
+  await server.control('PATCH', '/switches', { failNext: rejection });
   expect(await app.sendQuickReply(makeReply())).toBe('failed');
   const unknownChat = '00000000-0000-4000-8000-00000000abcd';
   expect(await app.sendQuickReply({ ...makeReply(), conversationId: unknownChat })).toBe('failed');
 });
 
 test('a reply is never sent by the user who signs in meanwhile, nor shown to them', async () => {
-  // Switches the user once at each wait of the reply.
-  for (let waits = 0; waits <= 20; waits += 1) {
+  // Each round switches the user one tick later, so that every step of sending is interrupted once.
+  for (let ticks = 0; ticks <= 20; ticks += 1) {
     app.switchUser(app.anna);
-    const sending = app.sendQuickReply(makeReply(`Ответ ${waits}`));
-    for (let passed = 0; passed < waits; passed += 1) await new Promise((resolve) => setImmediate(resolve));
+    const sending = app.sendQuickReply(makeReply(`Ответ ${ticks}`));
+    for (let tick = 0; tick < ticks; tick += 1) await new Promise((resolve) => setImmediate(resolve));
     app.switchUser(app.other);
     expect(await sending).not.toBe('failed');
   }

@@ -30,8 +30,8 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('quick-reply');
 
 const CLAIM_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
-/** Delays between the attempts to send a reply, before it is left to the outbox. */
-const RECHECK_DELAYS_MS = [1500, 3000, 5000];
+/** Delays before each further attempt to send a reply. After the last one, it is left to the outbox. */
+const RETRY_DELAYS_MS = [1500, 3000, 5000];
 
 export interface QuickReplyRequest {
   /** Identical for every delivery of one reply. */
@@ -104,7 +104,7 @@ export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickR
   }
 }
 
-/** Returns false if the reply has its message, or must never be sent: decoy PIN or no session. */
+/** Returns false if the reply already has a message, or must never be sent: decoy PIN or no session. */
 async function claimReply(replyId: string, conversationId: string): Promise<boolean> {
   const droppedClaim = `dropped:${replyId}`;
   const isNew = await claimNotificationReply(replyId);
@@ -148,7 +148,7 @@ async function sendReply(
     await messages.sendMessage(contextOfRecord(chat), text, replyToMessageId, null, [], options);
 
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
-    for (const delay of RECHECK_DELAYS_MS) {
+    for (const delay of RETRY_DELAYS_MS) {
       if (pending?.sendStatus !== 'pending') break;
       await yieldToRender(delay); // a phone in the background suspends timers: there the next attempt is immediate
       await messages.flushPendingOutgoing();

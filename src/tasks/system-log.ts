@@ -1,5 +1,5 @@
 /**
- * Writes what tasks without a screen did to the device log, also in release builds: it is visible nowhere
+ * Records the progress of background tasks in the device log, even in release builds: it is visible nowhere
  * else. Never log texts, names or keys.
  */
 export function writeSystemLog(tag: string, event: string, details?: object) {

@@ -1,5 +1,5 @@
 import type { KeyboardTypeOptions } from 'react-native';
-import { caretInPhone, phoneDigits } from '@/model/phone';
+import { findPhoneCaret, phoneDigits } from '@/model/phone';
 
 /**
  * Call this on every change of a text field: a browser moves the caret to the end when the typed digits come
@@ -10,10 +10,10 @@ export function keepNumberCaret(keyboardType?: KeyboardTypeOptions) {
   const field = document.activeElement as HTMLInputElement;
   const { value, selectionEnd } = field;
   if (selectionEnd == null) return; // filled in by a password manager, not typed
-  const digitsBehind = phoneDigits(value.slice(selectionEnd)).length;
+  const digitsAfter = phoneDigits(value.slice(selectionEnd)).length;
   // By then the number has been rendered.
   queueMicrotask(() => {
-    const caret = caretInPhone(field.value, digitsBehind);
+    const caret = findPhoneCaret(field.value, digitsAfter);
     field.setSelectionRange(caret, caret);
   });
 }

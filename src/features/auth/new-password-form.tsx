@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { authService } from '@/api/auth-service';
-import { checkPassword, checkRepeated } from '@/model/account-rules';
+import { checkPassword, checkRepeatedPassword } from '@/model/account-rules';
 import { ApiError } from '@/session/api-client';
 import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
@@ -28,7 +28,7 @@ export function NewPasswordForm({ email, onEmailExpired }: NewPasswordFormProps)
   const [{ password, repeated, errors }, setForm] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
-  const isValid = !checkPassword(password) && !checkRepeated(repeated, password);
+  const isValid = !checkPassword(password) && !checkRepeatedPassword(repeated, password);
 
   // A password manager fills in both fields before the next render.
   const changePassword = (text: string) =>
@@ -41,7 +41,7 @@ export function NewPasswordForm({ email, onEmailExpired }: NewPasswordFormProps)
     setForm((previous) => ({
       ...previous,
       repeated: text,
-      errors: { ...previous.errors, repeated: checkRepeated(text, previous.password) },
+      errors: { ...previous.errors, repeated: checkRepeatedPassword(text, previous.password) },
     }));
 
   const save = async () => {

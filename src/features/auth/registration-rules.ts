@@ -4,7 +4,7 @@ import {
   checkBirthday,
   checkName,
   checkPassword,
-  checkRepeated,
+  checkRepeatedPassword,
 } from '@/model/account-rules';
 import { isPlausiblePhone } from '@/model/phone';
 
@@ -50,7 +50,8 @@ const RULES: Record<keyof RegistrationValues, Rule> = {
   birthday: ({ birthday }, today) => checkBirthday(birthday, BIRTHDAY_RULE, today),
   bio: ({ bio }) => (bio.length > BIO_MAX ? 'Максимум 512 символов' : null),
   password: ({ password }) => checkPassword(password),
-  passwordConfirmation: ({ password, passwordConfirmation }) => checkRepeated(passwordConfirmation, password),
+  passwordConfirmation: ({ password, passwordConfirmation }) =>
+    checkRepeatedPassword(passwordConfirmation, password),
 };
 
 export type RegistrationErrors = Partial<Record<keyof RegistrationValues, string>>;

@@ -1,4 +1,4 @@
-import { checkPassword, checkRepeated } from '@/model/account-rules';
+import { checkPassword, checkRepeatedPassword } from '@/model/account-rules';
 
 export interface PasswordForm {
   currentPassword: string;
@@ -13,7 +13,7 @@ export function checkPasswordForm(form: PasswordForm): PasswordFormErrors {
   const errors: PasswordFormErrors = {};
   if (!form.currentPassword) errors.currentPassword = 'Введите текущий пароль';
   const newPassword = checkPassword(form.newPassword);
-  const repeated = checkRepeated(form.confirmNewPassword, form.newPassword, 'Повторите новый пароль');
+  const repeated = checkRepeatedPassword(form.confirmNewPassword, form.newPassword, 'Повторите новый пароль');
   if (newPassword) errors.newPassword = newPassword;
   if (repeated) errors.confirmNewPassword = repeated;
   return errors;

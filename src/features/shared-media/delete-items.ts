@@ -47,9 +47,9 @@ export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<vo
       : deletionTitle(deletions.length);
   const chat = await getLocalConversation(deletions[0]!.conversationId);
   const consequence = deletionMessage({
-    own: deletions.some(({ isOwn }) => isOwn),
-    others: deletions.some(({ isOwn }) => !isOwn),
-    inGroup: chat?.type === 'group',
+    includesOwn: deletions.some(({ isOwn }) => isOwn),
+    includesOthers: deletions.some(({ isOwn }) => !isOwn),
+    isGroup: chat?.type === 'group',
   });
   const message = [
     getWholeMessageWarning(deletions.filter(({ deletesOtherContent }) => deletesOtherContent).length),

@@ -82,7 +82,7 @@ const MAX_WAVEFORM_BARS = 200;
 const MAX_DURATION_SECONDS = 1_000_000;
 /** In base64 characters. */
 const MAX_PREVIEW_LENGTH = 200_000;
-/** Largest size accepted from a message: a download lists its chunks by it before the first one arrives. */
+/** Largest size accepted from a message: a download in chunks allocates a list of them all. */
 const MAX_FILE_BYTES = 2 ** 40;
 const AUDIO_EXTENSION = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac|wma|amr)$/i;
 
@@ -140,7 +140,7 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
   });
 }
 
-/** Accepts only small embedded images. A larger one would be decoded before anyone asks for it. */
+/** Accepts only small embedded images: they are decoded as soon as the message is displayed. */
 function asPreview(value: unknown): string | undefined {
   const image = asText(value);
   if (!image || image.length > MAX_PREVIEW_LENGTH) return undefined;

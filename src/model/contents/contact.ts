@@ -49,14 +49,14 @@ export function parseContactMessage(text: string | null | undefined): ContactCar
     name,
     firstName: asName(asNonEmptyText(card.f)),
     lastName: asName(asNonEmptyText(card.l)),
-    phones: parseTexts(card.p),
-    emails: parseTexts(card.e),
+    phones: parseLabels(card.p),
+    emails: parseLabels(card.e),
     organization: asName(asNonEmptyText(card.o)),
     userId: asNonEmptyText(card.u),
     username: asNonEmptyText(card.un),
   });
 }
 
-function parseTexts(value: unknown): string[] {
+function parseLabels(value: unknown): string[] {
   return [...new Set(asList(value).flatMap((entry) => (asNonEmptyText(entry) && asLabel(entry)) || []))];
 }

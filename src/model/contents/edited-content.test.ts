@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { appendQuoteRange } from '../quote-range';
 import { encodeAttachmentMessage } from './attachments';
-import { editedContent } from './edited-content';
+import { buildEditedContent } from './edited-content';
 import { encodeFeedReplyMessage } from './feed-quote';
 
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'a.pdf', mime: 'text/plain', size: 2, plainSize: 1 };
@@ -28,9 +28,9 @@ test.each([
   ],
   ['a text that was never decrypted', null, [], 'new'],
 ])('editing %s replaces only the text and the files', (_, before, files, after) => {
-  expect(editedContent(before, 'new', files)).toBe(after);
+  expect(buildEditedContent(before, 'new', files)).toBe(after);
 });
 
 test('an edited text that already contains its quoted fragment keeps only one', () => {
-  expect(editedContent(fragment('[ ] old'), fragment('[x] old'), [])).toBe(fragment('[x] old'));
+  expect(buildEditedContent(fragment('[ ] old'), fragment('[x] old'), [])).toBe(fragment('[x] old'));
 });

@@ -4,10 +4,10 @@ import { encodeAttachmentMessage, type MessageAttachment } from './attachments';
 import { parseTagged } from './values';
 
 /**
- * Replaces the text and the files of a message and keeps the rest: the quoted fragment, the quoted feed post,
+ * Replaces the text and files of a message, and keeps the rest: the quoted fragment, the quoted feed post,
  * a bot's buttons. No format combines files with a feed post or buttons, so the files win.
  */
-export function editedContent(
+export function buildEditedContent(
   before: string | null | undefined,
   newText: string,
   attachments: MessageAttachment[],

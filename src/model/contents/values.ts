@@ -71,13 +71,13 @@ export function asCaption(text: string): string | null {
 /** Anything smaller counts as 0: a box computed from it would be infinite. */
 const MIN_SIDE = 1e-6;
 
-/** Reads the size of an image. Neither side can be 0. */
+/** Returns the size of an image, or null unless both sides are positive. */
 export function asSize(width: unknown, height: unknown): { width: number; height: number } | null {
   const size = { width: asNumber(width) ?? 0, height: asNumber(height) ?? 0 };
   return Math.min(size.width, size.height) >= MIN_SIDE ? size : null;
 }
 
-/** Removes absent fields altogether, because parsed records are written into messages again. */
+/** Removes fields without a value, because parsed records are written into messages again. */
 export function omitUndefined<Value extends object>(value: Value): Value {
   return Object.fromEntries(Object.entries(value).filter(([, field]) => field !== undefined)) as Value;
 }

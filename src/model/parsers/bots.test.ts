@@ -7,6 +7,6 @@ test.each([
   [true, true],
   [null, false],
   [undefined, false],
-])('a bot whose main app is %j has one: %s', (mainApp, hasApp) => {
+])('a bot with the main app %j has an app: %s', (mainApp, hasApp) => {
   expect(Boolean(parseBotInfo({ mainApp })?.mainApp)).toBe(hasApp);
 });

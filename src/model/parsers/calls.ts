@@ -17,7 +17,7 @@ import {
   type RecordParser,
   recordParser,
 } from './parser';
-import { parseName, parsePerson as readUser } from './people';
+import { parseName, parsePerson } from './people';
 
 const text = orNull(isFilled);
 
@@ -37,18 +37,18 @@ export const parseCall: RecordParser<CallRecord> = recordParser(
   },
 );
 
-const parsePerson: RecordParser<CallPerson> = recordParser(
+const parseCallPerson: RecordParser<CallPerson> = recordParser(
   { id: text },
   { displayName: parseName, username: orNull(isText), avatarUrl: orNull(isText) },
 );
 
 export const parseIncomingCall: RecordParser<IncomingCallEvent> = recordParser(
-  { call: parseCall, caller: parsePerson },
+  { call: parseCall, caller: parseCallPerson },
   { expiresAt: or('', isTime) },
 );
 
 const readHistoryEntry: RecordParser<CallHistoryEntry> = recordParser(
-  { call: parseCall, peer: parsePerson },
+  { call: parseCall, peer: parseCallPerson },
   {},
 );
 
@@ -57,7 +57,7 @@ export const parseCallHistory: RecordParser<CallHistoryPage> = recordParser(
   { nextCursor: orNull(isFilled) },
 );
 
-const readDialResult = recordParser({ conversationId: text, peer: readUser }, {});
+const readDialResult = recordParser({ conversationId: text, peer: parsePerson }, {});
 
 /** A response that names no one to call counts as a busy number. */
 export function parseDialResult(value: unknown): DialByPhoneResult {

@@ -1,5 +1,5 @@
 import { asObject } from '../contents/values';
-import { isReaction } from '../graphemes';
+import { isSingleEmoji } from '../graphemes';
 import type {
   MemberReadCursor,
   MessageChangesPage,
@@ -45,7 +45,7 @@ export const parseNotice: RecordParser<SystemNoticePayload> = recordParser(
 );
 
 export const parseEmoji: Parser<string | null> = (emoji) =>
-  isFilled(emoji) && isReaction(emoji) ? emoji : null;
+  isFilled(emoji) && isSingleEmoji(emoji) ? emoji : null;
 
 export const parseReaction: RecordParser<MessageReaction> = recordParser(
   { userId: orNull(isFilled), emoji: parseEmoji },

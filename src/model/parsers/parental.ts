@@ -28,10 +28,10 @@ const PERSON = {
   avatarUrl: orNull(isText),
 };
 /** The lesser role: it offers nothing that the server would reject. */
-const parseRole = or('CO_GUARDIAN', isText<GuardianRole>);
+const parseGuardianRole = or('CO_GUARDIAN', isText<GuardianRole>);
 
 const readParentalPerson: RecordParser<ParentalPerson> = recordParser(ID, PERSON);
-const readGuardian: RecordParser<Guardian> = recordParser(ID, { ...PERSON, role: parseRole });
+const readGuardian: RecordParser<Guardian> = recordParser(ID, { ...PERSON, role: parseGuardianRole });
 
 export const parseParentalStatus: RecordParser<ParentalStatus> = recordParser(
   {},
@@ -51,7 +51,7 @@ export const parseChildSettings: RecordParser<ChildSettings> = recordParser(
 export const parseChild: RecordParser<ParentalChild> = recordParser(
   { user: readParentalPerson },
   {
-    myRole: parseRole,
+    myRole: parseGuardianRole,
     pendingCount: or(0, isInteger),
     // A list of children may omit what only the page of a single child shows.
     settings: (value) => parseChildSettings(value) ?? DEFAULT_SETTINGS,

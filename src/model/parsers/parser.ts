@@ -7,11 +7,11 @@ import { asObject } from '../contents/values';
 
 /** Returns the value, or a fallback if it has another type. */
 export type Parser<Value> = (value: unknown) => Value;
-/** Returns null if the record is unusable. Every field of the type needs a reader, even an optional one. */
+/** Returns null if the record is unusable. Every field of the type needs a parser, even an optional one. */
 export type RecordParser<Kind> = Parser<{ [Name in keyof Required<Kind>]: Kind[Name] } | null>;
 type TypeGuard<Value> = (value: unknown) => value is Value;
 
-/** Also for unions of strings: a newer server may know more of them. */
+/** Also accepts any string for a union of strings: a newer server may know more of them. */
 export const isText = <Text extends string = string>(value: unknown): value is Text =>
   typeof value === 'string';
 export const isFilled = (value: unknown): value is string => isText(value) && value !== '';
@@ -36,7 +36,7 @@ export const optional =
   <Value>(isValid: TypeGuard<Value>): Parser<Value | undefined> =>
   (value) =>
     isValid(value) ? value : undefined;
-/** For optional fields where null has a meaning too: there is none. */
+/** For optional fields where null, unlike a missing value, means that there is none. */
 export const optionalOrNull =
   <Value>(isValid: TypeGuard<Value>): Parser<Value | null | undefined> =>
   (value) =>

@@ -96,7 +96,7 @@ export interface LocalCallRecord {
   outcome: CallOutcome | null;
   /** Null if the call never connected. */
   durationSeconds: number | null;
-  /** ISO-8601. When the call started, or when it ended here, until the server's history has the start. */
+  /** ISO-8601. When the call started. Until the server's history is loaded, when it ended on this device. */
   createdAt: string;
 }
 

@@ -7,8 +7,7 @@ import type { UserSummary } from './people';
 import type { MessageDecodeStatus } from './timeline';
 
 /** Users' posts, group messages added to the feed, channel posts, bot messages, notices. */
-const FEED_SOURCE_KINDS = ['contacts', 'group', 'channel', 'bot', 'system'] as const;
-export type FeedSourceKind = (typeof FEED_SOURCE_KINDS)[number];
+export type FeedSourceKind = 'contacts' | 'group' | 'channel' | 'bot' | 'system';
 
 /** The chat that an entry of the feed comes from. */
 export interface FeedSource {

@@ -6,7 +6,7 @@ export interface GroupTopic {
   /** Decrypted; "Тема" if that failed. */
   title: string;
   iconEmoji: string | null;
-  /** May change the topic, like the group's administrators. */
+  /** This user may change the topic, as may the group's administrators. */
   createdBy: string;
   closed: boolean;
   createdAt: string;

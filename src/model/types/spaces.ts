@@ -83,7 +83,7 @@ export interface SpaceVisibilityEntry {
   hasOtherVisibleSpaces: boolean;
 }
 
-/** All spaces that a device will hide from now on, not a difference. */
+/** The complete list of spaces that a device will hide, not a difference. */
 export interface SpaceVisibilityChange {
   deviceId: string;
   hiddenSpaceIds: string[];

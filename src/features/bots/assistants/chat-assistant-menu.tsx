@@ -1,4 +1,4 @@
-import { effectiveSecretary, isOfScope, type SecretaryScope } from '@/model/secretaries';
+import { effectiveSecretary, matchesScope, type SecretaryScope } from '@/model/secretaries';
 import { useSecretariesStore } from '@/store/secretaries-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { openSecretaries, saveOrAlert, useBotLabel, useSecretariesLoaded } from './assistant-chats';
@@ -24,7 +24,7 @@ export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onCl
   const { loaded, rules, botUserIds } = useSecretariesStore();
   const getBotLabel = useBotLabel();
   const scope: SecretaryScope = { kind: 'chat', conversationId: chat.conversationId };
-  const currentBotId = rules.find((rule) => isOfScope(rule, scope))?.botUserId;
+  const currentBotId = rules.find((rule) => matchesScope(rule, scope))?.botUserId;
 
   const createMenuItem = (
     botUserId: string | null | undefined,

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { SwitchRow } from '@/features/settings/switch-row';
-import { isOfScope, type SecretaryScope } from '@/model/secretaries';
+import { matchesScope, type SecretaryScope } from '@/model/secretaries';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSecretariesStore } from '@/store/secretaries-store';
@@ -84,7 +84,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
   const hasBots = botUserIds.length > 0;
 
   const renderRow = (choice: SecretaryChoice, fallbackLabel: string, title = choice.title) => {
-    const rule = rules.find((one) => isOfScope(one, choice.scope));
+    const rule = rules.find((one) => matchesScope(one, choice.scope));
     const value = !rule ? fallbackLabel : rule.botUserId ? getBotLabel(rule.botUserId) : 'Выключен';
     return (
       <SettingsRow

@@ -22,13 +22,13 @@ export function confirmDelete(view: ChatView, row: MessageRow) {
 export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   const { selectedImages = {}, detail } = view.store.getState();
   const getSelectedImages = ({ messageId }: MessageRow) => selectedImages[messageId ?? ''];
-  const own = rows.some(deletesForEveryone);
-  const others = rows.some((row) => !deletesForEveryone(row));
+  const includesOwn = rows.some(deletesForEveryone);
+  const includesOthers = rows.some((row) => !deletesForEveryone(row));
   const imageCount = rows.flatMap((row) => getSelectedImages(row) ?? []).length;
   const title = rows.every(getSelectedImages)
     ? filesDeletionTitle(imageCount, true)
     : deletionTitle(rows.length);
-  const message = deletionMessage({ own, others, inGroup: detail?.type === 'group' });
+  const message = deletionMessage({ includesOwn, includesOthers, isGroup: detail?.type === 'group' });
   showDeleteConfirmation(view, title, message, async () => {
     view.store.setState({ selectedIds: null });
     const wholeMessages: MessageRow[] = [];

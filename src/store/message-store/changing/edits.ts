@@ -3,7 +3,7 @@ import { AccountChangedError } from '@/core/current-account';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
 import type { QueuedChange } from '@/messaging/pending-operations';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { editedContent } from '@/model/contents/edited-content';
+import { buildEditedContent } from '@/model/contents/edited-content';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
@@ -40,7 +40,7 @@ export async function editMessage(
   try {
     const before = (await readBeforeChange([messageId])).get(messageId)!;
     if (before.record?.cryptoFormat === 'DIRECT_RATCHET_V1') return { ok: false, error: OLD_FORMAT_ERROR };
-    const plaintext = editedContent(before.view?.renderText, text, attachments);
+    const plaintext = buildEditedContent(before.view?.renderText, text, attachments);
     const ciphertext = await encryptContent(context, plaintext, before);
     const editedAt = new Date().toISOString();
     const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };

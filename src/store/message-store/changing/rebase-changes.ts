@@ -3,7 +3,7 @@ import { serverNow } from '@/core/clock';
 import { ownUserId } from '@/core/current-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { editedContent } from '@/model/contents/edited-content';
+import { buildEditedContent } from '@/model/contents/edited-content';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { isVoteKey } from '@/model/poll-results';
 import { mergeChecklistEdits } from '@/model/rich-text-lists';
@@ -62,7 +62,7 @@ async function rebaseEdit(edit: PendingOperation, message: MessageEnvelope): Pro
   if (!conversation || !own || !current) return isOutdated ? null : payload;
   const [ownText, currentText] = [own.caption ?? '', current.caption ?? ''];
   const merged = before && mergeChecklistEdits(before.caption ?? '', ownText, currentText);
-  const content = editedContent(
+  const content = buildEditedContent(
     own.renderText,
     merged ?? (isOutdated ? currentText : ownText),
     mergeFiles(files, own.attachments, current.attachments),
