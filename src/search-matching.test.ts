@@ -12,7 +12,7 @@ import {
   findMatchingBots,
 } from '@/features/chat-list/search/search-entries';
 import { findBotCandidates, findMemberCandidates } from '@/features/communities/joining/member-candidates';
-import { searchRows } from '@/features/feed/screens/search-rows';
+import { createSearchRows } from '@/features/feed/screens/search-rows';
 import { findContacts } from '@/features/people/contact-rows';
 import { isMemberFound } from '@/features/spaces/details/space-rules';
 import { matchesChatName } from '@/messaging/chat-texts';
@@ -41,7 +41,7 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   bots: (query) => [...findMatchingBots({ ...NOTHING, query, conversations: [chat] }).own],
   'where to forward': (query) => [chat].filter((item) => matchesChatName(item, null, query)),
   messages: (query) => matchMessageTexts([message], query, 5),
-  feed: (query) => searchRows({ ...NOTHING, query, chats: [chat] }),
+  feed: (query) => createSearchRows({ ...NOTHING, query, chats: [chat] }),
   'contacts tab': (query) => findContacts([person], [], query, null).contacts,
   'to invite': (query) => findContacts([], [{ name: NAME } as never], query, null).toInvite,
   'calls made': (query) => findCalls([call], query, {}),

@@ -25,8 +25,8 @@ export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
   const [isChoosingPeriod, setChoosingPeriod] = useState(false);
 
   const choose = (seconds: number | null) => {
-    if (seconds) confirmHistoryDeletion(props, seconds);
-    else void apply(props, null, false);
+    if (seconds) askWhetherToDeleteHistory(props, seconds);
+    else void changeAutoDelete(props, null);
   };
   if (isChoosingPeriod) {
     return (
@@ -64,26 +64,30 @@ export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
   );
 }
 
-function confirmHistoryDeletion(props: AutoDeleteMenuProps, seconds: number) {
+function askWhetherToDeleteHistory(props: AutoDeleteMenuProps, seconds: number) {
   appAlert(
     `Автоудаление через ${formatAutoDeleteLabel(seconds)}`,
     'Удалять только новые сообщения или ещё и всю историю старше этого срока?',
     [
-      { text: 'Только новые', onPress: () => void apply(props, seconds, false) },
-      { text: 'И старую историю', style: 'destructive', onPress: () => void apply(props, seconds, true) },
+      { text: 'Только новые', onPress: () => void changeAutoDelete(props, seconds) },
+      {
+        text: 'И старую историю',
+        style: 'destructive',
+        onPress: () => void changeAutoDelete(props, seconds, { applyToHistory: true }),
+      },
       { text: 'Отмена', style: 'cancel' },
     ],
     { cancelBelow: true },
   );
 }
 
-async function apply(
+async function changeAutoDelete(
   { conversationId, onChanged }: AutoDeleteMenuProps,
   seconds: number | null,
-  alsoHistory: boolean,
+  { applyToHistory = false } = {},
 ) {
   try {
-    await useConversationListStore.getState().setAutoDelete(conversationId, seconds, alsoHistory);
+    await useConversationListStore.getState().setAutoDelete(conversationId, seconds, applyToHistory);
   } catch (error) {
     if (error instanceof AccountChangedError) return;
     appAlert('Автоудаление', 'Не удалось изменить автоудаление');

@@ -85,9 +85,9 @@ test.each([
   ],
 ])('a chat with %s is deleted', async (_, fields, label, isChecked, expected) => {
   confirmDeleteDirect(chat({ type: 'direct', ...fields }));
-  const [question] = alerts();
-  expect(question?.options?.checkbox?.label).toBe(label);
-  question?.buttons[1]?.onPress?.(undefined, isChecked);
+  const [confirmation] = alerts();
+  expect(confirmation?.options?.checkbox?.label).toBe(label);
+  confirmation?.buttons[1]?.onPress?.(undefined, isChecked);
   await vi.waitFor(() => expect(steps).toEqual(expected));
 });
 
@@ -151,18 +151,18 @@ test('a failure to add a contact is reported', async () => {
 test('a contact is removed only after confirmation', async () => {
   useContactsStore.setState({ contactsById: { anna: { id: 'anna', displayName: 'Анна' } as Contact } });
   toggleContact(chat({}));
-  const [question] = alerts();
-  expect(question).toMatchObject({ title: 'Удалить контакт?', message: expect.stringMatching(/^Анна /) });
+  const [confirmation] = alerts();
+  expect(confirmation).toMatchObject({ title: 'Удалить контакт?', message: expect.stringMatching(/^Анна /) });
   expect(steps).toEqual([]);
-  question?.buttons[1]?.onPress?.();
+  confirmation?.buttons[1]?.onPress?.();
   await vi.waitFor(() => expect(steps).toEqual(['DELETE /contacts/anna']));
 });
 
 test.each([
-  ['set on another device', true, {}, null],
-  ['not set', true, null, 'Скрытые чаты'],
-  ['unknown because the device is offline', false, null, 'Ошибка'],
-])('hiding a chat when the phrase is %s', async (_, isLoaded, verifier, question) => {
+  ['hides it if another device has set the phrase', true, {}, null],
+  ['asks the user to set a phrase if there is none', true, null, 'Скрытые чаты'],
+  ['shows an error if the phrase cannot be loaded', false, null, 'Ошибка'],
+])('hiding a chat without a known phrase %s', async (_, isLoaded, verifier, alertTitle) => {
   const hidden: string[] = [];
   useConversationListStore.setState({ setSecret: async (id) => void hidden.push(id) });
   const load = async () => {
@@ -171,6 +171,6 @@ test.each([
   };
   useHiddenChatsStore.setState({ load, verifier: null });
   await askForSecretPhrase(chat({}));
-  expect(hidden).toEqual(question ? [] : ['c']);
-  expect(alerts().map(({ title }) => title)).toEqual(question ? [question] : []);
+  expect(hidden).toEqual(alertTitle ? [] : ['c']);
+  expect(alerts().map(({ title }) => title)).toEqual(alertTitle ? [alertTitle] : []);
 });

@@ -31,7 +31,7 @@ import {
   leaveGroup,
 } from './leave-group';
 
-/** Chat actions for the chat lists, some also for the chat's own menu. */
+/** Actions on a chat, for the chat lists and partly for the menu inside the chat. */
 
 type Chat = LocalConversationRecord;
 
@@ -116,7 +116,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
           if (checked && chat.participantIsBot && chat.participantId) {
             void blockUser({ id: chat.participantId, isBot: true }, name); // the chat is deleted even if this fails
           }
-          void alertOnFailure(deleteDirect(chat, checked ?? false).then(onDeleted), deletionFailure);
+          void alertOnFailure(deleteDirect(chat, checked ?? false).then(onDeleted), getDeletionFailureText);
         },
       },
     ],
@@ -125,7 +125,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
 }
 
 /** If either user has blocked the other, the chat cannot be deleted for both. */
-const deletionFailure = (reason: unknown): string =>
+const getDeletionFailureText = (reason: unknown): string =>
   reason instanceof ApiError && reason.status === 403
     ? 'Сейчас чат можно удалить только у себя: уберите отметку и попробуйте снова.'
     : TRY_AGAIN;
@@ -153,14 +153,14 @@ async function removeChat(
 export const unarchive = ({ conversationId }: Chat): Promise<void> =>
   useConversationListStore.getState().unarchiveConversation(conversationId);
 
-const SECRET_FAILED = 'Не удалось скрыть чат — проверьте соединение';
+const HIDE_FAILED = 'Не удалось скрыть чат — проверьте соединение';
 
 export async function moveToSecret({ conversationId }: Chat): Promise<void> {
   try {
     await useConversationListStore.getState().setSecret(conversationId, true);
     toast('Чат перенесён в скрытые');
   } catch (error) {
-    appAlert('Ошибка', failureMessage(error, SECRET_FAILED));
+    appAlert('Ошибка', failureMessage(error, HIDE_FAILED));
   }
 }
 
@@ -168,7 +168,7 @@ export async function moveToSecret({ conversationId }: Chat): Promise<void> {
 export async function askForSecretPhrase(chat: Chat): Promise<void> {
   const isLoaded = await rejectIfAccountChanged(useHiddenChatsStore.getState().load());
   if (useHiddenChatsStore.getState().verifier) return moveToSecret(chat);
-  if (!isLoaded) return appAlert('Ошибка', SECRET_FAILED);
+  if (!isLoaded) return appAlert('Ошибка', HIDE_FAILED);
   appAlert(
     'Скрытые чаты',
     'Сначала задайте фразу для папки скрытых чатов в «Конфиденциальности». Её ввод в поиске чатов открывает папку.',
@@ -185,7 +185,7 @@ export async function askForSecretPhrase(chat: Chat): Promise<void> {
   );
 }
 
-export async function returnFromSecret({ conversationId }: Chat): Promise<void> {
+export async function moveOutOfSecret({ conversationId }: Chat): Promise<void> {
   try {
     await useConversationListStore.getState().setSecret(conversationId, false);
   } catch (error) {

@@ -23,7 +23,7 @@ test.each([
   ['archived', 'OWNER', false],
   ['archived', 'MEMBER', true],
 ] as const)(
-  'the menu of %s chats lets a channel %s hide the channel: %s',
+  'in the menu of %s chats, a channel %s can hide the channel: %s',
   async (folder, myRole, expected) => {
     const target = { chat: chat({ type: 'group', isChannel: true, myRole }), pageY: 0 };
     const menu = { target } as ChatRowMenu;

@@ -13,8 +13,8 @@ import {
   confirmDeleteDirect,
   leaveOrDeleteGroup,
   markChatRead,
+  moveOutOfSecret,
   moveToSecret,
-  returnFromSecret,
   shouldLeaveOnDelete,
   toggleBlock,
   toggleContact,
@@ -128,13 +128,13 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
         onPress: () =>
           hasSecretFolder
             ? menu.runThenClose(moveToSecret)
-            : menu.closeThenRun((shown) => void alertOnFailure(askForSecretPhrase(shown))),
+            : menu.closeThenRun(() => void alertOnFailure(askForSecretPhrase(chat))),
       },
     folder === 'secret' && {
       icon: 'unlock',
       label: 'Убрать из скрытых',
       keepsOpen: true,
-      onPress: () => menu.runThenClose(returnFromSecret),
+      onPress: () => menu.runThenClose(moveOutOfSecret),
     },
     // Hiding the user's own channel only archives it, so outside the main list it would stay where it is.
     (folder === 'main' || !isOwnChannel(chat)) && {
@@ -154,14 +154,14 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       icon: 'x-circle',
       label: 'Очистить историю',
       destructive: true,
-      onPress: () => menu.closeThenRun((system) => confirmClear(menu, system)),
+      onPress: () => menu.closeThenRun(() => confirmClear(menu, chat)),
     },
     !isSystem &&
       !isSaved && {
         icon: 'trash-2',
         label: 'Удалить чат',
         destructive: true,
-        onPress: () => menu.closeThenRun((chatToDelete) => confirmDelete(menu, chatToDelete)),
+        onPress: () => menu.closeThenRun(() => confirmDelete(menu, chat)),
       },
   ];
   return items.filter((item) => item !== false); // the menu's position depends on the item count
@@ -178,19 +178,21 @@ function confirmClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
   });
 }
 
+function describeDeletion(chat: LocalConversationRecord): string {
+  if (shouldLeaveOnDelete(chat)) return 'Вы выйдете из группы и перестанете получать её сообщения.';
+  if (isOwnChannel(chat))
+    return 'Посты исчезнут только у вас, а канал останется в архиве. Удалить его для всех можно в самом канале.';
+  return 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.';
+}
+
 function confirmDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
   if (chat.type === 'direct') {
     confirmDeleteDirect(chat);
     return;
   }
-  const consequence = shouldLeaveOnDelete(chat)
-    ? 'Вы выйдете из группы и перестанете получать её сообщения.'
-    : isOwnChannel(chat)
-      ? 'Посты исчезнут только у вас, а канал останется в архиве. Удалить его для всех можно в самом канале.'
-      : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.';
   menu.ask({
     title: 'Удалить чат?',
-    message: consequence + formatScheduledMessagesWarning(chat.conversationId),
+    message: describeDeletion(chat) + formatScheduledMessagesWarning(chat.conversationId),
     confirmLabel: 'Удалить',
     destructive: true,
     dismissOnBackdrop: true,

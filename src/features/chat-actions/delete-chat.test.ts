@@ -13,7 +13,7 @@ vi.mock('expo-router', () => ({ router: {} }));
 test('deleting a chat closes it and discards its draft, scheduled and unsent messages', async () => {
   signInNewUser();
   const steps: string[] = [];
-  const planned = {
+  const scheduledMessage = {
     id: 'plan',
     conversationId: 'chat',
     senderId: 'anna',
@@ -21,10 +21,10 @@ test('deleting a chat closes it and discards its draft, scheduled and unsent mes
     cryptoFormat: 'STUB_V1',
     ciphertext: 'x',
   };
-  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
-    steps.push(`${method} ${new URL(address).pathname}`);
+  vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+    steps.push(`${method} ${new URL(url).pathname}`);
     return Response.json({
-      scheduled: [{ ...planned, trigger: 'AT_TIME', createdAt: new Date().toISOString() }],
+      scheduled: [{ ...scheduledMessage, trigger: 'AT_TIME', createdAt: new Date().toISOString() }],
     });
   });
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
@@ -45,9 +45,9 @@ test('deleting a chat closes it and discards its draft, scheduled and unsent mes
     participantDisplayName: 'Игорь',
     participantUsername: null,
   });
-  const question = useAppAlertStore.getState().queue[0]!;
-  expect(question.message).toMatch(/\? 1 отложенных сообщение будут отменены\.$/);
-  question.buttons[1]!.onPress?.(undefined, true);
+  const confirmation = useAppAlertStore.getState().queue[0]!;
+  expect(confirmation.message).toMatch(/\? 1 отложенных сообщение будут отменены\.$/);
+  confirmation.buttons[1]!.onPress?.(undefined, true);
   await vi.waitFor(() => expect(steps).toContain('PATCH /conversations/chat/prefs'));
   expect(steps).toContain('DELETE /conversations/chat/scheduled-messages/plan');
   expect(await listAllUnsentPendingOutgoing()).toEqual([]);

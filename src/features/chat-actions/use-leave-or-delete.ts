@@ -11,9 +11,9 @@ interface LeaveOrDeleteOptions<Target> {
   leave: ExitAction<Target>;
   /** For all members. */
   remove: ExitAction<Target>;
-  failure(reason: unknown, target: Target, action: 'leave' | 'delete'): string;
+  getFailureText(reason: unknown, target: Target, action: 'leave' | 'delete'): string;
   /** Null clears the previous message. */
-  showError?(failure: string | null): void;
+  showError?(message: string | null): void;
   /** Navigates away, or shows what remains. */
   onLeftOrDeleted?(): unknown;
 }
@@ -24,7 +24,7 @@ const alertFailure = (text: string | null) => {
 
 /** Leaves or deletes groups, channels or spaces, each after a confirmation. */
 export function useLeaveOrDelete<Target extends { id: string }>(options: LeaveOrDeleteOptions<Target>) {
-  const { failure, showError = alertFailure, onLeftOrDeleted } = options;
+  const { getFailureText, showError = alertFailure, onLeftOrDeleted } = options;
   const leaving = useRequest();
   const deleting = useRequest();
   const createHandler =
@@ -35,11 +35,11 @@ export function useLeaveOrDelete<Target extends { id: string }>(options: LeaveOr
         await execute(target);
         await onLeftOrDeleted?.();
       };
-      const showReason = (reason: unknown) => {
-        showError(failure(reason, target, action));
+      const showFailure = (reason: unknown) => {
+        showError(getFailureText(reason, target, action));
         return null;
       };
-      showConfirmation(target, () => run(runAction, showReason, target.id));
+      showConfirmation(target, () => run(runAction, showFailure, target.id));
     };
   return {
     leavingId: leaving.busyWith,

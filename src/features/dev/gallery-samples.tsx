@@ -10,7 +10,7 @@ const CameraCaptureScreen = lazyComponent(() =>
   import('@/features/media/camera/camera-screen').then((file) => file.CameraCaptureScreen),
 );
 
-const COUNT = 200;
+const ASSET_COUNT = 200;
 
 const createImageUri = (index: number) =>
   `data:image/svg+xml,${encodeURIComponent(
@@ -21,7 +21,7 @@ const createImageUri = (index: number) =>
     </svg>`,
   )}`;
 
-const ASSETS = Array.from({ length: COUNT }, (_, index) => {
+const ASSETS = Array.from({ length: ASSET_COUNT }, (_, index) => {
   const isVideo = index % 7 === 3;
   return {
     id: `sample-${index}`,

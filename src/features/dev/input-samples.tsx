@@ -47,7 +47,7 @@ export function CardSamples() {
 export function ButtonSamples() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [on, setOn] = useState(true);
+  const [isOn, setOn] = useState(true);
   return (
     <>
       <Button label="Сохранить" onPress={() => {}} />
@@ -60,11 +60,11 @@ export function ButtonSamples() {
         <Button label="Показать ещё" variant="link" onPress={() => {}} />
       </View>
       <View style={styles.toggles}>
-        <Chip label="Пн" role="checkbox" isOn={on} onPress={() => setOn(!on)} />
-        <Chip label="Вт" role="checkbox" isOn={!on} onPress={() => setOn(!on)} />
+        <Chip label="Пн" role="checkbox" isOn={isOn} onPress={() => setOn(!isOn)} />
+        <Chip label="Вт" role="checkbox" isOn={!isOn} onPress={() => setOn(!isOn)} />
       </View>
       <View style={styles.toggles}>
-        <IconButton icon="bell" label="Звук" isOn={on} onPress={() => setOn(!on)} />
+        <IconButton icon="bell" label="Звук" isOn={isOn} onPress={() => setOn(!isOn)} />
         <IconButton icon="check" label="Готово" disabled onPress={() => {}} />
         <IconButton
           icon="phone"
@@ -85,8 +85,8 @@ export function ButtonSamples() {
         />
       </View>
       <View style={styles.toggles}>
-        <Toggle value={on} onValueChange={setOn} accessibilityLabel="Звук" />
-        <Toggle value={!on} onValueChange={() => setOn(!on)} accessibilityLabel="Тишина" />
+        <Toggle value={isOn} onValueChange={setOn} accessibilityLabel="Звук" />
+        <Toggle value={!isOn} onValueChange={() => setOn(!isOn)} accessibilityLabel="Тишина" />
         <Toggle value disabled accessibilityLabel="Всегда включено" />
       </View>
     </>
@@ -99,7 +99,7 @@ export function PillSamples() {
   const { colors } = useTheme();
   const container = usePillTabsContainerStyle();
   const [active, setActive] = useState(0);
-  const [alone, setAlone] = useState(true);
+  const [unreadOnly, setUnreadOnly] = useState(true);
   return (
     <>
       <PillTabsScroller
@@ -125,8 +125,8 @@ export function PillSamples() {
         <PillTab
           label="Только непрочитанные"
           icon={<Feather name="filter" size={14} color={colors.textSecondary} />}
-          active={alone}
-          onPress={() => setAlone(!alone)}
+          active={unreadOnly}
+          onPress={() => setUnreadOnly(!unreadOnly)}
         />
       </View>
     </>
@@ -161,10 +161,10 @@ export function PageSamples() {
   );
 }
 
-const numbers = (count: number) =>
+const createNumberOptions = (count: number) =>
   Array.from({ length: count }, (_, value) => ({ value, label: String(value).padStart(2, '0') }));
-const HOURS = numbers(24);
-const MINUTES = numbers(60);
+const HOURS = createNumberOptions(24);
+const MINUTES = createNumberOptions(60);
 const UNITS = ['минут', 'часов', 'дней', 'недель'].map((label, value) => ({ value, label }));
 
 export function WheelSamples() {

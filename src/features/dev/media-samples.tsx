@@ -51,11 +51,11 @@ const SAMPLES: Sample[] = [
   SONG,
 ];
 
-type FileState = TransferStatus | 'here' | 'untouched';
+type FileState = TransferStatus | 'downloaded' | 'notDownloaded';
 
 const INCOMING: Record<string, FileState> = {
-  'На устройстве': 'here',
-  'Ещё не скачано': 'untouched',
+  'На устройстве': 'downloaded',
+  'Ещё не скачано': 'notDownloaded',
   Скачивается: 'in_progress',
   'Не скачалось': 'failed',
   Отменено: 'cancelled',
@@ -69,10 +69,10 @@ const OUTGOING: Record<string, FileState> = {
 
 const chatView = createChatView({ chatId: 'samples', embedded: true });
 const transfers: Record<string, AttachmentTransfer> = {};
-let count = 0;
+let lastId = 0;
 
 function addTransfer(id: string, state: FileState) {
-  if (state === 'here' || state === 'untouched') return;
+  if (state === 'downloaded' || state === 'notDownloaded') return;
   const progress = state === 'completed' ? 1 : 0.4;
   transfers[id] = {
     id,
@@ -83,14 +83,14 @@ function addTransfer(id: string, state: FileState) {
   } as AttachmentTransfer;
 }
 
-const message = (own: boolean, fields: Partial<MessageRow>): MessageRow => ({
+const createRow = (isOwn: boolean, fields: Partial<MessageRow>): MessageRow => ({
   ...contentFields(null),
-  key: `sample-${++count}`,
-  messageId: `sample-${count}`,
+  key: `sample-${++lastId}`,
+  messageId: `sample-${lastId}`,
   clientMessageId: null,
-  sequence: String(count),
+  sequence: String(lastId),
   senderId: null,
-  isOwn: own,
+  isOwn,
   createdAt: '2026-12-23T12:40:00.000Z',
   editedAt: null,
   isDeleted: false,
@@ -113,45 +113,50 @@ const message = (own: boolean, fields: Partial<MessageRow>): MessageRow => ({
 
 const storedFiles: { attachment: MessageAttachment; file: string }[] = [];
 
-function createReceivedMessage(
+function createDeliveredMessage(
   samples: Sample[],
   state: FileState,
-  own: boolean,
+  isOwn: boolean,
   text: string | null = null,
 ): MessageRow {
   const attachments = samples.map(({ file, ...sample }): MessageAttachment => {
     const attachment = {
       ...sample,
-      attachmentId: `sample-${++count}`,
+      attachmentId: `sample-${++lastId}`,
       keyB64: 'AA==',
       size: 3e6,
       plainSize: 3e6,
     };
     addTransfer(attachment.attachmentId, state);
-    if (state === 'here' && file) storedFiles.push({ attachment, file });
+    if (state === 'downloaded' && file) storedFiles.push({ attachment, file });
     return attachment;
   });
-  return message(own, { attachments, renderText: text });
+  return createRow(isOwn, { attachments, renderText: text });
 }
 
-function createSentMessage(samples: Sample[], state: FileState): MessageRow {
-  const attachmentTransferIds = samples.map(() => `upload-${++count}`);
+function createPendingMessage(samples: Sample[], state: FileState): MessageRow {
+  const attachmentTransferIds = samples.map(() => `upload-${++lastId}`);
   for (const id of attachmentTransferIds) addTransfer(id, state);
   const pendingAttachments = samples.map(
     (sample): OutgoingAttachment => ({
       ...sample,
-      localUri: `data:image/jpeg;base64,${SAMPLE_PHOTO}#${++count}`,
+      localUri: `data:image/jpeg;base64,${SAMPLE_PHOTO}#${++lastId}`,
       width: sample.width ?? null,
       height: sample.height ?? null,
     }),
   );
-  return message(true, { messageId: null, sendStatus: 'pending', pendingAttachments, attachmentTransferIds });
+  return createRow(true, {
+    messageId: null,
+    sendStatus: 'pending',
+    pendingAttachments,
+    attachmentTransferIds,
+  });
 }
 
 const transcripts: Record<string, TranscriptionEntry> = {};
 
-function createTranscribedMessage(entry: TranscriptionEntry, own: boolean): MessageRow {
-  const row = createReceivedMessage([VOICE], 'here', own);
+function createTranscribedMessage(entry: TranscriptionEntry, isOwn: boolean): MessageRow {
+  const row = createDeliveredMessage([VOICE], 'downloaded', isOwn);
   transcripts[row.attachments[0]!.attachmentId] = entry;
   return row;
 }
@@ -164,8 +169,8 @@ const CHATS: Record<string, MessageRow[]> = {
   ...Object.fromEntries(
     Object.entries(INCOMING).map(([title, state]) => [
       title,
-      [...SAMPLES, ...(state === 'here' ? SAMPLES : [])].map((sample, index) =>
-        createReceivedMessage([sample], state, index >= SAMPLES.length),
+      [...SAMPLES, ...(state === 'downloaded' ? SAMPLES : [])].map((sample, index) =>
+        createDeliveredMessage([sample], state, index >= SAMPLES.length),
       ),
     ]),
   ),
@@ -173,21 +178,21 @@ const CHATS: Record<string, MessageRow[]> = {
     Object.entries(OUTGOING).map(([title, state]) => [
       title,
       [
-        ...SAMPLES.map((sample) => createSentMessage([sample], state)),
-        createSentMessage(createAlbum(4), state),
+        ...SAMPLES.map((sample) => createPendingMessage([sample], state)),
+        createPendingMessage(createAlbum(4), state),
       ],
     ]),
   ),
   'Вместе и с текстом': [
     ...[2, 3, 5, 7, 10].map((imageCount) =>
-      createReceivedMessage(createAlbum(imageCount), 'here', imageCount % 2 === 0),
+      createDeliveredMessage(createAlbum(imageCount), 'downloaded', imageCount % 2 === 0),
     ),
-    createReceivedMessage([SAMPLES[0]!], 'here', false, 'Закат вчера вечером'),
-    createReceivedMessage([SAMPLES[2]!], 'here', true, 'А это озеро'),
-    createReceivedMessage([...createAlbum(2), SAMPLES[5]!], 'here', false, 'И список вещей'),
-    createReceivedMessage([SAMPLES[5]!, SAMPLES[6]!], 'here', true),
-    createReceivedMessage([{ ...SONG, ...TAGS, durationSeconds: 187 }, VOICE], 'here', false),
-    createReceivedMessage([VOICE, SONG], 'here', true, 'Это для вечера'),
+    createDeliveredMessage([SAMPLES[0]!], 'downloaded', false, 'Закат вчера вечером'),
+    createDeliveredMessage([SAMPLES[2]!], 'downloaded', true, 'А это озеро'),
+    createDeliveredMessage([...createAlbum(2), SAMPLES[5]!], 'downloaded', false, 'И список вещей'),
+    createDeliveredMessage([SAMPLES[5]!, SAMPLES[6]!], 'downloaded', true),
+    createDeliveredMessage([{ ...SONG, ...TAGS, durationSeconds: 187 }, VOICE], 'downloaded', false),
+    createDeliveredMessage([VOICE, SONG], 'downloaded', true, 'Это для вечера'),
   ],
   'Голосовые как текст': [
     createTranscribedMessage({ status: 'pending' }, false),

@@ -13,7 +13,7 @@ import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
-import { type MutedFeedSourceRow, mutedRow } from './screens/muted-rows';
+import { createMutedRow, type MutedFeedSourceRow } from './screens/muted-rows';
 
 const TITLE = 'Скрытые';
 const AVATAR_SIZE = 44;
@@ -25,14 +25,14 @@ export function FeedMutedScreen() {
   const isPopup = useDetailPopupLayout();
   const mutedIds = useMutedSources();
   const feedData = useFeedStore();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a different number means a different list
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reloads the sources when one is added or removed
   useEffect(() => void useFeedStore.getState().loadMuted(), [mutedIds.length]);
   return (
     <DetailPopupFrame title={TITLE}>
       <View style={styles.screen}>
         {isPopup ? null : <PhoneScreenHeader title={TITLE} />}
         <FlatList
-          data={mutedIds.map((id) => mutedRow(id, feedData))}
+          data={mutedIds.map((id) => createMutedRow(id, feedData))}
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <MutedSource source={item} />}
           contentContainerStyle={{ paddingBottom: bottom + 24 }}
@@ -64,7 +64,7 @@ function MutedSource({ source }: { source: MutedFeedSourceRow }) {
           botBadge={isBot}
         />
       ) : (
-        <LoadingPlaceholder style={styles.unknown} />
+        <LoadingPlaceholder style={styles.avatarPlaceholder} />
       )}
       <View style={styles.texts}>
         <Text style={styles.name} numberOfLines={1}>
@@ -73,13 +73,13 @@ function MutedSource({ source }: { source: MutedFeedSourceRow }) {
         <Text style={styles.kind}>{isBot ? 'Бот' : 'Канал'}</Text>
       </View>
       <Pressable
-        style={pressFade(styles.back)}
+        style={pressFade(styles.restore)}
         {...hitArea(8)}
         onPress={() => useFeedStore.getState().unmuteSource(id)}
         accessibilityRole="button"
         accessibilityLabel={`Вернуть: ${name ?? 'Источник'}`}
       >
-        <Text style={styles.backText}>Вернуть</Text>
+        <Text style={styles.restoreText}>Вернуть</Text>
       </Pressable>
     </View>
   );
@@ -89,10 +89,10 @@ const useStyles = makeStyles((colors) => ({
   screen: { flex: 1, backgroundColor: colors.background },
   hint: { padding: 16, color: colors.textSecondary, fontSize: 14, lineHeight: 20 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 64, paddingHorizontal: 16 },
-  unknown: { width: AVATAR_SIZE, height: AVATAR_SIZE },
+  avatarPlaceholder: { width: AVATAR_SIZE, height: AVATAR_SIZE },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   name: { color: colors.text, fontSize: 15, lineHeight: 20, fontWeight: '600' },
   kind: { color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  back: { paddingVertical: 6 },
-  backText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+  restore: { paddingVertical: 6 },
+  restoreText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
 }));

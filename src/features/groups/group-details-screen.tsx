@@ -167,7 +167,7 @@ function GroupContent({
   const leaveOrDelete = useLeaveOrDelete<ConversationDetail>({
     leave: { showConfirmation: confirmLeaveGroup, execute: leaveGroup },
     remove: { showConfirmation: confirmDeleteGroup, execute: deleteGroup },
-    failure: getLeaveOrDeleteError,
+    getFailureText: getLeaveOrDeleteError,
     showError: actions.setError,
     // Stays where the user is if they have left this screen in the meantime.
     onLeftOrDeleted: () => navigation.isFocused() && router.dismissTo('/chats'),

@@ -8,7 +8,7 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { getMessageViews } from '@/storage/messages';
 import { appAlert } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
-import { type FeedReplyRoute, feedSnippet, forwardedText } from './item-rules';
+import { type FeedReplyRoute, feedSnippet, getForwardedText } from './item-rules';
 
 export { type FeedReplyRoute, feedHasComments, feedReplyRoute, feedSnippet } from './item-rules';
 
@@ -36,14 +36,14 @@ export function forwardFeedItem(item: FeedItem) {
   const forward = (decryptedText?: string | null) =>
     openForward([
       {
-        text: forwardedText(item, decryptedText),
+        text: getForwardedText(item, decryptedText),
         ...(senderId && { senderId }),
         ...(attachments.length > 0 && { attachments }),
       },
     ]);
   getMessageViews([messageId]).then(
     (views) => forward(views.get(messageId)?.renderText),
-    () => forward(), // the entry itself has its text
+    () => forward(), // the text of the entry is enough
   );
 }
 

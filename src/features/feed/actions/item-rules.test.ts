@@ -7,7 +7,7 @@ import {
   feedHasComments,
   feedReplyRoute,
   feedSnippet,
-  forwardedText,
+  getForwardedText,
 } from './item-rules';
 
 const item = (fields: Partial<FeedItem>) =>
@@ -15,23 +15,23 @@ const item = (fields: Partial<FeedItem>) =>
 const source = (fields: Partial<FeedSource> = {}) => fields as FeedSource;
 
 test.each<[string, Partial<FeedItem>, FeedSource | undefined, FeedReplyRoute | null]>([
-  ['a post goes to its author', {}, source(), 'author'],
-  ['the user’s own post has none', { senderId: 'me' }, source(), null],
-  ['a post without a known source has none', {}, undefined, null],
-  ['a notice', { kind: 'system', senderId: null }, source({ isMember: true }), null],
-  ['a bot’s message', { kind: 'bot' }, source(), 'conversation'],
-  ['a group’s message, for its members', { kind: 'group' }, source({ isMember: true }), 'conversation'],
-  ['a group’s message, for others', { kind: 'group' }, source(), 'author'],
-  ['a channel without comments', { kind: 'channel' }, source({ isMember: true }), null],
-  ['a channel with comments', { kind: 'channel' }, source({ discussionsEnabled: true }), 'comments'],
+  ['to the author of a post', {}, source(), 'author'],
+  ['nowhere for the user’s own post', { senderId: 'me' }, source(), null],
+  ['nowhere if the source is unknown', {}, undefined, null],
+  ['nowhere for a system notice', { kind: 'system', senderId: null }, source({ isMember: true }), null],
+  ['to the chat with a bot', { kind: 'bot' }, source(), 'conversation'],
+  ['to the group if the user is a member', { kind: 'group' }, source({ isMember: true }), 'conversation'],
+  ['to the author if the user is not in the group', { kind: 'group' }, source(), 'author'],
+  ['nowhere if a channel has no comments', { kind: 'channel' }, source({ isMember: true }), null],
+  ['to the comments of a channel', { kind: 'channel' }, source({ discussionsEnabled: true }), 'comments'],
   [
-    'comments that were started earlier',
+    'to existing comments even if the channel no longer allows them',
     { kind: 'channel', discussionConversationId: 'd' },
     source(),
     'comments',
   ],
-])('reply route: %s', (_name, fields, from, route) => {
-  expect(feedReplyRoute(item(fields), from, 'me')).toBe(route);
+])('a reply goes %s', (_name, fields, feedSource, route) => {
+  expect(feedReplyRoute(item(fields), feedSource, 'me')).toBe(route);
 });
 
 test('comments are offered if there are any, or if the channel allows them', () => {
@@ -52,7 +52,7 @@ test.each([
 test('forwarding keeps the type of the content', () => {
   const poll = { question: 'Когда?', description: null, options: [], multiple: false, showVoters: true };
   const location = encodeLocationMessage({ latitude: 55.75, longitude: 37.62 });
-  expect(forwardedText(item({ poll, text: '📊 Когда?' }), null)).toBe(encodePollMessage(poll));
-  expect(forwardedText(item({ text: null }), location)).toBe(location);
-  expect(forwardedText(item({ text: 'новые слова' }), 'старые слова')).toBe('новые слова');
+  expect(getForwardedText(item({ poll, text: '📊 Когда?' }), null)).toBe(encodePollMessage(poll));
+  expect(getForwardedText(item({ text: null }), location)).toBe(location);
+  expect(getForwardedText(item({ text: 'новые слова' }), 'старые слова')).toBe('новые слова');
 });

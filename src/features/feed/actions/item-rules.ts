@@ -44,7 +44,7 @@ export function feedSnippet({ poll, text, attachments }: FeedItem): string {
 }
 
 /** An entry has only the text of a location or a contact card; the decrypted message has the rest. */
-export function forwardedText({ poll, text }: FeedItem, decryptedText: string | null | undefined): string {
+export function getForwardedText({ poll, text }: FeedItem, decryptedText: string | null | undefined): string {
   const content = contentFields(decryptedText ?? null);
   return forwardableText({ ...content, renderText: text, poll: poll ?? content.poll });
 }

@@ -6,7 +6,7 @@ import { ownReactionTo, useFeedStore } from '@/store/feed-store';
 /** Reacting with the same emoji again removes the reaction; another emoji replaces it. */
 export function reactToFeedItem(item: FeedItem, emoji: string) {
   if (ownReactionTo(item) !== emoji) {
-    recordReactionUsage(emoji).catch(() => {}); // the quick row then does not count this use
+    recordReactionUsage(emoji).catch(() => {}); // only affects which quick reactions are offered
     triggerReactionEffect(item.messageId, emoji);
   }
   void useFeedStore.getState().toggleReaction(item, emoji);

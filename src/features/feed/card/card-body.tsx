@@ -32,12 +32,14 @@ const MAX_MEASURED_LENGTH = 6000;
 const isPossiblyLong = (text: string) =>
   text.length > MAX_SHORT_TEXT_LENGTH || text.split('\n').length > COLLAPSED_LINES;
 
-/** An estimate, until the text has been laid out. */
-const probablyFits = (text: string, width: number) =>
-  text
-    .split('\n')
-    .reduce((lines, line) => lines + Math.ceil((line.length * AVERAGE_CHAR_WIDTH) / width), 0) <=
-  COLLAPSED_LINES;
+/** Estimates whether the text fits while collapsed, until it has been laid out. */
+function probablyFits(text: string, width: number): boolean {
+  let lineCount = 0;
+  for (const paragraph of text.split('\n')) {
+    lineCount += Math.ceil((paragraph.length * AVERAGE_CHAR_WIDTH) / width);
+  }
+  return lineCount <= COLLAPSED_LINES;
+}
 
 const truncateDoc = (doc: MarkupDoc, length: number): MarkupDoc =>
   doc.text.length > length ? sliceDoc(doc, 0, graphemeStart(doc.text, length)) : doc;
@@ -48,7 +50,7 @@ function getCollapsedDoc(doc: MarkupDoc, width: number): MarkupDoc {
   return truncateDoc(doc, Math.min(firstLines.length, Math.ceil((COLLAPSED_LINES * width) / MIN_CHAR_WIDTH)));
 }
 
-function call(number: string) {
+function callNumber(number: string) {
   openUrl(`tel:${number}`).catch(() => toast('Не удалось начать звонок'));
 }
 
@@ -78,16 +80,16 @@ export function CardBody({ messageId, conversationId, doc, images, width }: Card
       : collapsedHeight < linesHeight + LINE_HEIGHT / 2);
   const isCollapsible = isPossiblyLong(doc.text) && !fitsCollapsed;
   const expansion = useExpandableText(hasImages ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
-  const { isOpen, isFullTextShown, toggle } = expansion;
+  const { isOpen, needsFullText, toggle } = expansion;
   const { lines, onLines } = useMeasuredLines(doc, width);
-  const sideLayout = isFullTextShown && hasImages && lines ? layOutSideImages(lines, images.length) : null;
-  const isReady = isFullTextShown && (sideLayout || !hasImages);
+  const sideLayout = needsFullText && hasImages && lines ? layOutSideImages(lines, images.length) : null;
+  const isFullTextShown = needsFullText && (sideLayout || !hasImages);
 
   const context: TextContext = {
     conversationId,
     isOutsideChat: true,
     onHashtagPress: handleHashtagPress,
-    onPhonePress: call,
+    onPhonePress: callNumber,
   };
   const textProps = { style: { color: colors.text, fontSize: 15, lineHeight: LINE_HEIGHT }, context };
   return (
@@ -95,25 +97,27 @@ export function CardBody({ messageId, conversationId, doc, images, width }: Card
       <Pressable
         accessible={false}
         tabIndex={-1}
-        style={!isCollapsible && styles.still}
-        onPress={() => isCollapsible && !isMessageTextSelected() && toggle()}
+        style={!isCollapsible && styles.plainCursor}
+        onPress={() => {
+          if (isCollapsible && !isMessageTextSelected()) toggle();
+        }}
       >
-        <Animated.View style={[styles.room, isCollapsible && expansion.heightStyle]}>
-          <View style={styles.whole}>
+        <Animated.View style={[styles.clipped, isCollapsible && expansion.heightStyle]}>
+          <View style={styles.content}>
             <View style={styles.row}>
               <View
                 style={styles.text}
-                onLayout={({ nativeEvent }) =>
-                  isFullTextShown || setCollapsedHeight(nativeEvent.layout.height)
-                }
+                onLayout={({ nativeEvent }) => {
+                  if (!needsFullText) setCollapsedHeight(nativeEvent.layout.height);
+                }}
               >
-                {isReady ? (
-                  <LongText doc={sideLayout ? docBefore(doc, sideLayout.end) : doc} {...textProps} />
+                {isFullTextShown ? (
+                  <LongText doc={sideLayout ? sliceDocBefore(doc, sideLayout.end) : doc} {...textProps} />
                 ) : (
                   <TextPiece doc={isCollapsible ? collapsedDoc : doc} {...textProps} />
                 )}
-                {isFullTextShown && !isReady ? (
-                  <View style={styles.unseen} aria-hidden importantForAccessibility="no-hide-descendants">
+                {needsFullText && !isFullTextShown ? (
+                  <View style={styles.invisible} aria-hidden importantForAccessibility="no-hide-descendants">
                     <MeasuredText
                       doc={truncateDoc(doc, MAX_MEASURED_LENGTH)}
                       onLines={onLines}
@@ -127,9 +131,9 @@ export function CardBody({ messageId, conversationId, doc, images, width }: Card
             {sideLayout && sideLayout.end < doc.text.length ? (
               <LongText doc={sliceDoc(doc, sideLayout.end, doc.text.length)} {...textProps} />
             ) : null}
-            {isReady ? (
+            {isFullTextShown ? (
               <View
-                style={styles.ruler}
+                style={styles.heightProbe}
                 onLayout={({ nativeEvent }) => expansion.onFullHeight(nativeEvent.layout.height)}
               />
             ) : null}
@@ -152,7 +156,7 @@ export function CardBody({ messageId, conversationId, doc, images, width }: Card
 }
 
 /** Returns the text before a position, without a trailing line feed, which would add an empty line. */
-const docBefore = (doc: MarkupDoc, end: number) =>
+const sliceDocBefore = (doc: MarkupDoc, end: number) =>
   sliceDoc(doc, 0, doc.text[end - 1] === '\n' ? end - 1 : end);
 
 /** `lines` is null until the text has been measured beside the images at this width. */
@@ -175,13 +179,13 @@ function LongText({ doc, ...textProps }: ComponentProps<typeof TextPiece>) {
 
 const useStyles = makeStyles((colors) => ({
   // With `hidden`, browsers still scroll the content when a link in it gets the focus.
-  room: { overflow: Platform.OS === 'web' ? ('clip' as 'hidden') : 'hidden' },
-  still: { cursor: 'auto' },
-  whole: { flexShrink: 0 },
+  clipped: { overflow: Platform.OS === 'web' ? ('clip' as 'hidden') : 'hidden' },
+  plainCursor: { cursor: 'auto' },
+  content: { flexShrink: 0 },
   row: { flexDirection: 'row', alignItems: 'flex-start', gap: IMAGES_GAP },
   text: { flex: 1 },
-  unseen: { position: 'absolute', top: 0, left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
-  ruler: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
+  invisible: { position: 'absolute', top: 0, left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
+  heightProbe: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   toggle: { alignSelf: 'flex-start', marginTop: 6 },
   toggleText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
 }));

@@ -6,7 +6,7 @@ import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import type { AvatarProps } from '@/ui/avatar';
 
-/** Who wrote an entry, and where or for whom. */
+/** Author or source of an entry, and its audience or kind. */
 export interface CardByline
   extends Pick<AvatarProps, 'name' | 'uri' | 'groupBadge' | 'channelBadge' | 'botBadge'> {
   /** Background of the avatar; null for the colour of notices. */
@@ -23,16 +23,16 @@ export interface BylineContext {
   spaceNames: Readonly<Record<string, string>>;
 }
 
-export const spaceNameIn = (names: Readonly<Record<string, string>>, id: string | undefined) =>
+export const getSpaceName = (names: Readonly<Record<string, string>>, id: string | undefined) =>
   (id && names[id]) || 'Пространство';
 
-export function audienceLabel(
+export function getAudienceLabel(
   { toContacts, spaceIds }: FeedAudience,
   names: Readonly<Record<string, string>>,
 ): string {
   const [first] = spaceIds;
   if (!first) return 'Для контактов';
-  return toContacts ? 'Для контактов и пространств' : `Для «${spaceNameIn(names, first)}»`;
+  return toContacts ? 'Для контактов и пространств' : `Для «${getSpaceName(names, first)}»`;
 }
 
 export function getCardByline(
@@ -48,7 +48,7 @@ export function getCardByline(
   switch (kind) {
     case 'contacts': {
       const audience = { toContacts: item.feedToContacts, spaceIds: item.feedSpaceIds };
-      return { ...person, label: audienceLabel(audience, spaceNames) };
+      return { ...person, label: getAudienceLabel(audience, spaceNames) };
     }
     case 'group':
       return { ...person, groupBadge: true, label: title || 'Группа' };
@@ -66,7 +66,7 @@ export function getCardByline(
       const spaceId = spaceIdOf(source);
       const isGlobal = spaceId === LEGACY_SPACE_ID || space?.isLegacy;
       return {
-        name: isGlobal ? 'Уведомления' : `Уведомления · ${spaceNameIn(spaceNames, spaceId)}`,
+        name: isGlobal ? 'Уведомления' : `Уведомления · ${getSpaceName(spaceNames, spaceId)}`,
         uri: space?.avatarRef ?? null,
         color: null,
         label: 'Уведомление',

@@ -18,7 +18,7 @@ import { groupReactions } from './reaction-groups';
 interface CardReactionsProps {
   item: FeedItem;
   ownId: string | null;
-  /** Null where reactions are not possible. */
+  /** `y` is the button's position in the window. Null where reactions are not possible. */
   onPick: ((item: FeedItem, y: number) => void) | null;
 }
 
@@ -82,6 +82,7 @@ interface CardActionsProps {
   item: FeedItem;
   source: FeedSource | undefined;
   ownId: string | null;
+  /** There is space for text beside the icons. */
   hasLabels: boolean;
   onReply(item: FeedItem): void;
 }
@@ -92,13 +93,14 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
   const countText = hasLabels
     ? `${comments} ${pluralWord(comments, 'комментарий', 'комментария', 'комментариев')}`
     : String(comments);
+  const labelIfWide = (label: string) => (hasLabels ? label : null);
   return (
     <View style={styles.actions}>
       {feedHasComments(item, source) ? (
         <ActionButton
           icon="message-circle"
           name="Комментировать"
-          text={comments > 0 ? countText : hasLabels ? 'Комментировать' : null}
+          text={comments > 0 ? countText : labelIfWide('Комментировать')}
           onPress={() => void openFeedComments(item)}
         />
       ) : null}
@@ -107,7 +109,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
         <ActionButton
           icon="corner-up-left"
           name="Ответить"
-          text={hasLabels ? 'Ответить' : null}
+          text={labelIfWide('Ответить')}
           onPress={() => onReply(item)}
         />
       ) : null}
@@ -115,7 +117,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
         <ActionButton
           icon="corner-up-right"
           name="Поделиться"
-          text={hasLabels ? 'Поделиться' : null}
+          text={labelIfWide('Поделиться')}
           onPress={() => forwardFeedItem(item)}
         />
       )}

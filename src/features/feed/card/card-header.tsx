@@ -16,7 +16,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useWideFeedGeometry } from '@/ui/wide-layout';
 import { openFeedSource } from '../actions/item-actions';
 import { getCardByline } from './card-byline';
-import { entryAge } from './entry-age';
+import { formatEntryAge } from './entry-age';
 import { MiniAppButton } from './mini-app-button';
 
 const AVATAR_SIZE = 48;
@@ -70,8 +70,8 @@ function AgeAndLabel({ createdAt, label }: { createdAt: string; label: string })
   const styles = useStyles();
   const minute = useMinute();
   return (
-    <Text style={styles.about} numberOfLines={1}>
-      {`${entryAge(createdAt, minute)} · ${label}`}
+    <Text style={styles.ageAndLabel} numberOfLines={1}>
+      {`${formatEntryAge(createdAt, minute)} · ${label}`}
     </Text>
   );
 }
@@ -99,11 +99,11 @@ function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource 
       {source.isMember && !source.feedOwnerId ? (
         <Pressable
           {...hitArea(8)}
-          style={pressFade(styles.go)}
+          style={pressFade(styles.openSource)}
           onPress={() => openFeedSource(item, source)}
           accessibilityRole="button"
         >
-          <Text style={styles.goText}>Перейти</Text>
+          <Text style={styles.openSourceText}>Перейти</Text>
           <Feather name="chevron-right" size={16} color={colors.accent} />
         </Pressable>
       ) : null}
@@ -114,7 +114,7 @@ function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource 
 function NotificationBadge() {
   const styles = useStyles();
   return (
-    <View style={styles.notice}>
+    <View style={styles.badge}>
       <Feather name="bell" size={10} color="#FFFFFF" />
     </View>
   );
@@ -124,10 +124,10 @@ const useStyles = makeStyles((colors) => ({
   header: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   names: { flex: 1, gap: 2 },
   name: { color: colors.text, fontSize: 16, lineHeight: 20, fontWeight: '700' },
-  about: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
-  go: { flexDirection: 'row', alignItems: 'center' },
-  goText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
-  notice: {
+  ageAndLabel: { color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+  openSource: { flexDirection: 'row', alignItems: 'center' },
+  openSourceText: { color: colors.accent, fontSize: 14, lineHeight: 18, fontWeight: '600' },
+  badge: {
     position: 'absolute',
     right: -2,
     bottom: -2,

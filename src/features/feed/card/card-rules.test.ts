@@ -4,7 +4,7 @@ import type { MessageReaction } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
 import type { Space } from '@/model/types/spaces';
 import { getCardByline } from './card-byline';
-import { entryAge } from './entry-age';
+import { formatEntryAge } from './entry-age';
 import { layOutSideImages } from './lay-out-side-images';
 import { groupReactions } from './reaction-groups';
 import { positionReactionPicker } from './reaction-picker-position';
@@ -23,28 +23,28 @@ test.each([
   [7 * 24 * HOUR, '16 декабря'],
 ])('an entry %d ms old was posted %s', (age, text) => {
   const now = new Date(2026, 11, 23, 12).getTime();
-  expect(entryAge(new Date(now - age).toISOString(), now)).toBe(text);
+  expect(formatEntryAge(new Date(now - age).toISOString(), now)).toBe(text);
 });
 
 const lines = (count: number) => Array.from({ length: count }, () => ({ length: 30, height: 21 }));
 
 test.each([
   ['one line', 1, 1, 1, 30],
-  ['few images, and the text continues below them', 20, 2, 2, 9 * 30],
+  ['few images, with the text continuing below them', 20, 2, 2, 9 * 30],
   ['as many images as the text is high', 15, 10, 4, 15 * 30],
   ['at most eight', 100, 10, 8, 35 * 30],
-])('images beside a text: %s', (_name, count, imageCount, tiles, end) => {
-  expect(layOutSideImages(lines(count), imageCount)).toMatchObject({ tiles, end });
+])('images beside a text: %s', (_name, count, imageCount, tileCount, end) => {
+  expect(layOutSideImages(lines(count), imageCount)).toMatchObject({ tileCount, end });
 });
 
-test('groups only reactions to the entry itself, most frequent first, then by arrival', () => {
+test('only reactions to the entry itself are grouped, most frequent first, then by arrival', () => {
   const reactionData = [
     ['a', '🔥'],
     ['me', '👍'],
     ['b', '🎉'],
     ['c', '🎉'],
     ['d', '✅', 'poll:0'],
-    ['e', '👍', 'picture'],
+    ['e', '👍', 'image'],
   ];
   const reactions = reactionData.map(
     ([userId, emoji, attachmentId = null]) => ({ userId, emoji, attachmentId }) as MessageReaction,
@@ -56,8 +56,8 @@ test('groups only reactions to the entry itself, most frequent first, then by ar
   ]);
 });
 
-const known = {
-  source: { spaceId: 'school', avatarRef: 'picture' } as FeedSource,
+const fullContext = {
+  source: { spaceId: 'school', avatarRef: 'avatar' } as FeedSource,
   author: { id: 'anna', displayName: 'Анна' } as UserSummary,
   title: 'Походы',
   space: { id: 'school' } as Space,
@@ -79,14 +79,14 @@ test.each<[Partial<FeedItem>, string, string, string, string]>([
   [{ kind: 'channel' }, 'Походы', 'Канал', 'Канал', 'Канал'],
   [{ kind: 'bot' }, 'Анна', 'Бот', 'Участник', 'Бот'],
   [{ kind: 'system' }, 'Уведомления · Школа', 'Уведомление', 'Уведомления', 'Уведомление'],
-])('%j has the header %s, %s', (fields, name, label, fallbackName, fallbackLabel) => {
+])('the header of %j shows %s, %s', (fields, name, label, fallbackName, fallbackLabel) => {
   const item = {
     senderId: 'anna',
     conversationId: 'chat',
     feedSpaceIds: [],
     ...fields,
   } as unknown as FeedItem;
-  expect(getCardByline(item, known)).toMatchObject({ name, label });
+  expect(getCardByline(item, fullContext)).toMatchObject({ name, label });
   expect(getCardByline(item, emptyContext)).toMatchObject({ name: fallbackName, label: fallbackLabel });
 });
 

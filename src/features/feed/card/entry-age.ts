@@ -2,7 +2,7 @@ import { pluralWord } from '@/model/plural';
 import { MONTHS } from '@/model/times';
 
 /** Formats how long ago something was posted; after a week, the date. */
-export function entryAge(createdAt: string, now: number): string {
+export function formatEntryAge(createdAt: string, now: number): string {
   const date = new Date(createdAt);
   const minutes = Math.floor(Math.round((now - date.getTime()) / 1000) / 60);
   if (minutes < 1) return 'только что';

@@ -14,9 +14,9 @@ import type { WideFeedGeometry } from '@/ui/wide-measures';
 import { CardBody, type CardBodyProps } from './card-body';
 import { CardFiles } from './card-files';
 import { CardActions, CardReactions } from './card-footer';
+import { getCardContentWidth, useCardFrame } from './card-frame';
 import { CardHeader } from './card-header';
 import { CardImages } from './card-images';
-import { contentWidthIn, useCardFrame } from './card-measures';
 import { CardPoll } from './card-poll';
 
 export interface FeedCardProps {
@@ -26,10 +26,7 @@ export interface FeedCardProps {
   onReply(item: FeedItem): void;
   /** `y` is the position of the button in the window. */
   onPickReaction(item: FeedItem, y: number): void;
-  /**
-   * For wide windows; without it, the card is as wide as the window. `labels`: actions have text beside their
-   * icons.
-   */
+  /** Layout in wide windows. Without it, the card is as wide as the window. */
   wide?: Pick<WideFeedGeometry, 'columnWidth' | 'labels'>;
 }
 
@@ -47,7 +44,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const styles = useStyles();
   const frame = useCardFrame();
   const window = useWindowDimensions();
-  const width = contentWidthIn(wide?.columnWidth ?? window.width);
+  const width = getCardContentWidth(wide?.columnWidth ?? window.width);
   const ownId = useAuthStore(({ user }) => user?.id ?? null);
   const isReplied = useFeedStore(({ repliedIds }) => item.messageId in repliedIds);
   const canInteract = item.kind !== 'system' && conversation !== undefined;
@@ -56,7 +53,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const canRead = isReadable(item);
   const files = attachments.filter((file) => !isImageAttachment(file));
   return (
-    <View style={[frame.card, isReplied && styles.answered]}>
+    <View style={[frame.card, isReplied && styles.repliedCard]}>
       <CardHeader item={item} source={conversation} />
       {canRead ? null : <Text style={styles.unreadable}>Не удалось расшифровать сообщение</Text>}
       <CardContent
@@ -96,17 +93,17 @@ function RepliedLabel() {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
-    <View style={styles.mark}>
+    <View style={styles.repliedLabel}>
       <Feather name="corner-up-left" size={13} color={colors.accent} />
-      <Text style={styles.markText}>Вы ответили</Text>
+      <Text style={styles.repliedLabelText}>Вы ответили</Text>
     </View>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  answered: { borderColor: colors.accent },
+  repliedCard: { borderColor: colors.accent },
   unreadable: { color: colors.textSecondary, fontSize: 15, lineHeight: 21 },
-  mark: { flexDirection: 'row', alignItems: 'center', gap: 5 },
-  markText: { color: colors.accent, fontSize: 12, lineHeight: 16 },
+  repliedLabel: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  repliedLabelText: { color: colors.accent, fontSize: 12, lineHeight: 16 },
   footer: { flexDirection: 'row', alignItems: 'flex-end', justifyContent: 'space-between', gap: 12 },
 }));

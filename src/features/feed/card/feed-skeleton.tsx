@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useCardFrame } from './card-measures';
+import { useCardFrame } from './card-frame';
 
 /** Placeholder for the first cards. `topInset` is the height of the header over the list. */
 export function FeedSkeleton({ topInset }: { topInset: number }) {
@@ -35,7 +35,7 @@ function CardSkeleton() {
           <SkeletonBar width="90%" height={13} />
           <SkeletonBar width="50%" height={13} />
         </View>
-        <SkeletonBar width={96} height={96} style={styles.picture} />
+        <SkeletonBar width={96} height={96} style={styles.image} />
       </View>
       <View style={[styles.row, styles.centred]}>
         <SkeletonBar width={32} height={30} />
@@ -53,6 +53,6 @@ const useStyles = makeStyles(() => ({
   centred: { alignItems: 'center' },
   names: { flex: 1, gap: 6 },
   lines: { flex: 1, gap: 8, paddingTop: 4 },
-  picture: { borderRadius: 12 },
+  image: { borderRadius: 12 },
   actions: { flex: 1, flexDirection: 'row', justifyContent: 'flex-end', gap: 16 },
 }));

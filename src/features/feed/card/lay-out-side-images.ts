@@ -1,11 +1,13 @@
 export const SIDE_IMAGE_SIZE = 84;
+/** Gap between two images. */
 export const SIDE_GAP = 8;
+/** Distance from the top of one image to the next. */
 export const TILE_STEP = SIDE_IMAGE_SIZE + SIDE_GAP;
 /** Line height of the text at the default font scale. */
 export const LINE_HEIGHT = 21;
 const MAX_TILES = 8;
-/** How far a line may extend below the last image and still be beside it. */
-const OVERHANG = 4;
+/** How far the last line beside the images may extend below them. */
+const MAX_OVERHANG = 4;
 
 export interface TextLine {
   /** Number of characters in the line. */
@@ -14,19 +16,19 @@ export interface TextLine {
 }
 
 export interface SideImagesLayout {
-  tiles: number;
+  tileCount: number;
   columnHeight: number;
-  /** Where the text continues below the images at full width, or its length if it does not. */
+  /** Offset at which the text continues below the images at full width, or its length if it does not. */
   end: number;
 }
 
 /** Fits as many images beside an expanded text as its height allows. */
 export function layOutSideImages(lines: readonly TextLine[], imageCount: number): SideImagesLayout {
   const textHeight = lines.reduce((sum, { height }) => sum + height, 0);
-  const tilesInTextHeight = Math.round((textHeight + SIDE_GAP) / TILE_STEP);
-  const tiles = Math.max(1, Math.min(imageCount, MAX_TILES, tilesInTextHeight));
+  const maxTilesByHeight = Math.round((textHeight + SIDE_GAP) / TILE_STEP);
+  const tiles = Math.max(1, Math.min(imageCount, MAX_TILES, maxTilesByHeight));
   const columnHeight = tiles * TILE_STEP - SIDE_GAP;
-  const linesBeside = Math.ceil((columnHeight + OVERHANG) / (lines[0]?.height ?? LINE_HEIGHT));
+  const linesBeside = Math.ceil((columnHeight + MAX_OVERHANG) / (lines[0]?.height ?? LINE_HEIGHT));
   const end = lines.slice(0, linesBeside).reduce((sum, { length }) => sum + length, 0);
-  return { tiles, columnHeight, end };
+  return { tileCount: tiles, columnHeight, end };
 }

@@ -4,7 +4,7 @@ import { TextPiece } from '@/features/chat/text/message-text';
 import { LINE_HEIGHT, type TextLine } from './lay-out-side-images';
 import type { MeasuredTextProps } from './measured-text';
 
-/** Browsers do not report lines, only the position of each character. */
+/** Finds the line breaks by the positions of characters, because browsers do not report lines. */
 function measureLines(element: HTMLElement): TextLine[] {
   const nodes: { node: Node; start: number }[] = [];
   let length = 0;
@@ -15,25 +15,28 @@ function measureLines(element: HTMLElement): TextLine[] {
   }
   const { top, height } = element.getBoundingClientRect();
   const range = document.createRange();
-  const isCharAbove = (offset: number, bottom: number) => {
+  const isCharAbove = (offset: number, y: number) => {
     const { node, start } = nodes.findLast((candidate) => candidate.start <= offset)!;
     range.setStart(node, offset - start);
     range.setEnd(node, offset - start + 1);
     const charRect = range.getBoundingClientRect();
-    return (charRect.top + charRect.bottom) / 2 - top < bottom;
+    return (charRect.top + charRect.bottom) / 2 - top < y;
   };
-  let start = 0;
-  return Array.from({ length: Math.round(height / LINE_HEIGHT) }, (_, line) => {
-    let [low, high] = [start, length];
+  const lines: TextLine[] = [];
+  const lineCount = Math.round(height / LINE_HEIGHT);
+  let lineStart = 0;
+  while (lines.length < lineCount) {
+    const lineBottom = (lines.length + 1) * LINE_HEIGHT;
+    let [low, high] = [lineStart, length]; // binary search for the first character of the next line
     while (low < high) {
       const middle = (low + high) >> 1;
-      if (isCharAbove(middle, (line + 1) * LINE_HEIGHT)) low = middle + 1;
+      if (isCharAbove(middle, lineBottom)) low = middle + 1;
       else high = middle;
     }
-    const lineLength = low - start;
-    start = low;
-    return { length: lineLength, height: LINE_HEIGHT };
-  });
+    lines.push({ length: low - lineStart, height: LINE_HEIGHT });
+    lineStart = low;
+  }
+  return lines;
 }
 
 export function MeasuredText({ onLines, ...text }: MeasuredTextProps) {

@@ -21,16 +21,16 @@ interface SideImagesProps {
 /** The images beside a text. They move out from under the first one when the text is expanded. */
 export function SideImages({ images, layout, isOpen }: SideImagesProps) {
   const styles = useStyles();
-  const total = layout?.tiles ?? 1;
-  const last = isOpen ? total - 1 : 0;
+  const tileCount = layout?.tileCount ?? 1;
+  const lastVisible = isOpen ? tileCount - 1 : 0;
   return (
     <View style={[styles.column, { height: layout?.columnHeight ?? SIDE_IMAGE_SIZE }]}>
-      {images.slice(0, total).map((image, index) => {
+      {images.slice(0, tileCount).map((image, index) => {
         const tile = (
           <>
             <AttachmentImage attachment={image} size={SIDE_IMAGE_SIZE} gallery={createImageGallery(images)} />
-            {index === last && images.length > last + 1 ? (
-              <CornerFade label={`+${images.length - last - 1}`} />
+            {index === lastVisible && images.length > lastVisible + 1 ? (
+              <CornerFade label={`+${images.length - lastVisible - 1}`} />
             ) : null}
           </>
         );
@@ -39,7 +39,7 @@ export function SideImages({ images, layout, isOpen }: SideImagesProps) {
             {tile}
           </View>
         ) : (
-          <SideTile key={image.attachmentId} index={index} total={total} isOpen={isOpen}>
+          <SideTile key={image.attachmentId} index={index} tileCount={tileCount} isOpen={isOpen}>
             {tile}
           </SideTile>
         );
@@ -50,30 +50,33 @@ export function SideImages({ images, layout, isOpen }: SideImagesProps) {
 
 interface SideTileProps {
   index: number;
-  total: number;
+  tileCount: number;
   isOpen: boolean;
   children: ReactNode;
 }
 
 /** Moves from under the first tile to its own position. The upper tiles move first, and return last. */
-function SideTile({ index, total, isOpen, children }: SideTileProps) {
+function SideTile({ index, tileCount, isOpen, children }: SideTileProps) {
   const styles = useStyles();
   const [progress] = useState(() => new Animated.Value(0));
   useEffect(() => {
     const animation = Animated.timing(progress, {
       toValue: isOpen ? 1 : 0,
       duration: TILE_MS,
-      delay: isOpen ? (index - 1) * OPENING_STEP_MS : (total - 1 - index) * CLOSING_STEP_MS,
+      delay: isOpen ? (index - 1) * OPENING_STEP_MS : (tileCount - 1 - index) * CLOSING_STEP_MS,
       useNativeDriver: true,
     });
     animation.start();
     return () => animation.stop();
-  }, [progress, isOpen, index, total]);
+  }, [progress, isOpen, index, tileCount]);
   const top = index * TILE_STEP;
   const translateY = progress.interpolate({ inputRange: [0, 1], outputRange: [-top, 0] });
   return (
     <Animated.View
-      style={[styles.tile, { top, zIndex: total - index, opacity: progress, transform: [{ translateY }] }]}
+      style={[
+        styles.tile,
+        { top, zIndex: tileCount - index, opacity: progress, transform: [{ translateY }] },
+      ]}
       pointerEvents={isOpen ? 'auto' : 'none'}
     >
       {children}

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 
-const COLLAPSE_MS = 260;
+const ANIMATION_MS = 260;
 
 /**
  * Expands and collapses a text of which only the start is shown at first. Its height changes within the
@@ -17,7 +17,7 @@ export function useExpandableText(collapsedHeight: number) {
   const animateTo = (toValue: number, endPhase: 'collapsed' | 'expanded') => {
     setPhase('animating');
     const easing = Easing.out(Easing.cubic);
-    Animated.timing(height, { toValue, duration: COLLAPSE_MS, easing, useNativeDriver: false }).start(
+    Animated.timing(height, { toValue, duration: ANIMATION_MS, easing, useNativeDriver: false }).start(
       ({ finished }) => finished && setPhase(endPhase),
     );
   };
@@ -37,8 +37,8 @@ export function useExpandableText(collapsedHeight: number) {
   const heightStyles = { collapsed: { maxHeight: collapsedHeight }, animating: { height }, expanded: null };
   return {
     isOpen,
-    /** The whole text is rendered, also while it collapses. */
-    isFullTextShown: isOpen || phase !== 'collapsed',
+    /** The text is open, or still collapsing. */
+    needsFullText: isOpen || phase !== 'collapsed',
     heightStyle: heightStyles[phase],
     toggle,
     onFullHeight,

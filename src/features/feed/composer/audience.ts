@@ -2,7 +2,7 @@ import type { FeedAudience } from '@/model/types/messages';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { useFeedStore } from '@/store/feed-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { spaceNameIn } from '../card/card-byline';
+import { getSpaceName } from '../card/card-byline';
 
 interface PostAudience {
   audience: FeedAudience;
@@ -32,11 +32,11 @@ function getPostAudience(
   }
   return {
     audience: { toContacts: false, spaceIds: [spaceId] },
-    description: `Увидят участники «${spaceNameIn(names, spaceId)}»`,
+    description: `Увидят участники «${getSpaceName(names, spaceId)}»`,
   };
 }
 
-export function usePostReaders(): PostAudience {
+export function usePostAudience(): PostAudience {
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
   const spaces = useSpacesStore((state) => state.spaces);
   const names = useSpacesStore((state) => state.spaceNames);

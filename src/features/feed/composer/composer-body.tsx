@@ -17,10 +17,10 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type FeedReplyRoute, feedReplyRoute, feedSnippet } from '../actions/item-actions';
 import { openAttachMenu } from './attach-menu';
-import { usePostReaders } from './audience';
+import { usePostAudience } from './audience';
 import { ControlButton, RecordingRow, SendButton } from './control-buttons';
 import { getFeedDraft, hasContent, useFeedDraftStore } from './feed-draft-store';
-import { useMentionable } from './mentions';
+import { useMentionableUsers } from './mentions';
 import { PostAttachments } from './post-attachments';
 import { openWindow, recordVoice, voice } from './recording';
 import { sendDraft } from './send-draft';
@@ -92,7 +92,7 @@ function AudienceLine() {
   const styles = useStyles();
   return (
     <Text style={styles.readers} numberOfLines={1}>
-      {usePostReaders().description}
+      {usePostAudience().description}
     </Text>
   );
 }
@@ -129,7 +129,7 @@ function useComposerInput(
   /** Controlled only after a suggestion: the user's own caret is ahead of the last reported selection. */
   const [caret, setCaret] = useState<Selection>();
   const [isFocused, setFocused] = useState(false);
-  const mentionableUsers = useMentionable(target, isShown && (!isInline || isFocused));
+  const mentionableUsers = useMentionableUsers(target, isShown && (!isInline || isFocused));
   const contactsById = useContactsStore((state) => state.contactsById);
   const write = (newText: string) => useFeedDraftStore.getState().write(key, newText);
   const changeText = (newText: string) => {

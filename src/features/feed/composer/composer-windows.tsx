@@ -24,7 +24,7 @@ export function ComposerWindows() {
       <PollCreateSheet
         onCreate={(poll, images) => {
           close();
-          useFeedDraftStore.getState().choosePoll({ poll, images });
+          useFeedDraftStore.getState().setPoll({ poll, images });
           router.navigate('/feed'); // the browser's back button may have left the feed
         }}
         onClose={close}

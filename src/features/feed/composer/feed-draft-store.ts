@@ -34,7 +34,7 @@ interface FeedDraftState extends PostAttachments {
   write(key: string, text: string): void;
   stage(files: StagedAttachment[]): void;
   unstage(file: StagedAttachment): void;
-  choosePoll(poll: DraftPoll | null): void;
+  setPoll(poll: DraftPoll | null): void;
   setSending(key: string, isSending: boolean): void;
   /** Removes what has been sent. Anything written or attached since stays. */
   removeSent(sent: Partial<FeedDraft> & Pick<FeedDraft, 'key'>): void;
@@ -78,7 +78,7 @@ export const useFeedDraftStore = createAccountStore<FeedDraftState>(
         prepareInAdvance(get().staged);
       },
       unstage: (file) => changePost(({ staged }) => ({ staged: staged.filter((other) => other !== file) })),
-      choosePoll: (poll) => changePost(() => ({ poll })),
+      setPoll: (poll) => changePost(() => ({ poll })),
       setSending: (key, isSending) =>
         set(({ sending }) => ({ sending: isSending ? { ...sending, [key]: true } : omitKey(sending, key) })),
       removeSent({ key, text = '', staged: files = [], poll: sentPoll = null }) {

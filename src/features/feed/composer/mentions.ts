@@ -40,7 +40,7 @@ async function findReaders(target: FeedItem | null): Promise<UserSummary[]> {
 const NO_USERS: UserSummary[] = [];
 
 /** Returns the people who can be mentioned, reloaded each time the composer opens. */
-export function useMentionable(target: FeedItem | null, isShown: boolean): UserSummary[] {
+export function useMentionableUsers(target: FeedItem | null, isShown: boolean): UserSummary[] {
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
   const context = target
     ? `${target.conversationId} ${target.discussionConversationId}`

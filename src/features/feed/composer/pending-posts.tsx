@@ -13,8 +13,8 @@ import { toast } from '@/store/toast';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { audienceLabel } from '../card/card-byline';
-import { useCardFrame } from '../card/card-measures';
+import { getAudienceLabel } from '../card/card-byline';
+import { useCardFrame } from '../card/card-frame';
 
 const TILE = 72;
 const MAX_LINES = 4;
@@ -81,7 +81,7 @@ function StatusLine({ post, isFailed, isStuck }: { post: PendingPost; isFailed: 
     <View style={styles.status}>
       <Feather name={isFailed ? 'alert-circle' : 'clock'} size={15} color={color} />
       <Text style={[styles.statusText, { color }]} numberOfLines={1}>
-        {`${status} · ${audienceLabel(post.audience, spaceNames)}`}
+        {`${status} · ${getAudienceLabel(post.audience, spaceNames)}`}
       </Text>
     </View>
   );

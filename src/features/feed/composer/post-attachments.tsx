@@ -85,7 +85,7 @@ function PollChip({ question }: { question: string }) {
         keepsFocus
         hitSlop={10}
         label="Убрать опрос"
-        onPress={() => useFeedDraftStore.getState().choosePoll(null)}
+        onPress={() => useFeedDraftStore.getState().setPoll(null)}
       />
     </View>
   );

@@ -69,7 +69,7 @@ test('a post goes to the audience shown above it, with only what was there when 
   useFeedStore.getState().openPostComposer();
   draftState().write('post', '\n\nПривет [b]');
   draftState().stage([photo('blob:1')]);
-  draftState().choosePoll(poll);
+  draftState().setPoll(poll);
   const sending = sendDraft(null);
   void sendDraft(null); // a second tap
   useFeedStore.getState().setActiveSpace('s2');

@@ -2,7 +2,7 @@ import type { ReactElement, ReactNode, Ref } from 'react';
 import type { FeedItem } from '@/model/types/feed';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 
-/** Offset up to which the reader counts as being at the top, where new posts come into view. */
+/** Offset up to which the user counts as being at the top, where new posts come into view. */
 export const NEAR_TOP = 150;
 
 /** Gap between the header and the first card. */
@@ -28,13 +28,14 @@ export interface CardListProps {
   bottom: ReactElement;
   /** Shown at full height if there are no cards. */
   empty: ReactElement;
-  /** Overlays the list. Without `isScrolled`, another list controls it. */
+  /** Overlays the list. */
   header: ScrollAwayHeader;
-  isScrolled: boolean;
+  /** Scrolling this list also moves the header. False for the feeds beside the visible one. */
+  controlsHeader: boolean;
   /** Initial scroll offset. */
   startOffset: number;
   isRefreshing: boolean;
   onRefresh(): void;
-  onMeasure(measures: ScrollMetrics): void;
+  onMeasure(metrics: ScrollMetrics): void;
   ref?: Ref<CardListHandle>;
 }

@@ -6,19 +6,19 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { type CardListProps, FIRST_CARD_GAP, NEAR_TOP, type ScrollMetrics } from './card-list-types';
 
 export function CardList(props: CardListProps) {
-  const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset } = props;
+  const { items, renderCard, top, bottom, empty, header, controlsHeader, startOffset } = props;
   const { isRefreshing, onRefresh, onMeasure, ref } = props;
   const { colors } = useTheme();
   const list = useRef<FlatList<FeedItem>>(null);
-  const measures = useRef<ScrollMetrics>({ offset: startOffset, height: 0, contentHeight: 0 });
+  const metrics = useRef<ScrollMetrics>({ offset: startOffset, height: 0, contentHeight: 0 });
   const hasRestoredOffset = useRef(startOffset === 0);
   useImperativeHandle(ref, () => ({
     scrollToTop: (animated) => list.current?.scrollToOffset({ offset: 0, animated }),
   }));
 
   const measure = (change: Partial<ScrollMetrics>) => {
-    measures.current = { ...measures.current, ...change };
-    onMeasure(measures.current);
+    metrics.current = { ...metrics.current, ...change };
+    onMeasure(metrics.current);
   };
   const onScrollEnd = ({ nativeEvent }: { nativeEvent: { contentOffset: { y: number } } }) =>
     measure({ offset: Math.max(0, nativeEvent.contentOffset.y) });
@@ -46,18 +46,18 @@ export function CardList(props: CardListProps) {
       maxToRenderPerBatch={3}
       windowSize={7}
       showsVerticalScrollIndicator={false}
-      onScroll={isScrolled ? header.scrollHandler : undefined}
+      onScroll={controlsHeader ? header.scrollHandler : undefined}
       scrollEventThrottle={16}
       onScrollEndDrag={onScrollEnd}
       onMomentumScrollEnd={onScrollEnd}
       onEndReachedThreshold={2}
       onEndReached={({ distanceFromEnd }) => {
-        const { height, contentHeight } = measures.current;
+        const { height, contentHeight } = metrics.current;
         measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) }); // the list may still be scrolling
       }}
       onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
       onContentSizeChange={(_width, contentHeight) => {
-        if (!hasRestoredOffset.current && contentHeight > measures.current.height) {
+        if (!hasRestoredOffset.current && contentHeight > metrics.current.height) {
           hasRestoredOffset.current = true;
           list.current?.scrollToOffset({ offset: startOffset, animated: false });
         }

@@ -23,7 +23,7 @@ const SPACER = { flexShrink: 0 } as const;
 const getKeys = (items: FeedItem[]) => items.map(({ messageId }) => messageId);
 const getTop = (element: Element) => element.getBoundingClientRect().top;
 
-/** A user who has not scrolled for this long is reading. */
+/** Scrolling has stopped after this long without a scroll event. */
 const SCROLL_END_MS = 150;
 
 /**
@@ -32,28 +32,30 @@ const SCROLL_END_MS = 150;
  * user is scrolling it.
  */
 export function CardList(props: CardListProps) {
-  'use no memo'; // heights are measured and kept outside React state
+  'use no memo'; // heights are measured and stored outside React state
 
-  const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset, onMeasure, ref } = props;
+  const { items, renderCard, top, bottom, empty, header, controlsHeader, startOffset, onMeasure, ref } =
+    props;
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const upperSpacer = useRef<HTMLDivElement>(null);
   const [range, setRange] = useState<RenderedRange>(() => getInitialRange(items.length));
   const [previousItems, setPreviousItems] = useState(items);
+  // Before the new items are rendered, because the first rendered card may no longer exist.
   if (previousItems !== items) {
     setPreviousItems(items);
-    setRange(skipRemovedCards(range, getKeys(previousItems), getKeys(items))); // before anything is rendered
+    setRange(skipRemovedCards(range, getKeys(previousItems), getKeys(items)));
   }
   const [heights] = useState(() => new Map<string, number>());
   const spacerHeight = useRef(0);
-  /** Positions of the cards being read. Empty at the top, where new cards push the others down. */
+  /** Positions to restore of the visible cards. Empty at the top, where new cards push the others down. */
   const anchors = useRef<{ key: string; top: number; bottom: number }[]>([]);
-  /** An automatic scroll to the top, which has to render the top first. */
+  /** A requested scroll to the top, which starts once the first cards are rendered, or is `running`. */
   const topScroll = useRef<'smooth' | 'instant' | 'running' | null>(null);
   const frame = useRef(0);
   const scrollEndTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  const cells = () => [...(content.current?.querySelectorAll<HTMLElement>(':scope > [data-card]') ?? [])];
+  const getCells = () => [...(content.current?.querySelectorAll<HTMLElement>(':scope > [data-card]') ?? [])];
   const setSpacerHeight = (height: number) => {
     spacerHeight.current = height;
     upperSpacer.current!.style.height = `${height}px`;
@@ -61,29 +63,27 @@ export function CardList(props: CardListProps) {
 
   const saveAnchors = useEffectEvent(() => {
     const element = scroller.current!;
-    const readingLine = getTop(element) + header.height;
-    const shouldKeepPosition = !topScroll.current && (range.from !== null || element.scrollTop >= NEAR_TOP);
-    anchors.current = shouldKeepPosition
-      ? cells()
-          .filter((cell) => cell.getBoundingClientRect().bottom > readingLine)
-          .map((cell) => {
-            const { top, bottom } = cell.getBoundingClientRect();
-            return { key: cell.dataset.card!, top, bottom };
-          })
-      : [];
+    const headerBottom = getTop(element) + header.height;
+    const isAtTop = range.from === null && element.scrollTop < NEAR_TOP;
+    anchors.current = [];
+    if (isAtTop || topScroll.current) return;
+    for (const cell of getCells()) {
+      const { top, bottom } = cell.getBoundingClientRect();
+      if (bottom > headerBottom) anchors.current.push({ key: cell.dataset.card!, top, bottom });
+    }
   });
   const restoreAnchor = useEffectEvent(() => {
-    const renderedCells = new Map(cells().map((cell) => [cell.dataset.card, cell]));
+    const renderedCells = new Map(getCells().map((cell) => [cell.dataset.card, cell]));
     const anchor = anchors.current.find(({ key }) => renderedCells.has(key));
     if (!anchor) {
-      // The reader has jumped, or is at the top.
+      // The user has jumped to other cards, or is at the top.
       if (anchors.current.length > 0 || range.from === null) setSpacerHeight(range.above);
       return;
     }
     const { top, height } = renderedCells.get(anchor.key)!.getBoundingClientRect();
     const viewport = scroller.current!.getBoundingClientRect();
     let targetTop = anchor.top;
-    // Keeps the end of a long text in view when it collapses: the next cards would move past unseen.
+    // Keeps the end of a long text in view when it collapses. Otherwise the user would skip the next cards.
     if (anchor.top < viewport.top)
       targetTop = Math.max(targetTop, Math.min(anchor.bottom, viewport.bottom) - height);
     const shift = top - targetTop;
@@ -92,7 +92,7 @@ export function CardList(props: CardListProps) {
     setSpacerHeight(Math.max(0, spacerHeight.current - shift));
     if (overflow > 0) scroller.current!.scrollTop += overflow;
   });
-  /** At rest, gives the upper spacer the height that its cards will need. */
+  /** Gives the upper spacer the height that its cards will need. Only while the user is not scrolling. */
   const correctSpacer = useEffectEvent(() => {
     const change = Math.round(range.above - spacerHeight.current);
     if (change === 0 || topScroll.current) return;
@@ -109,7 +109,7 @@ export function CardList(props: CardListProps) {
   const updateRange = useEffectEvent(() => {
     const element = scroller.current;
     if (!element || element.clientHeight === 0) return; // hidden behind another screen
-    const renderedCells = cells();
+    const renderedCells = getCells();
     for (const cell of renderedCells) heights.set(cell.dataset.card!, cell.offsetHeight);
     const first = renderedCells[0];
     const next = updateRenderedRange(range, {
@@ -170,7 +170,7 @@ export function CardList(props: CardListProps) {
   const onScroll = () => {
     const offset = scroller.current!.scrollTop;
     if (offset <= 0) topScroll.current = null;
-    if (isScrolled) header.reset(offset);
+    if (controlsHeader) header.reset(offset);
     saveAnchors();
     updateRange();
     scheduleSpacerCorrection();

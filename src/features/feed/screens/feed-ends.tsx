@@ -6,7 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideFeedGeometry } from '@/ui/wide-layout';
 
-const RETRY = SUPPORTS_PULL_TO_REFRESH
+const RETRY_HINT = SUPPORTS_PULL_TO_REFRESH
   ? 'Потяните вниз, чтобы попробовать снова'
   : 'Нажмите «Обновить» вверху, чтобы попробовать снова';
 
@@ -15,12 +15,11 @@ export function EmptyFeed({ list }: { list: FeedListState | undefined }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isFiltered = useFeedStore(({ hiddenKinds }) => hiddenKinds.length > 0) && Boolean(list?.items.length);
-  const filterPlace = useWideFeedGeometry().panel ? '«Показывать в ленте»' : 'меню ⋮ вверху';
-  const text = list?.error
-    ? RETRY
-    : isFiltered
-      ? `Записи скрыты фильтром — измените его в ${filterPlace}`
-      : 'Здесь появляются посты каналов, сообщения ботов, уведомления и записи, которые добавили в ленту';
+  const filterLocation = useWideFeedGeometry().panel ? '«Показывать в ленте»' : 'меню ⋮ вверху';
+  let text =
+    'Здесь появляются посты каналов, сообщения ботов, уведомления и записи, которые добавили в ленту';
+  if (list?.error) text = RETRY_HINT;
+  else if (isFiltered) text = `Записи скрыты фильтром — измените его в ${filterLocation}`;
   return (
     <View style={styles.empty}>
       <Ionicons name="newspaper-outline" size={44} color={colors.textSecondary} />

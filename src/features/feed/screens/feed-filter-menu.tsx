@@ -5,15 +5,15 @@ import { PopIn } from '@/ui/pop-in';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { FilterRows } from './filter-rows';
 
-const BELOW_BUTTON = 52;
+const TOP_OFFSET = 52;
 
-/** Stays open while the user toggles kinds of entries. */
+/** Filters of the feed. The menu stays open while the user changes them. */
 export function FeedFilterMenu({ onClose }: { onClose(): void }) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   return (
     <Layer
-      style={[styles.layer, { paddingTop: top + BELOW_BUTTON }]}
+      style={[styles.layer, { paddingTop: top + TOP_OFFSET }]}
       onLeave={onClose}
       backdropLabel="Закрыть меню"
     >

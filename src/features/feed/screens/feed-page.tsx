@@ -17,13 +17,13 @@ import { PendingPosts } from '../composer/pending-posts';
 import { CardList } from './card-list';
 import { type CardListHandle, FIRST_CARD_GAP, NEAR_TOP, type ScrollMetrics } from './card-list-types';
 import { EmptyFeed, ListEnd } from './feed-ends';
-import { createFeedReadState, isUnseenPost, updateFeedReadState } from './missed-posts';
+import { createFeedReadState, isUnseenPost, updateFeedReadState } from './feed-read-state';
 import { useVisibleItems } from './use-feed';
 import type { useInfiniteScroll } from './use-infinite-scroll';
 
-/** Number of cards in a feed next to the visible one. */
+/** Number of cards rendered in a feed next to the visible one. */
 const NEIGHBOUR_CARDS = 6;
-const MAX_COUNT = 99;
+const MAX_BADGE_COUNT = 99;
 
 interface FeedPageProps {
   spaceId: string | null;
@@ -39,40 +39,40 @@ interface FeedPageProps {
 export function FeedPage(props: FeedPageProps) {
   const { spaceId, isShown, header, infiniteScroll, onPickReaction, wide } = props;
   const list = useFeedStore(({ lists }) => lists[feedKey(spaceId)]);
-  const visible = useVisibleItems(spaceId);
+  const visibleItems = useVisibleItems(spaceId);
   // The visible feed is rendered first, its neighbours right after.
   const neighbourCards = useDeferredValue(NEIGHBOUR_CARDS, 0);
-  const items = isShown ? visible : visible.slice(0, neighbourCards);
-  const cards = useRef<CardListHandle>(null);
-  const newPosts = useNewPosts(visible, isShown && !wide);
+  const items = isShown ? visibleItems : visibleItems.slice(0, neighbourCards);
+  const listRef = useRef<CardListHandle>(null);
+  const newPosts = useNewPosts(visibleItems, isShown && !wide);
 
   const savedOffset = useSavedOffset(spaceId);
   const [startOffset] = useState(() => (isShown && !wide ? savedOffset.get() : 0));
 
   const scrollToTop = (animated: boolean) => {
-    cards.current?.scrollToTop(animated);
+    listRef.current?.scrollToTop(animated);
     newPosts.updateOffset(0);
   };
   useScrollToTopEvents(isShown, wide !== undefined, scrollToTop);
-  const isNew = useRef(true);
+  const isMounting = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change
   useLayoutEffect(() => {
-    if (isShown) header.reset(isNew.current ? startOffset : 0);
-    else cards.current?.scrollToTop(false);
-    isNew.current = false;
+    if (isShown) header.reset(isMounting.current ? startOffset : 0);
+    else listRef.current?.scrollToTop(false);
+    isMounting.current = false;
   }, [isShown]);
 
   const lastMetrics = useRef<ScrollMetrics>(null);
-  const measure = (measures: ScrollMetrics) => {
-    lastMetrics.current = measures;
+  const measure = (metrics: ScrollMetrics) => {
+    lastMetrics.current = metrics;
     if (!isShown) return;
-    savedOffset.set(measures.offset);
-    newPosts.updateOffset(measures.offset);
-    infiniteScroll.measure(measures);
+    savedOffset.set(metrics.offset);
+    newPosts.updateOffset(metrics.offset);
+    infiniteScroll.updateMetrics(metrics);
   };
   // A phone's list reports its size only when it changes, possibly before the feed became visible.
   const measureAgain = useEffectEvent(
-    () => lastMetrics.current && infiniteScroll.measure(lastMetrics.current),
+    () => lastMetrics.current && infiniteScroll.updateMetrics(lastMetrics.current),
   );
   useEffect(() => {
     if (isShown) measureAgain();
@@ -80,13 +80,13 @@ export function FeedPage(props: FeedPageProps) {
   return (
     <View style={{ flex: 1 }}>
       <CardList
-        ref={cards}
+        ref={listRef}
         items={items}
         renderCard={(item) => (
           <Entry item={item} isArriving={newPosts.isArriving} onPickReaction={onPickReaction} wide={wide} />
         )}
         header={header}
-        isScrolled={isShown}
+        controlsHeader={isShown}
         startOffset={startOffset}
         isRefreshing={Boolean(list?.isRefreshing)}
         onRefresh={infiniteScroll.refresh}
@@ -94,7 +94,11 @@ export function FeedPage(props: FeedPageProps) {
         top={<PendingPosts />}
         bottom={<ListEnd isLoading={Boolean(list?.isLoadingMore) && items.length > 0} />}
         empty={
-          infiniteScroll.isSearching ? <FeedSkeleton topInset={-FIRST_CARD_GAP} /> : <EmptyFeed list={list} />
+          infiniteScroll.willLoadMore ? (
+            <FeedSkeleton topInset={-FIRST_CARD_GAP} />
+          ) : (
+            <EmptyFeed list={list} />
+          )
         }
       />
       {newPosts.unseenCount > 0 ? (
@@ -135,33 +139,33 @@ function useScrollToTopEvents(isShown: boolean, isWide: boolean, onScrollToTop: 
 }
 
 /**
- * Counts the entries added above since the user scrolled down. At the top, new cards unfold instead. Neither
- * happens in wide windows.
+ * Counts the entries added above since the user scrolled down. At the top, new cards expand into view instead.
+ * Disabled in wide windows.
  */
-function useNewPosts(items: FeedItem[], isOn: boolean) {
+function useNewPosts(items: FeedItem[], isEnabled: boolean) {
   const [unseenCount, setUnseenCount] = useState(0);
-  const [reader] = useState(() => {
-    let reading = createFeedReadState();
+  const [tracker] = useState(() => {
+    let readState = createFeedReadState();
     let isAtTop = true;
-    const setReadState = (next: typeof reading) => {
-      reading = next;
+    const setReadState = (next: typeof readState) => {
+      readState = next;
       setUnseenCount(next.unseenCount);
     };
     return {
-      isArriving: (item: FeedItem) => isAtTop && isUnseenPost(reading, item),
+      isArriving: (item: FeedItem) => isAtTop && isUnseenPost(readState, item),
       reset: () => setReadState(createFeedReadState()),
-      read: (shown: FeedItem[]) => setReadState(updateFeedReadState(reading, shown, isAtTop)),
+      update: (newItems: FeedItem[]) => setReadState(updateFeedReadState(readState, newItems, isAtTop)),
       updateOffset(offset: number) {
         isAtTop = offset < NEAR_TOP;
-        if (isAtTop) setReadState(createFeedReadState(reading.newest));
+        if (isAtTop) setReadState(createFeedReadState(readState.newest));
       },
     };
   });
   useEffect(() => {
-    if (isOn) reader.read(items);
-    else reader.reset();
-  }, [items, isOn, reader]);
-  return { unseenCount, ...reader };
+    if (isEnabled) tracker.update(items);
+    else tracker.reset();
+  }, [items, isEnabled, tracker]);
+  return { unseenCount, ...tracker };
 }
 
 interface EntryProps extends EntryCardProps {
@@ -169,9 +173,9 @@ interface EntryProps extends EntryCardProps {
 }
 
 function Entry({ isArriving, ...entry }: EntryProps) {
-  const [expands] = useState(() => isArriving(entry.item));
+  const [shouldExpand] = useState(() => isArriving(entry.item));
   const card = <EntryCard {...entry} />;
-  return expands ? <CollapsibleRow expands>{card}</CollapsibleRow> : card;
+  return shouldExpand ? <CollapsibleRow expands>{card}</CollapsibleRow> : card;
 }
 
 function ScrollToTopButton({ count, onPress }: { count: number; onPress(): void }) {
@@ -179,21 +183,21 @@ function ScrollToTopButton({ count, onPress }: { count: number; onPress(): void 
   const { colors } = useTheme();
   return (
     <Pressable
-      style={pressFade(styles.up)}
+      style={pressFade(styles.scrollToTop)}
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel="Наверх, к новым записям"
     >
       <Feather name="arrow-up" size={22} color={colors.accent} />
       <View style={styles.badge}>
-        <Text style={styles.badgeText}>{count > MAX_COUNT ? `${MAX_COUNT}+` : count}</Text>
+        <Text style={styles.badgeText}>{count > MAX_BADGE_COUNT ? `${MAX_BADGE_COUNT}+` : count}</Text>
       </View>
     </Pressable>
   );
 }
 
 const useStyles = makeStyles((colors) => ({
-  up: {
+  scrollToTop: {
     position: 'absolute',
     right: 16,
     bottom: 20,

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import type { FeedItem } from '@/model/types/feed';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
-import { createFeedReadState, isUnseenPost, updateFeedReadState } from './missed-posts';
-import { mutedRow } from './muted-rows';
-import { type SearchRow, searchRows } from './search-rows';
+import { createFeedReadState, isUnseenPost, updateFeedReadState } from './feed-read-state';
+import { createMutedRow } from './muted-rows';
+import { createSearchRows, type SearchRow } from './search-rows';
 
 const posts = (...sequences: number[]) => sequences.map((sequence) => ({ sequence: String(sequence) }));
 
@@ -12,15 +12,15 @@ test('posts added above are counted while the user reads further down', () => {
   const first = updateFeedReadState(createFeedReadState(), posts(10, 9), false);
   expect(first.unseenCount).toBe(0);
   expect(isUnseenPost(first, posts(11)[0]!)).toBe(true);
-  let reading = updateFeedReadState(first, posts(11, 10, 9), true);
-  for (const [shown, missed] of [
+  let state = updateFeedReadState(first, posts(11, 10, 9), true);
+  for (const [items, unseenCount] of [
     [posts(100, 11, 10), 1],
     [posts(101, 100, 11, 10), 2],
     [posts(101, 100, 12, 11, 10), 3], // another user's post arrived after a newer one
     [posts(100, 12, 11), 2], // the newest post was deleted
   ] as const) {
-    reading = updateFeedReadState(reading, shown, false);
-    expect(reading.unseenCount).toBe(missed);
+    state = updateFeedReadState(state, items, false);
+    expect(state.unseenCount).toBe(unseenCount);
   }
 });
 
@@ -49,7 +49,7 @@ const SEARCH_INPUT = {
     results: [person('anna', 'Кузнецова'), person('other', 'Анна Б.')],
   },
 };
-const keysOf = (rows: SearchRow[]) => rows.flatMap(({ kind, key }) => (kind === 'header' ? [] : [key]));
+const getRowKeys = (rows: SearchRow[]) => rows.flatMap(({ kind, key }) => (kind === 'header' ? [] : [key]));
 
 test.each([
   ['анна', null, ['chat:alias', 'chat:title', 'contact:anna', 'user:other']],
@@ -64,25 +64,29 @@ test.each([
     query === 'анна'
       ? SEARCH_INPUT.directory
       : { status: 'success' as const, results: [person('other', 'Анна Б.')] };
-  expect(keysOf(searchRows({ ...SEARCH_INPUT, query, spaceId, directory }))).toEqual(keys);
+  expect(getRowKeys(createSearchRows({ ...SEARCH_INPUT, query, spaceId, directory }))).toEqual(keys);
 });
 
 test.each([['loading'], ['error']] as const)(
-  'search does not come up empty while the directory is in state %s',
+  'search shows the state of the user directory instead of no results: %s',
   (status) => {
     const directory = { status, results: [] };
-    expect(keysOf(searchRows({ ...SEARCH_INPUT, query: 'марина', directory }))).toEqual([status]);
+    expect(getRowKeys(createSearchRows({ ...SEARCH_INPUT, query: 'марина', directory }))).toEqual([status]);
   },
 );
 
-test('a muted source is named after its bot or its own title, or has no name yet', () => {
+test('a muted source is named after its bot or its title, and has no name until it is loaded', () => {
   const source = { id: 'c', botUserId: null, isChannel: true, title: 'Новости', avatarRef: null };
-  const known = {
+  const feedData = {
     conversations: { c: source, b: { ...source, id: 'b', botUserId: 'bot', isChannel: false } } as never,
     users: { bot: person('bot', 'Погода') } as never,
     titles: { c: 'Новости города' },
   };
-  expect(mutedRow('c', known)).toMatchObject({ name: 'Новости города', isChannel: true, isBot: false });
-  expect(mutedRow('b', known)).toMatchObject({ name: 'Погода', isBot: true });
-  expect(mutedRow('x', known)).toMatchObject({ name: null, isLoaded: false });
+  expect(createMutedRow('c', feedData)).toMatchObject({
+    name: 'Новости города',
+    isChannel: true,
+    isBot: false,
+  });
+  expect(createMutedRow('b', feedData)).toMatchObject({ name: 'Погода', isBot: true });
+  expect(createMutedRow('x', feedData)).toMatchObject({ name: null, isLoaded: false });
 });

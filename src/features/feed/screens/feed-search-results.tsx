@@ -17,7 +17,7 @@ import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
 import { EntryCard, type EntryCardProps } from '../card/entry-card';
-import { type SearchRow, searchRows } from './search-rows';
+import { createSearchRows, type SearchRow } from './search-rows';
 import { useVisibleItems } from './use-feed';
 
 interface FeedSearchResultsProps extends Pick<EntryCardProps, 'onPickReaction' | 'wide'> {
@@ -38,7 +38,7 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened, ...card 
   const directory = useDebouncedUserSearch(query, { spaceId: searchSpace ?? undefined });
   const [error, setError] = useState<string | null>(null);
   const items = useVisibleItems(spaceId);
-  const rows = searchRows({ query, spaceId, items, chats, contacts, directory });
+  const rows = createSearchRows({ query, spaceId, items, chats, contacts, directory });
 
   const open = async (opening: Promise<void>) => {
     setError(null);
@@ -116,7 +116,7 @@ function Row({ row, card, onOpenChat, onOpenPerson, onOpenProfile }: RowProps) {
       );
     case 'loading':
     case 'error':
-      return <ListNotice status={row.kind} style={styles.unanswered} />;
+      return <ListNotice status={row.kind} style={styles.status} />;
   }
 }
 
@@ -133,5 +133,5 @@ const useStyles = makeStyles((colors) => ({
     fontWeight: '600',
     textTransform: 'uppercase',
   },
-  unanswered: { paddingVertical: 16 },
+  status: { paddingVertical: 16 },
 }));

@@ -7,14 +7,14 @@ export interface MutedFeedSourceRow {
   uri: string | null;
   isBot: boolean;
   isChannel: boolean;
-  /** The store knows the source. */
+  /** The feed store has loaded the source. */
   isLoaded: boolean;
 }
 
 type FeedLookup = Pick<FeedData, 'conversations' | 'users' | 'titles'>;
 
 /** Returns what to display for a source that was removed from the feed. */
-export function mutedRow(id: string, { conversations, users, titles }: FeedLookup): MutedFeedSourceRow {
+export function createMutedRow(id: string, { conversations, users, titles }: FeedLookup): MutedFeedSourceRow {
   const source = conversations[id];
   const bot = source?.botUserId ? users[source.botUserId] : undefined;
   return {

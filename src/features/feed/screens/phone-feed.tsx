@@ -19,7 +19,7 @@ import { FeedSearchField } from './use-feed-search';
 
 const toSpaceId = (key: string | undefined) => (key === undefined || key === ALL_FEED_KEY ? null : key);
 
-/** One feed at a time: the merged one, with those of each space next to it. */
+/** Shows one feed at a time. Swiping switches between the merged feed and those of the spaces. */
 export function PhoneFeed() {
   const styles = useStyles();
   const window = useWindowDimensions();
@@ -34,7 +34,7 @@ export function PhoneFeed() {
     width: window.width,
     focused: feed.focused && !search.isOpen,
   });
-  usePreloadedFeeds(carousel.pages.map(({ id }) => id).filter((id) => id !== carousel.visibleId));
+  usePreloadFeeds(carousel.pages.map(({ id }) => id).filter((id) => id !== carousel.visibleId));
   const [menuOpen, setMenuOpen] = useState(false);
 
   return (
@@ -85,7 +85,7 @@ export function PhoneFeed() {
 }
 
 /** Preloads the feeds that a swipe can bring into view. */
-function usePreloadedFeeds(keys: string[]) {
+function usePreloadFeeds(keys: string[]) {
   const load = useEffectEvent(() => {
     const { lists, load: loadFeed } = useFeedStore.getState();
     for (const key of keys) if (!lists[key]?.loaded) void loadFeed(toSpaceId(key));

@@ -4,7 +4,7 @@ import { getInitialRange, type RenderedRange, skipRemovedCards, updateRenderedRa
 const KEYS = Array.from({ length: 40 }, (_, index) => `card ${index}`);
 const VIEW = { keys: KEYS, heights: new Map<string, number>(), viewHeight: 800, isAtTop: false };
 
-/** Runs frame by frame until nothing more is rendered ahead. */
+/** Simulates frames until all cards around the viewport are rendered. */
 function renderUntilComplete(range: RenderedRange, view: Parameters<typeof updateRenderedRange>[1]) {
   const counts: number[] = [];
   let { firstTop } = view;
@@ -16,7 +16,7 @@ function renderUntilComplete(range: RenderedRange, view: Parameters<typeof updat
     counts.push(range.count);
     if (next.isComplete) return { range, counts };
   }
-  throw new Error('still drawing');
+  throw new Error('not complete after 50 frames');
 }
 
 test('the viewport is filled immediately, the rest is rendered one card at a time', () => {
@@ -27,7 +27,7 @@ test('the viewport is filled immediately, the rest is rendered one card at a tim
   expect(range.above + range.count * 320 + range.below).toBe(40 * 320);
 });
 
-test('far down, only cards around the viewport are rendered, not new ones at the top', () => {
+test('far down, only cards around the viewport are rendered, and new ones at the top are not', () => {
   const { range } = renderUntilComplete(getInitialRange(40), { ...VIEW, firstTop: -6400 });
   expect(KEYS.indexOf(range.from!)).toBeGreaterThan(12);
   expect(range.count).toBeLessThan(12);

@@ -1,8 +1,9 @@
-/** The rendered cards of a long list, and the space that the others need. */
+/** The cards of a long list that are rendered. */
 export interface RenderedRange {
-  /** Key of the first card; null for the newest, whichever that is. */
+  /** Key of the first card; null for the newest one, even if another is added above it. */
   from: string | null;
   count: number;
+  /** Total height of the cards before and after them. */
   above: number;
   below: number;
 }
@@ -20,7 +21,7 @@ interface Viewport {
 
 const INITIAL_COUNT = 3;
 const ESTIMATED_HEIGHT = 320;
-/** In viewport heights: how far ahead cards are rendered, and how far away they are kept. */
+/** In viewport heights: how far from the viewport cards are added, and how far away they are removed. */
 const RENDER_AHEAD = 1;
 const KEEP_RENDERED = 2;
 
@@ -43,7 +44,10 @@ export function skipRemovedCards(
   return { ...range, from: from ?? keys.at(-1) ?? null };
 }
 
-/** Returns the same `range` if nothing changes. `isComplete`: nothing more is to be rendered ahead. */
+/**
+ * Call this once per frame until `isComplete`: cards outside the viewport are added one at a time. Returns the
+ * same `range` if nothing changes.
+ */
 export function updateRenderedRange(
   range: RenderedRange,
   view: Viewport,
@@ -62,27 +66,37 @@ export function updateRenderedRange(
   };
 
   const previousFirst = range.from === null ? 0 : Math.max(0, keys.indexOf(range.from));
-  const end = Math.min(keys.length, previousFirst + range.count);
+  const previousEnd = Math.min(keys.length, previousFirst + range.count);
   let isComplete = true;
 
   let first = previousFirst;
   let top = view.firstTop;
-  while (first < keys.length - 1 && top + heightAt(first) < -KEEP_RENDERED * viewHeight)
-    top += heightAt(first++);
+  // Removes cards far above the viewport.
+  while (first < keys.length - 1 && top + heightAt(first) < -KEEP_RENDERED * viewHeight) {
+    top += heightAt(first);
+    first += 1;
+  }
+  // Adds cards above: all that are visible, then one more.
   while (first > 0 && top > -RENDER_AHEAD * viewHeight) {
     const isAhead = top <= 0;
-    top -= heightAt(--first);
+    first -= 1;
+    top -= heightAt(first);
     if (isAhead) {
       isComplete = false;
       break;
     }
   }
 
-  let last = first;
+  // The same below: cards that are rendered already are kept for longer than others are added.
+  let end = first;
   let bottom = top;
-  while (last < keys.length && bottom < (last < end ? 1 + KEEP_RENDERED : 1 + RENDER_AHEAD) * viewHeight) {
-    const isAhead = last >= end && bottom >= viewHeight;
-    bottom += heightAt(last++);
+  while (end < keys.length) {
+    const wasRendered = end < previousEnd;
+    const distance = wasRendered ? KEEP_RENDERED : RENDER_AHEAD;
+    if (bottom >= (1 + distance) * viewHeight) break;
+    const isAhead = !wasRendered && bottom >= viewHeight;
+    bottom += heightAt(end);
+    end += 1;
     if (isAhead) {
       isComplete = false;
       break;
@@ -91,9 +105,9 @@ export function updateRenderedRange(
 
   const next: RenderedRange = {
     from: first === 0 && view.isAtTop ? null : (keys[first] ?? null),
-    count: last - first,
+    count: end - first,
     above: Math.round(sumHeights(0, first)),
-    below: Math.round(sumHeights(last, keys.length)),
+    below: Math.round(sumHeights(end, keys.length)),
   };
   const isSame = (Object.keys(next) as (keyof RenderedRange)[]).every(
     (field) => next[field] === range[field],

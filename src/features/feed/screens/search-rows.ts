@@ -20,11 +20,11 @@ export type SearchRow =
   | QueryStatusRow;
 
 interface SearchInput {
-  /** As it was typed. */
+  /** As typed by the user. */
   query: string;
   /** Null for all chats. */
   spaceId: string | null;
-  /** Entries of the visible feed, as far as they are on the device. */
+  /** Entries of the visible feed that have been loaded. */
   items: FeedItem[];
   chats: LocalConversationRecord[];
   contacts: Contact[];
@@ -36,8 +36,15 @@ const hasHashtag = ({ text }: FeedItem, hashtag: string) =>
     (token) => token.kind === 'hashtag' && foldForSearch(token.text) === hashtag,
   );
 
-/** Returns what a search in the feed finds: chats, contacts, other people, and entries for a hashtag. */
-export function searchRows({ query, spaceId, items, chats, contacts, directory }: SearchInput): SearchRow[] {
+/** Searches chats, contacts and other users, and the entries if the query is a hashtag. */
+export function createSearchRows({
+  query,
+  spaceId,
+  items,
+  chats,
+  contacts,
+  directory,
+}: SearchInput): SearchRow[] {
   const normalizedQuery = foldForSearch(normalizeSearchQuery(query));
   if (!normalizedQuery) return [];
   const matches = (text: string | null | undefined) => foldForSearch(text).includes(normalizedQuery);
@@ -56,8 +63,8 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
     matches(displayName),
     matches(username),
   ]);
-  const listed = new Set(foundContacts.map(({ item }) => item.id));
-  const others = directory.results.filter(({ id }) => !listed.has(id));
+  const contactIds = new Set(foundContacts.map(({ item }) => item.id));
+  const otherUsers = directory.results.filter(({ id }) => !contactIds.has(id));
 
   const entries = normalizedQuery.startsWith('#')
     ? items.filter((item) => hasHashtag(item, normalizedQuery))
@@ -85,7 +92,7 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
     ...withHeader(
       'Глобальный поиск',
       withStatusRow(
-        others.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
+        otherUsers.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
         directory.status,
       ),
     ),

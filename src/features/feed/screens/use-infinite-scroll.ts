@@ -3,11 +3,11 @@ import { feedKey } from '@/model/feed';
 import { useFeedStore } from '@/store/feed-store';
 import type { ScrollMetrics } from './card-list-types';
 
-/** Pages loaded in a row without user interaction. Filters may hide everything in them. */
+/** Limits the pages loaded in a row without scrolling, since filters may hide everything in them. */
 const MAX_AUTO_PAGES = 10;
 /** In viewport heights: the next page is loaded when less than this is left below. */
 const PREFETCH_DISTANCE = 2;
-/** New cards have reported their heights by then. */
+/** New cards report their heights within this time. */
 const MEASURE_DELAY_MS = 50;
 
 interface Progress {
@@ -19,7 +19,7 @@ interface Progress {
    */
   requestedCursor: string | null;
   /** The store prefetches one more page: a request made too soon would fetch it twice. */
-  isBusy: boolean;
+  isLoading: boolean;
   timer: ReturnType<typeof setTimeout> | undefined;
 }
 
@@ -31,18 +31,18 @@ export function useInfiniteScroll(spaceId: string | null) {
     metrics: null,
     pagesLeft: MAX_AUTO_PAGES,
     requestedCursor: null,
-    isBusy: false,
+    isLoading: false,
     timer: undefined,
   }));
   const [isPaused, setPaused] = useState(false);
 
-  const check = useEffectEvent(() => {
+  const loadMoreIfNeeded = useEffectEvent(() => {
     progress.timer = undefined;
     const { metrics, pagesLeft, requestedCursor } = progress;
     const list = useFeedStore.getState().lists[key];
     if (
       !metrics ||
-      progress.isBusy ||
+      progress.isLoading ||
       !list?.hasMore ||
       !list.nextCursor ||
       list.isLoadingMore ||
@@ -57,17 +57,17 @@ export function useInfiniteScroll(spaceId: string | null) {
     }
     progress.pagesLeft -= 1;
     progress.requestedCursor = list.nextCursor;
-    progress.isBusy = true;
+    progress.isLoading = true;
     void useFeedStore
       .getState()
       .loadMore(spaceId)
       .finally(() => {
-        progress.isBusy = false;
+        progress.isLoading = false;
         scheduleCheck();
       });
   });
   const scheduleCheck = () => {
-    progress.timer ??= setTimeout(() => check(), MEASURE_DELAY_MS);
+    progress.timer ??= setTimeout(() => loadMoreIfNeeded(), MEASURE_DELAY_MS);
   };
   const reset = () => {
     progress.pagesLeft = MAX_AUTO_PAGES;
@@ -93,9 +93,9 @@ export function useInfiniteScroll(spaceId: string | null) {
   }, [key]);
 
   return {
-    /** Nothing in the feed is visible yet, but there may be something further down. */
-    isSearching: hasOlder && !isPaused,
-    measure(metrics: ScrollMetrics) {
+    /** Older pages will be loaded automatically, so a feed without visible cards may not be empty. */
+    willLoadMore: hasOlder && !isPaused,
+    updateMetrics(metrics: ScrollMetrics) {
       if (progress.metrics && progress.metrics.offset !== metrics.offset) reset();
       progress.metrics = metrics;
       scheduleCheck();

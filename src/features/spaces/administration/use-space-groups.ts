@@ -51,7 +51,7 @@ export const useLeaveOrDeleteGroup = (reload: () => Promise<void>) =>
         ),
       execute: deleteGroup,
     },
-    failure: getLeaveOrDeleteError,
+    getFailureText: getLeaveOrDeleteError,
     async onLeftOrDeleted() {
       await useConversationListStore.getState().syncFromServer({ full: true });
       await reload();

@@ -56,6 +56,6 @@ export const useLeaveOrDeleteSpace = (options?: LeaveOrDeleteOptions) =>
   useLeaveOrDelete<NamedSpace>({
     leave: { showConfirmation: confirmLeave, execute: leaveSpace },
     remove: { showConfirmation: confirmDelete, execute: deleteSpaceForEveryone },
-    failure: getFailureText,
+    getFailureText,
     ...options,
   });

@@ -3,17 +3,17 @@ import { compareSequences } from '@/store/message-store/timeline/chain';
 
 type Entry = Pick<FeedItem, 'sequence'>;
 
-/** What the reader of one feed has seen. */
+/** What the user has seen of one feed. */
 export interface FeedReadState {
   /** Sequence of the newest entry that has been at the top; null before the first one. */
   newest: string | null;
-  /** `newest` as of when the reader left the top. */
+  /** `newest` as of when the user scrolled away from the top. */
   newestOnLeave: string | null;
   /** Number of entries newer than `newestOnLeave`. */
   unseenCount: number;
 }
 
-/** Starts at the top, where nothing is missed. */
+/** Starts at the top, where every entry counts as seen. */
 export const createFeedReadState = (newest: string | null = null): FeedReadState => ({
   newest,
   newestOnLeave: newest,
@@ -25,19 +25,19 @@ const isNewer = ({ sequence }: Entry, other: string | null) =>
 
 export const isUnseenPost = ({ newest }: FeedReadState, entry: Entry): boolean => isNewer(entry, newest);
 
-/** Entries from several authors arrive in any order. */
+/** Checks every entry, because those of several authors arrive in any order. */
 export function updateFeedReadState(
-  reading: FeedReadState,
+  state: FeedReadState,
   items: readonly Entry[],
   isAtTop: boolean,
 ): FeedReadState {
   const first = items[0];
-  if (!first) return reading;
-  const newest = reading.newest === null || isUnseenPost(reading, first) ? first.sequence : reading.newest;
-  if (isAtTop || reading.newestOnLeave === null) return createFeedReadState(newest);
+  if (!first) return state;
+  const newest = state.newest === null || isUnseenPost(state, first) ? first.sequence : state.newest;
+  if (isAtTop || state.newestOnLeave === null) return createFeedReadState(newest);
   return {
-    ...reading,
+    ...state,
     newest,
-    unseenCount: items.filter((item) => isNewer(item, reading.newestOnLeave)).length,
+    unseenCount: items.filter((item) => isNewer(item, state.newestOnLeave)).length,
   };
 }

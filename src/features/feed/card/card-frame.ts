@@ -1,17 +1,18 @@
 import { makeStyles } from '@/ui/theme/make-styles';
 
-const SIDE = 12;
+const SIDE_MARGIN = 12;
+/** Includes the border. */
 const PADDING = 14;
 const BORDER = 1;
 
-/** Returns the width of a card's content. The column is as wide as the window, or given. */
-export const contentWidthIn = (columnWidth: number) => columnWidth - 2 * (SIDE + PADDING);
+/** Returns the width left for a card's content in a column of cards. */
+export const getCardContentWidth = (columnWidth: number) => columnWidth - 2 * (SIDE_MARGIN + PADDING);
 
-/** Frame of a card, and of its placeholder while loading. */
+/** Frame of cards, and of their placeholders while loading. */
 export const useCardFrame = makeStyles((colors) => ({
   card: {
     gap: 10,
-    marginHorizontal: SIDE,
+    marginHorizontal: SIDE_MARGIN,
     marginVertical: 6,
     padding: PADDING - BORDER,
     borderWidth: BORDER,
