@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { matchingPeople } from '@/features/bots/picker-people';
-import { panelRows } from '@/features/bots/threads/panel-rows';
+import { findMatchingPeople } from '@/features/bots/picker-people';
+import { getPanelRows } from '@/features/bots/threads/panel-rows';
 import { findCalls } from '@/features/calls/log/call-log';
 import { findPeople } from '@/features/calls/new-call/find-people';
 import { listPickableContacts } from '@/features/cards/card-contacts';
@@ -51,8 +51,8 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   'new bots': (query) => findBotCandidates([chat], () => false, query),
   'members of a space': (query) => [person].filter((user) => isMemberFound({ user } as never, null, query)),
   mentions: (query) => matchMentions(query, [person], {}),
-  'people for a mini app': (query) => matchingPeople(query, [person], [], () => null, new Set()),
-  'threads of a bot': (query) => panelRows([thread], {}, {}, query),
+  'people for a mini app': (query) => findMatchingPeople(query, [person], [], () => null, new Set()),
+  'threads of a bot': (query) => getPanelRows([thread], {}, {}, query),
 };
 
 test.each(Object.entries(SEARCHES))('%s: "ё" and "е" match each other', (_name, search) => {

@@ -57,8 +57,8 @@ test('messages from a page are handled with the permissions of its origin, and a
   view().onLoadStart?.({ nativeEvent: { url: 'https://stranger.example/a' } } as never);
   say({ eventType: 'web_app_ready' }, 'https://stranger.example');
   expect(onEvent.mock.calls).toEqual([
-    ['web_app_ready', '{}', { origin: HOME, isLaunched: true }],
-    ['web_app_ready', undefined, { origin: 'https://stranger.example', isLaunched: false }],
+    ['web_app_ready', '{}', { origin: HOME, isLaunchPage: true }],
+    ['web_app_ready', undefined, { origin: 'https://stranger.example', isLaunchPage: false }],
   ]);
   handle.current?.send('popup_closed', { button_id: 'a' }, HOME);
   expect(mockRun).toHaveBeenCalledWith(expect.stringContaining(`location.origin !== "${HOME}"`));

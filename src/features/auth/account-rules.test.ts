@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   type AccountTexts,
-  changedFieldGroups,
+  getChangedFieldGroups,
   isoToRuDate,
   splitName,
   validateFieldGroup,
@@ -11,10 +11,9 @@ const SAVED: AccountTexts = { firstName: 'Анна', lastName: 'К', username: '
 const TODAY = new Date('2026-12-22T10:00:00Z');
 
 test('only texts that differ after trimming are sent', () => {
-  expect(changedFieldGroups({ ...SAVED, firstName: ' Анна ', bio: 'Привет', lastName: '' }, SAVED)).toEqual([
-    'name',
-    'bio',
-  ]);
+  expect(
+    getChangedFieldGroups({ ...SAVED, firstName: ' Анна ', bio: 'Привет', lastName: '' }, SAVED),
+  ).toEqual(['name', 'bio']);
 });
 
 test.each([

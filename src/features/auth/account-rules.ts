@@ -30,7 +30,7 @@ const GROUP_FIELDS: Record<AccountFieldGroup, (keyof AccountTexts)[]> = {
 };
 
 /** Returns the groups that differ from the saved texts, in the order in which they are sent. */
-export function changedFieldGroups(texts: AccountTexts, saved: AccountTexts): AccountFieldGroup[] {
+export function getChangedFieldGroups(texts: AccountTexts, saved: AccountTexts): AccountFieldGroup[] {
   return (Object.keys(GROUP_FIELDS) as AccountFieldGroup[]).filter((group) =>
     GROUP_FIELDS[group].some((field) => texts[field].trim() !== saved[field]),
   );

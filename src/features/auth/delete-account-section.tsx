@@ -21,7 +21,7 @@ export function DeleteAccountSection() {
   const { isBusy, error, run } = useRequest();
   const [isCodeDialogOpen, setCodeDialogOpen] = useState(false);
 
-  const request = () =>
+  const requestCode = () =>
     run(async () => {
       await requestAccountDeletion().catch((reason) => {
         if (!getEmailCooldownSeconds(reason)) throw reason; // on cooldown the last code is still valid
@@ -29,17 +29,17 @@ export function DeleteAccountSection() {
       setCodeDialogOpen(true);
     }, 'Не удалось отправить код — проверьте соединение');
 
-  const start = () =>
+  const confirmDeletion = () =>
     confirmAction(
       'Удалить аккаунт?',
       'Это необратимо. Аккаунт будет деактивирован, вход станет невозможен. На почту придёт код подтверждения.',
       'Далее',
-      request,
+      requestCode,
     );
 
   return (
     <AccountSection label="Удаление аккаунта" error={error}>
-      <Pressable accessibilityRole="button" disabled={isBusy} style={styles.button} onPress={start}>
+      <Pressable accessibilityRole="button" disabled={isBusy} style={styles.button} onPress={confirmDeletion}>
         {isBusy ? (
           <ActivityIndicator size="small" color={colors.danger} />
         ) : (

@@ -109,7 +109,8 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     if (props.submitsAutomatically) void verify(digits);
   };
 
-  const resend = secondsLeft > 0 ? `Отправить код повторно можно через ${secondsLeft} с` : props.resendHint;
+  const resendText =
+    secondsLeft > 0 ? `Отправить код повторно можно через ${secondsLeft} с` : props.resendHint;
   return (
     <View style={styles.step}>
       <AuthErrorBanner message={banner} />
@@ -147,7 +148,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
           {props.submitsAutomatically && verifying ? (
             <CheckingIndicator />
           ) : (
-            <Text style={styles.hint}>{[resend, props.spamHint].filter(Boolean).join('. ')}</Text>
+            <Text style={styles.hint}>{[resendText, props.spamHint].filter(Boolean).join('. ')}</Text>
           )}
         </View>
       ) : null}

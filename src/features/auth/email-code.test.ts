@@ -16,20 +16,20 @@ vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('expo-router', () => ({ useRouter: () => ({}), useCanGoBack: () => false }));
 
 const { show } = openPage();
-const body = { errorCode: 'EMAIL_CODE_COOLDOWN', retryAfterSeconds: 43 };
-const requestCode = vi.fn(() => Promise.reject(new ApiError(429, body as never)));
-const step = () =>
+const cooldownBody = { errorCode: 'EMAIL_CODE_COOLDOWN', retryAfterSeconds: 43 };
+const requestCode = vi.fn(() => Promise.reject(new ApiError(429, cooldownBody as never)));
+const codeStep = () =>
   createElement(EmailCodeStep, {
     ...{ requestCode, purpose: 'registration-code', cooldownSeconds: 60, sentToast: '', resendHint: '' },
     onConfirmed() {},
   });
-const address = () => document.querySelector('input')!;
+const emailField = () => document.querySelector('input')!;
 const hasCodeField = () => document.body.textContent?.includes('Код из письма');
 const typeAddress = (text: string) => {
   const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
   act(() => {
-    set.call(address(), text);
-    address().dispatchEvent(new Event('input', { bubbles: true }));
+    set.call(emailField(), text);
+    emailField().dispatchEvent(new Event('input', { bubbles: true }));
   });
 };
 const press = (label: string) => {
@@ -40,7 +40,7 @@ const press = (label: string) => {
 beforeEach(() => sessionStorage.clear());
 
 test('a code sent a moment ago can still be entered when the server refuses to send another', async () => {
-  show(step());
+  show(codeStep());
   typeAddress('anna@example.com');
   expect(hasCodeField()).toBe(false);
   await act(async () => document.querySelector<HTMLElement>('[aria-label="Отправить код"]')!.click());
@@ -57,8 +57,8 @@ test.each([
   (minutes, userId, expectedEmail, isCodeFieldShown) => {
     vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
     writeReloadItem('registration-code', { by: userId, value: 'anna@example.com' });
-    show(step());
-    expect([address().value, hasCodeField()]).toEqual([expectedEmail, isCodeFieldShown]);
+    show(codeStep());
+    expect([emailField().value, hasCodeField()]).toEqual([expectedEmail, isCodeFieldShown]);
   },
 );
 
@@ -66,10 +66,10 @@ test('a cancelled e-mail change is not restored when the page is reopened', asyn
   writeReloadItem('email-change-code', { by: null, value: 'new@example.com' });
   const section = (key: string) => createElement(EmailSection, { key, email: 'anna@example.com' });
   show(section('first page'));
-  expect(address().value).toBe('new@example.com');
+  expect(emailField().value).toBe('new@example.com');
   await press('Отмена');
   show(section('next page'));
-  expect(address().value).toBe('anna@example.com');
+  expect(emailField().value).toBe('anna@example.com');
 });
 
 test.each([
@@ -84,7 +84,7 @@ test.each([
   show();
   show(section);
   typeAddress(to);
-  requestEmailChange.mockRejectedValueOnce(new ApiError(429, body as never));
+  requestEmailChange.mockRejectedValueOnce(new ApiError(429, cooldownBody as never));
   await press('Изменить');
   expect(document.querySelectorAll('input')).toHaveLength(isAccepted ? 2 : 1);
 });

@@ -88,16 +88,14 @@ function ChangeActions({ emailChange }: { emailChange: EmailChange }) {
   );
 }
 
-/** `waitSeconds` is the label during the cooldown, with "%s" for the seconds. */
-function RequestLink({
-  emailChange,
-  label,
-  cooldownLabel,
-}: {
+interface RequestLinkProps {
   emailChange: EmailChange;
   label: string;
+  /** Label during the cooldown, with "%s" for the seconds left. */
   cooldownLabel: string;
-}) {
+}
+
+function RequestLink({ emailChange, label, cooldownLabel }: RequestLinkProps) {
   const styles = useStyles();
   const isWaiting = emailChange.secondsLeft > 0;
   return (
@@ -141,7 +139,7 @@ function useEmailChange(email: string) {
   const trimmedAddress = address.trim();
   const isChanged = trimmedAddress !== '' && trimmedAddress.toLowerCase() !== email.toLowerCase();
   useFreezeLayout(isChanged);
-  // Only for the typed address: a code sent to another one would set that one instead.
+  // Confirming a code sets the address it was sent to, so the code field is only shown for that address.
   const isCodeSent = codeAddress === trimmedAddress;
   const latestAddress = useRef(trimmedAddress);
   latestAddress.current = trimmedAddress;
@@ -204,7 +202,7 @@ function useEmailChange(email: string) {
     requesting,
     confirming,
     secondsLeft,
-    editAddress: editAddress,
+    editAddress,
     editCode,
     request,
     reset: () => {

@@ -66,7 +66,7 @@ export function AuthTextField({
   const [focused, setFocused] = useState(false);
   const [hidden, setHidden] = useState(true);
   const isLongHint = hasLongPlaceholder(input);
-  const underline = error ? colors.danger : focused ? colors.accent : 'transparent';
+  const underlineColor = error ? colors.danger : focused ? colors.accent : 'transparent';
 
   return (
     <View>
@@ -82,7 +82,12 @@ export function AuthTextField({
             input.onChangeText?.(text);
           }}
           secureTextEntry={secureToggle ? hidden : input.secureTextEntry}
-          style={[styles.input, isLongHint && styles.longHint, { borderBottomColor: underline }, input.style]}
+          style={[
+            styles.input,
+            isLongHint && styles.longHint,
+            { borderBottomColor: underlineColor },
+            input.style,
+          ]}
           onFocus={(event) => {
             setFocused(true);
             onFocus?.(event);

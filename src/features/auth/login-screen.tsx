@@ -42,7 +42,7 @@ export function LoginScreen() {
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const errors = hasSubmitted ? checkLoginForm(form) : {};
   // Redirects only users who arrive signed in; after a sign-in here, `submit` navigates.
-  const [isSignedIn] = useState(() => useAuthStore.getState().status === 'authenticated');
+  const [wasSignedIn] = useState(() => useAuthStore.getState().status === 'authenticated');
   // A registration above this screen has just finished: the old form must not flash on the way to the chats.
   const isJustRegistered = useAuthStore((state) => state.status === 'authenticated') && !busy;
 
@@ -63,7 +63,7 @@ export function LoginScreen() {
     }
   };
 
-  if (isSignedIn) return <Redirect href="/chats" />;
+  if (wasSignedIn) return <Redirect href="/chats" />;
   if (isJustRegistered) return <AuthPage>{null}</AuthPage>;
   if (usesQrCode) {
     return (

@@ -13,7 +13,7 @@ interface PhoneCallVerificationProps extends PhoneCallOptions {
   isChild?: boolean;
 }
 
-/** Verifies a phone number: the user calls our number from it, and the call is dropped free of charge. */
+/** Verifies a phone number: the user calls us from it. We reject the call, so it is free. */
 export function PhoneCallVerification({ isChild = false, ...options }: PhoneCallVerificationProps) {
   const styles = useStyles();
   const { colors } = useTheme();

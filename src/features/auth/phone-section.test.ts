@@ -16,12 +16,12 @@ vi.mock('./confirm-sign-out', () => ({ confirmSignOut() {} }));
 const { show } = openPage();
 const Page = () => createElement(PhoneSection, { user: useAuthStore((state) => state.user)! });
 const field = () => document.querySelector('input')!;
-const text = () => document.body.textContent;
+const pageText = () => document.body.textContent;
 
-const type = (words: string) =>
+const type = (newText: string) =>
   act(() => {
     const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
-    set.call(field(), words);
+    set.call(field(), newText);
     field().dispatchEvent(new Event('input', { bubbles: true }));
   });
 
@@ -38,15 +38,15 @@ test('editing a number right after it was confirmed does not reopen the call dia
     },
   });
   show(createElement(Page));
-  expect(text()).toContain('Ждём ваш звонок');
-  expect(text()).toContain('8 800 000-00-00'); // plain hyphens: the number may be copied and sent to others
-  const check = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
-  await act(async () => check.find((button) => button.textContent?.includes('Я позвонил'))!.click());
-  expect(text()).toContain('Номер подтверждён');
+  expect(pageText()).toContain('Ждём ваш звонок');
+  expect(pageText()).toContain('8 800 000-00-00'); // plain hyphens: the number may be copied and sent to others
+  const buttons = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
+  await act(async () => buttons.find(({ textContent }) => textContent?.includes('Я позвонил'))!.click());
+  expect(pageText()).toContain('Номер подтверждён');
 
   type('+7 900 000-00-0');
-  expect(text()).toContain('Нажмите «Подтвердить»');
-  expect(text()).not.toContain('Ждём ваш звонок');
+  expect(pageText()).toContain('Нажмите «Подтвердить»');
+  expect(pageText()).not.toContain('Ждём ваш звонок');
 });
 
 test('clearing the field restores the saved number on blur', () => {

@@ -30,14 +30,14 @@ export function PhoneSection({ user }: { user: SessionUser }) {
     setPhone(formatPhoneInput(savedPhone, ''));
   }
 
-  const unverified = phoneNeedsVerification(user);
+  const needsVerification = phoneNeedsVerification(user);
   const isChanged = phoneDigits(phone) !== phoneDigits(savedPhone);
   useFreezeLayout(isChanged);
-  const confirmed = !unverified && savedPhone !== '' && !isChanged;
-  const isRequired = unverified || missingRequiredProfileFields(user).includes('phone');
+  const isConfirmed = !needsVerification && savedPhone !== '' && !isChanged;
+  const isRequired = needsVerification || missingRequiredProfileFields(user).includes('phone');
   return (
     <AccountSection label="Номер телефона" required={isRequired}>
-      <Card invalid={isRequired} confirmed={confirmed}>
+      <Card invalid={isRequired} confirmed={isConfirmed}>
         <CardTextInput
           placeholder="Не указан"
           keyboardType="phone-pad"
@@ -48,7 +48,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
           onBlur={() => phone || setPhone(formatPhoneInput(savedPhone, ''))}
         />
       </Card>
-      {confirmed ? (
+      {isConfirmed ? (
         <FieldHint tone="good">
           Номер подтверждён. Виден по настройке из «Конфиденциальность». Чтобы сменить номер, введите новый и
           подтвердите его звонком.
@@ -65,7 +65,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
           />
         </View>
       )}
-      {unverified ? (
+      {needsVerification ? (
         <Pressable accessibilityRole="button" {...hitArea(8)} onPress={confirmSignOut}>
           <Text style={styles.signOut}>Выйти из аккаунта</Text>
         </Pressable>

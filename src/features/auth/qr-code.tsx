@@ -1,7 +1,7 @@
 import { Image, type ImageSource } from 'expo-image';
 import { View } from 'react-native';
 import Svg, { Path, Rect } from 'react-native-svg';
-import { qrModules } from './qr-modules';
+import { encodeQrCode } from './qr-modules';
 
 /** Quiet zone on each side of the code, in modules. */
 const QUIET_ZONE = 2;
@@ -18,7 +18,7 @@ interface QrCodeProps {
 }
 
 export function QrCode({ value, size, color = '#000000', background = '#FFFFFF', logo }: QrCodeProps) {
-  const { side, dark } = qrModules(value, logo !== undefined);
+  const { side, dark } = encodeQrCode(value, logo !== undefined);
   const totalSide = side + 2 * QUIET_ZONE;
   const path = dark
     .map(({ x, y }) => `M${x + QUIET_ZONE} ${y + QUIET_ZONE}h${MODULE_SIZE}v${MODULE_SIZE}h-${MODULE_SIZE}z`)

@@ -10,7 +10,7 @@ export interface QrModules {
 }
 
 /** Returns the smallest code for the text. A logo covers modules, so it needs the highest correction. */
-export function qrModules(text: string, withLogo: boolean): QrModules {
+export function encodeQrCode(text: string, withLogo: boolean): QrModules {
   const code = qrcode(0, withLogo ? 'H' : 'M');
   code.addData(text, 'Byte');
   code.make();

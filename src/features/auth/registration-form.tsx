@@ -44,14 +44,14 @@ export function RegistrationForm({ progress, email, onChange, onEmailExpired }: 
   const phoneConfirmed = progress.phoneDigits !== null && progress.phoneDigits === phoneDigits(values.phone);
 
   /** Latest values: a password manager fills in several fields before the next render. */
-  const latest = useRef(values);
+  const latestValues = useRef(values);
   const change = (name: keyof RegistrationValues, text: string) => {
-    const previousValues = latest.current;
+    const previousValues = latestValues.current;
     const next = {
       ...previousValues,
       [name]: REGISTRATION_FIELDS[name].format?.(text, previousValues[name]) ?? text,
     };
-    latest.current = next;
+    latestValues.current = next;
     onChange({ values: next });
     setErrors((previous) => ({ ...previous, [name]: checkRegistration(next)[name] }));
   };

@@ -8,7 +8,7 @@ import { useFreezeLayout } from '@/ui/freeze-layout';
 import {
   type AccountFieldGroup,
   type AccountTexts,
-  changedFieldGroups,
+  getChangedFieldGroups,
   isoToRuDate,
   splitName,
   validateFieldGroup,
@@ -19,7 +19,7 @@ const NO_CONNECTION = 'Не удалось сохранить — проверь
 /** Tab of the global name; the other tabs are space ids. */
 export const GLOBAL_NAME = 'global';
 
-function savedTexts(user: SessionUser, name: string | null | undefined): AccountTexts {
+function getSavedTexts(user: SessionUser, name: string | null | undefined): AccountTexts {
   return {
     ...splitName(name),
     username: user.username ?? '',
@@ -33,11 +33,11 @@ export function useAccountForm(user: SessionUser) {
   const spaces = useSpacesStore((state) => state.spaces);
   const [tab, setTab] = useState(GLOBAL_NAME);
   const space = spaces.find(({ id, isLegacy }) => id === tab && !isLegacy);
-  const [saved, setSaved] = useState(() => savedTexts(user, user.displayName));
+  const [saved, setSaved] = useState(() => getSavedTexts(user, user.displayName));
   const [texts, setTexts] = useState(saved);
   const [errors, setErrors] = useState<Partial<Record<AccountFieldGroup, string>>>({});
   const [saving, setSaving] = useState(false);
-  const changedGroups = changedFieldGroups(texts, saved);
+  const changedGroups = getChangedFieldGroups(texts, saved);
   useFreezeLayout(changedGroups.length > 0);
 
   // Falls back to the global name if the user has left the selected space.

@@ -21,7 +21,7 @@ export interface PhoneCallOptions {
   onCall?(call: PhoneCallInstruction | null): void;
 }
 
-/** Requests a number to call and checks whether the call came in. */
+/** Requests a number for the user to call, and polls until the call has arrived. */
 export function usePhoneCall(options: PhoneCallOptions) {
   const { phone, mode, verified, onVerified } = options;
   const [call, setCall] = useState(options.initialCall ?? null);
@@ -32,7 +32,7 @@ export function usePhoneCall(options: PhoneCallOptions) {
   const [error, setError] = useState<string | null>(null);
   const [blocked, setBlocked] = useState(false);
   const [secondsLeft, startCountdown] = useCountdown();
-  const [checking, setChecking] = useState(false);
+  const [isCheckingNow, setCheckingNow] = useState(false);
   const [notFound, setNotFound] = useState(false);
   const isCheckRunning = useRef(false);
 
@@ -102,34 +102,34 @@ export function usePhoneCall(options: PhoneCallOptions) {
   };
 
   const checkNow = async () => {
-    if (checking) return;
-    setChecking(true);
+    if (isCheckingNow) return;
+    setCheckingNow(true);
     setNotFound(false);
     const confirmed = await check();
-    setChecking(false);
+    setCheckingNow(false);
     setNotFound(confirmed === false);
   };
 
-  const waiting = call !== null && !verified;
+  const isAwaitingCall = call !== null && !verified;
   const poll = useEffectEvent(() => void check());
   useEffect(() => {
-    if (!waiting) return;
+    if (!isAwaitingCall) return;
     const timer = setInterval(poll, POLL_MS);
-    const stop = onAppStateChange((state) => state === 'active' && poll());
+    const unsubscribe = onAppStateChange((state) => state === 'active' && poll());
     return () => {
       clearInterval(timer);
-      stop();
+      unsubscribe();
     };
-  }, [waiting]);
+  }, [isAwaitingCall]);
 
   return {
-    call: waiting ? call : null,
+    call: isAwaitingCall ? call : null,
     canRequest,
     requesting,
     blocked,
     secondsLeft,
     error,
-    checking,
+    checking: isCheckingNow,
     notFound,
     request,
     checkNow,

@@ -18,7 +18,7 @@ import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
-import { knownPeople, matchingPeople } from './picker-people';
+import { findMatchingPeople, listKnownPeople } from './picker-people';
 
 interface MiniAppUserPickerProps {
   /** The sheet is open while this is set. */
@@ -30,16 +30,17 @@ interface MiniAppUserPickerProps {
 /** Sheet for picking the users a mini app asks for. */
 export function MiniAppUserPicker({ request, onDone }: MiniAppUserPickerProps) {
   // Keeps the last request rendered while the sheet slides out. Each request starts with fresh state.
-  const [{ shown, number }, setShown] = useState({ shown: request, number: 0 });
-  if (request && request !== shown) setShown({ shown: request, number: number + 1 });
+  const [{ shownRequest, requestNumber }, setShown] = useState({ shownRequest: request, requestNumber: 0 });
+  if (request && request !== shownRequest)
+    setShown({ shownRequest: request, requestNumber: requestNumber + 1 });
   return (
     <Sheet
       size="tall"
       visible={request !== null}
-      title={shown?.title || 'Выбрать пользователей'}
+      title={shownRequest?.title || 'Выбрать пользователей'}
       onClosed={() => onDone(null)}
     >
-      {shown ? <PeopleList key={number} request={shown} onDone={onDone} /> : null}
+      {shownRequest ? <PeopleList key={requestNumber} request={shownRequest} onDone={onDone} /> : null}
     </Sheet>
   );
 }
@@ -58,11 +59,14 @@ function usePeople({ excludeUserIds }: MiniAppUsersRequest, query: string) {
     () => new Set([...(excludeUserIds ?? []), ...(ownId ? [ownId] : [])]),
     [excludeUserIds, ownId],
   );
-  const knownUsers = useMemo(() => knownPeople({ chats, contacts }, excluded), [chats, contacts, excluded]);
+  const knownUsers = useMemo(
+    () => listKnownPeople({ chats, contacts }, excluded),
+    [chats, contacts, excluded],
+  );
   const search = useDebouncedUserSearch(query);
   const getAlias = (userId: string) => contactsById[userId]?.displayAlias;
   return {
-    people: matchingPeople(query, knownUsers, search.results, getAlias, excluded),
+    people: findMatchingPeople(query, knownUsers, search.results, getAlias, excluded),
     status: search.status,
     getAlias,
   };

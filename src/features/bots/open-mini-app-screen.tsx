@@ -15,7 +15,7 @@ async function findBot(idOrName: string) {
   return profile;
 }
 
-/** Target of links and home screen shortcuts. Gives way to the mini app. */
+/** Target of links and home screen shortcuts. Goes back before the mini app opens on top. */
 export function OpenMiniAppFromLinkScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -26,7 +26,6 @@ export function OpenMiniAppFromLinkScreen() {
     if (!isSignedIn || !bot) return;
     let isMounted = true;
     const goBack = () => {
-      isMounted = false;
       if (router.canGoBack()) router.back();
       else router.replace('/(tabs)/chats');
     };

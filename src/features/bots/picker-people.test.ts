@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
-import { knownPeople, matchingPeople } from './picker-people';
+import { findMatchingPeople, listKnownPeople } from './picker-people';
 
 const chat = (participantId: string, others: Partial<LocalConversationRecord> = {}) =>
   ({
@@ -25,7 +25,7 @@ const aliases: Record<string, string> = { mama: 'Мамочка' };
 const ids = (people: { id: string }[]) => people.map(({ id }) => id);
 
 test('people from chats come first, without duplicates, bots or excluded users', () => {
-  expect(ids(knownPeople({ chats, contacts }, excluded))).toEqual(['vera', 'mama']);
+  expect(ids(listKnownPeople({ chats, contacts }, excluded))).toEqual(['vera', 'mama']);
 });
 
 test.each([
@@ -34,7 +34,7 @@ test.each([
   ['МАМОЧ', ['mama', 'marina']],
   ['@ver', ['vera', 'marina']],
 ])('searching for %o offers %o', (query, expected) => {
-  const knownUsers = knownPeople({ chats, contacts }, excluded);
+  const knownUsers = listKnownPeople({ chats, contacts }, excluded);
   const found = [person('oleg'), person('marina'), person('bot', { isBot: true })];
-  expect(ids(matchingPeople(query, knownUsers, found, (id) => aliases[id], excluded))).toEqual(expected);
+  expect(ids(findMatchingPeople(query, knownUsers, found, (id) => aliases[id], excluded))).toEqual(expected);
 });

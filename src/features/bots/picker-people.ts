@@ -11,7 +11,10 @@ interface KnownPeople {
 }
 
 /** Returns people the user chats with, then their contacts, without duplicates or those in `excluded`. */
-export function knownPeople({ chats, contacts }: KnownPeople, excluded: ReadonlySet<string>): UserSummary[] {
+export function listKnownPeople(
+  { chats, contacts }: KnownPeople,
+  excluded: ReadonlySet<string>,
+): UserSummary[] {
   const people = new Map<string, UserSummary>();
   for (const chat of chats) {
     if (chat.type !== 'direct' || !chat.participantId) continue;
@@ -27,10 +30,10 @@ const isSelectable =
     !isBot && !excluded.has(id);
 
 /** Returns the known people who match the text, then those found in the directory. */
-export function matchingPeople(
+export function findMatchingPeople(
   text: string,
   known: UserSummary[],
-  found: UserSummary[],
+  searchResults: UserSummary[],
   getAlias: (userId: string) => string | null | undefined,
   excluded: ReadonlySet<string>,
 ): UserSummary[] {
@@ -42,5 +45,5 @@ export function matchingPeople(
     ),
   );
   const listed = new Set(matches.map(({ id }) => id));
-  return [...matches, ...found.filter(isSelectable(excluded)).filter(({ id }) => !listed.has(id))];
+  return [...matches, ...searchResults.filter(isSelectable(excluded)).filter(({ id }) => !listed.has(id))];
 }

@@ -21,7 +21,10 @@ export const useMiniAppConsentStore = createAccountStore<{ request: MiniAppConse
   request: null,
 }));
 
-/** Returns whether the terms of use are accepted. Asks once for all mini apps, while `isInTime()` holds. */
+/**
+ * Returns whether the user has accepted the terms of use, and asks for it if not. One answer covers all mini
+ * apps. Returns false if the launch is no longer wanted.
+ */
 export async function ensureMiniAppConsent(
   bot: MiniAppBot,
   isStillWanted = createAccountCheck(),
@@ -30,9 +33,12 @@ export async function ensureMiniAppConsent(
   if (accepted.includes(ALL_MINI_APPS) || accepted.includes(bot.botUserId)) return isStillWanted();
 
   const isAcceptedOnServer = await hasAcceptedMiniAppTerms().catch(() => false);
-  if (!isStillWanted() || !(isAcceptedOnServer || (await askForConsent(bot))) || !isStillWanted())
-    return false;
-  if (!isAcceptedOnServer) acceptMiniAppTerms().catch(() => {}); // on failure other devices ask again
+  if (!isStillWanted()) return false;
+  if (!isAcceptedOnServer) {
+    const isAccepted = await askForConsent(bot);
+    if (!isAccepted || !isStillWanted()) return false;
+    acceptMiniAppTerms().catch(() => {}); // on failure other devices ask again
+  }
   await saveMiniAppConsents(JSON.stringify([...accepted, ALL_MINI_APPS])).catch(() => {}); // on failure the next launch asks again
   return true;
 }

@@ -33,7 +33,7 @@ vi.mock('@/messaging/mini-app-cache', () => ({
   refreshMiniAppCache: cache.refresh,
 }));
 
-const answer = (changes: Partial<OpenedMiniApp> = {}): OpenedMiniApp => ({
+const createResponse = (changes: Partial<OpenedMiniApp> = {}): OpenedMiniApp => ({
   sessionId: 's',
   url: '/app?a=1',
   mode: 'compact',
@@ -44,7 +44,7 @@ const answer = (changes: Partial<OpenedMiniApp> = {}): OpenedMiniApp => ({
 });
 const launch = () => openMiniApp({ botUserId: 'bot', source: 'main' });
 const store = () => useMiniAppStore.getState();
-const question = () => useMiniAppConsentStore.getState().request;
+const consentRequest = () => useMiniAppConsentStore.getState().request;
 
 beforeEach(() => {
   vi.resetAllMocks();
@@ -63,7 +63,7 @@ afterEach(() => {
 test('a mini app shows a loading screen, then opens with the data from the server', async () => {
   server.open.mockImplementation(async () => {
     expect(store().launching).toMatchObject({ botUserId: 'bot', error: null });
-    return answer();
+    return createResponse();
   });
   await launch();
   expect(store().launching).toBeNull();
@@ -86,7 +86,9 @@ test.each(['javascript:alert(1)', 'file:///etc/passwd', 'http://client.example/c
   'a page from %s is refused, also from the cache',
   async (url) => {
     vi.stubGlobal('location', { origin: 'http://client.example' });
-    server.open.mockResolvedValueOnce(answer({ url })).mockRejectedValueOnce(new TypeError('offline'));
+    server.open
+      .mockResolvedValueOnce(createResponse({ url }))
+      .mockRejectedValueOnce(new TypeError('offline'));
     await expect(launch()).rejects.toThrow(ApiError);
     saved.copy = { url };
     await expect(launch()).rejects.toThrow(ApiError);
@@ -107,7 +109,7 @@ test('offline, the cached copy opens without asking for consent', async () => {
 
 test('for bots that allow it, a copy is cached shortly after the page has opened', async () => {
   vi.useFakeTimers();
-  server.open.mockResolvedValue(answer({ bot: { ...answer().bot, offlineCache: true } }));
+  server.open.mockResolvedValue(createResponse({ bot: { ...createResponse().bot, offlineCache: true } }));
   await launch();
   expect(cache.remember).toHaveBeenCalledWith('bot', expect.objectContaining({ initData: 'signed' }));
   expect(cache.refresh).not.toHaveBeenCalled();
@@ -122,13 +124,13 @@ test('for bots that allow it, a copy is cached shortly after the page has opened
 });
 
 test.each([
-  ['closed by the user', () => store().clearLaunching()],
+  ['cancelled by the user', () => store().clearLaunching()],
   ['of a user who has signed out', () => setActiveAccountScope('boris')],
-  ['behind the decoy PIN', () => setDecoyMode(true)],
-])('nothing opens for a launch %s', async (_name, turn) => {
-  for (const outcome of [answer(), new ApiError(500, null)]) {
+  ['interrupted by the decoy PIN', () => setDecoyMode(true)],
+])('a launch %s opens nothing', async (_name, interrupt) => {
+  for (const outcome of [createResponse(), new ApiError(500, null)]) {
     server.open.mockImplementationOnce(async () => {
-      turn();
+      interrupt();
       // The next user's first launch gets the same id.
       store().startLaunching({ botUserId: 'other', botName: null, botAvatarUri: null });
       if (outcome instanceof Error) throw outcome;
@@ -143,29 +145,29 @@ test.each([
 
 test('the terms are accepted once, for all mini apps', async () => {
   saved.consents = '{"not": "a list"}';
-  server.open.mockResolvedValue(answer());
+  server.open.mockResolvedValue(createResponse());
   server.accept.mockRejectedValue(new Error('offline'));
   const first = launch();
-  await vi.waitFor(() => expect(question()).not.toBeNull());
+  await vi.waitFor(() => expect(consentRequest()).not.toBeNull());
   const second = launch();
   await first; // the second dialog has declined the first
   expect(store().entries).toEqual([]);
-  await vi.waitFor(() => expect(question()).not.toBeNull());
-  question()?.resolve(false);
+  await vi.waitFor(() => expect(consentRequest()).not.toBeNull());
+  consentRequest()?.resolve(false);
   await second;
   expect([store().entries, saved.consents]).toEqual([[], '{"not": "a list"}']);
 
   const third = launch();
-  await vi.waitFor(() => expect(question()).not.toBeNull());
-  question()?.resolve(true);
+  await vi.waitFor(() => expect(consentRequest()).not.toBeNull());
+  consentRequest()?.resolve(true);
   await third;
-  expect([store().entries.length, question(), saved.consents]).toEqual([1, null, '["*"]']);
+  expect([store().entries.length, consentRequest(), saved.consents]).toEqual([1, null, '["*"]']);
 });
 
-test('terms accepted on another device count here, and a loading screen is shown while the server is asked', async () => {
+test('terms accepted on another device count here, and a loading screen is shown during the request', async () => {
   saved.consents = null;
   server.hasAccepted.mockImplementation(async () => store().launching !== null);
-  server.open.mockResolvedValue(answer());
+  server.open.mockResolvedValue(createResponse());
   await launch();
   expect([store().entries.length, saved.consents, server.accept.mock.calls.length]).toEqual([1, '["*"]', 0]);
 });
@@ -173,7 +175,7 @@ test('terms accepted on another device count here, and a loading screen is shown
 test('the desktop shell opens a separate window if it can', async () => {
   const openMiniAppWindow = vi.fn().mockResolvedValueOnce(true).mockRejectedValueOnce(new Error('no'));
   vi.stubGlobal('window', { kestrupDesktop: { openMiniAppWindow } });
-  server.open.mockResolvedValue(answer());
+  server.open.mockResolvedValue(createResponse());
   await launch();
   expect([openMiniAppWindow.mock.calls[0]?.[0], store().entries.length]).toEqual([
     expect.objectContaining({ sessionId: 's' }),
@@ -183,21 +185,24 @@ test('the desktop shell opens a separate window if it can', async () => {
   expect(store().entries).toHaveLength(1);
 });
 
-/** Presses a button as the alert host does. */
+/** Taps a button the way the alert host does. */
 function press(button: 'Отмена' | 'Закрыть') {
-  const [question] = useAppAlertStore.getState().queue;
+  const [alert] = useAppAlertStore.getState().queue;
   useAppAlertStore.getState().shift();
-  question?.buttons.find(({ text }) => text === button)?.onPress?.();
+  alert?.buttons.find(({ text }) => text === button)?.onPress?.();
 }
-const asked = () => vi.waitFor(() => expect(useAppAlertStore.getState().queue).toHaveLength(1));
+const waitForAlert = () => vi.waitFor(() => expect(useAppAlertStore.getState().queue).toHaveLength(1));
 /** Gives each launch its own session: "<bot> <number>". */
 function serveSessions() {
   let count = 0;
   server.open.mockImplementation(async ({ botUserId }: MiniAppLaunchRequest) =>
-    answer({ sessionId: `${botUserId} ${++count}`, bot: { ...answer().bot, messengerUserId: botUserId } }),
+    createResponse({
+      sessionId: `${botUserId} ${++count}`,
+      bot: { ...createResponse().bot, messengerUserId: botUserId },
+    }),
   );
 }
-const shown = () => [store().entries.map(({ session }) => session.sessionId), store().activeId];
+const getOpenSessions = () => [store().entries.map(({ session }) => session.sessionId), store().activeId];
 
 test('the button that opened an app restores it in its last state', async () => {
   serveSessions();
@@ -207,7 +212,7 @@ test('the button that opened an app restores it in its last state', async () => 
   await openMiniApp({ botUserId: 'b', source: 'main' });
   store().minimize();
   await openMiniApp({ ...button, startParam: '', botAvatarUri: 'a.png' });
-  expect([...shown(), store().minimized]).toEqual([['b 2', 'a 1'], 'a 1', false]);
+  expect([...getOpenSessions(), store().minimized]).toEqual([['b 2', 'a 1'], 'a 1', false]);
   expect(store().entries[1]?.ui.ready).toBe(true);
 
   for (const [change, outcome] of [
@@ -215,7 +220,7 @@ test('the button that opened an app restores it in its last state', async () => 
     [{ buttonIndex: 1, startParam: 'x' }, 'a 4'],
   ] as const) {
     const launched = openMiniApp({ ...button, ...change });
-    await asked();
+    await waitForAlert();
     press('Закрыть');
     await launched;
     expect(store().activeId).toBe(outcome);
@@ -231,9 +236,9 @@ test('an expired page is replaced by a new one, if that can be loaded', async ()
   vi.advanceTimersByTime(3_600_000);
   server.open.mockRejectedValueOnce(new TypeError('offline'));
   await launch();
-  expect([...shown(), store().minimized]).toEqual([['bot 1'], 'bot 1', false]);
+  expect([...getOpenSessions(), store().minimized]).toEqual([['bot 1'], 'bot 1', false]);
   await launch();
-  expect(shown()).toEqual([['bot 2'], 'bot 2']);
+  expect(getOpenSessions()).toEqual([['bot 2'], 'bot 2']);
 });
 
 test('an app that has to close for another one is shown with a confirmation, and may stay', async () => {
@@ -243,18 +248,18 @@ test('an app that has to close for another one is shown with a confirmation, and
   store().minimize();
   const fourth = () => openMiniApp({ botUserId: 'd', source: 'main' });
   let launched = fourth();
-  await asked();
-  expect([...shown(), store().minimized]).toEqual([['b 2', 'c 3', 'a 1'], 'a 1', false]);
+  await waitForAlert();
+  expect([...getOpenSessions(), store().minimized]).toEqual([['b 2', 'c 3', 'a 1'], 'a 1', false]);
   press('Отмена');
   await launched;
-  expect(shown()).toEqual([['b 2', 'c 3', 'a 1'], 'a 1']);
+  expect(getOpenSessions()).toEqual([['b 2', 'c 3', 'a 1'], 'a 1']);
 
   store().updateUi({ closingConfirmation: true }, 'b 2');
   launched = fourth();
-  await asked();
+  await waitForAlert();
   press('Закрыть');
   await launched;
-  expect(shown()).toEqual([['c 3', 'a 1', 'd 5'], 'd 5']);
+  expect(getOpenSessions()).toEqual([['c 3', 'a 1', 'd 5'], 'd 5']);
 });
 
 test('a cached copy is restored while offline, and replaced by the page itself once online', async () => {
@@ -269,9 +274,9 @@ test('a cached copy is restored while offline, and replaced by the page itself o
   await launch();
   expect(server.open).toHaveBeenCalledTimes(2);
   useConnectionStore.setState({ isOnline: true });
-  server.open.mockResolvedValue(answer());
+  server.open.mockResolvedValue(createResponse());
   await launch();
-  expect(shown()).toEqual([['s'], 's']);
+  expect(getOpenSessions()).toEqual([['s'], 's']);
 });
 
 test('an app that closes on its own dismisses the confirmation and counts as closed', async () => {
@@ -279,7 +284,7 @@ test('an app that closes on its own dismisses the confirmation and counts as clo
   await openMiniApp({ botUserId: 'a', source: 'main' });
   store().updateUi({ closingConfirmation: true });
   const closed = closeMiniApp('a 1');
-  await asked();
+  await waitForAlert();
   expect(store().entries).toHaveLength(1);
   await closeMiniApp('a 1', true);
   useAppAlertStore.getState().withdraw('a 1');

@@ -31,8 +31,8 @@ const LAUNCH_LIFETIME_MS = 30 * 60_000;
 export const OFFLINE_SESSION = 'offline-';
 
 /**
- * Opens a bot's mini app, showing a loading screen meanwhile, or restores the one that the same button has
- * opened. If the server refuses, throws an `ApiError` for the caller to report.
+ * Opens a bot's mini app, with a loading screen until it is ready, or restores the one that the same button
+ * opened earlier. If the server refuses, throws an `ApiError` for the caller to report.
  */
 export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> {
   const openEntry = findOpenMiniApp(request);
@@ -58,14 +58,14 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
       throw error;
     }
     if (!isStillWanted()) return;
-    const reopened = findOpenMiniApp(request);
-    if (reopened) return restoreMiniApp(reopened);
+    const expiredEntry = findOpenMiniApp(request);
+    if (expiredEntry) return restoreMiniApp(expiredEntry);
     if (!cached) return store.failLaunching(id, NO_CONNECTION);
     void rememberMiniAppOpened(botUserId, null);
     store.clearLaunching(id);
     session = createOfflineSession(request, cached);
     assertAllowedUrl(session);
-    return show(session);
+    return showSession(session);
   }
   // Checking the terms may need another request; the loading screen stays until then.
   const isAccepted = isStillWanted() && (await ensureMiniAppConsent(session, isStillWanted));
@@ -73,10 +73,11 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
   store.clearLaunching(id);
   if (!isAccepted) return;
   cacheSession(session, isSameAccount);
-  await show(session);
+  await showSession(session);
 }
 
-const isSameText = (one = '', other = '') => one === other;
+/** Treats a missing text like an empty one. */
+const isSameText = (first = '', second = '') => first === second;
 
 /** Returns the open mini app of the same button or link. */
 function findOpenMiniApp(launchRequest: MiniAppLaunchRequest): MiniAppEntry | undefined {
@@ -93,7 +94,7 @@ function findOpenMiniApp(launchRequest: MiniAppLaunchRequest): MiniAppEntry | un
     );
 }
 
-/** Includes cached copies, which the page itself replaces. */
+/** Cached copies count as expired: once online, the page itself replaces them. */
 const isExpired = ({ session, openedAt }: MiniAppEntry) =>
   session.sessionId.startsWith(OFFLINE_SESSION) || isOver(openedAt, LAUNCH_LIFETIME_MS);
 
@@ -164,7 +165,7 @@ function cacheSession(session: MiniAppSession, isSameAccount: () => boolean) {
 }
 
 /** Opens a separate window in the desktop shell, if the shell supports it. */
-async function show(session: MiniAppSession) {
+async function showSession(session: MiniAppSession) {
   const store = useMiniAppStore.getState();
   const opensInWindow =
     canOpenMiniAppWindows() &&

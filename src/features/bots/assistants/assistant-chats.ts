@@ -40,8 +40,8 @@ export function useBotLabel(): (botUserId: string) => string {
 export const openSecretaries = () => router.push('/profile/secretaries');
 
 /**
- * For menus that show the assistant rules among other items. Reloads on mount, because changes made by bots
- * or on other devices are not pushed. Until this returns true, say nothing about assistants.
+ * Reloads the assistant rules on mount, for menus that show them among other items: changes made by bots or
+ * on other devices are not pushed. Returns false while the rules are unknown.
  */
 export function useSecretariesLoaded(): boolean {
   useEffect(() => {

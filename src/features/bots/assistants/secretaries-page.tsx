@@ -21,7 +21,7 @@ import { saveOrAlert, useBotLabel, useChatTitle } from './assistant-chats';
 interface SecretaryChoice {
   scope: SecretaryScope;
   title: string;
-  /** The scope has its own rule, which can be removed. */
+  /** Offers to remove the scope's own rule, so that the more general one applies. */
   allowInherit: boolean;
 }
 
@@ -84,7 +84,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
   const hasBots = botUserIds.length > 0;
 
   const renderRow = (choice: SecretaryChoice, fallbackLabel: string, title = choice.title) => {
-    const rule = rules.find((one) => matchesScope(one, choice.scope));
+    const rule = rules.find((candidate) => matchesScope(candidate, choice.scope));
     const value = !rule ? fallbackLabel : rule.botUserId ? getBotLabel(rule.botUserId) : 'Выключен';
     return (
       <SettingsRow
@@ -92,7 +92,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
         chevron
         title={title}
         subtitle={value}
-        // A choice for a chat can be undone even without any bots.
+        // The rule of a chat can be removed even without any bots.
         disabled={!hasBots && choice.scope.kind !== 'chat'}
         onPress={() => onChoose(choice)}
       />
@@ -139,7 +139,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
       >
         {rules.flatMap(({ conversationId }) => {
           if (!conversationId) return [];
-          const chat = chats.find((one) => one.conversationId === conversationId);
+          const chat = chats.find((candidate) => candidate.conversationId === conversationId);
           const title = chat ? chatTitle(chat) : 'Чат';
           return renderRow({ scope: { kind: 'chat', conversationId }, title, allowInherit: true }, '');
         })}

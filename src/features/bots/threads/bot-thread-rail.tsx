@@ -21,7 +21,7 @@ const MENU_GAP = 6;
 
 interface BotThreadRailProps extends ThreadViewProps {
   onSwitchToTop(): void;
-  /** The next message starts a new thread. */
+  /** A message sent while no thread is selected starts a new one. */
   canCreate: boolean;
   lastActivity: ByThread<number>;
   /** 0 when in place, 1 when fully hidden. */

@@ -14,7 +14,7 @@ import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { type LastMessage, type PanelRow, panelRows } from './panel-rows';
+import { getPanelRows, type LastMessage, type PanelRow } from './panel-rows';
 import type { ThreadViewProps } from './thread-view-props';
 import { useMeasureInWindow } from './use-measure-in-window';
 
@@ -68,7 +68,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
           style={styles.list}
           contentContainerStyle={styles.rows}
           {...SEARCHABLE_LIST_PROPS}
-          data={panelRows(props.threads, props.lastMessages, props.threadTexts, search)}
+          data={getPanelRows(props.threads, props.lastMessages, props.threadTexts, search)}
           keyExtractor={({ thread }) => thread?.id ?? ''}
           ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
           renderItem={({ item }) => (
@@ -138,7 +138,7 @@ function ThreadRow({ row, unread, isSelected, onPress, onThreadLongPress }: Thre
         )
     : undefined;
   return (
-    <View ref={ref} collapsable={false} style={styles.place}>
+    <View ref={ref} collapsable={false} style={styles.rowContainer}>
       <Pressable
         style={pressFill([styles.row, isSelected && styles.chosen], colors.fillSubtle)}
         accessibilityRole="button"
@@ -198,7 +198,7 @@ const useStyles = makeStyles((colors) => ({
   list: { flex: 1, marginTop: 8 },
   /** Lets the last thread scroll clear of the button. */
   rows: { paddingBottom: 84 },
-  place: { flexDirection: 'row', alignItems: 'center' },
+  rowContainer: { flexDirection: 'row', alignItems: 'center' },
   row: {
     flex: 1,
     minWidth: 0,

@@ -9,9 +9,9 @@ test.each([
   ['LEFT', 'top', 'left'],
 ] as const)(
   'a file containing %j puts the threads at the %s until the user chooses another layout',
-  async (word, layout, other) => {
+  async (content, layout, other) => {
     store.setState({ hydrated: false });
-    await writeText(FILE, word);
+    await writeText(FILE, content);
     store.getState().hydrate();
     expect(store.getState().layout).toBe(layout);
     store.getState().setLayout(other);

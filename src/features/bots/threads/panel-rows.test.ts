@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
-import { panelRows } from './panel-rows';
+import { getPanelRows } from './panel-rows';
 
 const threads = ['Дача', 'Работа', 'Покупки'].map((title, index) => ({
   ...{ id: title, title, createdAt: new Date(index).toISOString() },
 }));
-const last = { Дача: { text: 'Едем', at: 9 }, main: { text: 'Привет', at: 7 } };
+const lastMessages = { Дача: { text: 'Едем', at: 9 }, main: { text: 'Привет', at: 7 } };
 const texts = {
   Работа: ['Отчёт  готов', 'Сначала спросим у Марины, а потом возьмём доски и гвозди'],
   Покупки: ['Доски\nи краска'],
 };
 const found = (search: string) =>
-  panelRows(threads, last, texts, search).map(({ thread, snippet }) => [thread?.id, snippet]);
+  getPanelRows(threads, lastMessages, texts, search).map(({ thread, snippet }) => [thread?.id, snippet]);
 
 test('search matches thread titles and messages, and shows the matching text', () => {
   expect(found('  ')).toEqual([
@@ -19,7 +19,7 @@ test('search matches thread titles and messages, and shows the matching text', (
     ['Покупки', undefined],
     ['Работа', undefined],
   ]);
-  expect(panelRows(threads, last, texts, '')[0]!.last?.text).toBe('Едем');
+  expect(getPanelRows(threads, lastMessages, texts, '')[0]!.last?.text).toBe('Едем');
   expect(found('ДОСКИ')).toEqual([
     ['Покупки', 'Доски и краска'],
     ['Работа', '…ны, а потом возьмём доски и гвозди'],

@@ -23,7 +23,7 @@ function getSnippet(text: string, query: string): string {
 }
 
 /** Returns the threads with `search` in their title or a message, latest first. An empty search finds all. */
-export function panelRows(
+export function getPanelRows(
   threads: readonly BotThread[],
   lastMessages: ByThread<LastMessage>,
   threadTexts: ByThread<readonly string[]>,

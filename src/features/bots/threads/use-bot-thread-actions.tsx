@@ -19,7 +19,7 @@ export function useBotThreadActions(
   { rename, remove }: Pick<BotThreads, 'rename' | 'remove'>,
   selectedThreadId: string | null,
   select: (threadId: string | null) => void,
-  afterDelete?: (threadId: string) => void,
+  onDeleted?: (threadId: string) => void,
 ) {
   const [menu, setMenu] = useState<{ thread: BotThread; at: Point } | null>(null);
   const [threadToRename, setThreadToRename] = useState<BotThread | null>(null);
@@ -31,7 +31,7 @@ export function useBotThreadActions(
       return appAlert('Не получилось удалить тему');
     }
     if (id === selectedThreadId) select(null);
-    afterDelete?.(id);
+    onDeleted?.(id);
   };
   const confirmDelete = (thread: BotThread) => {
     const message = 'Все сообщения этой темы удалятся у вас и у бота.';

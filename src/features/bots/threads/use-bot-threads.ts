@@ -35,7 +35,7 @@ export function useBotThreads(
 
   // Detects threads created elsewhere, or deleted there together with their messages.
   const idsInMessages = [...messageThreadIds].sort().join();
-  const compare = useEffectEvent((ids: string) => {
+  const refreshIfThreadsChanged = useEffectEvent((ids: string) => {
     const previousIds = lastThreadIds.current ? lastThreadIds.current.split(',') : [];
     const currentIds = ids ? ids.split(',') : [];
     lastThreadIds.current = ids;
@@ -45,7 +45,7 @@ export function useBotThreads(
   });
   const loaded = threads !== undefined;
   useEffect(() => {
-    if (loaded) compare(idsInMessages);
+    if (loaded) refreshIfThreadsChanged(idsInMessages);
   }, [loaded, idsInMessages]);
 
   const requireBot = () => {

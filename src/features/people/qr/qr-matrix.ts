@@ -1,4 +1,4 @@
-import { qrModules } from '@/features/auth/qr-modules';
+import { encodeQrCode } from '@/features/auth/qr-modules';
 
 export interface QrMatrix {
   /** Modules per side. */
@@ -8,7 +8,7 @@ export interface QrMatrix {
 }
 
 export function createQrMatrix(text: string): QrMatrix {
-  const { side, dark } = qrModules(text, true);
+  const { side, dark } = encodeQrCode(text, true);
   const modules = new Array<boolean>(side * side).fill(false);
   for (const { x, y } of dark) modules[y * side + x] = true;
   return { count: side, dark: modules };

@@ -5,7 +5,7 @@ import { useAppAlertStore } from '@/store/alert-store';
 import { useCallStore } from '@/store/call-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
 import { openMiniAppInternalLink, showPopup } from './client-actions';
-import { screenActions } from './screen-actions';
+import { createScreenActions } from './screen-actions';
 
 const push = vi.hoisted(() => vi.fn());
 vi.mock('expo-router', () => ({ router: { push } }));
@@ -19,13 +19,13 @@ function press(index: number) {
   useAppAlertStore.getState().shift();
   first?.buttons[index]?.onPress?.();
 }
-const app = { sessionId: 's', botUserId: 'bot', mode: '' } as MiniAppSession;
+const session = { sessionId: 's', botUserId: 'bot', mode: '' } as MiniAppSession;
 
 beforeEach(() => {
   push.mockReset();
   useAppAlertStore.setState({ queue: [] });
   useMiniAppStore.getState().closeAll();
-  useMiniAppStore.getState().open(app);
+  useMiniAppStore.getState().open(session);
 });
 
 test.each([
@@ -67,8 +67,8 @@ test('popup buttons are labelled by type, and only one popup can be open', async
   expect([await second, alerts()]).toEqual([null, []]);
 });
 
-test('only the first of several links at once is followed, and none while hidden', () => {
-  const { openExternalLink, openInternalLink } = screenActions('s', async () => null);
+test('of several links opened at once only the first is followed, and none while the mini app is hidden', () => {
+  const { openExternalLink, openInternalLink } = createScreenActions('s', async () => null);
   useMiniAppStore.getState().minimize();
   openExternalLink('https://hidden.example');
   useMiniAppStore.getState().restore();
@@ -79,29 +79,29 @@ test('only the first of several links at once is followed, and none while hidden
 
 test('a page cannot show a popup over a call', async () => {
   useCallStore.getState().set({ phase: 'incoming' });
-  expect(await screenActions('s', vi.fn()).showPopup('', 'text', [])).toBeNull();
+  expect(await createScreenActions('s', vi.fn()).showPopup('', 'text', [])).toBeNull();
   useCallStore.getState().reset();
 });
 
-test('a page that keeps opening dialogs leaves the user time to close it', async () => {
+test('a page that keeps opening dialogs cannot keep the user from closing it', async () => {
   vi.useFakeTimers();
-  const actions = () => screenActions('s', async () => null); // recreated on every render
-  const again = async (): Promise<void> => {
+  const actions = () => createScreenActions('s', async () => null); // recreated on every render
+  const openDialogsForever = async (): Promise<void> => {
     await actions().showPopup('', 'text', [{ id: 'ok', type: 'ok', text: '' }]);
     await actions().shareToFeed('text');
-    return again();
+    return openDialogsForever();
   };
-  void again();
-  let dialogs = 0;
-  let free = 0;
+  void openDialogsForever();
+  let dialogCount = 0;
+  let freeMs = 0;
   for (let time = 0; time < 8000; time += 100) {
     if (alerts().length > 0) {
-      dialogs += 1;
+      dialogCount += 1;
       press(0);
-    } else free += 100;
+    } else freeMs += 100;
     await vi.advanceTimersByTimeAsync(100);
   }
-  expect(dialogs).toBeLessThan(5);
-  expect(free).toBeGreaterThan(7000);
+  expect(dialogCount).toBeLessThan(5);
+  expect(freeMs).toBeGreaterThan(7000);
   vi.useRealTimers();
 });

@@ -23,7 +23,10 @@ export function openMiniAppInternalLink(path: string): boolean {
 
 const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
 
-/** Returns null when there was no answer, or when the mini app already has a popup open. */
+/**
+ * Resolves to the id of the tapped button. Null if the popup was dismissed, or if the mini app already has one
+ * open.
+ */
 export async function showPopup(
   alertKey: string,
   title: string,
@@ -52,7 +55,7 @@ export async function pinToHomeScreen(session: MiniAppSession): Promise<void> {
   }
 }
 
-export function askToClearHistory(conversationId: string) {
+export function confirmClearHistory(conversationId: string) {
   const clear = async () => {
     await clearHistory({ conversationId });
     await resetPreviewToLatestLocal(conversationId);

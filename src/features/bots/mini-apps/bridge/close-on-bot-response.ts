@@ -12,9 +12,8 @@ const RETRY_DELAY_MS = 5000;
 const expiredSessions = perAccount(() => new Set<string>());
 
 /**
- * Closes a mini app as soon as its bot has answered it. This is a long poll, and browsers allow few
- * connections per server, so only the mini app in the foreground may wait. Returns a function that stops
- * waiting.
+ * Closes a mini app as soon as its bot has responded. Waits with a long poll, so this is only for the mini
+ * app in the foreground: browsers allow few connections per server. Returns a function that stops waiting.
  */
 export function closeOnBotResponse({ sessionId, source }: MiniAppSession): () => void {
   const controller = new AbortController();

@@ -1,11 +1,11 @@
 import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import type { FeedShare } from '@/store/publish-to-feed';
 
-/** The page that sent an event. A link may have led to another site, so permissions belong to the page. */
+/** The page that sent an event. Permissions belong to the page, because links may lead to other sites. */
 export interface SourcePage {
   origin: string;
-  /** Reached by the launch itself, not through a link. */
-  isLaunched: boolean;
+  /** Opened by the launch itself, redirects included, not through a link. */
+  isLaunchPage: boolean;
 }
 
 export interface PopupButton {
@@ -24,7 +24,7 @@ interface Edges {
 /** The parts of the client that the pages of one mini app can access. */
 export interface MiniAppBridgeContext {
   session: MiniAppSession;
-  /** Without an origin, any page in the view receives it. Responses go to the page that asked. */
+  /** Without an origin, any page in the view receives it. Responses only go to the requesting page. */
   send(eventType: string, eventData?: object, origin?: string): void;
   close(skipConfirm: boolean): void;
   openExternalLink(url: string): void;

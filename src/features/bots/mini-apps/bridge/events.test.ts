@@ -7,11 +7,11 @@ import { DarkPalette } from '@/ui/theme/palettes';
 import type { MiniAppBridgeContext } from './context';
 import { handleBridgeEvent } from './events';
 
-const calls = vi.hoisted(() => ({ storage: vi.fn(), data: vi.fn() }));
+const api = vi.hoisted(() => ({ storage: vi.fn(), data: vi.fn() }));
 vi.mock('@/api/mini-apps-api', async (original) => ({
   ...(await original<typeof import('@/api/mini-apps-api')>()),
-  miniAppStorage: calls.storage,
-  sendMiniAppData: calls.data,
+  miniAppStorage: api.storage,
+  sendMiniAppData: api.data,
 }));
 vi.mock('react-native', () => ({
   Appearance: { getColorScheme: () => 'dark', addChangeListener() {} },
@@ -54,8 +54,8 @@ beforeEach(() => {
   };
 });
 
-const sendEvent = (eventType: string, data?: unknown, { origin = HOME, isLaunched = true } = {}) =>
-  handleBridgeEvent(context, eventType, data, { origin, isLaunched });
+const sendEvent = (eventType: string, data?: unknown, { origin = HOME, isLaunchPage = true } = {}) =>
+  handleBridgeEvent(context, eventType, data, { origin, isLaunchPage });
 const ui = () => useMiniAppStore.getState().entries[0]!.ui;
 
 const long = 'я'.repeat(63);
@@ -206,25 +206,25 @@ test('only pages from our own API origin may request users, whatever mini app th
 });
 
 test("a third-party page's requests for storage and data are refused", async () => {
-  const untrustedPage = { origin: 'https://stranger.example', isLaunched: false };
-  const question = { req_id: '1', method: 'getStorageValues', params: { keys: ['note'] } };
-  await sendEvent('web_app_invoke_custom_method', question, untrustedPage);
+  const untrustedPage = { origin: 'https://stranger.example', isLaunchPage: false };
+  const storageRequest = { req_id: '1', method: 'getStorageValues', params: { keys: ['note'] } };
+  await sendEvent('web_app_invoke_custom_method', storageRequest, untrustedPage);
   await sendEvent('web_app_data_send', { data: 'text' }, untrustedPage);
-  expect([calls.storage, calls.data].map((call) => call.mock.calls.length)).toEqual([0, 0]);
+  expect([api.storage, api.data].map((call) => call.mock.calls.length)).toEqual([0, 0]);
   expect(context.close).not.toHaveBeenCalled();
 
-  calls.storage.mockResolvedValueOnce({ note: 'n' }).mockRejectedValueOnce(new Error('too much'));
-  calls.data.mockRejectedValueOnce(new Error('offline'));
-  await sendEvent('web_app_invoke_custom_method', question);
-  await sendEvent('web_app_invoke_custom_method', question);
+  api.storage.mockResolvedValueOnce({ note: 'n' }).mockRejectedValueOnce(new Error('too much'));
+  api.data.mockRejectedValueOnce(new Error('offline'));
+  await sendEvent('web_app_invoke_custom_method', storageRequest);
+  await sendEvent('web_app_invoke_custom_method', storageRequest);
   await sendEvent('web_app_data_send', { data: 'text' });
-  expect(calls.storage).toHaveBeenCalledWith('bot', 'getStorageValues', { keys: ['note'] });
+  expect(api.storage).toHaveBeenCalledWith('bot', 'getStorageValues', { keys: ['note'] });
   expect(sent).toEqual([
     ['custom_method_invoked', { req_id: '1', error: 'UNSUPPORTED' }, untrustedPage.origin],
     ['custom_method_invoked', { req_id: '1', result: { note: 'n' } }, HOME],
     ['custom_method_invoked', { req_id: '1', error: 'too much' }, HOME],
   ]);
-  expect(calls.data).toHaveBeenCalledWith('s', 'text');
+  expect(api.data).toHaveBeenCalledWith('s', 'text');
   expect(context.close).toHaveBeenCalledWith(true);
   expect(useMediaToastStore.getState().message).toMatch(/^Не удалось отправить/);
 });

@@ -111,7 +111,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
   web_app_open_tg_link: ({ context, fields }) => context.openInternalLink(asString(fields.path_full)),
 
   async web_app_data_send({ context: { session, close }, page, fields: { data } }) {
-    if (session.source !== 'keyboard' || !page.isLaunched || typeof data !== 'string') return;
+    if (session.source !== 'keyboard' || !page.isLaunchPage || typeof data !== 'string') return;
     // The protocol has no response for this event, and the mini app closes either way.
     await sendMiniAppData(session.sessionId, data).catch(() =>
       toast('Не удалось отправить данные боту — попробуйте ещё раз'),
@@ -137,7 +137,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
     const { req_id, params } = fields;
     const method = asString(fields.method);
     const sendResult = (outcome: object) => respond('custom_method_invoked', { req_id, ...outcome });
-    if (!page.isLaunched || !STORAGE_METHODS.includes(method)) return sendResult({ error: 'UNSUPPORTED' });
+    if (!page.isLaunchPage || !STORAGE_METHODS.includes(method)) return sendResult({ error: 'UNSUPPORTED' });
     try {
       sendResult({ result: await miniAppStorage(session.botUserId, method, params ?? {}) });
     } catch (error) {

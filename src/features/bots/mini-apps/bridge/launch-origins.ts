@@ -11,6 +11,6 @@ export function trackLaunchOrigins(uri: string) {
     finish() {
       isFinished = true;
     },
-    getPage: (origin: string): SourcePage => ({ origin, isLaunched: origins.has(origin) }),
+    getPage: (origin: string): SourcePage => ({ origin, isLaunchPage: origins.has(origin) }),
   };
 }

@@ -11,7 +11,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { askToClearHistory, pinToHomeScreen } from './client-actions';
+import { confirmClearHistory, pinToHomeScreen } from './client-actions';
 
 interface MiniAppMenuProps {
   session: MiniAppSession;
@@ -27,7 +27,7 @@ export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send
   const { sessionId, botUserId, botName, privacyPolicyUrl } = session;
   const isSeparateWindow = isMiniAppWindow();
   const isBlocked = useIsBlocked(isSeparateWindow ? null : botUserId);
-  const chatId = useBotChat(botUserId);
+  const chatId = useBotChatId(botUserId);
   const bot = { id: botUserId, isBot: true };
 
   const items: (ActionMenuItem | false)[] = [
@@ -52,7 +52,7 @@ export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send
       chatId !== null && {
         icon: 'trash-2',
         label: 'Очистить историю',
-        onPress: () => askToClearHistory(chatId),
+        onPress: () => confirmClearHistory(chatId),
       },
     !isSeparateWindow && {
       icon: 'slash',
@@ -84,8 +84,8 @@ function openBotChat(botUserId: string) {
   openOrDraftDirectChat(botUserId).catch(() => {}); // it reports failures itself
 }
 
-/** The chat with the bot in the active space, or else in any other. */
-function useBotChat(botUserId: string): string | null {
+/** Returns the id of the direct chat with the bot, preferably the one in the active space. */
+function useBotChatId(botUserId: string): string | null {
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   return useConversationListStore(({ conversations }) => {
     const chats = conversations.filter(

@@ -9,7 +9,7 @@ export interface MiniAppWebViewHandle {
 
 export interface MiniAppWebViewProps {
   ref?: Ref<MiniAppWebViewHandle>;
-  /** Only the first value counts, so that a page never reloads in use. Another page needs another `key`. */
+  /** Only the first value is used, so that a page never reloads in use. Change the `key` to load another. */
   uri: string;
   botUserId: string;
   botName: string;

@@ -28,7 +28,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
   const [uri] = useState(props.uri);
   const [launch] = useState(() => trackLaunchOrigins(uri));
   const [offlineCopy, setOfflineCopy] = useState<{ html: string; baseUrl: string } | null>(null);
-  const [restarts, setRestarts] = useState(0);
+  const [restartCount, setRestartCount] = useState(0);
   const mediaGrants = useMediaGrantsStore((state) => state[botUserId])?.join('\n');
 
   useImperativeHandle(ref, () => {
@@ -49,7 +49,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
       void captureMiniAppResource(botUserId, key, asString(mime), b64);
     } else if (typeof eventType === 'string') {
       const page = launch.getPage(origin);
-      if (page.isLaunched) launch.finish(); // otherwise this may be a redirect whose load event has not arrived yet
+      if (page.isLaunchPage) launch.finish(); // otherwise this may be a redirect whose load event has not arrived yet
       onEvent(eventType, eventData, page);
     }
   };
@@ -60,7 +60,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
 
   return (
     <WebView<object>
-      key={`${offlineCopy ? 'offline' : 'live'} ${restarts}`}
+      key={`${offlineCopy ? 'offline' : 'live'} ${restartCount}`}
       ref={view}
       source={offlineCopy ?? { uri }}
       style={{ flex: 1, backgroundColor }}
@@ -82,12 +82,12 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
         onLoadEnd();
       }}
       onError={() => void openOfflineCopy()}
-      onRenderProcessGone={() => setRestarts((count) => count + 1)}
+      onRenderProcessGone={() => setRestartCount((count) => count + 1)}
       onMessage={({ nativeEvent }) => handleMessage(nativeEvent.data, getOrigin(nativeEvent.url))}
       onShouldStartLoadWithRequest={({ url }) => {
         const action = getLinkAction(url);
-        if (action === 'opens outside') openPage(url);
-        return action === 'loads';
+        if (action === 'open in browser') openPage(url);
+        return action === 'load';
       }}
     />
   );

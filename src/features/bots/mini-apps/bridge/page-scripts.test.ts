@@ -18,9 +18,9 @@ const page = window as any;
 const run = (script: string) => window.eval(script);
 
 let events: { eventType: string; eventData: string }[];
-const capture = vi.fn(async (_wanted: object) => 'stream');
+const getUserMedia = vi.fn(async (_constraints: object) => 'stream');
 
-Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: capture } });
+Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: getUserMedia } });
 run(NATIVE_BRIDGE_SCRIPT);
 page.ReactNativeWebView = { postMessage: (text: string) => events.push(JSON.parse(text)) };
 beforeEach(() => {
@@ -59,13 +59,13 @@ test('access to camera and microphone waits for permission from the client', asy
   ]);
   const [first, second] = events.map(({ eventData }) => JSON.parse(eventData).id);
   run(mediaResponseScript(first, true, 'https://stranger.example'));
-  expect(capture).not.toHaveBeenCalled();
+  expect(getUserMedia).not.toHaveBeenCalled();
   run(mediaResponseScript(first, true, location.origin));
   run(mediaResponseScript(second, false, location.origin));
   run(mediaResponseScript(99, true, location.origin));
   await expect(allowed).resolves.toBe('stream');
   await expect(refused).rejects.toMatchObject({ name: 'NotAllowedError' });
-  expect(capture.mock.calls).toEqual([[{ video: true }]]);
+  expect(getUserMedia.mock.calls).toEqual([[{ video: true }]]);
 });
 
 test('an event is received once, and only by the page it is meant for', () => {
@@ -109,7 +109,7 @@ test('only pages reached by the launch itself get its permissions', () => {
   launch.finish();
   launch.addOrigin('https://stranger.example');
   const hosts = ['a', 'redirected', 'stranger'].map((name) => launch.getPage(`https://${name}.example`));
-  expect(hosts.map(({ isLaunched }) => isLaunched)).toEqual([true, true, false]);
+  expect(hosts.map(({ isLaunchPage }) => isLaunchPage)).toEqual([true, true, false]);
 });
 
 test.each([
@@ -124,12 +124,12 @@ test.each([
 });
 
 test.each([
-  ['https://a.example/', 'loads'],
-  ['about:blank', 'loads'],
-  [`${settings.apiBaseUrl}/apps/demo`, 'loads'],
-  ['http://a.example/', 'opens outside'],
-  ['tel:112', 'nothing'],
-  ['intent://x#Intent;end', 'nothing'],
+  ['https://a.example/', 'load'],
+  ['about:blank', 'load'],
+  [`${settings.apiBaseUrl}/apps/demo`, 'load'],
+  ['http://a.example/', 'open in browser'],
+  ['tel:112', 'ignore'],
+  ['intent://x#Intent;end', 'ignore'],
 ])('a link to %s: %s', (url, action) => {
   expect(getLinkAction(url)).toBe(action);
 });

@@ -33,28 +33,28 @@ export const NATIVE_BRIDGE_SCRIPT = `(function () {
 
   var devices = navigator.mediaDevices;
   if (!devices || !devices.getUserMedia) return;
-  var capture = devices.getUserMedia.bind(devices);
-  var lastRequest = 0;
-  var waiting = {};
+  var getUserMedia = devices.getUserMedia.bind(devices);
+  var lastRequestId = 0;
+  var pendingRequests = {};
   devices.getUserMedia = function (constraints) {
     return new Promise(function (resolve, reject) {
-      var id = ++lastRequest;
-      waiting[id] = function (isAllowed) {
-        if (isAllowed) capture(constraints).then(resolve, reject);
+      var id = ++lastRequestId;
+      pendingRequests[id] = function (isAllowed) {
+        if (isAllowed) getUserMedia(constraints).then(resolve, reject);
         else reject(new DOMException('Permission denied', 'NotAllowedError'));
       };
-      var wanted = constraints || {};
-      post('__kp_media_request', JSON.stringify({ id: id, video: !!wanted.video, audio: !!wanted.audio }));
+      var kinds = constraints || {};
+      post('__kp_media_request', JSON.stringify({ id: id, video: !!kinds.video, audio: !!kinds.audio }));
     });
   };
   window.__kpMediaAnswer = function (id, isAllowed) {
-    var answer = waiting[id];
-    delete waiting[id];
-    if (answer) answer(isAllowed);
+    var finishRequest = pendingRequests[id];
+    delete pendingRequests[id];
+    if (finishRequest) finishRequest(isAllowed);
   };
 })();`;
 
-/** Another page may have loaded by the time the script runs. */
+/** Wraps code to run in the page. Checks the origin: another page may have loaded in the meantime. */
 const inPage = (body: string, origin?: string) =>
   `(function () {
   ${origin === undefined ? '' : `if (location.origin !== ${JSON.stringify(origin)}) return;`}

@@ -24,8 +24,8 @@ function canFollowLink(sessionId: string): boolean {
   return true;
 }
 
-/** Refuses immediately what would not be visible, because the page waits for a response. */
-export function screenActions(sessionId: string, askForUsers: AskForUsers): ScreenActions {
+/** Refuses requests immediately while the mini app is not visible, because the page waits for a response. */
+export function createScreenActions(sessionId: string, askForUsers: AskForUsers): ScreenActions {
   const { openInternalLink, shareToFeed, requestUsers } = isMiniAppWindow()
     ? MAIN_WINDOW_ACTIONS
     : {

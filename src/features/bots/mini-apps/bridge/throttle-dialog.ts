@@ -8,15 +8,16 @@ const RESET_AFTER_MS = 10_000;
 interface DialogState {
   isBusy: boolean;
   pause: number;
-  answeredAt: number;
+  closedAt: number;
 }
-const NO_DIALOG: DialogState = { isBusy: false, pause: 0, answeredAt: Number.NEGATIVE_INFINITY };
+const NO_DIALOG: DialogState = { isBusy: false, pause: 0, closedAt: Number.NEGATIVE_INFINITY };
 /** Keyed by session id, because the bridge is recreated on every render. */
 const dialogStates = perAccount(() => new Map<string, DialogState>());
 
 /**
- * Throttles dialogs, because a page that asked again immediately could never be closed. The next dialog waits
- * a second, and each further one in a row longer. Requests made meanwhile are refused.
+ * Throttles the dialogs of a page, which could otherwise open them without a pause and never let the user
+ * close it. The second dialog in a row waits a second, each further one longer. Requests made in the meantime
+ * are refused.
  */
 export async function throttleDialog<Result>(
   sessionId: string,
@@ -25,7 +26,7 @@ export async function throttleDialog<Result>(
 ) {
   const last = dialogStates().get(sessionId) ?? NO_DIALOG;
   if (last.isBusy || !isInView(sessionId)) return refusedResult;
-  const idleTime = performance.now() - last.answeredAt;
+  const idleTime = performance.now() - last.closedAt;
   const pause = idleTime > RESET_AFTER_MS ? 0 : Math.min(last.pause * 2 || MIN_PAUSE_MS, MAX_PAUSE_MS);
   const state = { ...last, isBusy: true, pause };
   dialogStates().set(sessionId, state);
@@ -34,6 +35,6 @@ export async function throttleDialog<Result>(
     return isInView(sessionId) ? await openDialog() : refusedResult;
   } finally {
     state.isBusy = false;
-    state.answeredAt = performance.now();
+    state.closedAt = performance.now();
   }
 }

@@ -5,9 +5,9 @@ import { useAppLockStore } from '@/store/app-lock-store';
 const CHECK_INTERVAL_MS = 100;
 
 /**
- * Keeps a framed page from taking the focus, and with it what is typed elsewhere, the PIN included. Only
- * `display: none` prevents that, but it costs the page its layout, so a page that is merely hidden is
- * affected only once it has tried. Returns true while the page must not be displayed.
+ * Prevents a framed page from stealing the focus, and with it what the user types elsewhere, even the PIN.
+ * Only `display: none` is safe, but the page then loses its layout. So it is used while the app is locked,
+ * and otherwise only for a hidden page that has already taken the focus. Returns true while it is needed.
  */
 export function useFocusGuard(frame: RefObject<HTMLIFrameElement | null>, isHidden: boolean): boolean {
   const isLocked = useAppLockStore((state) => state.locked);

@@ -9,7 +9,7 @@ import { closeOnBotResponse } from './close-on-bot-response';
 import type { MiniAppBridgeContext, SourcePage } from './context';
 import { handleBridgeEvent } from './events';
 import type { MiniAppWebViewHandle } from './mini-app-web-view-props';
-import { screenActions } from './screen-actions';
+import { createScreenActions } from './screen-actions';
 
 interface BridgeOptions {
   session: MiniAppSession;
@@ -24,9 +24,9 @@ interface BridgeOptions {
   setScrolledToTop(atTop: boolean): void;
 }
 
-/** Connects a mini app's page to the client: handles its events, and tells it how it is displayed. */
-export function useMiniAppBridge(view: BridgeOptions) {
-  const { session, ui, page, isActive, isHidden, viewportHeight, insets } = view;
+/** Connects a mini app's page to the client: handles its events and reports size and visibility to it. */
+export function useMiniAppBridge(options: BridgeOptions) {
+  const { session, ui, page, isActive, isHidden, viewportHeight, insets } = options;
   const { sessionId } = session;
   const users = useUsersRequest();
   const context: MiniAppBridgeContext = {
@@ -41,9 +41,9 @@ export function useMiniAppBridge(view: BridgeOptions) {
       right: insets.right,
     },
     contentSafeArea: { top: ui.fullscreen ? MINI_APP_HEADER_HEIGHT : 0, bottom: 0, left: 0, right: 0 },
-    setScrolledToTop: view.setScrolledToTop,
+    setScrolledToTop: options.setScrolledToTop,
     answerMediaRequest: (id, isAllowed, origin) => page.current?.answerMediaRequest(id, isAllowed, origin),
-    ...screenActions(sessionId, users.ask),
+    ...createScreenActions(sessionId, users.ask),
   };
 
   const sendVisibility = useEffectEvent(() => context.send('visibility_changed', { is_visible: !isHidden }));

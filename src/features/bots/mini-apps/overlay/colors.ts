@@ -13,7 +13,7 @@ export function getReadableTextColor(color: string): string {
 }
 
 /** The page's own colours take precedence over the bot's, and those over the theme's. */
-export function miniAppColors({ session, ui }: MiniAppEntry, { colors, isDark, scheme }: ActiveTheme) {
+export function getMiniAppColors({ session, ui }: MiniAppEntry, { colors, isDark, scheme }: ActiveTheme) {
   const launchColors = session.launchScreen?.[scheme];
   const chosenHeader = ui.headerColor ?? launchColors?.header;
   return {
@@ -25,4 +25,4 @@ export function miniAppColors({ session, ui }: MiniAppEntry, { colors, isDark, s
   };
 }
 
-export type MiniAppColors = ReturnType<typeof miniAppColors>;
+export type MiniAppColors = ReturnType<typeof getMiniAppColors>;

@@ -22,11 +22,11 @@ import { MiniAppMenu } from '../bridge/mini-app-menu';
 import type { MiniAppWebViewHandle } from '../bridge/mini-app-web-view-props';
 import { useMiniAppBridge } from '../bridge/use-mini-app-bridge';
 import { BottomButtons } from './bottom-buttons';
-import { miniAppColors } from './colors';
+import { getMiniAppColors } from './colors';
 import { ContentGesture } from './content-gesture';
 import { FloatingControls, OverlayHeader } from './controls';
 import { MiniAppPage } from './mini-app-page';
-import { type SheetGeometry, sheetGeometry } from './sheet-geometry';
+import { getSheetGeometry, type SheetGeometry } from './sheet-geometry';
 import { useAvailableSpace } from './use-available-space';
 import { useNavigationBar } from './use-navigation-bar';
 import { useSheetDrag } from './use-sheet-drag';
@@ -49,11 +49,11 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const isHidden = !useMiniAppStore((state) => isInFront(state, sessionId));
   const isLocked = useAppLockStore((state) => state.locked);
   const theme = useTheme();
-  const colors = miniAppColors(entry, theme);
+  const colors = getMiniAppColors(entry, theme);
 
   const { area, measure } = useAvailableSpace(isHidden);
   const { width, insets } = area;
-  const sheet = sheetGeometry(area, ui);
+  const sheet = getSheetGeometry(area, ui);
 
   const page = useRef<MiniAppWebViewHandle>(null);
   const isPageAtTop = useSharedValue(true);
@@ -96,7 +96,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const isOverApp = !isSeparateWindow && (sheet.isPopup || !(ui.expanded || ui.fullscreen));
 
   return (
-    <Animated.View style={[styles.place, layerStyle]}>
+    <Animated.View style={[styles.container, layerStyle]}>
       {isHidden || isOverApp ? null : <Cover />}
       <View
         ref={inertRef(isHidden)}
@@ -105,7 +105,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
         aria-modal={!isHidden}
         style={[
           styles.layer,
-          sheet.isPopup && styles.middle,
+          sheet.isPopup && styles.centred,
           { paddingBottom: sheet.bottomInset, pointerEvents: isHidden ? 'none' : 'auto' },
         ]}
         onLayout={measure}
@@ -169,7 +169,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
 
 function getShapeStyle({ isPopup }: SheetGeometry, isFullscreen: boolean, isSeparateWindow: boolean) {
   if (isPopup) return styles.popup;
-  return isFullscreen || isSeparateWindow ? styles.whole : styles.sheet;
+  return isFullscreen || isSeparateWindow ? styles.fullWindow : styles.sheet;
 }
 
 /** Below the buttons on the right. */
@@ -178,17 +178,17 @@ function getMenuOffsets({ top, width }: SheetGeometry, windowWidth: number, inse
 }
 
 const styles = StyleSheet.create({
-  place: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },
+  container: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },
   layer: {
     flex: 1,
     justifyContent: 'flex-end',
     // Almost transparent: only a view with a background keeps gestures from the screens below.
     backgroundColor: 'rgba(0,0,0,0.004)',
   },
-  middle: { justifyContent: 'center' },
+  centred: { justifyContent: 'center' },
   backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.45)', cursor: 'auto' },
   sheet: { alignSelf: 'center', overflow: 'hidden', borderTopLeftRadius: 16, borderTopRightRadius: 16 },
   popup: { alignSelf: 'center', overflow: 'hidden', borderRadius: 16 },
-  whole: { alignSelf: 'center', overflow: 'hidden' },
+  fullWindow: { alignSelf: 'center', overflow: 'hidden' },
   page: { flex: 1 },
 });

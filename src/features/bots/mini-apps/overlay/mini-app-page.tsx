@@ -20,7 +20,7 @@ interface MiniAppPageProps {
   isReady: boolean;
   isHidden: boolean;
   color: string;
-  onEvent(eventType: string, eventData: unknown, from: SourcePage): void;
+  onEvent(eventType: string, eventData: unknown, sourcePage: SourcePage): void;
 }
 
 /** The bot's page, with a placeholder until it has something to show. */

@@ -9,7 +9,7 @@ import { Backdrop } from '@/ui/backdrop';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { useTheme } from '@/ui/theme/use-theme';
-import { miniAppColors } from './colors';
+import { getMiniAppColors } from './colors';
 
 const MARGIN = 24;
 
@@ -43,7 +43,7 @@ export function MiniAppSwitcher({ onClose }: { onClose(): void }) {
 }
 
 function Card({ entry, onOpen }: { entry: MiniAppEntry; onOpen(): void }) {
-  const colors = miniAppColors(entry, useTheme());
+  const colors = getMiniAppColors(entry, useTheme());
   const { sessionId, botUserId, botName, botAvatarUri } = entry.session;
   const open = () => {
     onOpen();

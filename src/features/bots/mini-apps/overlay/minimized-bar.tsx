@@ -15,14 +15,14 @@ import {
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { miniAppColors } from './colors';
+import { getMiniAppColors } from './colors';
 import { MiniAppSwitcher } from './mini-app-switcher';
 import { miniAppPull, NO_PULL } from './minimized-bar-pull';
 import { shouldRestoreAfterPull } from './sheet-gesture-rules';
 import { Grabber } from './sheet-header';
 import { DRAG_START } from './use-sheet-drag';
 
-const RETURN = { duration: 160 };
+const RETURN_ANIMATION = { duration: 160 };
 
 /** Bar with the minimised mini apps, on every screen except /forward, which has its own buttons there. */
 export function MiniAppMinimizedBar() {
@@ -36,15 +36,15 @@ export function MiniAppMinimizedBar() {
 function MinimizedBar({ entry }: { entry: MiniAppEntry }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const colors = miniAppColors(entry, useTheme());
-  const others = useMiniAppStore((state) => state.entries.length - 1);
+  const colors = getMiniAppColors(entry, useTheme());
+  const otherCount = useMiniAppStore((state) => state.entries.length - 1);
   const [isSwitcherOpen, setSwitcherOpen] = useState(false);
   const { botName } = entry.session;
 
   const restore = () => useMiniAppStore.getState().restore();
   // A page that requires confirmation before closing is restored instead.
   const close = () => (entry.ui.closingConfirmation ? restore() : useMiniAppStore.getState().close());
-  const open = () => (others > 0 ? setSwitcherOpen(true) : restore());
+  const open = () => (otherCount > 0 ? setSwitcherOpen(true) : restore());
   return (
     <>
       <GestureDetector gesture={useBarPull(restore)}>
@@ -62,10 +62,10 @@ function MinimizedBar({ entry }: { entry: MiniAppEntry }) {
             style={styles.area}
             onPress={open}
             accessibilityRole="button"
-            accessibilityLabel={others > 0 ? 'Открытые мини-приложения' : 'Развернуть мини-приложение'}
+            accessibilityLabel={otherCount > 0 ? 'Открытые мини-приложения' : 'Развернуть мини-приложение'}
           >
             <Text style={[styles.title, { color: colors.title }]} numberOfLines={1}>
-              {others > 0 ? `${botName} и ещё ${others}` : botName}
+              {otherCount > 0 ? `${botName} и ещё ${otherCount}` : botName}
             </Text>
             <View style={styles.chevron}>
               <Feather name="chevron-up" size={22} color={colors.title} />
@@ -106,7 +106,7 @@ function useBarPull(restore: () => void) {
       else if (shouldRestoreAfterPull(-translationY)) scheduleOnRN(restore);
       else {
         miniAppPull.set(
-          withTiming(0, RETURN, (isFinished) => {
+          withTiming(0, RETURN_ANIMATION, (isFinished) => {
             'worklet';
             if (isFinished) miniAppPull.set(NO_PULL);
           }),

@@ -20,7 +20,7 @@ export interface AvailableArea {
   /** Height of the on-screen keyboard, 0 while it is closed. */
   keyboard: number;
   /** The whole window belongs to the mini app. */
-  isWindow: boolean;
+  isSeparateWindow: boolean;
 }
 
 export interface SheetGeometry {
@@ -41,9 +41,9 @@ export const isButtonColumn = ({ secondaryButton: { position } }: Pick<MiniAppUi
   position === 'top' || position === 'bottom';
 
 /** Computes a mini app's position and size in the window, and the height left for its page. */
-export function sheetGeometry(area: AvailableArea, ui: MiniAppUi): SheetGeometry {
+export function getSheetGeometry(area: AvailableArea, ui: MiniAppUi): SheetGeometry {
   const { insets, keyboard } = area;
-  const isPopup = !area.isWindow && area.width > POPUP_WIDTH && !ui.fullscreen;
+  const isPopup = !area.isSeparateWindow && area.width > POPUP_WIDTH && !ui.fullscreen;
   const bottomInset = keyboard > 0 ? keyboard + GAP_ABOVE_KEYBOARD : 0;
   const topInset = ui.fullscreen ? 0 : insets.top + GAP_ABOVE_SHEET;
   const heightWithoutKeyboard = getHeightWithoutKeyboard(area, ui, isPopup);
@@ -51,7 +51,7 @@ export function sheetGeometry(area: AvailableArea, ui: MiniAppUi): SheetGeometry
     bottomInset > 0
       ? Math.min(heightWithoutKeyboard, area.height - bottomInset - topInset)
       : heightWithoutKeyboard;
-  const buttonBar = buttonBarHeight(ui, keyboard > 0 ? 0 : insets.bottom);
+  const buttonBar = getButtonBarHeight(ui, keyboard > 0 ? 0 : insets.bottom);
   return {
     isPopup,
     width: isPopup ? POPUP_WIDTH : area.width,
@@ -64,16 +64,16 @@ export function sheetGeometry(area: AvailableArea, ui: MiniAppUi): SheetGeometry
 }
 
 function getHeightWithoutKeyboard(
-  { height, insets, isWindow }: AvailableArea,
+  { height, insets, isSeparateWindow }: AvailableArea,
   ui: MiniAppUi,
   isPopup: boolean,
 ): number {
-  if (isWindow || (ui.fullscreen && !isPopup)) return height;
+  if (isSeparateWindow || (ui.fullscreen && !isPopup)) return height;
   if (isPopup) return height - POPUP_MARGINS;
   return ui.expanded ? height - insets.top : Math.round(height * COMPACT_HEIGHT_RATIO);
 }
 
-function buttonBarHeight(ui: MiniAppUi, bottom: number): number {
+function getButtonBarHeight(ui: MiniAppUi, bottom: number): number {
   const { mainButton, secondaryButton } = ui;
   if (!mainButton.isVisible && !secondaryButton.isVisible) return 0;
   const hasTwoRows = mainButton.isVisible && secondaryButton.isVisible && isButtonColumn(ui);

@@ -18,7 +18,7 @@ export function SheetHeader({ title, color, titleColor, left, right, hasGrabber 
   return (
     <View style={[styles.header, { backgroundColor: color }]}>
       {hasGrabber ? <Grabber /> : null}
-      <View style={styles.titlePlace}>
+      <View style={styles.titleContainer}>
         <Text style={[styles.title, { color: titleColor }]} numberOfLines={1} accessibilityRole="header">
           {title}
         </Text>
@@ -41,7 +41,7 @@ const useStyles = makeStyles((colors) => ({
     height: MINI_APP_HEADER_HEIGHT,
     paddingHorizontal: 12,
   },
-  titlePlace: {
+  titleContainer: {
     ...StyleSheet.absoluteFill,
     justifyContent: 'center',
     paddingHorizontal: 100,

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import type { MiniAppSession } from '@/model/types/bots';
 import { DEFAULT_MINI_APP_UI, type MiniAppUi } from '@/store/mini-app-store';
 import { COLOR_THEMES } from '@/ui/theme/palettes';
-import { miniAppColors } from './colors';
-import { type AvailableArea, sheetGeometry } from './sheet-geometry';
+import { getMiniAppColors } from './colors';
+import { type AvailableArea, getSheetGeometry } from './sheet-geometry';
 import { resolveDragEnd, resolveTouchOwner } from './sheet-gesture-rules';
 
 const PHONE: AvailableArea = {
@@ -11,7 +11,7 @@ const PHONE: AvailableArea = {
   height: 800,
   insets: { top: 30, bottom: 20, left: 0, right: 0 },
   keyboard: 0,
-  isWindow: false,
+  isSeparateWindow: false,
 };
 const button = (position?: string) => ({ ...DEFAULT_MINI_APP_UI.mainButton, isVisible: true, position });
 
@@ -32,9 +32,9 @@ test.each<[string, Partial<AvailableArea>, Partial<MiniAppUi>, object]>([
   ['a window too narrow for a popup', { width: 1024 }, {}, { isPopup: false, width: 1024 }],
   ['a popup', { width: 1025 }, compact, { isPopup: true, width: 1024, height: 736, top: 32 }],
   ['full screen in a wide window', { width: 1300 }, fullscreen, { isPopup: false, width: 1300 }],
-  ['a separate window', { width: 1300, isWindow: true }, compact, { isPopup: false, height: 800 }],
-])('sheet geometry: %s', (_, stage, ui, expected) => {
-  expect(sheetGeometry({ ...PHONE, ...stage }, { ...DEFAULT_MINI_APP_UI, ...ui })).toMatchObject(expected);
+  ['a separate window', { width: 1300, isSeparateWindow: true }, compact, { isPopup: false, height: 800 }],
+])('sheet geometry: %s', (_, area, ui, expected) => {
+  expect(getSheetGeometry({ ...PHONE, ...area }, { ...DEFAULT_MINI_APP_UI, ...ui })).toMatchObject(expected);
 });
 
 test.each([
@@ -75,7 +75,7 @@ test("the page's colours override the bot's, and those override the theme's", ()
   } as MiniAppSession;
   const theme = { colors: COLOR_THEMES[0]!.palettes.light, isDark: false, scheme: 'light' } as const;
   const colorsOf = (launched: Partial<MiniAppSession>, ui: Partial<MiniAppUi>) =>
-    miniAppColors(
+    getMiniAppColors(
       {
         session: launched as MiniAppSession,
         ui: { ...DEFAULT_MINI_APP_UI, ...ui },

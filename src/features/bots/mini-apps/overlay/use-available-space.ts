@@ -13,7 +13,13 @@ export function useAvailableSpace(isHidden: boolean) {
   const keyboard = useKeyboardHeight(!isHidden);
   // On phones, the window height excludes the system bars.
   const fullHeight = Math.max(height, layerHeight);
-  const area: AvailableArea = { width, height: fullHeight, insets, keyboard, isWindow: isMiniAppWindow() };
+  const area: AvailableArea = {
+    width,
+    height: fullHeight,
+    insets,
+    keyboard,
+    isSeparateWindow: isMiniAppWindow(),
+  };
   const measure = ({ nativeEvent }: LayoutChangeEvent) =>
     setLayerHeight(Math.round(nativeEvent.layout.height));
   return { area, measure };

@@ -6,17 +6,17 @@ const HIDE_DELAY_MS = 7000;
 /** Hides the system navigation bar in a foreground mini app. Users can bring it back briefly. */
 export function useNavigationBar(isInFront: boolean, isAlwaysVisible: boolean) {
   useEffect(() => {
-    if (!isInFront) return; // another mini app may be in front
+    if (!isInFront) return; // the mini app in front controls the bar
     setNavigationBarHidden(!isAlwaysVisible);
     if (isAlwaysVisible) return;
     let timer: ReturnType<typeof setTimeout>;
-    const stop = onNavigationBarShown(() => {
+    const unsubscribe = onNavigationBarShown(() => {
       clearTimeout(timer);
       setNavigationBarHidden(false);
       timer = setTimeout(() => setNavigationBarHidden(true), HIDE_DELAY_MS);
     });
     return () => {
-      stop();
+      unsubscribe();
       clearTimeout(timer);
       setNavigationBarHidden(false);
     };

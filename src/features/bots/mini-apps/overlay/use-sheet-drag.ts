@@ -7,7 +7,7 @@ import { resolveDragEnd } from './sheet-gesture-rules';
 
 /** Distance a finger moves before a drag starts. */
 export const DRAG_START = 12;
-const RETURN = { duration: 180 };
+const RETURN_ANIMATION = { duration: 180 };
 
 /** Lets the sheet follow a finger down. On release it returns, and may expand or minimise. */
 export function useSheetDrag(sessionId: string, areaHeight: number) {
@@ -19,7 +19,7 @@ export function useSheetDrag(sessionId: string, areaHeight: number) {
   };
   const onDeactivate = ({ translationY, canceled }: PanGestureActiveEvent & { canceled: boolean }) => {
     'worklet';
-    dragY.set(withTiming(0, RETURN));
+    dragY.set(withTiming(0, RETURN_ANIMATION));
     if (!canceled) scheduleOnRN(finishDrag, translationY);
   };
   const headerDrag = usePanGesture({ activeOffsetY: [-DRAG_START, DRAG_START], onUpdate, onDeactivate });

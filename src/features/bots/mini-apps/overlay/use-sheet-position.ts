@@ -4,7 +4,7 @@ import { miniAppPull, NO_PULL } from './minimized-bar-pull';
 
 /** Hidden pages keep running, far above the window. From below, they could scroll themselves into view. */
 const HIDDEN_OFFSET = -10_000;
-const RISE = { duration: 160 };
+const RISE_ANIMATION = { duration: 160 };
 
 interface SheetPosition {
   isActive: boolean;
@@ -22,7 +22,7 @@ export function useSheetPosition({ isActive, isHidden, heightAboveBar, dragY }: 
       if (isActive) miniAppPull.set(NO_PULL); // the bar may have disappeared in the middle of a pull
     } else if (miniAppPull.get() !== NO_PULL) {
       miniAppPull.set(
-        withTiming(heightAboveBar, RISE, (isFinished) => {
+        withTiming(heightAboveBar, RISE_ANIMATION, (isFinished) => {
           'worklet';
           if (isFinished) miniAppPull.set(NO_PULL);
         }),
@@ -36,8 +36,8 @@ export function useSheetPosition({ isActive, isHidden, heightAboveBar, dragY }: 
   });
   const sheetStyle = useAnimatedStyle(() => {
     const pull = miniAppPull.get();
-    const behindBar = pull === NO_PULL ? 0 : Math.max(0, heightAboveBar - pull);
-    return { transform: [{ translateY: dragY.get() + behindBar }] };
+    const offsetBehindBar = pull === NO_PULL ? 0 : Math.max(0, heightAboveBar - pull);
+    return { transform: [{ translateY: dragY.get() + offsetBehindBar }] };
   });
   return { layerStyle, sheetStyle };
 }
