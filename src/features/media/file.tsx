@@ -24,7 +24,7 @@ interface AttachmentFileProps {
   selectionMode?: boolean;
   onToggleSelect?(): void;
   onLongPress?(): void;
-  /** Ends a message without text. */
+  /** The last attachment of a message without text. The message time is displayed beside it. */
   last?: boolean;
   /** The only file of its message: an image may extend to the edge of the bubble. */
   alone?: boolean;

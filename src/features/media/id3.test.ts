@@ -10,7 +10,7 @@ const uint = (value: number, length: number) =>
 
 type Frame = [id: string, data: ArrayLike<number>];
 
-function tag(version: number, frames: Frame[], extension: number[] = []): Uint8Array {
+function tag(version: number, frames: Frame[], extendedHeader: number[] = []): Uint8Array {
   const body = frames.map(([id, data]) => {
     const size =
       version === 2 ? uint(data.length, 3) : version === 3 ? uint(data.length, 4) : synchsafe(data.length);
@@ -20,8 +20,8 @@ function tag(version: number, frames: Frame[], extension: number[] = []): Uint8A
       Uint8Array.from(data),
     );
   });
-  const content = joinBytes(Uint8Array.from(extension), ...body);
-  const flags = extension.length > 0 ? 0x40 : 0;
+  const content = joinBytes(Uint8Array.from(extendedHeader), ...body);
+  const flags = extendedHeader.length > 0 ? 0x40 : 0;
   return joinBytes(
     textToBytes('ID3'),
     Uint8Array.from([version, 0, flags, ...synchsafe(content.length)]),
@@ -31,7 +31,7 @@ function tag(version: number, frames: Frame[], extension: number[] = []): Uint8A
 
 const toBytes = (text: string) => [...textToBytes(text)];
 const utf8 = (text: string) => [3, ...toBytes(text)];
-const NOTHING = { title: null, artist: null, cover: null };
+const NO_TAGS = { title: null, artist: null, cover: null };
 
 test.each<[string, number[], string]>([
   ['undeclared Cyrillic', [0, 0xcc, 0xee, 0xf1, 0xf2, 0x20, 0xb9, 0x31], 'Мост №1'],
@@ -68,17 +68,17 @@ test.each<[string, Uint8Array, object | null]>([
   [
     'an extended header whose size excludes itself',
     tag(3, [['TIT2', utf8('Мост')]], [...uint(6, 4), ...Array(6).fill(0)]),
-    { ...NOTHING, title: 'Мост' },
+    { ...NO_TAGS, title: 'Мост' },
   ],
   [
     'an extended header whose size includes itself',
     tag(4, [['TIT2', utf8('Мост')]], [...synchsafe(6), 1, 0]),
-    { ...NOTHING, title: 'Мост' },
+    { ...NO_TAGS, title: 'Мост' },
   ],
   [
     'a cover described in UTF-16',
     tag(4, [['APIC', [1, ...toBytes('image/png'), 0, 3, 0xff, 0xfe, 0x00, 0x04, 0, 0, ...IMAGE]]]),
-    { ...NOTHING, cover: toDataUrl('png') },
+    { ...NO_TAGS, cover: toDataUrl('png') },
   ],
   [
     'an oversized cover before a small one',
@@ -86,7 +86,7 @@ test.each<[string, Uint8Array, object | null]>([
       ['APIC', new Uint8Array(1_572_865)],
       ['APIC', jpeg],
     ]),
-    { ...NOTHING, cover: toDataUrl('jpeg') },
+    { ...NO_TAGS, cover: toDataUrl('jpeg') },
   ],
   [
     'a cover with too many pixels',
@@ -94,7 +94,7 @@ test.each<[string, Uint8Array, object | null]>([
       ['TIT2', utf8('Мост')],
       ['APIC', [0, ...toBytes('image/jpeg'), 0, 3, 0, ...createSolidWebp(16_384)]],
     ]),
-    { ...NOTHING, title: 'Мост' },
+    { ...NO_TAGS, title: 'Мост' },
   ],
   [
     'an empty title after a real one',
@@ -102,7 +102,7 @@ test.each<[string, Uint8Array, object | null]>([
       ['TIT2', utf8('Мост')],
       ['TIT2', [3]],
     ]),
-    { ...NOTHING, title: 'Мост' },
+    { ...NO_TAGS, title: 'Мост' },
   ],
   [
     'the frames before a damaged one',
@@ -111,7 +111,7 @@ test.each<[string, Uint8Array, object | null]>([
       ['APIC', [0, 1]],
       ['TPE1', utf8('Эхо')],
     ]),
-    { ...NOTHING, title: 'Мост' },
+    { ...NO_TAGS, title: 'Мост' },
   ],
   [
     'a truncated tag',
@@ -119,7 +119,7 @@ test.each<[string, Uint8Array, object | null]>([
       ['TPE1', utf8('Эхо')],
       ['TIT2', utf8('Мост')],
     ]).slice(0, -1),
-    { ...NOTHING, artist: 'Эхо' },
+    { ...NO_TAGS, artist: 'Эхо' },
   ],
   ['a future version', tag(5, [['TIT2', utf8('Мост')]]), null],
   ['audio without a tag', Uint8Array.from([0xff, 0xfb, ...Array(20).fill(0)]), null],

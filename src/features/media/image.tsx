@@ -51,7 +51,7 @@ interface AttachmentImageProps extends TileSize, TileOverlays {
   attachment: MessageAttachment;
   /** Position in an album, from 1. */
   number?: number;
-  /** Called when the viewer opens. */
+  /** Returns what the viewer displays. Called when it opens. */
   gallery(): ImageGallery;
   radius?: number;
   selectionMode?: boolean;
@@ -78,7 +78,6 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
     const index = attachments.findIndex(({ attachmentId }) => attachmentId === attachment.attachmentId);
     useImageViewerStore.getState().open(attachments, Math.max(0, index), actionsByAttachment);
   };
-  const numberSuffix = number ? ` ${number}` : '';
   const handlePress = file.uri ? open : waitsForTap ? file.download : undefined;
   return (
     <View
@@ -100,13 +99,7 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
         </Animated.View>
       ) : null}
       <PressableOverlay
-        label={
-          file.uri
-            ? `Фото${numberSuffix}`
-            : waitsForTap
-              ? `Скачать фото${numberSuffix}`
-              : `Фото${numberSuffix} загружается`
-        }
+        label={getImageLabel(Boolean(file.uri), waitsForTap, number)}
         onPress={props.selectionMode ? props.onToggleSelect : handlePress}
         onLongPress={props.onLongPress}
       />
@@ -116,6 +109,12 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
       <Overlays {...props} isGif={isGif && file.uri !== null} />
     </View>
   );
+}
+
+function getImageLabel(isDownloaded: boolean, waitsForTap: boolean, number?: number): string {
+  const suffix = number ? ` ${number}` : '';
+  if (isDownloaded) return `Фото${suffix}`;
+  return waitsForTap ? `Скачать фото${suffix}` : `Фото${suffix} загружается`;
 }
 
 function getTileSize(attachment: MessageAttachment, { tileWidth, tileHeight, size, maxWidth }: TileSize) {

@@ -27,7 +27,6 @@ const PREVIEWS: Record<AttachmentKind, (props: PreviewProps) => ReactNode> = {
 /** One file of a message that is being sent. */
 export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
   const { attachment, transferId, onRetry, onCancel } = props;
-  const { colors } = useTheme();
   const upload = useUpload(transferId);
   const Preview = attachment.waveform?.length ? PendingVoice : PREVIEWS[attachment.kind];
   return (
@@ -36,30 +35,35 @@ export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
       {upload.isStopped ? (
         <>
           {upload.isLost ? null : <PressableOverlay label="Отправить файл ещё раз" onPress={onRetry} />}
-          {!onCancel ? null : IS_ROW[attachment.kind] ? (
-            <IconButton
-              icon="trash-2"
-              size={16}
-              color={colors.bubbleOwnMeta}
-              hitSlop={10}
-              label={CANCEL}
-              style={styles.trash}
-              onPress={onCancel}
-            />
-          ) : (
-            <IconButton
-              icon="x"
-              size={14}
-              color="#FFFFFF"
-              hitSlop={6}
-              label={CANCEL}
-              style={styles.discard}
-              onPress={onCancel}
-            />
-          )}
+          {onCancel ? <CancelButton isInRow={IS_ROW[attachment.kind]} onCancel={onCancel} /> : null}
         </>
       ) : null}
     </View>
+  );
+}
+
+function CancelButton({ isInRow, onCancel }: { isInRow?: boolean; onCancel(): void }) {
+  const { colors } = useTheme();
+  return isInRow ? (
+    <IconButton
+      icon="trash-2"
+      size={16}
+      color={colors.bubbleOwnMeta}
+      hitSlop={10}
+      label={CANCEL}
+      style={styles.trash}
+      onPress={onCancel}
+    />
+  ) : (
+    <IconButton
+      icon="x"
+      size={14}
+      color="#FFFFFF"
+      hitSlop={6}
+      label={CANCEL}
+      style={styles.discard}
+      onPress={onCancel}
+    />
   );
 }
 

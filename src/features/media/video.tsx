@@ -26,7 +26,7 @@ const POSTER_SECONDS = 1.2;
 interface AttachmentVideoProps {
   attachment: MessageAttachment;
   maxWidth?: number;
-  /** Called when the viewer opens. */
+  /** Returns the actions that the viewer offers. Called when it opens. */
   actions?(): MediaViewerActions;
   selectionMode?: boolean;
   onToggleSelect?(): void;

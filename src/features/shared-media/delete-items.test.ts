@@ -16,7 +16,12 @@ const removeMessages = vi.fn();
 
 const file = (attachmentId: string, mime = 'image/png') =>
   ({
-    ...{ attachmentId, mime, keyB64: 'k', name: attachmentId, size: 1, plainSize: 1 },
+    attachmentId,
+    mime,
+    keyB64: 'k',
+    name: attachmentId,
+    size: 1,
+    plainSize: 1,
     kind: mime === 'image/png' ? 'image' : 'file',
   }) as MessageAttachment;
 const [a, b, c] = [file('a'), file('b'), file('c')];

@@ -25,8 +25,12 @@ function Links() {
 
 const page = (...sequences: number[]) =>
   sequences.map((sequence) => ({
-    ...{ messageId: `${sequence}`, sequence: `${sequence}`, senderId: null, createdAt: '' },
-    ...{ renderText: `https://a.ru/${sequence}`, decodeStatus: 'decoded' },
+    messageId: `${sequence}`,
+    sequence: `${sequence}`,
+    senderId: null,
+    createdAt: '',
+    renderText: `https://a.ru/${sequence}`,
+    decodeStatus: 'decoded',
   })) as Parameters<OnHistoryPart>[0];
 
 /** Waits, because reading yields to the browser regularly. */

@@ -9,7 +9,7 @@ export interface SoundProps {
   selectionMode?: boolean;
   onToggleSelect?(): void;
   onLongPress?(): void;
-  /** Ends a message without text. */
+  /** The last attachment of a message without text. The message time is displayed beside it. */
   last?: boolean;
   /** In a separate list, outside a message. */
   standalone?: boolean;

@@ -31,8 +31,8 @@ const measuredDurations = perAccount(() => new Map<string, number>());
 
 /** Returns the duration in seconds, or 0 until known. Measures it with a player if the message lacks it. */
 export function useSongDuration({ attachmentId, durationSeconds }: MessageAttachment, uri: string | null) {
-  const [length, setLength] = useState(() => durationSeconds || measuredDurations().get(attachmentId) || 0);
-  const source = length > 0 ? null : uri;
+  const [seconds, setSeconds] = useState(() => durationSeconds || measuredDurations().get(attachmentId) || 0);
+  const source = seconds > 0 ? null : uri;
   useEffect(() => {
     if (!source) return;
     let player: AudioPlayer | undefined;
@@ -44,7 +44,7 @@ export function useSongDuration({ attachmentId, durationSeconds }: MessageAttach
     const onStatus = ({ duration }: AudioPlayerStatus) => {
       if (isCancelled || !(duration > 0)) return;
       measuredDurations().set(attachmentId, duration);
-      setLength(duration); // which also releases the player
+      setSeconds(duration); // this also releases the player
     };
     preloadScripts(() => import('@/platform/audio-player')).then(
       ({ createAudioPlayer }) => {
@@ -58,5 +58,5 @@ export function useSongDuration({ attachmentId, durationSeconds }: MessageAttach
       cancel();
     };
   }, [attachmentId, source]);
-  return length;
+  return seconds;
 }

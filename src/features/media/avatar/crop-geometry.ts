@@ -50,8 +50,8 @@ export function clampCropTransform(
   const maxY = Math.max(0, (stage.baseHeight * zoom - stage.diameter) / 2);
   return {
     zoom,
-    x: Math.min(maxX, Math.max(0 - maxX, x)),
-    y: Math.min(maxY, Math.max(0 - maxY, y)),
+    x: Math.min(maxX, Math.max(-maxX, x)),
+    y: Math.min(maxY, Math.max(-maxY, y)),
   };
 }
 

@@ -27,9 +27,9 @@ test('a failed photo is reported only while the screen is open', async () => {
   const capture = createPhotoCapture();
   const fail = () => Promise.reject(new Error('нет места'));
   await capture.takePhoto(fail);
-  const late = capture.takePhoto(fail);
+  const pendingPhoto = capture.takePhoto(fail);
   capture.dispose();
-  await late;
+  await pendingPhoto;
   expect(useAppAlertStore.getState().queue).toMatchObject([
     { title: 'Не удалось сделать фото', message: 'нет места' },
   ]);

@@ -39,9 +39,9 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
   let stopListening = () => {};
   let isInterrupted = false;
 
-  function discard(discarded: VideoRecorder) {
-    discarded.video.catch(() => {}); // no one is waiting for it
-    discarded.cancel().catch((error) => log('cancelling failed', { error: String(error) })); // it may have just ended
+  function discard(unwanted: VideoRecorder) {
+    unwanted.video.catch(() => {}); // nothing waits for it
+    unwanted.cancel().catch((error) => log('cancelling failed', { error: String(error) })); // it may have just ended
   }
 
   function reset() {

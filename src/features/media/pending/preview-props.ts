@@ -12,7 +12,7 @@ export interface PendingAttachmentPreviewProps {
   /** Cancels the upload. */
   onCancel?(): void;
   maxWidth?: number;
-  /** Ends a message without text. */
+  /** The last attachment of a message without text. The message time is displayed beside it. */
   last?: boolean;
   /** Size of a tile among several images, which share one progress ring. */
   tileWidth?: number;
