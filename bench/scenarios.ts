@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { createChat } from '../server/api/chats.ts';
 import { LEGACY_SPACE_ID } from '../src/model/types/spaces.ts';
-import { finger } from '../tests/browser/touch.ts';
+import { createFinger } from '../tests/browser/touch.ts';
 import { AppClient } from '../tests/helpers/app-client.ts';
 import { chooseThread, streamedReply } from './bots.ts';
 import { calls } from './calls.ts';
@@ -118,7 +118,7 @@ async function tap({ url, world }: Bench): Promise<Measurement[]> {
   const page = context.pages()[0]!;
   await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
-  const touch = await finger(page);
+  const touch = await createFinger(page);
   const values = await repeat(2 * RUNS + 2, async (run) => {
     await page.evaluate(() => window.meter.waitUntilIdle());
     const duration = await openChat(page, run % 2 ? world.long : world.short, async (row) => {

@@ -7,7 +7,7 @@ import {
   newFriends,
   pickFiles,
   setPins,
-  setVisible,
+  setVisibility,
   signIn,
   typePin,
   WIDE,
@@ -206,9 +206,9 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   const tabs = [page, otherTab];
   const lockScreen = (tab: Page) => tab.getByText('Здравствуйте, Анна Белова!');
   const leaveBothFor = async (minutes: number) => {
-    for (const tab of tabs) await setVisible(tab, 'hidden');
+    for (const tab of tabs) await setVisibility(tab, 'hidden');
     for (const tab of tabs) await advanceClock(tab, minutes);
-    await setVisible(page, 'visible');
+    await setVisibility(page, 'visible');
   };
   const leaveUntilLocked = async () => {
     await leaveBothFor(4);
@@ -218,21 +218,21 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   await leaveBothFor(1);
   await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
-  await setVisible(otherTab, 'visible');
+  await setVisibility(otherTab, 'visible');
 
-  await setVisible(page, 'hidden');
+  await setVisibility(page, 'hidden');
   for (let minute = 0; minute < 4; minute++) {
     for (const tab of tabs) await advanceClock(tab, 1);
     await otherTab.keyboard.press('Shift');
   }
-  await setVisible(page, 'visible');
+  await setVisibility(page, 'visible');
   await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
 
   await leaveUntilLocked();
   await typePin(page, '1234');
   await expect(lockScreen(otherTab)).toHaveCount(0);
-  await setVisible(otherTab, 'visible'); // without asking for the PIN again
+  await setVisibility(otherTab, 'visible'); // without asking for the PIN again
   await expect(chatRow(otherTab, 'Борис Ким')).toBeVisible();
   await chatRow(otherTab, 'Борис Ким').click();
   await expect(otherTab.getByText('Код от сейфа 4711').first()).toBeVisible();
@@ -276,9 +276,9 @@ test('locked content cannot be found or copied, and everything is back after unl
   const sheet = page.getByRole('dialog').filter({ hasText: 'Внутреннее хранилище' });
   await expect(sheet).toBeVisible();
 
-  await setVisible(page, 'hidden');
+  await setVisibility(page, 'hidden');
   await advanceClock(page);
-  await setVisible(page, 'visible');
+  await setVisibility(page, 'visible');
   await expect(page.getByText('Здравствуйте, Игорь Соколов!')).toBeVisible();
   await page.keyboard.press('Control+A');
   const selected = await page.evaluate(() => String(getSelection()));

@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { callApiAs, newPerson, say } from './control.ts';
 import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 /** One green pixel. */
@@ -37,7 +37,7 @@ test('theme, colour and a custom background photo apply immediately and survive 
   const colours = marina.getByLabel('Насыщенность и яркость');
   await colours.tap({ trial: true }); // waits until the sheet has stopped moving
   const area = (await colours.boundingBox())!;
-  const { swipe } = await finger(marina);
+  const { swipe } = await createFinger(marina);
   await swipe({ x: area.x + 50, y: area.y + 50 }, { x: area.x + 5, y: area.y + area.height + 80 });
   const field = marina.getByLabel('Цвет', { exact: true });
   await expect(field).toHaveValue('#000000');

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, type Page } from '@playwright/test';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 
@@ -28,7 +28,7 @@ test('a user crops an avatar, and others see it', async ({ browser }) => {
   const getLeft = () => picture.evaluate((image) => image.getBoundingClientRect().left);
   await expect(picture).toBeVisible();
   const before = await getLeft();
-  await (await finger(marina)).swipe({ x: 200, y: 400 }, { x: 240, y: 400 });
+  await (await createFinger(marina)).swipe({ x: 200, y: 400 }, { x: 240, y: 400 });
   await expect.poll(getLeft).toBeGreaterThan(before + 20);
   await dialog.getByRole('button', { name: 'Обрезать' }).tap();
   await expect(dialog).toHaveCount(0);

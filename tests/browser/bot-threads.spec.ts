@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { newPerson } from './control.ts';
 import { chatRow, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name });
 const log = (page: Page) => page.getByRole('log');
@@ -84,7 +84,7 @@ test.describe('on a phone', () => {
     const row = (name: RegExp) => page.getByRole('dialog').getByRole('button', { name });
     await page.getByRole('button', { name: 'Темы' }).tap();
     const box = (await row(/Дача летом/).boundingBox())!;
-    await (await finger(page)).hold({ x: box.x + 60, y: box.y + 20 });
+    await (await createFinger(page)).hold({ x: box.x + 60, y: box.y + 20 });
     await page.getByRole('menuitem', { name: 'Переименовать' }).tap();
     const title = page.getByRole('textbox', { name: 'Название темы' });
     await expect(title).toBeFocused();

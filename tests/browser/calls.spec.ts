@@ -3,7 +3,7 @@ import { CallNetwork } from '../helpers/call-network.ts';
 import { disconnectUser, newPerson, say } from './control.ts';
 import { chatRow, composer, newFriends, openFriends, recordingTimer, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -123,7 +123,7 @@ test('a recording for another user does not capture a call', async ({ browser, b
   await say(baseURL, boris.username, friends.marina.username, ['Расскажешь?']);
   await button(marina, 'Назад').tap();
   await marina.getByRole('button', { name: /Борис Громов/ }).tap();
-  const { hold } = await finger(marina);
+  const { hold } = await createFinger(marina);
   const middleOf = async (name: string) => {
     await button(marina, name).tap({ trial: true }); // waits until the chat has stopped moving
     const { x, y, width, height } = (await button(marina, name).boundingBox())!;

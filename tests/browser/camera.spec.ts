@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { openFriends, recordingTimer } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -12,7 +12,7 @@ test('holding the camera button records a video note, which continues while the 
   const camera = button(marina, 'Камера');
   await camera.tap({ trial: true }); // waits until the chat has stopped moving
   const { x, y, width, height } = (await camera.boundingBox())!;
-  await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
+  await (await createFinger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
   await expect(marina.getByText(/^0:0[2-9]$/)).toBeVisible();
   await button(marina, 'Сменить камеру').tap();
   await expect(marina.getByText(/^0:(0[4-9]|[12]\d)$/)).toBeVisible();

@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import { say } from './control.ts';
-import { composer, newFriends, send, setVisible, signIn, WIDE } from './people.ts';
+import { composer, newFriends, send, setVisibility, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -298,11 +298,11 @@ async function reopenDiscardedTab(page: Page): Promise<Page> {
 
 test('a draft is restored after the browser discards a hidden tab, unless it was sent', async ({ page }) => {
   await page.keyboard.type('Начатая мысль');
-  await setVisible(page, 'hidden');
+  await setVisibility(page, 'hidden');
   const second = await reopenDiscardedTab(page);
   await expect(composer(second)).toHaveText('Начатая мысль');
-  await setVisible(second, 'hidden');
-  await setVisible(second, 'visible');
+  await setVisibility(second, 'hidden');
+  await setVisibility(second, 'visible');
   await composer(second).press('Enter');
   await expect(log(second).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   const third = await reopenDiscardedTab(second);

@@ -3,7 +3,7 @@ import { expect } from '@playwright/test';
 import { callApiAs, newPerson } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 
 test('a contact is sent as a card, which can be saved and opens a chat with them', async ({
   browser,
@@ -29,7 +29,7 @@ test('a contact is sent as a card, which can be saved and opens a chat with them
 
   const writeButton = timeline.getByRole('button', { name: 'Написать' });
   const { x, y } = (await writeButton.boundingBox())!;
-  await (await finger(marina)).hold({ x: x + 20, y: y + 10 });
+  await (await createFinger(marina)).hold({ x: x + 20, y: y + 10 });
   await expect(marina.getByText('Выбрано 1')).toBeVisible();
   await marina.touchscreen.tap(x + 20, y + 10);
   await expect(marina.getByText(/Выбрано/)).toHaveCount(0);

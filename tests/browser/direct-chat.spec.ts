@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { callApiAs, mailedCode, newPerson } from './control.ts';
-import { chatRow, composer, openFriends, send, setVisible, signIn, WIDE } from './people.ts';
+import { chatRow, composer, openFriends, send, setVisibility, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -97,7 +97,7 @@ test('a hidden page shows notifications for new messages', async ({ browser }) =
     Object.assign(window, { Notification: NotificationMock, shownNotifications });
   });
   const reconnected = marina.waitForEvent('websocket'); // a few seconds later, it reconnects in the background
-  await setVisible(marina, 'hidden');
+  await setVisibility(marina, 'hidden');
   await reconnected;
   await send(igor, 'Ты где?');
   await expect

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Page } from '@playwright/test';
 import { callApiAs } from './control.ts';
-import { newFriends, openAs, setVisible, signIn, WIDE } from './people.ts';
+import { newFriends, openAs, setVisibility, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -72,7 +72,7 @@ test("a draft post survives a reload, a resize and the browser's back button", a
   await page.getByRole('button', { name: 'Создать' }).click();
 
   await page.getByRole('button', { name: 'Новая запись в ленту' }).click();
-  for (const state of ['hidden', 'visible'] as const) await setVisible(page, state);
+  for (const state of ['hidden', 'visible'] as const) await setVisibility(page, state);
   await page.waitForTimeout(500); // a closing sheet would be gone by then
   await expect(field(page)).toHaveValue('Куда поедем?');
   await expect(page.getByText('Лес или озеро?')).toBeVisible();

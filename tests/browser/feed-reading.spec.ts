@@ -2,7 +2,7 @@ import { expect } from '@playwright/test';
 import { callApiAs, newPerson, say } from './control.ts';
 import { signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 test('new posts are counted without moving the feed, and swiping switches between feeds', async ({
@@ -30,7 +30,7 @@ test('new posts are counted without moving the feed, and swiping switches betwee
   await signIn(page, reader.email, reader.password);
   await page.goto('/feed');
   const card = (number: number) => page.getByRole('article').filter({ hasText: `Запись ${number}.` });
-  const touch = await finger(page);
+  const touch = await createFinger(page);
   await expect(card(14)).toBeInViewport();
   await expect(async () => {
     await touch.swipe({ x: 200, y: 650 }, { x: 200, y: 250 });

@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { callApiAs, mailedCode, newPerson } from './control.ts';
 import { chatRow, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 const STUDIO = 'Студия «Север»';
@@ -104,7 +104,7 @@ test('spaces can be reordered by dragging, and move back if the order cannot be 
   const dragFirstDown = async () => {
     const { x, y, width, height } = (await page.getByLabel('Переместить').first().boundingBox())!;
     const handle = { x: x + width / 2, y: y + height / 2 };
-    await (await finger(page)).swipe(handle, { ...handle, y: handle.y + height });
+    await (await createFinger(page)).swipe(handle, { ...handle, y: handle.y + height });
   };
 
   await page.context().setOffline(true);

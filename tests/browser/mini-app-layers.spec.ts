@@ -11,7 +11,7 @@ import {
   waitUntilStable,
 } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 const openApp = (page: Page, bot: string) => goTo(page, `/miniapp/${bot}`);
@@ -34,7 +34,7 @@ test('three minimised mini apps keep their state, and are restored from the bar'
 }) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   await signInAnna(page, baseURL);
-  const { swipe } = await finger(page);
+  const { swipe } = await createFinger(page);
   await swipe({ x: 195, y: 20 }, { x: 195, y: 400 });
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
   await expect(bar).toContainText('Эхо');

@@ -2,7 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test';
 import { callApiAs, mailedCode, newPerson, say } from './control.ts';
 import { chatRow, goTo, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 const FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
@@ -106,7 +106,7 @@ test('a link into the app opens from its menu as it does with a tap', async ({ b
   const link = page.getByRole('log').getByText('Наша группа', { exact: true });
   await link.tap({ trial: true });
   const { x, y, width, height } = (await link.boundingBox())!;
-  await (await finger(page)).hold({ x: x + width / 2, y: y + height / 2 });
+  await (await createFinger(page)).hold({ x: x + width / 2, y: y + height / 2 });
   await page.getByRole('menuitem', { name: 'Открыть' }).tap();
   await expect(page).toHaveURL(/\/group-invite/);
 });

@@ -21,7 +21,7 @@ export async function signIn(page: Page, email: string, password = DEMO_PASSWORD
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible({ timeout: 30_000 });
 }
 
-/** Opens a separate window for a demo user: other windows of the test belong to other users. */
+/** Opens a separate window, and signs in as a demo user. */
 export async function openAs(
   browser: Browser,
   person: DemoPerson,
@@ -42,18 +42,17 @@ export async function newFriends(pageUrl: string | undefined) {
   return { igor, marina };
 }
 
-/** Creates the same two users and a group that Igor owns. */
+/** Creates Igor and Marina, and a group that Igor owns. */
 export async function newGroup(pageUrl: string | undefined) {
   const { igor, marina } = await newFriends(pageUrl);
-  const group = { memberIds: [marina.userId] };
-  const response = callApiAs<{ conversation: { id: string } }>(
+  const { conversation } = await callApiAs<{ conversation: { id: string } }>(
     pageUrl,
     igor.username,
     'POST',
     '/conversations/group',
-    group,
+    { memberIds: [marina.userId] },
   );
-  return { igor, marina, groupId: (await response).conversation.id };
+  return { igor, marina, groupId: conversation.id };
 }
 
 interface FriendsOptions {
@@ -62,7 +61,7 @@ interface FriendsOptions {
   prepare?(): void;
 }
 
-/** Opens their chat in two separate windows: Igor's is wide, Marina's has the size of a phone. */
+/** Creates Igor and Marina, and opens their chat in a wide window for Igor and a phone-sized one for Marina. */
 export async function openFriends(browser: Browser, { hasTouch = true, prepare }: FriendsOptions = {}) {
   const friends = await newFriends(test.info().project.use.baseURL);
   const [igor, marina] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, { hasTouch })]);
@@ -77,11 +76,11 @@ export async function openFriends(browser: Browser, { hasTouch = true, prepare }
   return { igor, marina, friends };
 }
 
-/** Finds a chat in the list only: an open chat contains the name as well. */
+/** Finds a chat only in the list: an open chat also contains its name. */
 export const chatRow = (page: Page, name: string) =>
   page.locator('[id^=chat-row-]').filter({ hasText: name });
 
-/** Returns how many messages of a chat in the list the server counts as unread for the user. */
+/** Returns the server's unread count for a chat, which is identified by its row in the list. */
 export async function countUnread(pageUrl: string | undefined, username: string, row: Locator) {
   const path = `/conversations/${(await row.getAttribute('id'))!.replace('chat-row-', '')}`;
   type ChatResponse = { conversation: { unreadCount: number } };
@@ -97,7 +96,7 @@ export const goTo = (page: Page, path: string) =>
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 
-/** The time recorded so far, from one second on. A busy page may skip a second. */
+/** Finds the duration of a running recording, from its first second on. A busy page may skip a second. */
 export const recordingTimer = (container: Page | Locator) => container.getByText(/^0:(?!00)\d\d$/);
 
 export async function send(page: Page, text: string) {
@@ -162,7 +161,7 @@ export const dropResponse = (page: Page, path: string, times = 1) =>
     { times },
   );
 
-/** Starts to reload the page, and cancels when the browser asks. */
+/** Reloads the page, and cancels when the browser asks for confirmation. */
 export async function cancelReload(page: Page) {
   const dialogShown = page.waitForEvent('dialog');
   await page.evaluate(() => void setTimeout(() => location.reload()));
@@ -182,8 +181,8 @@ export async function waitUntilStable<Value>(readValue: () => Promise<Value>): P
   }
 }
 
-/** Simulates switching to the page's tab, or away from it. */
-export const setVisible = (page: Page, state: 'visible' | 'hidden') =>
+/** Simulates switching to the tab of the page, or away from it. */
+export const setVisibility = (page: Page, state: 'visible' | 'hidden') =>
   page.evaluate((visibilityState) => {
     Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
     document.dispatchEvent(new Event('visibilitychange'));

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import { openFriends, recordingTimer } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
@@ -36,7 +36,7 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
-  const { swipe } = await finger(marina);
+  const { swipe } = await createFinger(marina);
   const draw = async (...line: Parameters<typeof swipe>) => {
     await swipe(...line);
     await marina.waitForTimeout(400); // browsers do not turn an earlier touch into a click

@@ -4,7 +4,7 @@ import { type FileDescription, sendEncryptedFile } from '../helpers/encrypted-fi
 import { createSolidWebp } from '../helpers/solid-image.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
@@ -65,7 +65,7 @@ test('the photos of a chat can be browsed by swiping and with the thumbnail stri
   await photos(marina).last().tap();
   await expect(viewer(marina).getByText('5 / 5')).toBeVisible();
 
-  const { swipe } = await finger(marina);
+  const { swipe } = await createFinger(marina);
   await swipe(LEFT, RIGHT);
   await expect(viewer(marina).getByText('4 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: '1 из 5' }).tap();

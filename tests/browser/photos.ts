@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 
-/** Drops photos that are drawn in the page, as if they came from the desktop. */
+/** Draws photos, and drops them on the target like files from the desktop. */
 export async function dropPhotos(target: Locator, count: number) {
   await target.evaluate(async (element, photoCount) => {
     const dataTransfer = new DataTransfer();

@@ -4,7 +4,7 @@ import { newPerson, say } from './control.ts';
 import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
 import { chatRow, composer, send, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 // A busy browser extrapolates the position of a touch, and scrolls too far.
@@ -69,7 +69,7 @@ async function openLongChat(browser: Browser, count: number) {
   await waitUntilStable(() => message(`Сообщение ${count}`).boundingBox());
   await startRecordingScroll(page);
   const write = (text: string) => say(baseURL, friend.username, reader.username, [text]);
-  return { page, message, write, swipe: (await finger(page)).swipe };
+  return { page, message, write, swipe: (await createFinger(page)).swipe };
 }
 
 test('scrolling up through 300 messages by touch moves them only with the finger, even while another user writes', async ({

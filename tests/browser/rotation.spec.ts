@@ -15,7 +15,7 @@ import {
 } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 const UPRIGHT = { width: 390, height: 844 };
@@ -147,7 +147,7 @@ test('the reader of new messages keeps their position when the phone is rotated'
   await say(test.info().project.use.baseURL, friends.igor.username, friends.marina.username, texts);
   await chatRow(marina, 'Игорь Соколов').tap();
   await expect(marina.getByText('Непрочитанные сообщения')).toBeInViewport();
-  await (await finger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
+  await (await createFinger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
   const firstInView = () =>
     log(marina)

@@ -2,14 +2,14 @@ import { expect, type Page } from '@playwright/test';
 import { callApiAs, moveClock } from './control.ts';
 import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 
 async function holdSend(page: Page, text: string) {
   await composer(page).pressSequentially(text);
   const send = page.getByRole('button', { name: 'Отправить', exact: true });
   await send.tap({ trial: true }); // waits until it has slid in
   const { x, y } = (await send.boundingBox())!;
-  await (await finger(page)).hold({ x: x + 18, y: y + 18 });
+  await (await createFinger(page)).hold({ x: x + 18, y: y + 18 });
 }
 
 async function openSheet(page: Page, text: string) {

@@ -4,7 +4,7 @@ import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { say } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 const SONG = readFileSync('server/demo/files/ugli.mp3');
@@ -66,7 +66,7 @@ test('a long press selects a song instead of playing it, and a deleted song disa
   await marina.getByRole('tab', { name: 'Музыка' }).tap();
   const song = marina.getByRole('button', { name: /^Слушать/ }).last();
   const { x, y, width, height } = (await song.boundingBox())!;
-  await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
+  await (await createFinger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
   await expect(marina.getByRole('checkbox', { checked: true })).toHaveCount(1);
   await marina.getByRole('button', { name: 'Удалить' }).tap();
   await marina.getByRole('dialog').getByRole('button', { name: 'Удалить' }).tap();

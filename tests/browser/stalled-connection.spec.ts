@@ -8,7 +8,7 @@ import {
   openFriends,
   openPollForm,
   send,
-  setVisible,
+  setVisibility,
   signIn,
   WIDE,
 } from './people.ts';
@@ -22,7 +22,7 @@ const findMessage = (page: Page, text: string) => log(page).getByText(text, { ex
 async function setLooking(page: Page, isLooking: boolean) {
   // The channel closes a few seconds after the page was hidden, and reconnects in the background.
   const disconnected = isLooking ? undefined : page.waitForEvent('websocket');
-  await setVisible(page, isLooking ? 'visible' : 'hidden');
+  await setVisibility(page, isLooking ? 'visible' : 'hidden');
   await disconnected;
 }
 

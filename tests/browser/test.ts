@@ -1,9 +1,9 @@
 import { test as base } from '@playwright/test';
 import { closeWindows, openWindow, setDefaultOptions } from './windows.ts';
 
-/** The base of all browser tests. Afterwards, it empties or closes the windows that the test has opened. */
-export const test = base.extend<{ closedAfterwards: undefined }>({
-  closedAfterwards: [
+/** The base of all browser tests. After each one, its windows are reset for the next tests, or closed. */
+export const test = base.extend<{ windowCleanup: undefined }>({
+  windowCleanup: [
     async ({ browser, viewport, hasTouch, serviceWorkers, actionTimeout }, use, { errors }) => {
       setDefaultOptions({ viewport, hasTouch, serviceWorkers, actionTimeout });
       await use(undefined);

@@ -9,7 +9,7 @@ import {
   newFriends,
   newGroup,
   send,
-  setVisible,
+  setVisibility,
   signIn,
   WIDE,
   waitUntilStable,
@@ -296,7 +296,7 @@ test('after a change of time zone, an open chat keeps its position and shows loc
   const before = await Promise.all(times.map((time) => time.innerText()));
   const device = await page.context().newCDPSession(page);
   await device.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kathmandu' });
-  await setVisible(page, 'visible');
+  await setVisibility(page, 'visible');
   for (const [index, time] of times.entries()) await expect(time).not.toHaveText(before[index]!);
   await expect.poll(async () => (await listInView(page))[0]).toEqual(top);
 });

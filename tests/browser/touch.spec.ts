@@ -2,7 +2,7 @@ import { type Browser, expect } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { chatRow, composer, newGroup, signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
-import { finger } from './touch.ts';
+import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 async function phoneWithChat(browser: Browser, texts: string[]) {
@@ -12,7 +12,7 @@ async function phoneWithChat(browser: Browser, texts: string[]) {
   const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, reader.email, reader.password);
   const chat = chatRow(page, writer.displayName);
-  return { page, chat, touch: await finger(page) };
+  return { page, chat, touch: await createFinger(page) };
 }
 
 /** Opens a group on a phone, in which Igor has asked a question. */
@@ -68,7 +68,7 @@ test('messages follow the finger while older ones load, and stay where it leaves
   const message = page.getByRole('log').getByText('Сообщение 52', { exact: true });
   const getMessageTop = async () => Math.round((await message.boundingBox())!.y);
   const before = await waitUntilStable(getMessageTop);
-  await (await finger(page)).swipe({ x: 200, y: 250 }, { x: 200, y: 550 });
+  await (await createFinger(page)).swipe({ x: 200, y: 250 }, { x: 200, y: 550 });
   const stableTop = await waitUntilStable(getMessageTop);
   expect(stableTop - before).toBeGreaterThan(250);
 
@@ -100,7 +100,7 @@ test('a long press on the name above a message selects the message and opens no 
   const name = page.getByRole('log').getByText('Игорь Соколов');
   await name.tap({ trial: true });
   const box = (await name.boundingBox())!;
-  const touch = await finger(page);
+  const touch = await createFinger(page);
   await touch.hold({ x: box.x + 10, y: box.y + 5 });
   await expect(page.getByText('Выбрано 1')).toBeVisible();
   await page.waitForTimeout(500); // a click from the lifted finger would have opened his chat by now
@@ -133,7 +133,7 @@ test('scrolling the storage page across its sliders changes no limit; tapping or
   await page.goto('/profile/storage');
   const bar = page.getByRole('slider', { name: 'Автоудаление медиа' });
   await bar.scrollIntoViewIfNeeded();
-  const touch = await finger(page);
+  const touch = await createFinger(page);
   const at = async (part: number) => {
     const { x, y, width, height } = (await bar.boundingBox())!;
     return { x: x + width * part, y: y + height / 2 };

@@ -6,15 +6,15 @@ interface Point {
 }
 
 /**
- * Simulates a finger with real touch events. Unlike a mouse wheel, it scrolls only if nothing on the page
+ * Simulates a finger with real touch events. Unlike a mouse wheel, they only scroll if nothing on the page
  * prevents it.
  */
-export async function finger(page: Page) {
-  const session = await page.context().newCDPSession(page);
+export async function createFinger(page: Page) {
+  const cdpSession = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[]) =>
-    session.send('Input.dispatchTouchEvent', { type, touchPoints });
+    cdpSession.send('Input.dispatchTouchEvent', { type, touchPoints });
 
-  /** The content keeps scrolling afterwards, unless the finger rests before it is lifted. */
+  /** The content keeps scrolling afterwards, unless the finger rests for `restMs` before it is lifted. */
   async function swipe(from: Point, to: Point, { steps = 20, stepMs = 12, restMs = 0 } = {}) {
     await touch('touchStart', [from]);
     for (let step = 1; step <= steps; step++) {
@@ -32,9 +32,9 @@ export async function finger(page: Page) {
   }
 
   /** Holds the finger down for this many milliseconds, or until the promise resolves. */
-  async function hold(point: Point, time: number | Promise<void> = 700) {
+  async function hold(point: Point, duration: number | Promise<void> = 700) {
     await touch('touchStart', [point]);
-    await (typeof time === 'number' ? page.waitForTimeout(time) : time);
+    await (typeof duration === 'number' ? page.waitForTimeout(duration) : duration);
     await touch('touchEnd', []);
   }
 

@@ -1,6 +1,6 @@
 import type { Browser, BrowserContextOptions, CDPSession, Dialog, Page } from '@playwright/test';
 
-/** The options that the running test sets for all its windows. */
+/** The options that the running test sets for all of its windows. */
 let defaultOptions: BrowserContextOptions = {};
 export const setDefaultOptions = (options: BrowserContextOptions & { actionTimeout: number | undefined }) => {
   defaultOptions = options;
@@ -8,8 +8,8 @@ export const setDefaultOptions = (options: BrowserContextOptions & { actionTimeo
 
 /** Windows left by earlier tests, by the options they were opened with. */
 const idleWindows = new Map<string, Page[]>();
-/** Windows used by the running test. */
-const windowsInUse = new Map<Page, string>();
+/** Reusable windows of the running test, with the options they were opened with. */
+const reusableWindows = new Map<Page, string>();
 /** CDP sessions of the running test. Detaching them reverts what they have set in the browser. */
 const sessions: CDPSession[] = [];
 
@@ -29,7 +29,7 @@ function trackIrreversibleCalls(page: Page) {
       const method = owner[name];
       if (typeof method !== 'function') continue;
       owner[name] = (...args: unknown[]) => {
-        windowsInUse.delete(page);
+        reusableWindows.delete(page);
         return method.apply(owner, args);
       };
     }
@@ -37,8 +37,8 @@ function trackIrreversibleCalls(page: Page) {
 }
 
 /**
- * Opens a window for one test. It may be left from an earlier test: the app's scripts are still compiled
- * there, which halves the cost of a sign-in.
+ * Opens a window for one test. Reuses those of earlier tests: the app's scripts are still compiled there,
+ * which halves the cost of a sign-in.
  */
 export async function openWindow(browser: Browser, options: BrowserContextOptions = {}): Promise<Page> {
   const { viewport, ...contextOptions } = { ...defaultOptions, ...options };
@@ -47,7 +47,7 @@ export async function openWindow(browser: Browser, options: BrowserContextOption
   const page = reused ?? (await (await browser.newContext(options)).newPage());
   if (reused) await page.setViewportSize(viewport!);
   else trackIrreversibleCalls(page);
-  windowsInUse.set(page, optionsKey);
+  reusableWindows.set(page, optionsKey);
   return page;
 }
 
@@ -73,16 +73,16 @@ async function resetWindow(page: Page) {
   await session.send('Page.resetNavigationHistory');
 }
 
-/** Runs after each test: windows left open would slow down all later ones. */
+/** Resets or closes the windows of a test: those left open would slow down all later tests. */
 export async function closeWindows(browser: Browser, hasPassed: boolean) {
-  const reusable = hasPassed ? [...windowsInUse].filter(([page]) => !page.isClosed()) : [];
+  const windowsToReset = hasPassed ? [...reusableWindows].filter(([page]) => !page.isClosed()) : [];
   const reusableContexts = new Set(
-    [...idleWindows.values(), reusable.map(([page]) => page)].flat().map((page) => page.context()),
+    [...idleWindows.values(), windowsToReset.map(([page]) => page)].flat().map((page) => page.context()),
   );
-  windowsInUse.clear();
+  reusableWindows.clear();
   await Promise.all([
     ...browser.contexts().map((context) => reusableContexts.has(context) || context.close()),
-    ...reusable.map(async ([page, optionsKey]) => {
+    ...windowsToReset.map(async ([page, optionsKey]) => {
       try {
         await resetWindow(page);
         idleWindows.set(optionsKey, [...(idleWindows.get(optionsKey) ?? []), page]);

@@ -1,6 +1,6 @@
 import type { Browser, Locator, Page } from '@playwright/test';
 import { signIn, WIDE, waitUntilStable } from '../people.ts';
-import { finger } from '../touch.ts';
+import { createFinger } from '../touch.ts';
 import { openWindow } from '../windows.ts';
 import {
   trackVisibility,
@@ -58,7 +58,7 @@ export class Device {
   onNavigationStarted: (() => Promise<unknown>) | null = null;
   /** Messages above the position at which the chat was opened from the list. */
   #aboveSearchedPart = new Set<number>();
-  swipe!: Awaited<ReturnType<typeof finger>>['swipe'];
+  swipe!: Awaited<ReturnType<typeof createFinger>>['swipe'];
 
   private constructor(world: World, page: Page, isPhone: boolean) {
     this.#world = world;
@@ -70,7 +70,7 @@ export class Device {
   static async open(browser: Browser, world: World, isPhone: boolean) {
     const page = await openWindow(browser, isPhone ? { hasTouch: true } : WIDE);
     const device = new Device(world, page, isPhone);
-    device.swipe = (await finger(page)).swipe;
+    device.swipe = (await createFinger(page)).swipe;
     await trackVisibility(page, (report) => device.#handleReport(report));
     await signIn(page, world.reader.email, world.reader.password);
     return device;
