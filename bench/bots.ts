@@ -1,5 +1,5 @@
 /** Chats with bots. */
-import { importDatabase, signIn } from './page.ts';
+import { importDatabase, signIn, startRecordingFrames } from './page.ts';
 import {
   type Bench,
   findChatRow,
@@ -16,18 +16,21 @@ const RUNS = 3;
 const UPDATES = 100;
 const UPDATE_MS = 50;
 
-/** A streamed reply grows while the user watches. */
+/** Measures frames while a streamed reply grows. */
 export async function streamedReply(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
-  const { server, long, reader, writer } = world;
+  const { server, longChat, reader, writer } = world;
   await reload(bench);
-  await openChat(page, long);
+  await openChat(page, longChat);
   const values = await repeat(RUNS, async (run) => {
     await page.evaluate(() => window.meter.waitUntilIdle());
-    await page.evaluate(() => {
-      window.frameRecorder = window.meter.recordFrames();
-    });
-    const draft = { conversationId: long.id, senderId: writer.userId, draftId: String(run), threadId: null };
+    await startRecordingFrames(page);
+    const draft = {
+      conversationId: longChat.id,
+      senderId: writer.userId,
+      draftId: String(run),
+      threadId: null,
+    };
     const sendDraft = (text: string) =>
       server.core.events.sendToAccounts([reader.userId], 'message.draft', { ...draft, text });
     for (let count = 1; count <= UPDATES; count += 1) {
@@ -40,15 +43,15 @@ export async function streamedReply(bench: Bench): Promise<Measurement[]> {
     return percentile99(frames);
   });
   await goBack(page);
-  return [{ name: 'a reply being written: 99 of 100 frames', values, unit: 'ms', target: 20 }];
+  return [{ name: 'streamed reply: p99 frame time', values, unit: 'ms', target: 20 }];
 }
 
 const THREADS = ['Дача', 'Работа', 'Покупки', 'Отпуск'];
 
-/** Time from the click on a thread's tab to the frame with its newest message. */
-export async function chooseThread({ url, world, freshPage }: Bench): Promise<Measurement[]> {
+/** Measures from the click on a thread's tab to the frame with its newest message. */
+export async function switchThread({ url, world, openFreshPage }: Bench): Promise<Measurement[]> {
   const { reader, chat, device } = await createBotReader(world, THREADS);
-  const page = await freshPage();
+  const page = await openFreshPage();
   await importDatabase(page, url, device);
   await signIn(page, url, reader.email, reader.password!);
   await findChatRow(page, chat.title).click();
@@ -68,8 +71,8 @@ export async function chooseThread({ url, world, freshPage }: Bench): Promise<Me
     ]);
     return duration;
   };
-  await measureThreadSwitch(0); // from here on all threads have been loaded, each with its newest message
+  await measureThreadSwitch(0); // loads the newest message of every thread
   const values = await repeat(3 * THREADS.length, (run) => measureThreadSwitch(run + 1));
   await page.context().close();
-  return [{ name: 'a thread among 10,000 messages', values, unit: 'ms', target: 50 }];
+  return [{ name: 'switch threads among 10,000 messages', values, unit: 'ms', target: 50 }];
 }

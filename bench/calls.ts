@@ -5,27 +5,27 @@ import { type Bench, type Measurement, openChatForTwo, repeat } from './steps.ts
 
 const CALLS = 20;
 /** By then the app has preloaded the scripts for calls. */
-const QUIET_AFTER_MS = 5000;
+const SCRIPTS_PRELOADED_AFTER_MS = 5000;
 const OUTAGES = 3;
 const OUTAGE_MS = 8000;
 /** Long enough for buffered audio to fade out. */
 const FADE_OUT_MS = 6000;
 
-export async function calls(bench: Bench): Promise<Measurement[]> {
+export async function makeCalls(bench: Bench): Promise<Measurement[]> {
   const [caller, callee] = await openChatForTwo(bench, Array(20).fill('Hello!')); // enough messages to fill the timeline: call notices then do not add rendered rows
   await caller.evaluate(replaceMicrophoneWithTone);
   for (const page of [caller, callee]) await page.evaluate(retainMicrophoneStreams);
-  await caller.waitForTimeout(QUIET_AFTER_MS);
-  const first = await call(caller, callee);
+  await caller.waitForTimeout(SCRIPTS_PRELOADED_AFTER_MS);
+  const firstCall = await call(caller, callee);
   await hangUp(caller, callee);
   const before = [await measureRetained(caller), await measureRetained(callee)];
-  const next = await repeat(CALLS, async () => {
-    const duration = await call(caller, callee);
+  const laterCalls = await repeat(CALLS, async () => {
+    const durations = await call(caller, callee);
     await hangUp(caller, callee);
-    return duration;
+    return durations;
   });
   const after = [await measureRetained(caller), await measureRetained(callee)];
-  const all = [first, ...next];
+  const allCalls = [firstCall, ...laterCalls];
 
   const network = new CallNetwork();
   await Promise.all([network.join(caller), network.join(callee)]);
@@ -41,22 +41,22 @@ export async function calls(bench: Bench): Promise<Measurement[]> {
   });
   await Promise.all([caller, callee].map((page) => page.context().close()));
   return [
-    { name: 'the call screen', values: all.map(({ shown }) => shown), unit: 'ms', target: 50 },
+    { name: 'call screen', values: allCalls.map(({ screenMs }) => screenMs), unit: 'ms', target: 50 },
     {
-      name: 'the voice after the answer',
-      values: all.map(({ heard }) => heard),
+      name: 'caller audible after the answer',
+      values: allCalls.map(({ voiceMs }) => voiceMs),
       unit: 'ms',
       target: 1000,
     },
-    { name: 'the voice after 8 s without a line', values: recoveryTimes, unit: 'ms', target: 500 },
+    { name: 'caller audible again after 8 s offline', values: recoveryTimes, unit: 'ms', target: 500 },
     {
-      name: '20 calls: tracks, lines, players left',
-      values: after.map(({ open }, side) => open - before[side]!.open),
+      name: '20 calls: media objects left open',
+      values: after.map(({ openCount }, side) => openCount - before[side]!.openCount),
       unit: '',
       target: 0,
     },
     {
-      name: '20 calls: grown by',
+      name: '20 calls: memory growth',
       values: after.map(({ megabytes }, side) => megabytes - before[side]!.megabytes),
       unit: 'MB',
       target: 3,
@@ -98,8 +98,9 @@ async function waitForSound() {
   const analyser = new AnalyserNode(context);
   const samples = new Float32Array(analyser.fftSize);
   let source: MediaStreamAudioSourceNode | undefined;
-  for (const end = performance.now() + 15_000; samples.every((sample) => Math.abs(sample) < 0.01); ) {
-    if ((await new Promise<number>(requestAnimationFrame)) > end)
+  const deadline = performance.now() + 15_000;
+  while (samples.every((sample) => Math.abs(sample) < 0.01)) {
+    if ((await new Promise<number>(requestAnimationFrame)) > deadline)
       throw new Error('no call audio within 15 seconds');
     const stream = document.querySelector('audio')?.srcObject;
     if (!source && stream instanceof MediaStream) {
@@ -120,7 +121,7 @@ async function waitForSound() {
 async function call(caller: Page, callee: Page) {
   await caller.evaluate(() => window.meter.waitUntilIdle());
   await Promise.all([caller, callee].map((page) => page.evaluate(() => window.meter.resetEvents())));
-  const [shown] = await Promise.all([
+  const [screenMs] = await Promise.all([
     caller.evaluate(() => window.meter.waitForPaint('[role=dialog]', 'Завершить', 'click')),
     caller.getByRole('button', { name: 'Позвонить', exact: true }).click(),
   ]);
@@ -129,7 +130,7 @@ async function call(caller: Page, callee: Page) {
     callee.evaluate(() => window.meter.waitForEvent('click')),
     callee.getByRole('dialog').getByRole('button', { name: 'Ответить' }).click(),
   ]);
-  return { shown, heard: heardAt - answeredAt };
+  return { screenMs, voiceMs: heardAt - answeredAt };
 }
 
 async function hangUp(caller: Page, callee: Page) {
@@ -142,7 +143,7 @@ async function measureRetained(page: Page) {
   const client = await page.context().newCDPSession(page);
   const { result } = await client.send('Runtime.evaluate', { expression: 'EventTarget.prototype' });
   const { objects } = await client.send('Runtime.queryObjects', { prototypeObjectId: result.objectId! });
-  const openCount = await client.send('Runtime.callFunctionOn', {
+  const openObjects = await client.send('Runtime.callFunctionOn', {
     functionDeclaration: countOpen.toString(),
     objectId: objects.objectId!,
     arguments: [{ objectId: objects.objectId! }],
@@ -153,7 +154,7 @@ async function measureRetained(page: Page) {
   const heap = await client.send('Runtime.getHeapUsage');
   await client.detach();
   const bytes = heap.usedSize + heap.embedderHeapUsedSize + heap.backingStorageSize;
-  return { open: openCount.result.value as number, megabytes: bytes / 1e6 };
+  return { openCount: openObjects.result.value as number, megabytes: bytes / 1e6 };
 }
 
 /**

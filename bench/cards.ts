@@ -17,7 +17,7 @@ const card = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
 const poll = (number: number) =>
   card('POLL1', { q: `Question ${number}`, o: [{ t: `To lake ${number}` }, { t: 'Up' }], m: 0, n: 1 });
 
-const KINDS = [
+const CARD_KINDS = [
   poll,
   (number: number) => card('CONTACT1', { n: `Person ${number}`, p: ['+79990001122'] }),
   (number: number) => card('LOC1', { la: 55 + number / 100, lo: 37 + number / 100, a: `House ${number}` }),
@@ -25,10 +25,10 @@ const KINDS = [
 ];
 
 /** Creates two users whose chat contains these texts, and opens it as the reader. */
-async function openNewChat({ url, freshPage }: Bench, texts: string[]): Promise<Page> {
+async function openNewChat({ url, openFreshPage }: Bench, texts: string[]): Promise<Page> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, texts);
-  const page = await freshPage();
+  const page = await openFreshPage();
   await signIn(page, url, reader.email, reader.password);
   await findChatRow(page, writer.displayName).click();
   await page.getByRole('log').waitFor();
@@ -58,11 +58,11 @@ export async function vote(bench: Bench): Promise<Measurement[]> {
     return duration;
   });
   await page.context().close();
-  return [{ name: 'from an answer to the results of the poll', values, unit: 'ms', target: 34 }];
+  return [{ name: 'poll results after a vote', values, unit: 'ms', target: 34 }];
 }
 
-export async function cards(bench: Bench): Promise<Measurement[]> {
-  const texts = Array.from({ length: 300 }, (_, number) => KINDS[number % KINDS.length]!(number));
+export async function scrollCards(bench: Bench): Promise<Measurement[]> {
+  const texts = Array.from({ length: 300 }, (_, number) => CARD_KINDS[number % CARD_KINDS.length]!(number));
   const page = await openNewChat(bench, texts);
   const scroll = async (distance: number) => {
     const result = await measureScrolling(page, '[role=log]', '[data-index]', distance);
@@ -77,42 +77,47 @@ export async function cards(bench: Bench): Promise<Measurement[]> {
   await page.context().close();
   return [
     {
-      name: '300 cards of all kinds: 99 of 100 frames',
+      name: 'scroll 300 cards: p99 frame time',
       values: [down, up].map(({ frames }) => percentile99(frames)),
       unit: 'ms',
       target: 20,
     },
-    { name: 'frames without rows', values: [down.blank, up.blank], unit: '%', target: 0 },
+    {
+      name: 'scroll 300 cards: blank frames',
+      values: [down.blankPercent, up.blankPercent],
+      unit: '%',
+      target: 0,
+    },
   ];
 }
 
 /** Runs in a wide window, where the chat picker is a dialog over the chat. */
 export async function forward(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
-  const narrow = page.viewportSize()!;
+  const originalSize = page.viewportSize()!;
   await page.setViewportSize({ width: 1280, height: 900 });
   const values = await repeat(3, async () => {
     await reload(bench);
-    await openChat(page, world.short);
+    await openChat(page, world.shortChat);
     const messages = page.getByRole('log').getByRole('article');
     await messages.last().click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Выбрать' }).click();
     for (let index = 2; index <= 10; index += 1) await messages.nth(-index).click({ force: true });
     await page.getByText('Выбрано 10').waitFor();
     await page.getByRole('button', { name: 'Переслать' }).click();
-    const screen = page.getByRole('dialog');
+    const chatPicker = page.getByRole('dialog');
     for (const chat of world.chats.slice(-12, -2)) {
-      await screen.getByRole('button').filter({ hasText: chat.title }).click();
+      await chatPicker.getByRole('button').filter({ hasText: chat.title }).click();
     }
-    await screen.getByText('10 получателей').waitFor();
+    await chatPicker.getByText('10 получателей').waitFor();
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
     const [duration] = await Promise.all([
       page.evaluate(() => window.meter.waitForPaint('[role=status]', 'Сообщения пересланы', 'click')),
-      screen.getByRole('button', { name: 'Отправить' }).click(),
+      chatPicker.getByRole('button', { name: 'Отправить' }).click(),
     ]);
     return duration;
   });
-  await page.setViewportSize(narrow);
-  return [{ name: 'ten messages sent on to ten chats', values, unit: 'ms', target: 800 }];
+  await page.setViewportSize(originalSize);
+  return [{ name: 'forward 10 messages to 10 chats', values, unit: 'ms', target: 800 }];
 }

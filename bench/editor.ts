@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { newPerson } from '../tests/browser/control.ts';
 import { sendEncryptedFile } from '../tests/helpers/encrypted-files.ts';
-import { signIn } from './page.ts';
+import { signIn, startRecordingFrames } from './page.ts';
 import { type Bench, findChatRow, type Measurement, percentile99, repeat } from './steps.ts';
 
 /** Sent as a 12-megapixel photo, the size that cameras take. */
@@ -16,23 +16,18 @@ const PHOTO_DESCRIPTION = {
   height: 3000,
 } as const;
 
-async function draw(page: Page, fromY: number) {
-  await page.mouse.move(500, fromY);
+async function drawWave(page: Page, y: number) {
+  await page.mouse.move(500, y);
   await page.mouse.down();
   for (let step = 1; step <= 100; step += 1) {
-    await page.mouse.move(500 + step * 2, fromY + 20 * Math.sin(step / 8));
+    await page.mouse.move(500 + step * 2, y + 20 * Math.sin(step / 8));
     await page.waitForTimeout(8);
   }
   await page.mouse.up();
 }
 
-const watchFrames = (page: Page) =>
-  page.evaluate(() => {
-    window.frameRecorder = window.meter.recordFrames();
-  });
-
 /** Crops and blurs a photo, draws on it and finishes editing. */
-export async function editPhoto({ url, freshPage }: Bench): Promise<Measurement[]> {
+export async function editPhoto({ url, openFreshPage }: Bench): Promise<Measurement[]> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await sendEncryptedFile(
     url,
@@ -42,7 +37,7 @@ export async function editPhoto({ url, freshPage }: Bench): Promise<Measurement[
     PHOTO.length,
     (start, length) => PHOTO.subarray(start, start + length),
   );
-  const page = await freshPage();
+  const page = await openFreshPage();
   const clickButton = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await signIn(page, url, reader.email, reader.password);
   await findChatRow(page, writer.displayName).click();
@@ -57,17 +52,17 @@ export async function editPhoto({ url, freshPage }: Bench): Promise<Measurement[
   await clickButton('Готово');
   await clickButton('Размытие');
   await page.evaluate(() => window.meter.waitUntilIdle());
-  await watchFrames(page);
-  for (const y of [300, 340, 380]) await draw(page, y);
+  await startRecordingFrames(page);
+  for (const y of [300, 340, 380]) await drawWave(page, y);
   const blurFrames = await page.evaluate(() => window.frameRecorder.stop());
   await clickButton('Стрелка');
-  await draw(page, 440);
+  await drawWave(page, 440);
 
   const longestFrames: number[] = [];
   const renderTimes = await repeat(5, async () => {
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
-    await watchFrames(page);
+    await startRecordingFrames(page);
     const [duration] = await Promise.all([
       page.evaluate(() => window.meter.waitForPaint('[placeholder="Добавить подпись..."]', '', 'click')),
       clickButton('Готово'),
@@ -78,10 +73,10 @@ export async function editPhoto({ url, freshPage }: Bench): Promise<Measurement[
   });
   await page.context().close();
   return [
-    { name: 'an edited photo of 12 megapixels', values: renderTimes, unit: 'ms', target: 800 },
-    { name: 'longest frame meanwhile', values: longestFrames, unit: 'ms', target: 34 },
+    { name: 'render an edited 12-megapixel photo', values: renderTimes, unit: 'ms', target: 800 },
+    { name: 'longest frame while rendering it', values: longestFrames, unit: 'ms', target: 34 },
     {
-      name: 'the blur tool on it: 99 of 100 frames',
+      name: 'blur tool: p99 frame time',
       values: [percentile99(blurFrames)],
       unit: 'ms',
       target: 20,

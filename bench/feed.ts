@@ -1,14 +1,14 @@
 /** The feed, with posts by a contact. */
 import { callApiAs, newPerson, say } from '../tests/browser/control.ts';
-import { signIn } from './page.ts';
+import { signIn, startRecordingFrames } from './page.ts';
 import { type Bench, type Measurement, measureScrolling, percentile99, repeat } from './steps.ts';
 
 const RUNS = 5;
 const POSTS = 500;
-const BURST = 200;
+const BURST_POSTS = 200;
 const SCROLL_DISTANCE_PX = 60_000;
 
-export async function feed({ url, freshPage }: Bench): Promise<Measurement[]> {
+export async function browseFeed({ url, openFreshPage }: Bench): Promise<Measurement[]> {
   const [reader, writer] = await Promise.all([newPerson(url), newPerson(url)]);
   await callApiAs(url, writer.username, 'POST', `/contacts/${reader.userId}`);
   const feedChat = await callApiAs<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});
@@ -18,7 +18,7 @@ export async function feed({ url, freshPage }: Bench): Promise<Measurement[]> {
     ]);
   for (let number = 0; number < POSTS; number += 1) await publishPost(number);
 
-  const page = await freshPage();
+  const page = await openFreshPage();
   await signIn(page, url, reader.email, reader.password);
   const tab = page.getByRole('tab', { name: 'Лента' });
   const measureOpening = async () => {
@@ -39,26 +39,24 @@ export async function feed({ url, freshPage }: Bench): Promise<Measurement[]> {
   });
 
   const scroll = (distance: number) => measureScrolling(page, '[role=feed]', 'article', distance);
-  await scroll(SCROLL_DISTANCE_PX); // all pages are loaded now
+  await scroll(SCROLL_DISTANCE_PX); // loads all posts
   const scrolls = [await scroll(-SCROLL_DISTANCE_PX / 2), await scroll(SCROLL_DISTANCE_PX / 2)];
   await page.evaluate(() => window.meter.waitUntilIdle());
-  await page.evaluate(() => {
-    window.frameRecorder = window.meter.recordFrames();
-  });
-  await Promise.all(Array.from({ length: BURST }, (_, index) => publishPost(POSTS + index)));
+  await startRecordingFrames(page);
+  await Promise.all(Array.from({ length: BURST_POSTS }, (_, index) => publishPost(POSTS + index)));
   await page.evaluate(() => window.meter.waitUntilIdle());
   const frames = await page.evaluate(() => window.frameRecorder.stop());
   await page.context().close();
   return [
-    { name: 'the feed from the device', values: openTimes, unit: 'ms', target: 80 },
+    { name: 'open the feed from the device', values: openTimes, unit: 'ms', target: 80 },
     {
-      name: '500 posts scrolled: 99 of 100 frames',
-      values: scrolls.map((scrolled) => percentile99(scrolled.frames)),
+      name: 'scroll 500 posts: p99 frame time',
+      values: scrolls.map((scroll) => percentile99(scroll.frames)),
       unit: 'ms',
       target: 20,
     },
     {
-      name: 'longest frame while 200 posts come above',
+      name: 'longest frame while 200 posts arrive',
       values: [Math.max(...frames)],
       unit: 'ms',
       target: 34,

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { newPerson } from '../tests/browser/control.ts';
 import { sendEncryptedFile } from '../tests/helpers/encrypted-files.ts';
 import { sendSong } from '../tests/helpers/songs.ts';
-import { signIn } from './page.ts';
+import { signIn, startRecordingFrames } from './page.ts';
 import {
   type Bench,
   composer,
@@ -22,14 +22,14 @@ const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
   readFileSync(path.join(import.meta.dirname, `../server/demo/files/${name}.jpg`)),
 );
 
-/** A 500 MB song that is not on the device. */
-export async function song({ url, freshPage }: Bench): Promise<Measurement[]> {
+/** Plays a 500 MB song that is not on the device, and seeks in it. */
+export async function playSong({ url, openFreshPage }: Bench): Promise<Measurement[]> {
   const [writer, listener] = await Promise.all([newPerson(url), newPerson(url)]);
   await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
   const startTimes: number[] = [];
   const seekTimes: number[] = [];
   for (let run = 0; run < 3; run += 1) {
-    const page = await freshPage();
+    const page = await openFreshPage();
     const measureSound = async (click: () => Promise<void>) => {
       await page.evaluate(() => window.meter.resetEvents());
       const [duration] = await Promise.all([
@@ -53,8 +53,8 @@ export async function song({ url, freshPage }: Bench): Promise<Measurement[]> {
     await page.context().close();
   }
   return [
-    { name: 'a song of 500 MB that is not here', values: startTimes, unit: 'ms', target: 300 },
-    { name: 'a jump in it', values: seekTimes, unit: 'ms', target: 200 },
+    { name: 'play a 500 MB song not on the device', values: startTimes, unit: 'ms', target: 300 },
+    { name: 'seek in the song', values: seekTimes, unit: 'ms', target: 200 },
   ];
 }
 
@@ -73,7 +73,7 @@ const dropPhoto = (page: Page, number: number) =>
     window.meter.dropFile(field, new File([photo], `${photoIndex}.jpg`, { type: 'image/jpeg' }));
   }, number);
 
-export async function photo(bench: Bench): Promise<Measurement[]> {
+export async function sendPhoto(bench: Bench): Promise<Measurement[]> {
   const [sender, receiver] = await openChatForTwo(bench);
   const values = await repeat(5, async (run) => {
     await dropPhoto(sender, run);
@@ -88,7 +88,7 @@ export async function photo(bench: Bench): Promise<Measurement[]> {
     return seenAt - clickedAt;
   });
   await Promise.all([sender, receiver].map((page) => page.context().close()));
-  return [{ name: 'a photo of 12 megapixels at the other person', values, unit: 'ms', target: 800 }];
+  return [{ name: 'deliver a 12-megapixel photo', values, unit: 'ms', target: 800 }];
 }
 
 /**
@@ -100,7 +100,7 @@ async function measureRetainedMemory(page: Page) {
   return measureMemory(page);
 }
 
-export async function upload(bench: Bench): Promise<Measurement[]> {
+export async function sendLargeFile(bench: Bench): Promise<Measurement[]> {
   const [sender, receiver] = await openChatForTwo(bench);
   await composer(sender).evaluate((field) => {
     const chunks = Array.from({ length: 500 }, (_, index) => new Blob([new Uint8Array(1e6).fill(index)]));
@@ -110,27 +110,26 @@ export async function upload(bench: Bench): Promise<Measurement[]> {
   await sender.evaluate(() => window.meter.waitUntilIdle());
   await sender.evaluate(() => gc!()); // creating the file leaves a lot of garbage
   const before = await measureRetainedMemory(sender);
-  await sender.evaluate(() => {
-    window.frameRecorder = window.meter.recordFrames();
-  });
+  await startRecordingFrames(sender);
   await sendButton(sender).click();
   let peak = before;
   const receivedFile = receiver.getByRole('log').getByRole('button', { name: 'Archive.bin' }).first();
-  for (const end = Date.now() + 300_000; !(await receivedFile.isVisible()); ) {
-    if (Date.now() > end) throw new Error('500 MB did not arrive within five minutes');
+  const deadline = Date.now() + 300_000;
+  while (!(await receivedFile.isVisible())) {
+    if (Date.now() > deadline) throw new Error('500 MB did not arrive within five minutes');
     peak = Math.max(peak, await measureRetainedMemory(sender));
     await sender.waitForTimeout(200);
   }
   const frames = await sender.evaluate(() => window.frameRecorder.stop());
   await Promise.all([sender, receiver].map((page) => page.context().close()));
   return [
-    { name: '500 MB sent: longest frame', values: [Math.max(...frames)], unit: 'ms', target: 34 },
-    { name: '500 MB sent: the page grows by', values: [peak - before], unit: 'MB', target: 100 },
+    { name: 'send 500 MB: longest frame', values: [Math.max(...frames)], unit: 'ms', target: 34 },
+    { name: 'send 500 MB: memory growth', values: [peak - before], unit: 'MB', target: 100 },
   ];
 }
 
 /** Opens a chat with 500 photos as a user who has just signed in. */
-export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
+export async function openPhotoChat({ url, openFreshPage }: Bench): Promise<Page> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   for (let index = 0; index < 500; index += 1) {
     const photo = PHOTOS[index % PHOTOS.length]!;
@@ -145,7 +144,7 @@ export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
       photo.subarray(start, start + length),
     );
   }
-  const page = await freshPage();
+  const page = await openFreshPage();
   await signIn(page, url, reader.email, reader.password);
   await findChatRow(page, writer.displayName).click();
   await page.evaluate(() => window.meter.waitForPhotos(1));
@@ -153,9 +152,11 @@ export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
   return page;
 }
 
-export async function album(bench: Bench): Promise<Measurement[]> {
-  const page = await openAlbum(bench);
+export async function scrollPhotos(bench: Bench): Promise<Measurement[]> {
+  const page = await openPhotoChat(bench);
   const { frames } = await measureScrolling(page, '[role=log]', '[data-index]', -60_000);
   await page.context().close();
-  return [{ name: '500 pictures: 99 of 100 frames', values: [percentile99(frames)], unit: 'ms', target: 20 }];
+  return [
+    { name: 'scroll 500 photos: p99 frame time', values: [percentile99(frames)], unit: 'ms', target: 20 },
+  ];
 }

@@ -5,7 +5,7 @@ import { getEchoBot } from './world.ts';
 
 const RUNS = 5;
 
-export async function miniApps(bench: Bench): Promise<Measurement[]> {
+export async function openMiniApps(bench: Bench): Promise<Measurement[]> {
   const { page, url, world } = bench;
   const bot = await getEchoBot(world);
   await page.goto(`${url}/profile/${bot.userId}`);
@@ -28,8 +28,8 @@ export async function miniApps(bench: Bench): Promise<Measurement[]> {
   });
   await page.getByRole('button', { name: 'Закрыть' }).click();
   return [
-    { name: 'the first word of a mini app', values: openTimes, unit: 'ms', target: 250 },
-    { name: 'a minimised one, back in view', values: restoreTimes, unit: 'ms', target: 34 },
+    { name: 'first paint of a mini app', values: openTimes, unit: 'ms', target: 250 },
+    { name: 'restore a minimised mini app', values: restoreTimes, unit: 'ms', target: 34 },
   ];
 }
 

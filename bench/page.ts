@@ -1,5 +1,5 @@
 /**
- * A browser with a meter in its pages. All times are taken inside the page, because the round trip from here
+ * Browsers whose pages contain a meter. Times are measured inside the page, because the round trip from here
  * is slow.
  */
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
@@ -34,20 +34,21 @@ interface Meter {
   /** Call this before the action to be timed. */
   resetEvents(): void;
   /**
-   * Time at which an element with the text was first painted in view; with `event`, the time since that user
-   * event.
+   * Returns when an element with the text was first painted in view: the time since that user event, or since
+   * the page started to load if `event` is missing.
    */
   waitForPaint(selector: string, text: string, event?: string): Promise<number>;
-  /** Wall-clock times of that user event, and of the moment the chat showed this many photos. */
+  /** Returns the wall-clock time of that user event. */
   waitForEvent(event: string): Promise<number>;
-  waitForPhotos(count: number, place?: string): Promise<number>;
+  /** Returns the wall-clock time at which the container, by default the chat, showed this many photos. */
+  waitForPhotos(count: number, container?: string): Promise<number>;
   /** Simulates dropping a file from the desktop. */
   dropFile(target: Element, file: File): void;
-  /** Time from that user event until a player is audible, or audible from another position. */
+  /** Returns the time from that user event until a player starts, or continues from another position. */
   waitForSound(event: string): Promise<number>;
   /** Starts recording frames; `stop` returns how long each one took. */
   recordFrames(): { stop(): number[] };
-  /** The longest time the page was unresponsive since it loaded. */
+  /** Returns the longest time the page has been unresponsive since it loaded. */
   longestTask(): number;
   /** Waits until the page has not changed for half a second, and returns the time of its last change. */
   waitUntilIdle(): Promise<number>;
@@ -57,7 +58,7 @@ declare global {
   interface Window {
     meter: Meter;
     frameRecorder: ReturnType<Meter['recordFrames']>;
-    firstRow: Promise<number>;
+    firstChatRowPaint: Promise<number>;
   }
 }
 
@@ -115,11 +116,11 @@ function installMeter() {
     addEventListener(name, ({ timeStamp }) => (events[name] = timeStamp), { capture: true });
   }
 
-  let heardAt = 0;
+  let playedAt = 0;
   const { play } = HTMLMediaElement.prototype;
   HTMLMediaElement.prototype.play = function () {
     for (const name of ['playing', 'seeked'])
-      this.addEventListener(name, () => (heardAt = performance.now()));
+      this.addEventListener(name, () => (playedAt = performance.now()));
     return play.call(this);
   };
 
@@ -128,8 +129,9 @@ function installMeter() {
       events = {};
     },
     async waitForPaint(selector, text, event) {
-      for (const end = performance.now() + 15_000; ; ) {
-        if ((await nextLayout()) > end) throw new Error(`"${text}" did not appear`);
+      const deadline = performance.now() + 15_000;
+      while (true) {
+        if ((await nextLayout()) > deadline) throw new Error(`"${text}" did not appear`);
         const since = event ? events[event] : 0;
         if (since === undefined) continue;
         const isShown = [...document.querySelectorAll<HTMLTextAreaElement>(selector)].some(
@@ -142,10 +144,11 @@ function installMeter() {
       while (events[event] === undefined) await nextFrame();
       return performance.timeOrigin + events[event];
     },
-    async waitForPhotos(count, place = '[role=log]') {
-      for (const end = performance.now() + 60_000; ; ) {
-        if ((await nextFrame()) > end) throw new Error(`${count} photos did not appear`);
-        const images = [...document.querySelectorAll<HTMLImageElement>(`${place} img`)];
+    async waitForPhotos(count, container = '[role=log]') {
+      const deadline = performance.now() + 60_000;
+      while (true) {
+        if ((await nextFrame()) > deadline) throw new Error(`${count} photos did not appear`);
+        const images = [...document.querySelectorAll<HTMLImageElement>(`${container} img`)];
         if (images.filter(({ naturalWidth }) => naturalWidth > 1000).length < count) continue;
         return performance.timeOrigin + (await afterPaint());
       }
@@ -158,10 +161,11 @@ function installMeter() {
       }
     },
     async waitForSound(event) {
-      for (const end = performance.now() + 15_000; ; ) {
-        if ((await nextFrame()) > end) throw new Error('no sound within 15 seconds');
+      const deadline = performance.now() + 15_000;
+      while (true) {
+        if ((await nextFrame()) > deadline) throw new Error('no sound within 15 seconds');
         const since = events[event];
-        if (since !== undefined && heardAt > since) return heardAt - since;
+        if (since !== undefined && playedAt > since) return playedAt - since;
       }
     },
     longestTask: () => longestTask,
@@ -190,18 +194,22 @@ function installMeter() {
       return changedAt;
     },
   };
-  window.firstRow = window.meter.waitForPaint('[role=button]', 'сообщение');
-  window.firstRow.catch(() => {}); // some pages have no list
+  window.firstChatRowPaint = window.meter.waitForPaint('[role=button]', 'сообщение');
+  window.firstChatRowPaint.catch(() => {}); // some pages have no list
 }
 
-/** Fills in the sign-in form and returns its submit button. */
+/** Records frames until `window.frameRecorder.stop()` returns how long each one took. */
+export const startRecordingFrames = (page: Page) =>
+  page.evaluate(() => {
+    window.frameRecorder = window.meter.recordFrames();
+  });
+
+/** Fills in the sign-in form, starts recording frames, and returns the submit button. */
 export async function fillSignIn(page: Page, url: string, email: string, password: string) {
   await page.goto(`${url}/login`);
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
-  await page.evaluate(() => {
-    window.frameRecorder = window.meter.recordFrames();
-  });
+  await startRecordingFrames(page);
   return page.getByRole('button', { name: 'Войти', exact: true });
 }
 

@@ -1,4 +1,4 @@
-/** Large groups and spaces, and the media shared in them. */
+/** Large groups, spaces and contact lists, shared media, and the wallpaper of the user's QR code. */
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -7,6 +7,7 @@ import { findChat, insertMember } from '../server/api/chats.ts';
 import { joinSpace } from '../server/api/membership.ts';
 import { createAccount, findAccount } from '../server/core/accounts.ts';
 import { sendEncryptedFileTo } from '../tests/helpers/encrypted-files.ts';
+import { startRecordingFrames } from './page.ts';
 import { type Bench, goBack, type Measurement, openChat, percentile99, reload, repeat } from './steps.ts';
 import type { World } from './world.ts';
 
@@ -18,7 +19,7 @@ const RUNS = 5;
 const NAMES = ['Anna', 'Jerry', 'Zelda', 'Quinn', 'Walt'];
 const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/zakat.jpg'));
 
-const addPeople = (
+const createAccounts = (
   { server: { core } }: World,
   count: number,
   prefix: string,
@@ -32,40 +33,40 @@ const addPeople = (
     }
   });
 
-export async function groupPage(bench: Bench): Promise<Measurement[]> {
+export async function openGroupPage(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const { core } = world.server;
-  const chat = findChat(core, world.short.id)!;
-  addPeople(world, 998, 'member', (id) => insertMember(core, chat, id, 'MEMBER'));
+  const chat = findChat(core, world.shortChat.id)!;
+  createAccounts(world, 998, 'member', (id) => insertMember(core, chat, id, 'MEMBER'));
   const measureOpening = async () => {
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
     const [duration] = await Promise.all([
       page.evaluate(() => window.meter.waitForPaint('[role=tab]', 'Участники 1000', 'click')),
-      page.getByRole('heading', { name: world.short.title }).click(),
+      page.getByRole('heading', { name: world.shortChat.title }).click(),
     ]);
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.goBack();
     return duration;
   };
-  const first: number[] = [];
-  const repeated: number[] = [];
+  const firstTimes: number[] = [];
+  const repeatedTimes: number[] = [];
   for (let run = 0; run <= RUNS; run += 1) {
     await reload(bench);
-    await openChat(page, world.short);
+    await openChat(page, world.shortChat);
     const duration = await measureOpening();
-    if (run > 0) first.push(duration); // on the first run the device does not know the members yet
-    repeated.push(await measureOpening());
+    if (run > 0) firstTimes.push(duration); // on the first run, the device does not have the members yet
+    repeatedTimes.push(await measureOpening());
     await page.evaluate(() => window.meter.waitUntilIdle());
     await goBack(page);
   }
   return [
-    { name: 'the page of a group of 1,000 people', values: first, unit: 'ms', target: 100 },
-    { name: 'the same page again', values: repeated, unit: 'ms', target: 100 },
+    { name: 'page of a group of 1,000 members', values: firstTimes, unit: 'ms', target: 100 },
+    { name: 'the same page again', values: repeatedTimes, unit: 'ms', target: 100 },
   ];
 }
 
-export async function sharedMedia({ page, url, world }: Bench): Promise<Measurement[]> {
+export async function openSharedMedia({ page, url, world }: Bench): Promise<Measurement[]> {
   const description = {
     name: 'photo.jpg',
     mime: 'image/jpeg',
@@ -77,18 +78,18 @@ export async function sharedMedia({ page, url, world }: Bench): Promise<Measurem
     await sendEncryptedFileTo(
       url,
       world.writer.username,
-      world.long.id,
+      world.longChat.id,
       description,
       PHOTO.length,
       (start, length) => PHOTO.subarray(start, start + length),
     );
   }
-  await page.goto(`${url}/chats/${world.long.id}`);
+  await page.goto(`${url}/chats/${world.longChat.id}`);
   await page.evaluate(() => window.meter.waitForPhotos(1));
   await page.evaluate(() => window.meter.waitUntilIdle());
 
   const openTab = async (tab: string, selector: string, text: string) => {
-    await page.goto(`${url}/group/details?chatId=${world.long.id}`);
+    await page.goto(`${url}/group/details?chatId=${world.longChat.id}`);
     await page.getByRole('tab', { name: tab }).waitFor();
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => {
@@ -99,33 +100,34 @@ export async function sharedMedia({ page, url, world }: Bench): Promise<Measurem
       page.evaluate((args) => window.meter.waitForPaint(...args, 'click'), [selector, text] as const),
       page.getByRole('tab', { name: tab }).click(),
     ]);
-    return { duration, longest: Math.max(...(await page.evaluate(() => window.frameRecorder.stop()))) };
+    const frames = await page.evaluate(() => window.frameRecorder.stop());
+    return { duration, longestFrame: Math.max(...frames) };
   };
-  const tiles = await repeat(RUNS, () => openTab('Медиа', '[aria-label="Фото"]', ''));
+  const photos = await repeat(RUNS, () => openTab('Медиа', '[aria-label="Фото"]', ''));
   const music = await repeat(RUNS, () => openTab('Музыка', '[dir=auto]', 'Здесь будет музыка'));
   return [
     {
-      name: 'photos of 10,000 messages',
-      values: tiles.map(({ duration }) => duration),
+      name: 'photos in 10,000 messages',
+      values: photos.map(({ duration }) => duration),
       unit: 'ms',
       target: 150,
     },
     {
-      name: 'no music among them',
+      name: 'no music in 10,000 messages',
       values: music.map(({ duration }) => duration),
       unit: 'ms',
       target: 600,
     },
     {
-      name: 'longest frame meanwhile',
-      values: music.map(({ longest }) => longest),
+      name: 'longest frame while looking for music',
+      values: music.map(({ longestFrame }) => longestFrame),
       unit: 'ms',
       target: 34,
     },
   ];
 }
 
-/** Measures how long the first match takes after typing a letter that only its name contains. */
+/** Types letters that occur in only one of the names, and measures how long its first match takes. */
 async function measureSearch(page: Page, placeholder: string) {
   await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Anna'));
   const field = page.getByPlaceholder(placeholder);
@@ -146,8 +148,8 @@ async function measureSearch(page: Page, placeholder: string) {
   return values;
 }
 
-export async function contactSearch({ page, url, world }: Bench): Promise<Measurement[]> {
-  addPeople(world, 2000, 'contact', (id) =>
+export async function searchContacts({ page, url, world }: Bench): Promise<Measurement[]> {
+  createAccounts(world, 2000, 'contact', (id) =>
     world.server.core.db.run(
       'INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, 0)',
       world.reader.userId,
@@ -156,61 +158,61 @@ export async function contactSearch({ page, url, world }: Bench): Promise<Measur
   );
   await page.goto(`${url}/contacts`);
   const values = await measureSearch(page, 'Поиск контактов');
-  return [{ name: 'a letter in the search of 2,000 contacts', values, unit: 'ms', target: 50 }];
+  return [{ name: 'search 2,000 contacts, per letter', values, unit: 'ms', target: 50 }];
 }
 
-export async function spacePage(bench: Bench): Promise<Measurement[]> {
+export async function openSpacePage(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const { core } = world.server;
   const spaceId = randomUUID();
   core.db.run('INSERT INTO spaces (id, createdAt) VALUES (?, ?)', spaceId, core.clock.iso());
   const join = (id: string) => joinSpace(core, spaceId, findAccount(core, id)!);
   join(world.reader.userId);
-  addPeople(world, 999, 'guest', join);
+  createAccounts(world, 999, 'guest', join);
   await reload(bench);
   await page.getByRole('tab', { name: 'Пространство', exact: true }).click();
-  const { page: first, people } = await measureSpacePage(page);
-  const measurements = await repeat(RUNS, async () => {
+  const first = await measureSpacePage(page);
+  const repeated = await repeat(RUNS, async () => {
     await page.goBack();
     await page.goBack();
     return measureSpacePage(page);
   });
-  const letters = await measureSearch(page, 'Поиск пользователей');
+  const searchTimes = await measureSearch(page, 'Поиск пользователей');
   await page.goto(`${bench.url}/chats`);
   await page.getByRole('tab').first().click(); // the chat list remembers the selected space
   await page.evaluate(() => window.meter.waitUntilIdle());
   return [
-    { name: 'the page of a space of 1,000 people', values: [first], unit: 'ms', target: 200 },
+    { name: 'page of a space of 1,000 members', values: [first.pageMs], unit: 'ms', target: 200 },
     {
       name: 'the same page again',
-      values: measurements.map((measurement) => measurement.page),
+      values: repeated.map(({ pageMs }) => pageMs),
       unit: 'ms',
       target: 100,
     },
     {
-      name: 'its list of people',
-      values: [people, ...measurements.map((measurement) => measurement.people)],
+      name: 'its member list',
+      values: [first, ...repeated].map(({ membersMs }) => membersMs),
       unit: 'ms',
       target: 100,
     },
-    { name: 'a letter typed over it', values: letters, unit: 'ms', target: 50 },
+    { name: 'search its members, per letter', values: searchTimes, unit: 'ms', target: 50 },
   ];
 }
 
-/** Opens the page of the space from the chat list, then its list of members. */
+/** Opens the space's page from the chat list, then its member list. */
 async function measureSpacePage(page: Page) {
-  const measureClick = async (name: string, shown: string) => {
+  const measureClick = async (name: string, expectedText: string) => {
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
     const [duration] = await Promise.all([
-      page.evaluate((text) => window.meter.waitForPaint('[role=button]', text, 'click'), shown),
+      page.evaluate((text) => window.meter.waitForPaint('[role=button]', text, 'click'), expectedText),
       page.getByRole('button', { name }).first().click(),
     ]);
     return duration;
   };
   return {
-    page: await measureClick('Пространство', 'Пользователи'),
-    people: await measureClick('Пользователи', 'Anna'),
+    pageMs: await measureClick('Пространство', 'Пользователи'),
+    membersMs: await measureClick('Пользователи', 'Anna'),
   };
 }
 
@@ -222,9 +224,7 @@ export async function dragWallpaper({ page, url }: Bench): Promise<Measurement[]
   const values = await repeat(RUNS, async () => {
     await page.mouse.move(60, 300);
     await page.mouse.down();
-    await page.evaluate(() => {
-      window.frameRecorder = window.meter.recordFrames();
-    });
+    await startRecordingFrames(page);
     for (let step = 1; step <= 200; step += 1) {
       await page.mouse.move(60 + step, 300 + 80 * Math.sin(step / 20));
       await page.waitForTimeout(8);
@@ -233,5 +233,5 @@ export async function dragWallpaper({ page, url }: Bench): Promise<Measurement[]
     await page.mouse.up();
     return percentile99(frames);
   });
-  return [{ name: 'the wallpaper dragged: 99 of 100 frames', values, unit: 'ms', target: 20 }];
+  return [{ name: 'drag the wallpaper: p99 frame time', values, unit: 'ms', target: 20 }];
 }

@@ -4,7 +4,7 @@
  *   npm run bench            everything, in a few minutes
  *   npm run bench open       one scenario of scenarios.ts
  *
- * It does not fail any build. README.md lists what each operation costs.
+ * It never fails a build. README.md explains what affects the results.
  */
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { cpus, loadavg, tmpdir } from 'node:os';
@@ -14,11 +14,11 @@ import { serveWebApp } from '../server/web-server.ts';
 import { buildClientFile } from '../tests/helpers/build-client.ts';
 import { importDatabase, openBrowser, signIn } from './page.ts';
 import { scenarios } from './scenarios.ts';
-import { type Bench, type Measurement, measureMachineSpeed } from './steps.ts';
+import { type Bench, type Measurement, measureReferenceWorkload } from './steps.ts';
 import { createWorld } from './world.ts';
 
 const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
-const FOLDER = 'dist/web-bench';
+const BUILD_FOLDER = 'dist/web-bench';
 
 const requested = process.argv.slice(2);
 // Always in the defined order: some scenarios leave data behind that would affect others.
@@ -29,28 +29,29 @@ if (unknown.length > 0) {
   process.exit(1);
 }
 
-const results = path.join(import.meta.dirname, 'results');
-mkdirSync(results, { recursive: true });
+const resultsFolder = path.join(import.meta.dirname, 'results');
+mkdirSync(resultsFolder, { recursive: true });
 
 const url = `http://localhost:${PORT}`;
 process.env.EXPO_PUBLIC_API_URL = `http://localhost:${PORT + 1}`;
 process.env.EXPO_PUBLIC_SHORT_LINK_SITE = url;
-await buildWeb(FOLDER);
+await buildWeb(BUILD_FOLDER);
 
 console.log('Writing 1,000 chats …');
 const client = await buildClientFile();
 const world = await createWorld(PORT + 1, url, client.file);
-const web = await serveWebApp({ folder: FOLDER, port: PORT, apiUrl: world.server.url });
-const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-'));
-const context = await openBrowser(path.join(folder, 'reader'));
+const web = await serveWebApp({ folder: BUILD_FOLDER, port: PORT, apiUrl: world.server.url });
+const profilesFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-'));
+const context = await openBrowser(path.join(profilesFolder, 'reader'));
 const page = context.pages()[0]!;
 const bench: Bench = {
   url,
-  folder: FOLDER,
+  buildFolder: BUILD_FOLDER,
   world,
   context,
   page,
-  freshPage: async () => (await openBrowser(mkdtempSync(path.join(folder, 'fresh-')))).pages()[0]!,
+  openFreshPage: async () =>
+    (await openBrowser(mkdtempSync(path.join(profilesFolder, 'fresh-')))).pages()[0]!,
 };
 
 const percentile = (values: number[], fraction: number) =>
@@ -78,16 +79,16 @@ try {
   await signIn(page, url, world.reader.email, world.reader.password!);
   await page.evaluate(() => navigator.serviceWorker.ready); // it caches the app once, while the first screens load
   await page.evaluate(() => window.meter.waitUntilIdle());
-  referenceMs = await measureMachineSpeed(page);
+  referenceMs = await measureReferenceWorkload(page);
   console.log(`\nA fixed reference workload takes ${referenceMs.toFixed(1)} ms on this machine.`);
-  const columns = 'min   median     95 %   target  of 95 %'.padStart(45);
-  console.log(`\n${'scenario'.padEnd(14)}${'what'.padEnd(44)}${columns}`);
+  const columns = ['min', 'median', 'p95', 'target', 'for p95'].map((title) => title.padStart(9)).join('');
+  console.log(`\n${'scenario'.padEnd(14)}${'measurement'.padEnd(44)}${columns}`);
   for (const scenario of names) {
     try {
-      for (const figure of await scenarios[scenario]!(bench)) print(scenario, figure);
+      for (const measurement of await scenarios[scenario]!(bench)) print(scenario, measurement);
     } catch (error) {
-      console.error(`${scenario} has failed:`, error);
-      await page.screenshot({ path: path.join(results, `${scenario}.png`) });
+      console.error(`${scenario} failed:`, error);
+      await page.screenshot({ path: path.join(resultsFolder, `${scenario}.png`) });
     }
   }
 } finally {
@@ -95,7 +96,7 @@ try {
   await web.close();
   await world.server.close();
   client.remove();
-  rmSync(folder, { recursive: true, force: true });
+  rmSync(profilesFolder, { recursive: true, force: true });
 }
 
 const [load] = loadavg();
@@ -105,7 +106,7 @@ console.log(
 
 const finishedAt = new Date().toISOString();
 writeFileSync(
-  path.join(results, `${finishedAt.replace(/[:.]/g, '-')}.json`),
+  path.join(resultsFolder, `${finishedAt.replace(/[:.]/g, '-')}.json`),
   JSON.stringify({ at: finishedAt, load, work: referenceMs, rows }, null, 2),
 );
 process.exit();

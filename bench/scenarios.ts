@@ -6,17 +6,18 @@ import { createChat } from '../server/api/chats.ts';
 import { LEGACY_SPACE_ID } from '../src/model/types/spaces.ts';
 import { createFinger } from '../tests/browser/touch.ts';
 import { AppClient } from '../tests/helpers/app-client.ts';
-import { chooseThread, streamedReply } from './bots.ts';
-import { calls } from './calls.ts';
-import { cards, forward, vote } from './cards.ts';
+import { streamedReply, switchThread } from './bots.ts';
+import { makeCalls } from './calls.ts';
+import { forward, scrollCards, vote } from './cards.ts';
+import { measureDownloadSize } from './download-size.ts';
 import { editPhoto } from './editor.ts';
-import { feed } from './feed.ts';
-import { album, photo, song, upload } from './files.ts';
-import { miniApps } from './mini-apps.ts';
-import { fillSignIn, importDatabase, openBrowser, signIn, VIEWPORT } from './page.ts';
-import { contactSearch, dragWallpaper, groupPage, sharedMedia, spacePage } from './people.ts';
+import { browseFeed } from './feed.ts';
+import { playSong, scrollPhotos, sendLargeFile, sendPhoto } from './files.ts';
+import { openMiniApps } from './mini-apps.ts';
+import { fillSignIn, importDatabase, openBrowser, signIn, startRecordingFrames, VIEWPORT } from './page.ts';
+import { dragWallpaper, openGroupPage, openSharedMedia, openSpacePage, searchContacts } from './people.ts';
 import { searchInChat } from './search.ts';
-import { appearance, storage } from './settings.ts';
+import { changeAppearance, clearStorage } from './settings.ts';
 import { hideSpace } from './spaces.ts';
 import {
   type Bench,
@@ -33,9 +34,8 @@ import {
   repeat,
   TAP_MS,
 } from './steps.ts';
-import { animatedStickers, manyStickers } from './stickers.ts';
+import { animateStickers, scrollStickers } from './stickers.ts';
 import { browsePhotos } from './viewer.ts';
-import { weight } from './weight.ts';
 import { getMessageText } from './world.ts';
 
 const FRAME_MS = 17;
@@ -47,9 +47,7 @@ async function start(bench: Bench): Promise<Measurement[]> {
   return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
 
-/**
- * Starts after the browser was closed: no code is compiled yet, and the service worker has to start as well.
- */
+/** Starts the browser, too: no code is compiled yet, and the service worker has to start as well. */
 async function coldStart({ url, world }: Bench): Promise<Measurement[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-cold-'));
   let context = await openBrowser(folder);
@@ -67,48 +65,53 @@ async function coldStart({ url, world }: Bench): Promise<Measurement[]> {
     context = await openBrowser(folder);
     const [newPage] = context.pages();
     await newPage!.goto(`${url}/chats`);
-    const painted = await newPage!.evaluate(() => window.firstRow);
+    const paintedAt = await newPage!.evaluate(() => window.firstChatRowPaint);
     await waitUntilCached(newPage!);
-    return painted;
+    return paintedAt;
   });
   await context.close();
   return [
-    { name: 'the same in a browser that just started', values: values.slice(1), unit: 'ms', target: 1200 },
+    { name: 'first chat rows after a browser start', values: values.slice(1), unit: 'ms', target: 1200 },
   ];
 }
 
 async function open(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
-  const first: number[] = [];
-  const short: number[] = [];
-  const long: number[] = [];
-  const again: number[] = [];
+  const firstTimes: number[] = [];
+  const shortTimes: number[] = [];
+  const longTimes: number[] = [];
+  const repeatedTimes: number[] = [];
   for (let run = 0; run < RUNS; run += 1) {
     await reload(bench);
-    first.push(await openChat(page, world.chats.at(-3 - run)!));
+    firstTimes.push(await openChat(page, world.chats.at(-3 - run)!));
     await goBack(page);
     // Alternates, so that the order makes no difference.
-    for (const chat of run % 2 ? [world.long, world.short] : [world.short, world.long]) {
-      (chat === world.long ? long : short).push(await openChat(page, chat));
+    for (const chat of run % 2 ? [world.longChat, world.shortChat] : [world.shortChat, world.longChat]) {
+      (chat === world.longChat ? longTimes : shortTimes).push(await openChat(page, chat));
       await goBack(page);
     }
-    again.push(await openChat(page, world.long));
+    repeatedTimes.push(await openChat(page, world.longChat));
     await goBack(page);
   }
   await page.setViewportSize({ width: 1280, height: 844 });
-  const besideList = await repeat(2 * RUNS, async (run) => {
+  const besideListTimes = await repeat(2 * RUNS, async (run) => {
     await page.evaluate(() => window.meter.waitUntilIdle());
-    return openChat(page, run % 2 ? world.long : world.short);
+    return openChat(page, run % 2 ? world.longChat : world.shortChat);
   });
   await page.setViewportSize(VIEWPORT);
   await goBack(page);
   return [
-    { name: 'the very first chat', values: first, unit: 'ms', target: 100 },
-    { name: 'a chat of 100 messages', values: short, unit: 'ms', target: 50 },
-    { name: 'a chat of 10,000 messages', values: long, unit: 'ms', target: 50 },
-    { name: 'the same chat again', values: again, unit: 'ms', target: 50 },
-    { name: 'a chat beside the list of a wide window', values: besideList, unit: 'ms', target: 50 },
-    { name: 'long against short', values: [median(long) / median(short)], unit: '×', target: 1.2 },
+    { name: 'the first chat after a reload', values: firstTimes, unit: 'ms', target: 100 },
+    { name: 'a chat of 100 messages', values: shortTimes, unit: 'ms', target: 50 },
+    { name: 'a chat of 10,000 messages', values: longTimes, unit: 'ms', target: 50 },
+    { name: 'the same chat again', values: repeatedTimes, unit: 'ms', target: 50 },
+    { name: 'a chat beside the list in a wide window', values: besideListTimes, unit: 'ms', target: 50 },
+    {
+      name: 'long chat relative to short chat',
+      values: [median(longTimes) / median(shortTimes)],
+      unit: '×',
+      target: 1.2,
+    },
   ];
 }
 
@@ -121,7 +124,7 @@ async function tap({ url, world }: Bench): Promise<Measurement[]> {
   const touch = await createFinger(page);
   const values = await repeat(2 * RUNS + 2, async (run) => {
     await page.evaluate(() => window.meter.waitUntilIdle());
-    const duration = await openChat(page, run % 2 ? world.long : world.short, async (row) => {
+    const duration = await openChat(page, run % 2 ? world.longChat : world.shortChat, async (row) => {
       const { x, y } = (await row.boundingBox())!;
       await touch.hold({ x: x + 150, y: y + 30 }, TAP_MS);
     });
@@ -131,20 +134,18 @@ async function tap({ url, world }: Bench): Promise<Measurement[]> {
   });
   await context.close();
   return [
-    { name: 'a chat opened by a finger', values: values.slice(2), unit: 'ms', target: 100, slowTarget: 100 },
+    { name: 'a chat opened by touch', values: values.slice(2), unit: 'ms', target: 100, slowTarget: 100 },
   ];
 }
 
 async function type(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
-  await openChat(page, world.long);
+  await openChat(page, world.longChat);
   await composer(page).click();
   await page.evaluate(() => window.meter.waitUntilIdle());
   const text = 'How fast this is written';
-  await page.evaluate(() => {
-    window.frameRecorder = window.meter.recordFrames();
-  });
+  await startRecordingFrames(page);
   const values = await repeat(text.length, async (index) => {
     await page.evaluate(() => window.meter.resetEvents());
     const [duration] = await Promise.all([
@@ -162,30 +163,30 @@ async function type(bench: Bench): Promise<Measurement[]> {
   await page.keyboard.press('Delete');
   await goBack(page);
   return [
-    { name: 'a key', values, unit: 'ms', target: FRAME_MS },
+    { name: 'a typed character', values, unit: 'ms', target: FRAME_MS },
     { name: 'longest frame while typing', values: [Math.max(...frames)], unit: 'ms', target: 34 },
   ];
 }
 
 async function send(bench: Bench): Promise<Measurement[]> {
   const { page, world, url } = bench;
-  const other = await bench.freshPage();
-  await signIn(other, url, world.friend.email, world.friend.password!);
-  await findChatRow(other, world.reader.displayName).click();
+  const friendPage = await bench.openFreshPage();
+  await signIn(friendPage, url, world.friend.email, world.friend.password!);
+  await findChatRow(friendPage, world.reader.displayName).click();
   await reload(bench);
-  await openChat(page, world.talk);
+  await openChat(page, world.friendChat);
   await composer(page).click();
   await page.evaluate(() => window.meter.waitUntilIdle());
 
-  const ownMessage: number[] = [];
-  const delivered: number[] = [];
+  const bubbleTimes: number[] = [];
+  const deliveryTimes: number[] = [];
   for (let run = 0; run < 15; run += 1) {
     const text = `Hello number ${run}!`;
     await page.keyboard.type(text);
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
     const [arrivedAt, { duration, pressedAt }] = await Promise.all([
-      other.evaluate(
+      friendPage.evaluate(
         async (text) =>
           performance.timeOrigin + (await window.meter.waitForPaint('[role=log] [data-index]', text)),
         text,
@@ -196,45 +197,45 @@ async function send(bench: Bench): Promise<Measurement[]> {
       }, text),
       page.keyboard.press('Enter'),
     ]);
-    ownMessage.push(duration);
-    delivered.push(arrivedAt - pressedAt);
+    bubbleTimes.push(duration);
+    deliveryTimes.push(arrivedAt - pressedAt);
   }
   await goBack(page);
-  await other.context().close();
-  const [first, ...others] = delivered;
+  await friendPage.context().close();
+  const [firstDelivery, ...laterDeliveries] = deliveryTimes;
   return [
-    { name: 'the own bubble', values: ownMessage, unit: 'ms', target: 25, slowTarget: 40 },
-    { name: 'the text at the other person', values: others, unit: 'ms', target: 30, slowTarget: 80 },
-    { name: 'the first one, which makes the key', values: [first!], unit: 'ms', target: 150 },
+    { name: "the sender's own message bubble", values: bubbleTimes, unit: 'ms', target: 25, slowTarget: 40 },
+    { name: 'delivery to the other user', values: laterDeliveries, unit: 'ms', target: 30, slowTarget: 80 },
+    { name: 'first delivery, which creates the key', values: [firstDelivery!], unit: 'ms', target: 150 },
   ];
 }
 
-/** All emoji are painted in the same frame, so any of them will do. */
-async function panel(bench: Bench): Promise<Measurement[]> {
+async function openEmojiPanel(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const button = page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' });
-  const open = async () => {
+  const measureOpening = async () => {
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
     const [duration] = await Promise.all([
+      // Any emoji will do: all of them are painted in the same frame.
       page.evaluate(() => window.meter.waitForPaint('.emoji-cell', '', 'click')),
       button.click(),
     ]);
     await page.getByRole('button', { name: 'Клавиатура' }).click();
     return duration;
   };
-  const first: number[] = [];
-  const again: number[] = [];
+  const firstTimes: number[] = [];
+  const repeatedTimes: number[] = [];
   for (let run = 0; run < RUNS; run += 1) {
     await reload(bench);
-    await openChat(page, world.short);
-    first.push(await open());
-    again.push(await open(), await open());
+    await openChat(page, world.shortChat);
+    firstTimes.push(await measureOpening());
+    repeatedTimes.push(await measureOpening(), await measureOpening());
     await goBack(page);
   }
   return [
-    { name: 'the emoji panel, the first time', values: first, unit: 'ms', target: 250 },
-    { name: 'the emoji panel again', values: again, unit: 'ms', target: 100 },
+    { name: 'the emoji panel, the first time', values: firstTimes, unit: 'ms', target: 250 },
+    { name: 'the emoji panel again', values: repeatedTimes, unit: 'ms', target: 100 },
   ];
 }
 
@@ -246,10 +247,10 @@ const EMOJI_QUERY = [
   ['m', '💥'],
 ] as const;
 
-async function emojiSearch(bench: Bench): Promise<Measurement[]> {
+async function searchEmoji(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
-  await openChat(page, world.short);
+  await openChat(page, world.shortChat);
   await page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
   const field = page.getByPlaceholder('Поиск эмодзи');
   await field.click();
@@ -258,9 +259,9 @@ async function emojiSearch(bench: Bench): Promise<Measurement[]> {
     for (const [letter, emoji] of EMOJI_QUERY) {
       await page.evaluate(() => window.meter.waitUntilIdle());
       await page.evaluate(() => window.meter.resetEvents());
-      const first = `.emoji-row:first-child > [aria-label="${emoji}"]:first-child`;
+      const firstMatch = `.emoji-row:first-child > [aria-label="${emoji}"]:first-child`;
       const [duration] = await Promise.all([
-        page.evaluate((selector) => window.meter.waitForPaint(selector, '', 'keydown'), first),
+        page.evaluate((selector) => window.meter.waitForPaint(selector, '', 'keydown'), firstMatch),
         page.keyboard.press(letter),
       ]);
       values.push(duration);
@@ -268,10 +269,10 @@ async function emojiSearch(bench: Bench): Promise<Measurement[]> {
     await field.fill('');
   }
   await goBack(page);
-  return [{ name: 'a letter in the emoji search', values, unit: 'ms', target: 34 }];
+  return [{ name: 'search emoji, per letter', values, unit: 'ms', target: 34 }];
 }
 
-/** Syncs what arrived while the app was closed: time until the list is stable, and the longest task. */
+/** Measures the sync of messages that arrived while the app was closed. */
 async function catchUp(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
@@ -287,36 +288,38 @@ async function catchUp(bench: Bench): Promise<Measurement[]> {
         getMessageText(chat, chat.messageCount),
       );
     }
-    const still = await page.evaluate(() => window.meter.waitUntilIdle());
+    const idleAt = await page.evaluate(() => window.meter.waitUntilIdle());
     const longestTask = await page.evaluate(() => window.meter.longestTask());
-    return { still, longestTask };
+    return { idleAt, longestTask };
   };
   const few = await repeat(3, () => measure(1000));
   const many = await repeat(3, () => measure(5000));
-  const slope = (median(many.map((run) => run.still)) - median(few.map((run) => run.still))) / 4000;
-  const all = [...few, ...many];
+  const fewTimes = few.map(({ idleAt }) => idleAt);
+  const manyTimes = many.map(({ idleAt }) => idleAt);
+  const timePerMessage = (median(manyTimes) - median(fewTimes)) / 4000;
+  const longestTasks = [...few, ...many].map(({ longestTask }) => longestTask);
   return [
     {
-      name: '1,000 messages came: all in the list',
-      values: few.map((run) => run.still),
+      name: 'catch up on 1,000 messages',
+      values: fewTimes,
       unit: 'ms',
       target: 1000,
     },
     {
-      name: '5,000 messages came: all in the list',
-      values: many.map((run) => run.still),
+      name: 'catch up on 5,000 messages',
+      values: manyTimes,
       unit: 'ms',
       target: 5400,
     },
-    { name: 'one message more', values: [slope], unit: 'ms', target: 1 },
-    { name: 'longest task meanwhile', values: all.map((run) => run.longestTask), unit: 'ms', target: 50 },
+    { name: 'each additional message', values: [timePerMessage], unit: 'ms', target: 1 },
+    { name: 'longest task while catching up', values: longestTasks, unit: 'ms', target: 50 },
   ];
 }
 
 async function scroll(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   // These groups are suggested below the chats.
-  for (let opened = 0; opened < 10; opened += 1) {
+  for (let count = 0; count < 10; count += 1) {
     const createdBy = world.writer.userId;
     createChat(world.server.core, { kind: 'group', spaceId: LEGACY_SPACE_ID, createdBy, isOpen: 1 });
   }
@@ -324,54 +327,69 @@ async function scroll(bench: Bench): Promise<Measurement[]> {
   const list = await measureScrolling(page, 'body', '[role=button]', 80_000);
   await page.getByText('Вам может быть интересно').waitFor();
   await reload(bench);
-  await openChat(page, world.long);
+  await openChat(page, world.longChat);
   await page.evaluate(() => window.meter.waitUntilIdle());
   const chat = await measureScrolling(page, '[role=log]', '[data-index]', -150_000);
   await page.getByRole('button', { name: /К последнему сообщению/ }).click(); // the chat reopens at its last position
-  await page.getByText(getMessageText(world.long, world.long.messageCount)).last().waitFor();
+  await page.getByText(getMessageText(world.longChat, world.longChat.messageCount)).last().waitFor();
   await goBack(page);
   return [
-    { name: '1,000 chats: 99 of 100 frames', values: [percentile99(list.frames)], unit: 'ms', target: 20 },
-    { name: '1,000 chats: frames without rows', values: [list.blank], unit: '%', target: 0 },
-    { name: 'a long chat: 99 of 100 frames', values: [percentile99(chat.frames)], unit: 'ms', target: 20 },
-    { name: 'a long chat: frames without rows', values: [chat.blank], unit: '%', target: 0 },
+    {
+      name: 'scroll 1,000 chats: p99 frame time',
+      values: [percentile99(list.frames)],
+      unit: 'ms',
+      target: 20,
+    },
+    { name: 'scroll 1,000 chats: blank frames', values: [list.blankPercent], unit: '%', target: 0 },
+    {
+      name: 'scroll a long chat: p99 frame time',
+      values: [percentile99(chat.frames)],
+      unit: 'ms',
+      target: 20,
+    },
+    { name: 'scroll a long chat: blank frames', values: [chat.blankPercent], unit: '%', target: 0 },
   ];
 }
 
-async function memory(bench: Bench): Promise<Measurement[]> {
+async function measureMemoryGrowth(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
   await page.mouse.move(200, 500);
   const client = await page.context().newCDPSession(page);
-  const used = async () => {
+  const measureHeapMegabytes = async () => {
     await client.send('HeapProfiler.collectGarbage');
     return (await client.send('Runtime.getHeapUsage')).usedSize / 1e6;
   };
-  const before = await used();
+  const before = await measureHeapMegabytes();
   for (const chat of world.chats.slice(-52, -2).reverse()) {
     while (!(await findChatRow(page, chat.title).isVisible())) await page.mouse.wheel(0, 300);
     await openChat(page, chat);
     await goBack(page);
   }
-  return [{ name: 'grown by 50 chats', values: [(await used()) - before], unit: 'MB', target: 20 }];
+  return [
+    {
+      name: 'memory growth after opening 50 chats',
+      values: [(await measureHeapMegabytes()) - before],
+      unit: 'MB',
+      target: 20,
+    },
+  ];
 }
 
-/** Another user sends a thousand encrypted messages in a row while the page decrypts them. */
+/** Returns the longest frame while the page decrypts a thousand messages that another user sends in a row. */
 async function measureDecryption({ page, world }: Bench) {
   const writer = await AppClient.start(world.clientFile, world.server.url);
   try {
     await writer.signIn(world.friend.email, world.friend.password!);
     const context = await writer.chatWith(world.reader.userId);
-    await writer.sendText(context, 'Sealed 0.');
-    await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Sealed 0.'));
-    await page.evaluate(() => {
-      window.frameRecorder = window.meter.recordFrames();
-    });
+    await writer.sendText(context, 'Encrypted 0.');
+    await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Encrypted 0.'));
+    await startRecordingFrames(page);
     await writer.run(async ({ messages }, chat) => {
       for (let number = 1; number <= 1000; number += 1)
-        await messages().sendMessage(chat, `Sealed ${number}.`);
+        await messages().sendMessage(chat, `Encrypted ${number}.`);
     }, context);
-    await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Sealed 1000.'));
+    await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Encrypted 1000.'));
     return Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
   } finally {
     await writer.close();
@@ -379,17 +397,17 @@ async function measureDecryption({ page, world }: Bench) {
 }
 
 /** Signing in derives a key from the password, which takes a second of CPU time. */
-async function keys(bench: Bench): Promise<Measurement[]> {
+async function signInAndDecrypt(bench: Bench): Promise<Measurement[]> {
   const { friend, reader } = bench.world;
   await reload(bench);
   const longestDecryptionFrame = await measureDecryption(bench);
   const signIns = await repeat(5, async () => {
-    const page = await bench.freshPage();
+    const page = await bench.openFreshPage();
     const button = await fillSignIn(page, bench.url, friend.email, friend.password!);
     const [result] = await Promise.all([
       page.evaluate(async (chat) => {
         const duration = await window.meter.waitForPaint('[role=button]', chat, 'click');
-        return { duration, longest: Math.max(...window.frameRecorder.stop()) };
+        return { duration, longestFrame: Math.max(...window.frameRecorder.stop()) };
       }, reader.displayName),
       button.click(),
     ]);
@@ -398,20 +416,20 @@ async function keys(bench: Bench): Promise<Measurement[]> {
   });
   return [
     {
-      name: 'from the password to the chats',
+      name: 'from the sign-in button to the chats',
       values: signIns.map(({ duration }) => duration),
       unit: 'ms',
       target: 1000,
     },
     {
-      name: 'longest frame meanwhile',
-      values: signIns.map(({ longest }) => longest),
+      name: 'longest frame while signing in',
+      values: signIns.map(({ longestFrame }) => longestFrame),
       unit: 'ms',
       target: 34,
       slowTarget: 50,
     },
     {
-      name: 'the same while 1,000 messages are opened',
+      name: 'longest frame: decrypt 1,000 messages',
       values: [longestDecryptionFrame],
       unit: 'ms',
       target: 34,
@@ -425,37 +443,37 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Measurement[]>>
   open,
   tap,
   type,
-  panel,
-  'emoji-search': emojiSearch,
+  panel: openEmojiPanel,
+  'emoji-search': searchEmoji,
   'chat-search': searchInChat,
   vote,
-  cards,
+  cards: scrollCards,
   send,
   scroll,
-  weight,
-  memory,
-  keys,
-  song,
-  photo,
-  upload,
-  album,
+  weight: measureDownloadSize,
+  memory: measureMemoryGrowth,
+  keys: signInAndDecrypt,
+  song: playSong,
+  photo: sendPhoto,
+  upload: sendLargeFile,
+  album: scrollPhotos,
   viewer: browsePhotos,
   editor: editPhoto,
-  stickers: animatedStickers,
-  'many-stickers': manyStickers,
+  stickers: animateStickers,
+  'many-stickers': scrollStickers,
   forward,
-  'group-page': groupPage,
-  'space-page': spacePage,
+  'group-page': openGroupPage,
+  'space-page': openSpacePage,
   'hide-space': hideSpace,
-  'contact-search': contactSearch,
+  'contact-search': searchContacts,
   wallpaper: dragWallpaper,
   'streamed-reply': streamedReply,
-  'bot-thread': chooseThread,
-  feed,
-  appearance,
-  storage,
-  'mini-apps': miniApps,
-  calls,
-  'shared-media': sharedMedia, // leaves photos at the end of the long chat
+  'bot-thread': switchThread,
+  feed: browseFeed,
+  appearance: changeAppearance,
+  storage: clearStorage,
+  'mini-apps': openMiniApps,
+  calls: makeCalls,
+  'shared-media': openSharedMedia, // leaves photos at the end of the long chat
   'catch-up': catchUp, // last, because it moves other chats to the top of the list
 };

@@ -1,13 +1,12 @@
 import { type Bench, type Measurement, repeat } from './steps.ts';
 
-/** Debounce of the search field. */
-const TYPING_PAUSE_MS = 300;
+const SEARCH_DEBOUNCE_MS = 300;
 const STATUS = '[aria-live]';
 
 /** Searches the long chat, which is on the device; every message in it matches. */
-export async function searchInChat({ page, url, world: { long } }: Bench): Promise<Measurement[]> {
+export async function searchInChat({ page, url, world: { longChat } }: Bench): Promise<Measurement[]> {
   const runs = await repeat(5, async () => {
-    await page.goto(`${url}/chats/${long.id}?search=1`);
+    await page.goto(`${url}/chats/${longChat.id}?search=1`);
     await page.getByPlaceholder('Поиск по чату').focus();
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => {
@@ -18,20 +17,29 @@ export async function searchInChat({ page, url, world: { long } }: Bench): Promi
       page.evaluate((args) => window.meter.waitForPaint(...args, 'keydown'), [STATUS, text] as const);
     const [first, all] = await Promise.all([
       waitForStatus('1 из '),
-      waitForStatus(`1 из ${long.messageCount}`),
+      waitForStatus(`1 из ${longChat.messageCount}`),
       page.keyboard.press('.'),
     ]);
     const frames = await page.evaluate(() => window.frameRecorder.stop());
-    return { first: first - TYPING_PAUSE_MS, all: all - TYPING_PAUSE_MS, frame: Math.max(...frames) };
+    return {
+      first: first - SEARCH_DEBOUNCE_MS,
+      all: all - SEARCH_DEBOUNCE_MS,
+      longestFrame: Math.max(...frames),
+    };
   });
   return [
     {
-      name: 'the first match in 10,000 messages',
+      name: 'first match in 10,000 messages',
       values: runs.map((run) => run.first),
       unit: 'ms',
       target: 100,
     },
-    { name: 'all of them', values: runs.map((run) => run.all), unit: 'ms', target: 1000 },
-    { name: 'longest frame meanwhile', values: runs.map((run) => run.frame), unit: 'ms', target: 34 },
+    { name: 'all matches', values: runs.map((run) => run.all), unit: 'ms', target: 1000 },
+    {
+      name: 'longest frame while searching',
+      values: runs.map((run) => run.longestFrame),
+      unit: 'ms',
+      target: 34,
+    },
   ];
 }

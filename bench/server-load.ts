@@ -7,42 +7,42 @@ import { randomUUID } from 'node:crypto';
 import { signIn } from '../tests/helpers/api-user.ts';
 import { startServer } from '../tests/helpers/server.ts';
 
-const PEOPLE = 50;
-const HISTORY = 100_000;
+const USERS = 50;
+const MESSAGES = 100_000;
 const ROUNDS = 20;
 const LIMIT_MS = 50;
 
 const server = await startServer();
-const people = await Promise.all(Array.from({ length: PEOPLE }, () => signIn(server)));
-const owner = people[0]!;
+const users = await Promise.all(Array.from({ length: USERS }, () => signIn(server)));
+const owner = users[0]!;
 const group = await owner.call('POST', '/conversations/group', {
-  memberIds: people.slice(1).map(({ id }) => id),
+  memberIds: users.slice(1).map(({ id }) => id),
 });
 const chatId: string = group.body.conversation.id;
-for (const { id } of people.slice(1)) {
+for (const { id } of users.slice(1)) {
   await owner.call('PATCH', `/conversations/${chatId}/members/${id}/role`, { role: 'ADMIN' });
 }
 
 const { db, clock } = server.core;
 db.transaction(() => {
-  for (let index = 0; index < HISTORY; index += 1) {
+  for (let index = 0; index < MESSAGES; index += 1) {
     const { lastInsertRowid } = db.run(
       `INSERT INTO messages (id, conversationId, prevSequence, senderId, clientMessageId, contentKind, cryptoFormat,
          ciphertext, createdAt) VALUES (?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, ?)`,
       randomUUID(),
       chatId,
       index || null,
-      people[index % PEOPLE]!.id,
+      users[index % USERS]!.id,
       randomUUID(),
       'x'.repeat(300),
       clock.iso(),
     );
-    if (index === HISTORY - 1) {
+    if (index === MESSAGES - 1) {
       db.run('UPDATE conversations SET lastSequence = ? WHERE id = ?', lastInsertRowid, chatId);
     }
   }
 });
-await Promise.all(people.map((person) => person.connect()));
+await Promise.all(users.map((user) => user.connect()));
 
 const requests: [method: string, path: string, body?: () => object][] = [
   ['GET', `/conversations/${chatId}/messages?limit=40`],
@@ -59,7 +59,7 @@ const requests: [method: string, path: string, body?: () => object][] = [
     `/conversations/${chatId}/messages`,
     () => ({ clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1', senderDeviceId: null }),
   ],
-  ['POST', `/conversations/${chatId}/read`, () => ({ sequence: HISTORY / 2 })],
+  ['POST', `/conversations/${chatId}/read`, () => ({ sequence: MESSAGES / 2 })],
   ['PATCH', `/conversations/${chatId}/auto-delete`, () => ({ seconds: 86_400, applyToHistory: true })],
 ];
 
@@ -67,9 +67,9 @@ let isTooSlow = false;
 for (const [method, path, body] of requests) {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
-    const person = people[round % PEOPLE]!;
+    const user = users[round % USERS]!;
     const start = performance.now();
-    const { status } = await person.call(method, path, body?.());
+    const { status } = await user.call(method, path, body?.());
     times.push(performance.now() - start);
     if (status >= 300) throw new Error(`${method} ${path}: ${status}`);
   }
@@ -81,6 +81,6 @@ for (const [method, path, body] of requests) {
     `${name} median ${times[ROUNDS / 2]!.toFixed(1)} ms, slowest ${slowest.toFixed(1)} ms\n`,
   );
 }
-for (const person of people) person.disconnect();
+for (const user of users) user.disconnect();
 await server.close();
 process.exit(isTooSlow ? 1 : 0);

@@ -1,9 +1,9 @@
 /** The appearance and storage settings. */
 import type { Page } from 'playwright-core';
+import { startRecordingFrames, VIEWPORT } from './page.ts';
 import { type Bench, type Measurement, openChat, percentile99, reload, repeat } from './steps.ts';
 
 const RUNS = 5;
-const PHONE = { width: 390, height: 844 };
 const WIDE = { width: 1280, height: 800 };
 /** Tall enough for all previews: elements out of view do not count as painted. */
 const TALL = { width: 390, height: 1100 };
@@ -26,7 +26,7 @@ async function measureClick(page: Page, row: string, selector: string, text: str
   return duration;
 }
 
-export async function appearance(bench: Bench): Promise<Measurement[]> {
+export async function changeAppearance(bench: Bench): Promise<Measurement[]> {
   const { page, url } = bench;
   await page.setViewportSize(TALL);
   const openTimes = await repeat(RUNS, async () => {
@@ -36,12 +36,12 @@ export async function appearance(bench: Bench): Promise<Measurement[]> {
   await page.setViewportSize(WIDE);
   await page.evaluate(() => window.meter.waitUntilIdle()); // the page moves into the side pane, through the browser's history
   const themeTimes = await measureThemeChange(bench);
-  await page.setViewportSize(PHONE);
+  await page.setViewportSize(VIEWPORT);
   const dragFrames = await measureColourDrag(bench);
   return [
     { name: 'the appearance page with its previews', values: openTimes, unit: 'ms', target: 150 },
-    { name: 'another colour theme on a wide window', values: themeTimes, unit: 'ms', target: 100 },
-    { name: 'the colour field: 99 of 100 frames', values: dragFrames, unit: 'ms', target: 20 },
+    { name: 'change the colour theme in a wide window', values: themeTimes, unit: 'ms', target: 100 },
+    { name: 'drag in the colour field: p99 frame time', values: dragFrames, unit: 'ms', target: 20 },
   ];
 }
 
@@ -49,10 +49,10 @@ export async function appearance(bench: Bench): Promise<Measurement[]> {
 async function measureThemeChange(bench: Bench) {
   const { page, world } = bench;
   await reload(bench);
-  await openChat(page, world.short);
+  await openChat(page, world.shortChat);
   await openAppearance(bench);
   await page.evaluate(() => {
-    window.coloursInView = () => {
+    window.sampleColours = () => {
       const points = Array.from({ length: 96 }, (_, index) => [
         (index % 12) + 0.5,
         Math.floor(index / 12) + 0.5,
@@ -73,14 +73,14 @@ async function measureThemeChange(bench: Bench) {
     await page.evaluate(() => window.meter.resetEvents());
     const [duration] = await Promise.all([
       page.evaluate(async (colours) => {
-        const pressedAt = await window.meter.waitForEvent('click');
-        while (colours && window.coloursInView() !== colours) await new Promise(requestAnimationFrame);
-        return performance.timeOrigin + performance.now() - pressedAt;
+        const clickedAt = await window.meter.waitForEvent('click');
+        while (colours && window.sampleColours() !== colours) await new Promise(requestAnimationFrame);
+        return performance.timeOrigin + performance.now() - clickedAt;
       }, finalColours),
       option.click(),
     ]);
     await page.evaluate(() => window.meter.waitUntilIdle());
-    return { duration, colours: await page.evaluate(() => window.coloursInView()) };
+    return { duration, colours: await page.evaluate(() => window.sampleColours()) };
   };
   const { colours } = await selectTheme('Океан');
   const values = await repeat(RUNS, async () => {
@@ -102,9 +102,7 @@ async function measureColourDrag(bench: Bench) {
   const values = await repeat(RUNS, async () => {
     await page.mouse.move(x + 10, y + height / 2);
     await page.mouse.down();
-    await page.evaluate(() => {
-      window.frameRecorder = window.meter.recordFrames();
-    });
+    await startRecordingFrames(page);
     for (let step = 1; step <= 200; step += 1) {
       const angle = step / 20;
       await page.mouse.move(x + (width * step) / 200, y + (height / 2) * (1 + Math.sin(angle)));
@@ -118,7 +116,7 @@ async function measureColourDrag(bench: Bench) {
   return values;
 }
 
-export async function storage({ page, url }: Bench): Promise<Measurement[]> {
+export async function clearStorage({ page, url }: Bench): Promise<Measurement[]> {
   const openTimes: number[] = [];
   const longestFrames = await repeat(3, async () => {
     await page.goto(`${url}/profile`);
@@ -128,20 +126,18 @@ export async function storage({ page, url }: Bench): Promise<Measurement[]> {
     await page.evaluate(() => window.meter.waitUntilIdle());
     const clear = page.getByRole('button', { name: /^Очистить кэш/ });
     await clear.click();
-    await page.evaluate(() => {
-      window.frameRecorder = window.meter.recordFrames();
-    });
+    await startRecordingFrames(page);
     await clear.last().click();
     await page.getByText('Кэш пуст').waitFor({ timeout: 120_000 });
     return Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
   });
   return [
-    { name: 'the sizes of 5,000 cached files', values: openTimes, unit: 'ms', target: 150 },
-    { name: 'longest frame while they are cleared', values: longestFrames, unit: 'ms', target: 34 },
+    { name: 'sizes of 5,000 cached files', values: openTimes, unit: 'ms', target: 150 },
+    { name: 'longest frame while clearing them', values: longestFrames, unit: 'ms', target: 34 },
   ];
 }
 
-/** Creates as many cached files as if the user had viewed that many photos. Runs in the page. */
+/** Fills the cache as if the user had viewed this many photos. Runs in the page. */
 async function cacheFiles(count: number) {
   const root = await navigator.storage.getDirectory();
   const files = await root.getDirectoryHandle('kestrup-files', { create: true });
@@ -168,6 +164,6 @@ async function cacheFiles(count: number) {
 
 declare global {
   interface Window {
-    coloursInView(): string;
+    sampleColours(): string;
   }
 }

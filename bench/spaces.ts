@@ -1,5 +1,5 @@
-/** Hiding a space with many chats on a device. */
-import { importDatabase, signIn } from './page.ts';
+/** Hides a space with many chats on a device. */
+import { importDatabase, signIn, startRecordingFrames } from './page.ts';
 import type { Bench, Measurement } from './steps.ts';
 import { createSpaceReader } from './world.ts';
 
@@ -27,19 +27,17 @@ declare global {
   }
 }
 
-export async function hideSpace({ url, world, freshPage }: Bench): Promise<Measurement[]> {
+export async function hideSpace({ url, world, openFreshPage }: Bench): Promise<Measurement[]> {
   const { core } = world.server;
   const { reader, spaceId, device } = await createSpaceReader(world, 200);
-  const page = await freshPage();
+  const page = await openFreshPage();
   await importDatabase(page, url, device);
   await signIn(page, url, reader.email, reader.password!);
   await page.getByRole('tab', { name: 'Студия' }).click();
   await page.getByRole('button').filter({ hasText: 'Комната' }).first().waitFor();
   await page.evaluate(() => window.meter.waitUntilIdle());
   await page.evaluate(watchDeletion);
-  await page.evaluate(() => {
-    window.frameRecorder = window.meter.recordFrames();
-  });
+  await startRecordingFrames(page);
   const removedFromScreen = page.evaluate(async () => {
     while (document.body.textContent.includes('Комната')) await new Promise(requestAnimationFrame);
     return performance.timeOrigin + performance.now();
@@ -52,7 +50,7 @@ export async function hideSpace({ url, world, freshPage }: Bench): Promise<Measu
   }
   const start = Date.now();
   core.events.sendToAccount(reader.userId, 'spaces.visibility_changed', { deviceIds });
-  const [offScreen, offDevice] = await Promise.all([
+  const [removedAt, deletedAt] = await Promise.all([
     removedFromScreen,
     page.evaluate(() => window.messagesDeleted),
   ]);
@@ -61,12 +59,12 @@ export async function hideSpace({ url, world, freshPage }: Bench): Promise<Measu
   await page.context().close();
   return [
     {
-      name: 'a hidden space of 200 chats off the screen',
-      values: [offScreen - start],
+      name: 'hide a space of 200 chats',
+      values: [removedAt - start],
       unit: 'ms',
       target: 200,
     },
-    { name: 'its 20,000 messages off the device', values: [offDevice - start], unit: 'ms', target: 1000 },
-    { name: 'longest frame meanwhile', values: [longest], unit: 'ms', target: 34 },
+    { name: 'delete its 20,000 messages', values: [deletedAt - start], unit: 'ms', target: 1000 },
+    { name: 'longest frame while hiding it', values: [longest], unit: 'ms', target: 34 },
   ];
 }

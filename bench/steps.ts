@@ -6,6 +6,7 @@ import { signIn } from './page.ts';
 import { getMessageText, type SeededChat, type World } from './world.ts';
 
 export interface Measurement {
+  /** At most 43 characters, the width of its column. */
   name: string;
   values: number[];
   unit: 'ms' | 'KB' | 'MB' | '×' | '%' | '';
@@ -18,13 +19,13 @@ export interface Measurement {
 export interface Bench {
   url: string;
   /** The folder of the built web app. */
-  folder: string;
+  buildFolder: string;
   world: World;
   /** The reader's browser, signed in, with all data on the device. */
   context: BrowserContext;
   page: Page;
   /** Opens a page in a new, unused browser. */
-  freshPage(): Promise<Page>;
+  openFreshPage(): Promise<Page>;
 }
 
 /** How long a finger stays down during a tap. */
@@ -39,8 +40,8 @@ export const repeat = async <T>(count: number, run: (index: number) => Promise<T
 };
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
-/** Milliseconds for a fixed amount of work, to compare results between machines. */
-export const measureMachineSpeed = async (page: Page) =>
+/** Returns how many milliseconds a fixed workload takes, to compare results between machines. */
+export const measureReferenceWorkload = async (page: Page) =>
   median(
     await repeat(15, () =>
       page.evaluate(() => {
@@ -57,21 +58,22 @@ export const measureMachineSpeed = async (page: Page) =>
   );
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
-/** The first match, since other chats may quote the title in their last message. */
+/** Returns the first match, since other chats may quote the title in their last message. */
 export const findChatRow = (page: Page, title: string) =>
   page
     .getByRole('button')
     .filter({ has: page.getByText(title, { exact: true }) })
     .first();
 
+/** Reloads the app, and returns after how long the first chat row was painted. */
 export async function reload({ page, url }: Bench) {
   await page.goto(`${url}/chats`);
-  const painted = await page.evaluate(() => window.firstRow);
+  const paintedAt = await page.evaluate(() => window.firstChatRowPaint);
   await page.evaluate(() => window.meter.waitUntilIdle());
-  return painted;
+  return paintedAt;
 }
 
-/** Measures from the end of the click on the row to the frame with the newest message. */
+/** Opens a chat, and measures from the end of the click on its row to the frame with its newest message. */
 export async function openChat(
   page: Page,
   chat: SeededChat,
@@ -101,11 +103,14 @@ export async function goBack(page: Page) {
 }
 
 /** Opens a chat between two new users, each in a separate window. */
-export async function openChatForTwo({ url, freshPage }: Bench, texts = ['Hello!']): Promise<[Page, Page]> {
+export async function openChatForTwo(
+  { url, openFreshPage }: Bench,
+  texts = ['Hello!'],
+): Promise<[Page, Page]> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, texts);
   const open = async (person: typeof writer, other: typeof writer) => {
-    const page = await freshPage();
+    const page = await openFreshPage();
     await signIn(page, url, person.email, person.password);
     await findChatRow(page, other.displayName).click();
     await composer(page).waitFor();
@@ -115,7 +120,7 @@ export async function openChatForTwo({ url, freshPage }: Bench, texts = ['Hello!
   return [await open(writer, reader), await open(reader, writer)];
 }
 
-/** Scrolls a list by a fixed step per frame and checks each time for blank areas. */
+/** Scrolls a list by a fixed distance per frame, and checks each time whether it is blank. */
 export async function measureScrolling(page: Page, list: string, row: string, distance: number) {
   return page.evaluate(
     async (options) => {
@@ -128,7 +133,7 @@ export async function measureScrolling(page: Page, list: string, row: string, di
       const box = element.getBoundingClientRect();
       const step = Math.sign(options.distance) * 120;
       const { stop } = window.meter.recordFrames();
-      let blank = 0;
+      let blankFrames = 0;
       let steps = 0;
       for (let scrolledBy = 0; scrolledBy < Math.abs(options.distance); scrolledBy += Math.abs(step)) {
         element.scrollTop += step;
@@ -139,10 +144,10 @@ export async function measureScrolling(page: Page, list: string, row: string, di
             .elementsFromPoint(box.left + box.width / 2, y)
             .some((candidate) => candidate.closest(options.row)),
         );
-        if (!isCovered) blank += 1;
+        if (!isCovered) blankFrames += 1;
         steps += 1;
       }
-      return { frames: stop(), blank: (100 * blank) / steps };
+      return { frames: stop(), blankPercent: (100 * blankFrames) / steps };
     },
     { list, row, distance },
   );
@@ -151,7 +156,7 @@ export async function measureScrolling(page: Page, list: string, row: string, di
 export const percentile99 = (frames: number[]) =>
   frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
 
-/** Returns the memory used by the renderer processes of a browser. */
+/** Returns the megabytes of memory used by the renderer processes of a browser. */
 export async function measureMemory(page: Page) {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');

@@ -19,15 +19,15 @@ const RECORDING_MS = 4000;
 const ANIMATION_SECONDS = 10;
 /** The browser keeps source images for a few seconds after they were drawn. */
 const IMAGE_RELEASE_MS = 12_000;
-const ANIMATIONS = path.join(import.meta.dirname, '../server/demo/animated/stickers');
+const STICKER_FOLDER = path.join(import.meta.dirname, '../server/demo/animated/stickers');
 
 /** Scrolls through three packs of a hundred stickers in the panel, and back. */
-export async function manyStickers({ url, world, freshPage }: Bench): Promise<Measurement[]> {
+export async function scrollStickers({ url, world, openFreshPage }: Bench): Promise<Measurement[]> {
   const { core } = world.server;
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, ['Hello!']);
-  const files = readdirSync(ANIMATIONS).map(
-    (name) => [name, readFileSync(path.join(ANIMATIONS, name))] as const,
+  const files = readdirSync(STICKER_FOLDER).map(
+    (name) => [name, readFileSync(path.join(STICKER_FOLDER, name))] as const,
   );
   for (const title of ['One', 'Two', 'Three']) {
     const { id: packId } = createPack(core, title, null);
@@ -38,7 +38,7 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Me
     }
     installPack(core, reader.userId, packId);
   }
-  const page = await freshPage();
+  const page = await openFreshPage();
   await signIn(page, url, reader.email, reader.password);
   await findChatRow(page, writer.displayName).click();
   await page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
@@ -46,7 +46,7 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Me
   await page.getByRole('button', { name: 'Развернуть' }).click();
   await page.evaluate(() => window.meter.waitUntilIdle());
   const client = await page.context().newCDPSession(page);
-  // Collects garbage first, which the page and its workers otherwise do whenever they like.
+  /** Collects garbage first, which the page and its workers otherwise do at any time. */
   const measureRetainedMemory = async () => {
     await client.send('HeapProfiler.collectGarbage');
     await Promise.all(page.workers().map((worker) => worker.evaluate('gc()')));
@@ -58,15 +58,15 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Me
   await page.waitForTimeout(IMAGE_RELEASE_MS);
   const growth = (await measureRetainedMemory()) - before;
   await page.context().close();
-  return [{ name: '300 stickers looked through: grown by', values: [growth], unit: 'MB', target: 60 }];
+  return [{ name: 'scroll 300 stickers: memory growth', values: [growth], unit: 'MB', target: 60 }];
 }
 
 /** Creates a pack whose stickers all fit into the window and stay animated while they are measured. */
 async function createAnimatedPack({ core }: Bench['world']['server']): Promise<string> {
   const { id: packId } = createPack(core, 'Движение', null);
-  const files = readdirSync(ANIMATIONS).filter((name) => name.endsWith('.tgs'));
+  const files = readdirSync(STICKER_FOLDER).filter((name) => name.endsWith('.tgs'));
   for (let index = 0; index < STICKERS; index += 1) {
-    const file = readFileSync(path.join(ANIMATIONS, files[index % files.length]!));
+    const file = readFileSync(path.join(STICKER_FOLDER, files[index % files.length]!));
     const animation = JSON.parse(gunzipSync(file).toString());
     const slowed = { ...animation, fr: (animation.op - animation.ip) / ANIMATION_SECONDS };
     const sticker = { packId, width: 512, height: 512, emojis: '⭐', mime: 'application/x-tgsticker' };
@@ -75,7 +75,7 @@ async function createAnimatedPack({ core }: Bench['world']['server']): Promise<s
   return packId;
 }
 
-export async function animatedStickers({ page, url, world }: Bench): Promise<Measurement[]> {
+export async function animateStickers({ page, url, world }: Bench): Promise<Measurement[]> {
   await page.goto(`${url}/stickers/pack/${await createAnimatedPack(world.server)}`);
   return measureStickerFrames(page);
 }
@@ -110,7 +110,12 @@ export async function measureStickerFrames(page: Page): Promise<Measurement[]> {
     ),
   ]);
   return [
-    { name: '24 move: 99 of 100 frames of the page', values: [percentile99(frames)], unit: 'ms', target: 20 },
-    { name: '24 move: between two pictures of one', values: gaps.flat(), unit: 'ms', target: 34 },
+    {
+      name: '24 stickers: p99 frame time of the page',
+      values: [percentile99(frames)],
+      unit: 'ms',
+      target: 20,
+    },
+    { name: '24 stickers: time between their frames', values: gaps.flat(), unit: 'ms', target: 34 },
   ];
 }

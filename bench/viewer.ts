@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
-import { openAlbum } from './files.ts';
+import { openPhotoChat } from './files.ts';
+import { startRecordingFrames } from './page.ts';
 import { type Bench, type Measurement, percentile99, repeat } from './steps.ts';
 
 const VIEWER = '[role=dialog]';
@@ -24,7 +25,7 @@ async function zoom(page: Page, notches: number) {
 
 /** Opens a photo in a chat of 500, then browses the others in the viewer. */
 export async function browsePhotos(bench: Bench): Promise<Measurement[]> {
-  const page = await openAlbum(bench);
+  const page = await openPhotoChat(bench);
   const last = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
   const openTimes = await repeat(10, async () => {
     const photo = (await last.elementHandle())!; // scrolling to it renders others after it
@@ -42,9 +43,7 @@ export async function browsePhotos(bench: Bench): Promise<Measurement[]> {
 
   await last.click();
   await page.evaluate(() => window.meter.waitUntilIdle());
-  await page.evaluate(() => {
-    window.frameRecorder = window.meter.recordFrames();
-  });
+  await startRecordingFrames(page);
   for (let count = 0; count < 15; count += 1) await drag(page, 300);
   await zoom(page, 5);
   await drag(page, 200);
@@ -53,9 +52,9 @@ export async function browsePhotos(bench: Bench): Promise<Measurement[]> {
   const frames = await page.evaluate(() => window.frameRecorder.stop());
   await page.context().close();
   return [
-    { name: 'one of 500 pictures fills the window', values: openTimes, unit: 'ms', target: 50 },
+    { name: 'open one of 500 photos', values: openTimes, unit: 'ms', target: 50 },
     {
-      name: 'zoomed, leafed through: 99 of 100 frames',
+      name: 'zoom and browse: p99 frame time',
       values: [percentile99(frames)],
       unit: 'ms',
       target: 20,

@@ -64,7 +64,7 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
   const start = Date.now() - CHATS * 60_000;
   const chats = server.core.db.transaction(() =>
     CHAT_SEEDS.map(({ title, messageCount }, index) => {
-      const chat = openChat(server, people, title);
+      const chat = createGroup(server, people, title);
       addMessages(server, chat, people.writer, messageCount, start + index * 60_000);
       return chat;
     }),
@@ -85,10 +85,10 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
     ...people,
     /** Oldest first. */
     chats,
-    /** The chat of the reader and the friend, at the top of the list. */
-    talk: friendChat,
-    long: chats.at(-1)!,
-    short: chats.at(-2)!,
+    /** The direct chat with the friend, at the top of the list. */
+    friendChat,
+    longChat: chats.at(-1)!,
+    shortChat: chats.at(-2)!,
     device: await createDeviceDatabase(serverAndClient, people.reader, [...chats, friendChat]),
     /** Adds messages while the app is closed: `count` in total, spread over the given chats. */
     addMessagesWhileClosed(count: number, targetChats: SeededChat[]) {
@@ -127,10 +127,12 @@ export async function createBotReader(world: World, titles: string[]) {
   core.db.transaction(() => {
     const threadIds = titles.map((title) => {
       const threadId = randomUUID();
-      const row = [threadId, id, title, core.clock.iso()];
       core.db.run(
         'INSERT INTO bot_threads (id, conversationId, title, createdAt) VALUES (?, ?, ?, ?)',
-        ...row,
+        threadId,
+        id,
+        title,
+        core.clock.iso(),
       );
       return threadId;
     });
@@ -169,7 +171,7 @@ export async function createSpaceReader(world: World, chatCount: number) {
   const { spaceId, chats } = server.core.db.transaction(() => {
     const spaceId = addSpace(server, 'Студия', [reader, writer]);
     const chats = Array.from({ length: chatCount }, (_, index) => {
-      const chat = openChat(server, { reader, writer }, `Комната ${index + 1}`, spaceId);
+      const chat = createGroup(server, { reader, writer }, `Комната ${index + 1}`, spaceId);
       addMessages(server, chat, writer, 100, Date.now());
       return chat;
     });
@@ -178,7 +180,7 @@ export async function createSpaceReader(world: World, chatCount: number) {
   return { reader, spaceId, device: await createDeviceDatabase(world, reader, chats) };
 }
 
-function openChat(
+function createGroup(
   { core }: LocalServer,
   people: Record<'reader' | 'writer', Person>,
   title: string,
@@ -262,11 +264,11 @@ function copyHistories({ core }: LocalServer, device: DatabaseSync, chats: Seede
        deliveryState)
       VALUES (?, ?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?, ?, 'READ')`,
   );
-  const addText = device.prepare(
+  const addDecryptedText = device.prepare(
     `INSERT OR REPLACE INTO local_message_views (messageId, conversationId, renderText, decodeStatus, decodedAt)
       VALUES (?, ?, ?, 'decoded', ?)`,
   );
-  const setState = device.prepare(
+  const setSyncState = device.prepare(
     `INSERT OR REPLACE INTO conversation_sync_state (conversationId, newestSequence, oldestSequence, hasMoreHistory,
        lastSyncedAt, changeRevision) VALUES (?, ?, ?, 0, ?, '0')`,
   );
@@ -280,21 +282,19 @@ function copyHistories({ core }: LocalServer, device: DatabaseSync, chats: Seede
         message;
       const previous = prevSequence && String(prevSequence);
       addMessage.run(
-        ...[
-          id,
-          chat.id,
-          String(sequence),
-          previous,
-          senderId,
-          clientMessageId,
-          ciphertext,
-          createdAt,
-          threadId,
-        ],
+        id,
+        chat.id,
+        String(sequence),
+        previous,
+        senderId,
+        clientMessageId,
+        ciphertext,
+        createdAt,
+        threadId,
       );
-      addText.run(id, chat.id, getMessageText(chat, index + 1), createdAt);
+      addDecryptedText.run(id, chat.id, getMessageText(chat, index + 1), createdAt);
     }
     const newestAndOldest = [messages.at(-1)!, messages[0]!].map(({ sequence }) => String(sequence));
-    setState.run(chat.id, ...newestAndOldest, new Date().toISOString());
+    setSyncState.run(chat.id, ...newestAndOldest, new Date().toISOString());
   }
 }

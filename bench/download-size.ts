@@ -6,7 +6,7 @@ import type { Bench, Measurement } from './steps.ts';
 
 /** Returns the compressed size of all scripts that a first visit loads until the page is idle. */
 async function measureFirstVisit(bench: Bench) {
-  const page = await bench.freshPage();
+  const page = await bench.openFreshPage();
   let bytes = 0;
   const client = await page.context().newCDPSession(page);
   const scripts = new Set<string>();
@@ -49,12 +49,12 @@ const waitForUpdate = (page: Page) =>
   });
 
 /** Measures what a returning user downloads again after a release that changed one line of our code. */
-async function measureUpdate({ freshPage, world }: Bench, folder: string) {
+async function measureUpdate({ openFreshPage, world }: Bench, folder: string) {
   const apiUrl = world.server.url;
   const proxy = await startCountingProxy();
   const oldServer = await serveWebApp({ folder, port: 0, apiUrl });
   proxy.port = Number(new URL(oldServer.url).port);
-  const page = await freshPage();
+  const page = await openFreshPage();
   await page.goto(proxy.url);
   await waitForUpdate(page);
 
@@ -74,11 +74,11 @@ async function measureUpdate({ freshPage, world }: Bench, folder: string) {
   return proxy.bytes;
 }
 
-export async function weight(bench: Bench): Promise<Measurement[]> {
+export async function measureDownloadSize(bench: Bench): Promise<Measurement[]> {
   const firstVisitBytes = await measureFirstVisit(bench);
-  const updateBytes = await measureUpdate(bench, bench.folder);
+  const updateBytes = await measureUpdate(bench, bench.buildFolder);
   return [
     { name: 'scripts of the first page', values: [firstVisitBytes / 1000], unit: 'KB', target: 600 },
-    { name: 'all that comes again with a release', values: [updateBytes / 1000], unit: 'KB', target: 300 },
+    { name: 'download after a release', values: [updateBytes / 1000], unit: 'KB', target: 300 },
   ];
 }
