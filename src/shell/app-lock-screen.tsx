@@ -25,7 +25,7 @@ export function AppLockScreen() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
   const confirm = useConfirm();
-  const { isLow, isTight } = usePinLayout();
+  const { isShortWindow, isTight } = usePinLayout();
   const [digits, setDigits] = useState('');
   const [isWrong, setWrong] = useState(false);
   const [isChecking, setChecking] = useState(false);
@@ -64,7 +64,7 @@ export function AppLockScreen() {
 
   return (
     <ModalWindow label="Введите код" opaque onRequestClose={() => {}}>
-      <View style={[styles.screen, isLow && styles.lowScreen]}>
+      <View style={[styles.screen, isShortWindow && styles.shortWindowScreen]}>
         <View style={styles.greetings}>
           {isTight ? null : <Image source={require('../../assets/logo.png')} style={styles.icon} />}
           <Text style={styles.greeting}>
@@ -106,7 +106,7 @@ const useStyles = makeStyles((colors) => ({
     padding: 24,
     backgroundColor: colors.background,
   },
-  lowScreen: { flexDirection: 'row', gap: 48 },
+  shortWindowScreen: { flexDirection: 'row', gap: 48 },
   greetings: { alignItems: 'center', gap: 20, flexShrink: 1 },
   icon: { width: 72, height: 72, borderRadius: 18 },
   greeting: { color: colors.text, fontSize: 20, fontWeight: '600', textAlign: 'center' },

@@ -11,8 +11,8 @@ import { VerifyPasswordSheet } from './verify-password-sheet';
 /** A change that is waiting for the account password. */
 type PendingChange = 'enable-pin' | 'disable-pin' | 'enable-biometrics' | 'disable-biometrics';
 
-/** If saving fails, nothing has changed, and the switches show that. */
-const ignore = () => {};
+/** For failures to save a change: the switches still show the old state. */
+const ignoreFailure = () => {};
 
 export function AppLockSection() {
   const { pinEnabled, biometricEnabled, biometricAvailable, refreshBiometricAvailability } =
@@ -30,25 +30,25 @@ export function AppLockSection() {
     setPrompting(true);
     const confirmed = await authenticateWithBiometrics().catch(() => false);
     setPrompting(false);
-    if (confirmed) await setBiometricEnabled(true).catch(ignore);
+    if (confirmed) await setBiometricEnabled(true).catch(ignoreFailure);
     else appAlert('Не удалось подтвердить', 'Попробуйте включить позже ещё раз.');
   };
 
-  const switchBiometrics = (on: boolean) => {
+  const changeBiometrics = (on: boolean) => {
     const { decoyMode, setBiometricEnabled } = useAppLockStore.getState();
     // A fingerprint unlocks the real chats, so a user behind the decoy PIN has to enter the account password.
     if (decoyMode) setPendingChange(on ? 'enable-biometrics' : 'disable-biometrics');
-    else if (!on) setBiometricEnabled(false).catch(ignore);
+    else if (!on) setBiometricEnabled(false).catch(ignoreFailure);
     else void enableBiometrics();
   };
 
   const applyPendingChange = () => {
     setPendingChange(null);
     if (pendingChange === 'enable-pin') setChoosingPin(true);
-    if (pendingChange === 'disable-pin') useAppLockStore.getState().disablePin().catch(ignore);
+    if (pendingChange === 'disable-pin') useAppLockStore.getState().disablePin().catch(ignoreFailure);
     if (pendingChange === 'enable-biometrics') void enableBiometrics();
     if (pendingChange === 'disable-biometrics')
-      useAppLockStore.getState().setBiometricEnabled(false).catch(ignore);
+      useAppLockStore.getState().setBiometricEnabled(false).catch(ignoreFailure);
   };
 
   return (
@@ -77,7 +77,7 @@ export function AppLockSection() {
                 <Toggle
                   accessibilityLabel="Биометрия"
                   value={biometricEnabled}
-                  onValueChange={switchBiometrics}
+                  onValueChange={changeBiometrics}
                 />
               )
             }

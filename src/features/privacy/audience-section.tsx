@@ -19,7 +19,7 @@ interface AudienceSectionProps {
   onOpen(rule: PrivacyRule): void;
 }
 
-/** Settings that each select an audience. */
+/** Lists privacy settings, each with its selected audience. */
 export function AudienceSection(props: AudienceSectionProps) {
   const { label, hint, rules, settings, saving, isLocked, onOpen } = props;
   return (

@@ -10,11 +10,11 @@ export interface PrivacyRule {
   field: PrivacyField;
   title: string;
   explanation: string;
-  /** For a child account, the parents decide. */
+  /** In a child's account, only the parents can change it. */
   isParental?: boolean;
 }
 
-export const REACH_RULES: readonly PrivacyRule[] = [
+export const PROFILE_AND_CONTACT_RULES: readonly PrivacyRule[] = [
   {
     field: 'lastSeen',
     title: 'Время захода',

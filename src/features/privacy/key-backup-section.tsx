@@ -17,7 +17,7 @@ import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** Hidden until the server reports that it supports such backups. */
 export function KeyBackupSection() {
-  // After a visit to the devices screen the keys may have arrived, and their backup follows a moment later.
+  // The keys may have arrived while the devices screen was open. Their backup follows a moment later.
   const { value: status, reload } = usePageQuery('backup', getPasswordBackupStatus);
   useFocusEffect(useCallback(() => void waitForPasswordBackup().then(reload), [reload]));
   const [isPasswordSheetOpen, setPasswordSheetOpen] = useState(false);

@@ -10,9 +10,9 @@ import { useTypedDigits } from '@/ui/typed-digits';
 const KEY_SIZE = 72;
 const MIN_KEY_SIZE = 44;
 const ROW_GAP = 14;
-/** Height needed by the content above and below the keys, or by the edges alone. */
+/** Height needed by the content above and below the keys, or only by the margins if it is beside them. */
 const OTHER_CONTENT_HEIGHT = 320;
-const EDGES_HEIGHT = 48;
+const MARGINS_HEIGHT = 48;
 const ROWS = [
   ['1', '2', '3'],
   ['4', '5', '6'],
@@ -20,21 +20,22 @@ const ROWS = [
 ];
 
 /**
- * In a short window the keys are beside everything else. They shrink until all of them fit; if even the
- * smallest size does not, as in a browser zoomed in on a phone, the layout is tight.
+ * Returns how a PIN screen fits into the window. In a short one, the keys are beside everything else. They
+ * shrink until all of them fit. If even the smallest ones do not, as in a browser zoomed in on a phone, the
+ * layout is tight.
  */
 export function usePinLayout() {
   const { width, height } = useWindowDimensions();
   const isShortWindow = height < 600 && width > height;
-  const availableHeight = height - (isShortWindow ? EDGES_HEIGHT : OTHER_CONTENT_HEIGHT);
+  const availableHeight = height - (isShortWindow ? MARGINS_HEIGHT : OTHER_CONTENT_HEIGHT);
   const size = Math.floor((availableHeight + ROW_GAP) / 4) - ROW_GAP;
   const keySize = Math.max(MIN_KEY_SIZE, Math.min(KEY_SIZE, size));
-  return { isLow: isShortWindow, isTight: size < MIN_KEY_SIZE, keySize };
+  return { isShortWindow, isTight: size < MIN_KEY_SIZE, keySize };
 }
 
 interface KeypadProps {
   onPressDigit(digit: string): void;
-  /** Disables the digits; keys in the free cells stay active. */
+  /** Disables the digits; the keys beside the zero stay active. */
   disabled?: boolean;
   leftSlot?: ReactNode;
   rightSlot?: ReactNode;
@@ -47,21 +48,21 @@ export function NumericKeypad({ onPressDigit, disabled, leftSlot, rightSlot }: K
     if (!disabled) onPressDigit(digit);
   });
   const cellStyle = { width: keySize, height: keySize };
-  const digit = (name: string) => (
-    <View key={name} style={cellStyle}>
-      <DigitButton digit={name} onPress={onPressDigit} disabled={disabled} />
+  const renderDigit = (digit: string) => (
+    <View key={digit} style={cellStyle}>
+      <DigitButton digit={digit} onPress={onPressDigit} disabled={disabled} />
     </View>
   );
   return (
     <View style={[styles.pad, isTight && styles.tight]}>
       {ROWS.map((row) => (
         <View key={row[0]} style={[styles.row, isTight && styles.tight]}>
-          {row.map(digit)}
+          {row.map(renderDigit)}
         </View>
       ))}
       <View style={[styles.row, isTight && styles.tight]}>
         <View style={cellStyle}>{leftSlot}</View>
-        {digit('0')}
+        {renderDigit('0')}
         <View style={cellStyle}>{rightSlot}</View>
       </View>
     </View>

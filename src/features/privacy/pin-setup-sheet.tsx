@@ -27,17 +27,17 @@ interface PinSetupSheetProps {
   onCancel(): void;
 }
 
-/** Sets up the PINs. They leave this sheet only as the hashes that the app lock stores. */
+/** Sets up the PIN and the decoy PIN. The app lock stores only their hashes. */
 export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps) {
   const styles = useStyles();
   const [setup, setSetup] = useState(INITIAL_PIN_SETUP);
   const [digits, setDigits] = useState('');
   const { isBusy, error, setError, run } = useRequest();
-  const { isLow: isShortWindow, isTight } = usePinLayout();
+  const { isShortWindow, isTight } = usePinLayout();
   const scrollView = useRef<ScrollViewInstance>(null);
   const resetTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  // Scrolls up, so that a user who has scrolled down to the keys sees what they are for now.
+  // Scrolls up, so that a user who has scrolled down to the keys sees what to enter next.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each step
   useEffect(() => scrollView.current?.scrollTo({ y: 0, animated: false }), [setup.step]);
 
@@ -97,7 +97,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     <ModalCard
       visible={visible}
       onRequestClose={cancel}
-      style={[styles.card, isShortWindow && styles.lowCard]}
+      style={[styles.card, isShortWindow && styles.shortWindowCard]}
     >
       <ScrollView
         ref={scrollView}
@@ -128,7 +128,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
 
 const useStyles = makeStyles((colors) => ({
   card: { padding: 0, overflow: 'hidden' },
-  lowCard: { maxWidth: 640 },
+  shortWindowCard: { maxWidth: 640 },
   // The touch area of the keys extends beyond them, which must not make the content scrollable.
   scrollView: { padding: 20, overflow: 'hidden' },
   beside: { flexDirection: 'row', alignItems: 'center', gap: 24, paddingVertical: 4 },

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { INITIAL_PIN_SETUP, type PinSetup, submitPin } from './pin-setup';
 
 /** Enters the codes one after another and returns where the setup ends. */
-function type(...codes: string[]) {
+function enterCodes(...codes: string[]) {
   let setup: PinSetup = INITIAL_PIN_SETUP;
   let last: ReturnType<typeof submitPin> | undefined;
   for (const code of codes) {
@@ -20,5 +20,5 @@ test.each([
   [['1234', '1234', '5678', '5679'], { kind: 'refused', step: 'decoy', pin: '1234' }],
   [['1234', '1234', '5678', '5678'], { kind: 'done', pin: '1234', decoyPin: '5678' }],
 ])('entering %j ends the setup at the expected step', (codes, expected) => {
-  expect(type(...codes)).toEqual(expected);
+  expect(enterCodes(...codes)).toEqual(expected);
 });

@@ -11,13 +11,13 @@ export const INITIAL_PIN_SETUP: PinSetup = { step: 'enter', pin: '', decoyPin: '
 
 export type PinSetupResult =
   | { kind: 'next'; setup: PinSetup }
-  /** Shown briefly before the setup goes back. */
+  /** Shows the reason briefly, then continues with `setup`. */
   | { kind: 'refused'; reason: string; setup: PinSetup }
   | { kind: 'done'; pin: string; decoyPin: string };
 
 const MISMATCH_TEXT = 'Коды не совпадают, начните заново';
 
-/** Returns what four typed digits lead to. */
+/** Applies a completely typed code to the current step. */
 export function submitPin(setup: PinSetup, digits: string): PinSetupResult {
   switch (setup.step) {
     case 'enter':

@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useConfirm } from '@/ui/use-confirm';
 import { createSettingsRoute } from '@/ui/wide-layout';
 import { AudienceSection } from './audience-section';
-import { AUDIENCES, type PrivacyRule, REACH_RULES, SEARCH_RULES } from './audiences';
+import { AUDIENCES, PROFILE_AND_CONTACT_RULES, type PrivacyRule, SEARCH_RULES } from './audiences';
 import { BlockedSection } from './blocked-section';
 import { deleteImported } from './contact-privacy';
 import { ContactsSection } from './contacts-section';
@@ -22,11 +22,11 @@ export function PrivacyPage() {
   const [openRule, setOpenRule] = useState<PrivacyRule | null>(null);
   const deletion = useContactDeletion();
   const isLocked = ({ isParental }: PrivacyRule) => isChild && isParental === true;
-  const open = (rule: PrivacyRule) => {
+  const openUnlessLocked = (rule: PrivacyRule) => {
     if (isLocked(rule)) toast('Эту настройку определяет родительский контроль');
     else setOpenRule(rule);
   };
-  const rules = { settings, saving, isLocked, onOpen: open };
+  const sectionProps = { settings, saving, isLocked, onOpen: openUnlessLocked };
   return (
     <SettingsPage
       title="Конфиденциальность"
@@ -58,10 +58,10 @@ export function PrivacyPage() {
             ? 'Кто может писать, звонить и приглашать, а также видимость телефона и дня рождения определяет родительский контроль.'
             : undefined
         }
-        rules={REACH_RULES}
-        {...rules}
+        rules={PROFILE_AND_CONTACT_RULES}
+        {...sectionProps}
       />
-      <AudienceSection label="Кто может меня найти" rules={SEARCH_RULES} {...rules} />
+      <AudienceSection label="Кто может меня найти" rules={SEARCH_RULES} {...sectionProps} />
       <BlockedSection />
       <SecretPhrasesSection />
       <ContactsSection
@@ -75,7 +75,7 @@ export function PrivacyPage() {
 
 export const PrivacyScreen = createSettingsRoute('privacy', PrivacyPage);
 
-/** The dialog stays open until everything is deleted. */
+/** Deletes imported contacts after confirmation. The dialog stays open until they are deleted. */
 function useContactDeletion() {
   const confirmDialog = useConfirm();
   const [isRunning, setRunning] = useState(false);

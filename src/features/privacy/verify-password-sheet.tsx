@@ -22,7 +22,7 @@ const ERROR_TEXTS: Record<number, string> = {
   429: 'Слишком много попыток — подождите несколько минут',
 };
 
-/** Asks for the account password before a change that no one else holding the unlocked phone may make. */
+/** Requests the account password before a change that someone else with the unlocked phone must not make. */
 export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: VerifyPasswordSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -41,7 +41,7 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
     if (!email || !password) return;
     await run(
       async () => {
-        // The session returned by the server is not used: the current one stays.
+        // Only verifies the password: the session in the response is not used.
         await authService.login({ email, password });
         setPassword('');
         onVerified();
@@ -88,7 +88,7 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
         </Pressable>
         <Pressable
           accessibilityRole="button"
-          style={[styles.confirm, (!password || isBusy) && styles.confirmOff]}
+          style={[styles.confirm, (!password || isBusy) && styles.confirmDisabled]}
           disabled={!password || isBusy}
           onPress={submit}
         >
@@ -134,6 +134,6 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 12,
     backgroundColor: colors.accent,
   },
-  confirmOff: { opacity: 0.5 },
+  confirmDisabled: { opacity: 0.5 },
   confirmText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
 }));

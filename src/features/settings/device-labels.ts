@@ -52,17 +52,15 @@ export function devicePlatformStyle({ platform, name, model }: DeviceSession): D
 
 /** Returns "Kestrup", the kind of client and its version, as far as they are known. */
 export function deviceProductLine({ name, platform, appVersion }: DeviceSession): string | null {
-  const system = desktopSystem(name);
-  const product =
-    system === 'unknown'
-      ? 'Desktop'
-      : system
-        ? `Desktop для ${system}`
-        : platform
-          ? devicePlatformLabel(platform)
-          : null;
-  if (!product && !appVersion) return null;
-  return ['Kestrup', product, appVersion].filter(Boolean).join(' ');
+  const client = getClientLabel(desktopSystem(name), platform);
+  if (!client && !appVersion) return null;
+  return ['Kestrup', client, appVersion].filter(Boolean).join(' ');
+}
+
+function getClientLabel(system: DesktopSystem | null, platform: DeviceSession['platform']): string | null {
+  if (system === 'unknown') return 'Desktop';
+  if (system) return `Desktop для ${system}`;
+  return platform ? devicePlatformLabel(platform) : null;
 }
 
 /** Returns where and when the device was last seen. */

@@ -121,7 +121,7 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onRevokeOthers 
         <>
           <Pressable
             accessibilityRole="button"
-            style={styles.endOthers}
+            style={styles.revokeOthers}
             disabled={devices.isRevokingOthers}
             onPress={onRevokeOthers}
           >
@@ -130,7 +130,7 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onRevokeOthers 
             ) : (
               <Feather name="log-out" size={20} color={colors.danger} />
             )}
-            <Text style={styles.endOthersText}>Завершить все другие сеансы</Text>
+            <Text style={styles.revokeOthersText}>Завершить все другие сеансы</Text>
           </Pressable>
           <SettingsSection accentLabel label="Активные сеансы">
             {devices.others.map((device) => (
@@ -191,7 +191,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   connectText: { color: colors.onAccent, fontSize: 16, fontWeight: '600' },
-  endOthers: {
+  revokeOthers: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
@@ -199,7 +199,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 14,
     backgroundColor: colors.surface,
   },
-  endOthersText: { color: colors.danger, fontSize: 16 },
+  revokeOthersText: { color: colors.danger, fontSize: 16 },
   toast: {
     position: 'absolute',
     left: 16,

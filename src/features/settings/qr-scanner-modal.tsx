@@ -38,7 +38,7 @@ export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
             <QrPageButton icon="x" label="Закрыть" onPress={onClose} />
           </View>
           <View style={[styles.panel, { paddingBottom: bottom + 24 }]}>
-            <PanelText access={hasAccess} sending={signIn.isBusy} error={signIn.notice} />
+            <PanelText hasCameraAccess={hasAccess} isConnecting={signIn.isBusy} notice={signIn.notice} />
           </View>
         </>
       )}
@@ -46,18 +46,24 @@ export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   );
 }
 
-function PanelText({ access, sending, error }: { access: boolean; sending: boolean; error: string | null }) {
+interface PanelTextProps {
+  hasCameraAccess: boolean;
+  isConnecting: boolean;
+  notice: string | null;
+}
+
+function PanelText({ hasCameraAccess, isConnecting, notice }: PanelTextProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  if (sending) {
+  if (isConnecting) {
     return (
-      <View style={styles.sending}>
+      <View style={styles.connecting}>
         <ActivityIndicator color={colors.accent} />
         <Text style={styles.text}>Подключаем устройство…</Text>
       </View>
     );
   }
-  if (!access) {
+  if (!hasCameraAccess) {
     return (
       <>
         <Text style={styles.title}>Нужен доступ к камере</Text>
@@ -71,7 +77,7 @@ function PanelText({ access, sending, error }: { access: boolean; sending: boole
       <Text style={styles.text}>
         Наведите камеру на QR-код на экране входа Kestrup в браузере или на компьютере.
       </Text>
-      <ErrorLine text={error} style={styles.error} />
+      <ErrorLine text={notice} style={styles.error} />
     </>
   );
 }
@@ -89,7 +95,7 @@ const useStyles = makeStyles((colors) => ({
     borderTopRightRadius: 20,
     backgroundColor: colors.surface,
   },
-  sending: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12 },
+  connecting: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
   text: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   error: { textAlign: 'center' },

@@ -16,23 +16,23 @@ vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(r
 const { show } = openPage();
 let devices: ReturnType<typeof useDevices>;
 
-function Others() {
+function OtherDevices() {
   devices = useDevices();
   return devices.others.map(({ id }) => id).join();
 }
 
 const sessions = (...ids: string[]) => ids.map((id) => ({ id }));
 
-test('a signed-out device is not brought back by an older response', async () => {
-  const before = Promise.withResolvers<object[]>();
+test('a signed-out device does not reappear with an older response', async () => {
+  const outdated = Promise.withResolvers<object[]>();
   api.listDeviceSessions
     .mockResolvedValueOnce(sessions('this', 'phone'))
-    .mockReturnValueOnce(before.promise)
+    .mockReturnValueOnce(outdated.promise)
     .mockResolvedValue(sessions('this'));
-  await act(async () => show(createElement(Others)));
+  await act(async () => show(createElement(OtherDevices)));
   expect(document.body.textContent).toBe('phone');
   await act(async () => void devices.load());
   await act(() => devices.revoke('phone'));
-  await act(async () => before.resolve(sessions('this', 'phone')));
+  await act(async () => outdated.resolve(sessions('this', 'phone')));
   expect(document.body.textContent).toBe('');
 });

@@ -30,7 +30,7 @@ export function ApprovalSections({ page }: { page: ChildPage }) {
     run: (approval) => void page.decide(approval, false),
   };
   const revoke: Action = { label: 'Отозвать', danger: true, run: (approval) => void page.revoke(approval) };
-  const rows = (status: ParentalApproval['status'], ...actions: Action[]) =>
+  const renderRows = (status: ParentalApproval['status'], ...actions: Action[]) =>
     page.approvals
       ?.filter((approval) => approval.status === status)
       .map((approval) => (
@@ -41,9 +41,9 @@ export function ApprovalSections({ page }: { page: ChildPage }) {
           actions={actions}
         />
       ));
-  const pending = rows('PENDING', approve, decline);
-  const approved = rows('APPROVED', revoke);
-  const declined = rows('DECLINED', approve);
+  const pending = renderRows('PENDING', approve, decline);
+  const approved = renderRows('APPROVED', revoke);
+  const declined = renderRows('DECLINED', approve);
   return (
     <>
       <SettingsSection accentLabel label="Запросы">

@@ -27,7 +27,7 @@ export function ChildEmailSection({ field, busy, isLinking }: ChildEmailSectionP
           keyboardType="email-address"
           autoCapitalize="none"
           autoCorrect={false}
-          // A request confirms the address that it was sent with.
+          // Locked during a request, which confirms the address it was sent with.
           editable={!field.confirmed && !busy}
           value={field.email}
           onChangeText={field.change}

@@ -19,10 +19,10 @@ interface SectionsProps {
  */
 export function ChildRegistrationSections({ form, isEmailConfirmed, busy }: SectionsProps) {
   const styles = useStyles();
-  const { closed, hint } = useParentalStyles();
+  const { disabled, hint } = useParentalStyles();
   return (
     <>
-      <View style={!isEmailConfirmed && closed}>
+      <View style={!isEmailConfirmed && disabled}>
         <SectionLabel accent>2. Телефон ребёнка</SectionLabel>
         <AuthFieldCard>
           <Field form={form} name="phone" placeholder="Телефон ребёнка" editable={isEmailConfirmed} />
@@ -46,7 +46,7 @@ export function ChildRegistrationSections({ form, isEmailConfirmed, busy }: Sect
           </View>
         ) : null}
       </View>
-      <View style={!form.isPhoneVerified && closed}>
+      <View style={!form.isPhoneVerified && disabled}>
         <SectionLabel accent>3. Профиль ребёнка</SectionLabel>
         <AuthFieldCard>
           <Field form={form} name="username" editable={form.isPhoneVerified} divider />
@@ -80,8 +80,8 @@ interface FieldProps {
 }
 
 function Field({ form, name, placeholder, editable, divider }: FieldProps) {
-  // The browser's autofill has the user's data, not the child's.
-  const { format: _clean, autoComplete: _autoComplete, ...settings } = REGISTRATION_FIELDS[name];
+  // Without autocompletion, which would insert the parent's data.
+  const { format: _format, autoComplete: _autoComplete, ...settings } = REGISTRATION_FIELDS[name];
   return (
     <AuthTextField
       {...settings}

@@ -9,7 +9,7 @@ vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => ({ Keyboard: { dismiss() {} }, Platform: { OS: 'web' } }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
-let refusal = '';
+let errorMessage = '';
 let root: Root;
 let page: ReturnType<typeof usePage>;
 
@@ -31,34 +31,34 @@ beforeEach(async () => {
   root = createRoot();
   vi.stubGlobal('fetch', async (url: string) =>
     url.endsWith('/register')
-      ? Response.json({ message: refusal }, { status: 400 })
+      ? Response.json({ message: errorMessage }, { status: 400 })
       : Response.json({ email: 'liza@example.com' }),
   );
   await act(async () => root.render(createElement(Page)));
 });
 afterEach(() => act(async () => root.unmount()));
 
-const step = (work: () => unknown) => act(async () => void (await work()));
+const perform = (action: () => unknown) => act(async () => void (await action()));
 
 test.each([
   ['confirmation expired', { email: null, phone: false }],
   ['phone_not_verified', { email: 'liza@example.com', phone: false }],
   ['email_not_verified', { email: null, phone: true }],
-])('after the error "%s" the expired confirmations can be repeated', async (message, left) => {
-  refusal = message;
-  await step(() => page.email.change('liza@example.com'));
-  await step(() => page.email.changeCode('123456'));
-  await step(() => page.email.confirm());
+])('the error "%s" discards the expired confirmations', async (message, remaining) => {
+  errorMessage = message;
+  await perform(() => page.email.change('liza@example.com'));
+  await perform(() => page.email.changeCode('123456'));
+  await perform(() => page.email.confirm());
   for (const [name, text] of [
     ['phone', '+7 900 123-45-67'],
     ['username', 'liza_2014'],
     ['firstName', 'Лиза'],
     ['birthday', '01042014'],
   ] as const) {
-    await step(() => page.form.change(name, text));
+    await perform(() => page.form.change(name, text));
   }
-  await step(() => page.form.confirmPhone());
+  await perform(() => page.form.confirmPhone());
   expect(page.form.canRegister).toBe(true);
-  await step(() => page.form.register());
-  expect({ email: page.email.confirmed, phone: page.form.isPhoneVerified }).toEqual(left);
+  await perform(() => page.form.register());
+  expect({ email: page.email.confirmed, phone: page.form.isPhoneVerified }).toEqual(remaining);
 });

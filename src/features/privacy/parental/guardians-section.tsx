@@ -55,15 +55,20 @@ interface GuardianRowProps {
 function GuardianRow({ guardian, isUserOwner, isBusy, onRemove }: GuardianRowProps) {
   const { id, role, avatarUrl } = guardian;
   const name = getDisplayName(guardian);
-  const isOwn = id === ownUserId();
+  const isCurrentUser = id === ownUserId();
   return (
     <SettingsRow
       leading={<Avatar size={36} name={name} color={getAvatarColor(id)} uri={avatarUrl} />}
-      title={isOwn ? `${name} (вы)` : name}
+      title={isCurrentUser ? `${name} (вы)` : name}
       subtitle={role === 'OWNER' ? 'Владелец' : 'Доступ открыт'}
       right={
-        role === 'CO_GUARDIAN' && (isUserOwner || isOwn) ? (
-          <SmallButton danger label={isOwn ? 'Выйти' : 'Убрать'} disabled={isBusy} onPress={onRemove} />
+        role === 'CO_GUARDIAN' && (isUserOwner || isCurrentUser) ? (
+          <SmallButton
+            danger
+            label={isCurrentUser ? 'Выйти' : 'Убрать'}
+            disabled={isBusy}
+            onPress={onRemove}
+          />
         ) : null
       }
     />

@@ -72,10 +72,10 @@ function ChildDetails({ childId }: { childId: string }) {
           )
         }
       >
-        <LoadError {...page.missing} />
-        <Person page={page} />
-        <Communication page={page} onChooseMode={() => setChoosingMode(true)} />
-        <GlobalSpace page={page} />
+        <LoadError {...page.loadError} />
+        <ChildProfile page={page} />
+        <CommunicationSection page={page} onChooseMode={() => setChoosingMode(true)} />
+        <GlobalSpaceSection page={page} />
         <ApprovalSections page={page} />
         <GuardiansSection
           page={page}
@@ -110,7 +110,7 @@ const createUserPickerRequest = (childId: string, guardians: { id: string }[]): 
   excludeUserIds: [childId, ...guardians.map(({ id }) => id)],
 });
 
-function Person({ page: { child } }: { page: ChildPage }) {
+function ChildProfile({ page: { child } }: { page: ChildPage }) {
   const name = child && getDisplayName(child.user);
   return (
     <SettingsSection>
@@ -134,7 +134,7 @@ function Person({ page: { child } }: { page: ChildPage }) {
   );
 }
 
-function Communication({ page, onChooseMode }: { page: ChildPage; onChooseMode(): void }) {
+function CommunicationSection({ page, onChooseMode }: { page: ChildPage; onChooseMode(): void }) {
   const styles = useParentalStyles();
   const mode = page.settings?.messagesMode;
   const isSaving = page.isSaving('messagesMode');
@@ -160,7 +160,7 @@ function Communication({ page, onChooseMode }: { page: ChildPage; onChooseMode()
   );
 }
 
-function GlobalSpace({ page }: { page: ChildPage }) {
+function GlobalSpaceSection({ page }: { page: ChildPage }) {
   return (
     <SettingsSection
       accentLabel

@@ -11,18 +11,18 @@ import { useParentalStyles } from './parental-styles';
 import { TextRow } from './text-row';
 import { useFamily } from './use-family';
 
-/** Shows a child its parents, and everyone else their children. */
+/** Shows children their parents, and all other users their children. */
 export function ParentalPage() {
   const { value: family, loadError } = useFamily();
   return (
     <SettingsPage title="Родительский контроль">
       <LoadError {...loadError} />
       {family?.status?.isChild ? (
-        <OwnAccount status={family.status} />
+        <OwnAccountSection status={family.status} />
       ) : (
         <>
-          <Children items={family?.children} />
-          <AddingSection linkExistingEnabled={family?.linkExistingEnabled === true} />
+          <ChildrenSection items={family?.children} />
+          <AddChildSection linkExistingEnabled={family?.linkExistingEnabled === true} />
         </>
       )}
     </SettingsPage>
@@ -31,7 +31,7 @@ export function ParentalPage() {
 
 export const ParentalScreen = createSettingsRoute('parental', ParentalPage);
 
-function OwnAccount({ status }: { status: ParentalStatus }) {
+function OwnAccountSection({ status }: { status: ParentalStatus }) {
   return (
     <SettingsSection
       accentLabel
@@ -48,7 +48,7 @@ function OwnAccount({ status }: { status: ParentalStatus }) {
   );
 }
 
-function Children({ items }: { items: ParentalChild[] | undefined }) {
+function ChildrenSection({ items }: { items: ParentalChild[] | undefined }) {
   if (items?.length) {
     return (
       <SettingsSection accentLabel label="Дети">
@@ -87,7 +87,7 @@ function ChildRow({ child: { user, myRole, pendingCount } }: { child: ParentalCh
   );
 }
 
-function AddingSection({ linkExistingEnabled }: { linkExistingEnabled: boolean }) {
+function AddChildSection({ linkExistingEnabled }: { linkExistingEnabled: boolean }) {
   const router = useRouter();
   return (
     <SettingsSection hint="Вы регистрируете аккаунт ребёнка: подтверждаете его почту и телефон, пароль придёт ребёнку на почту. Дальше вы решаете, с кем ребёнок переписывается, в каких пространствах бывает, и одобряете новые знакомства.">

@@ -18,7 +18,7 @@ export const useParentalStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   badgeText: { color: colors.onAccent, fontSize: 13, fontWeight: '600' },
-  closed: { opacity: 0.5 },
+  disabled: { opacity: 0.5 },
   smallButton: {
     paddingHorizontal: 12,
     paddingVertical: 7,

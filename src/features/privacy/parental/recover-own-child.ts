@@ -2,8 +2,8 @@ import { listChildren } from '@/api/parental-api';
 import type { ParentalChild } from '@/model/types/parental';
 
 /**
- * Returns the user's own child if only the response to the request was lost: the server refuses a retry, as
- * if the child belonged to someone else.
+ * Waits for a request that adds a child. If it fails although the child was added, returns that child: when
+ * only the response was lost, the server refuses a retry as if the child belonged to someone else.
  */
 export async function recoverOwnChild<T>(request: Promise<T>, email: string): Promise<T | ParentalChild> {
   try {

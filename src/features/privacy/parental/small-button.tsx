@@ -15,7 +15,7 @@ export function SmallButton({ label, danger, disabled, onPress }: SmallButtonPro
     <Pressable
       accessibilityRole="button"
       disabled={disabled}
-      style={pressFade([styles.smallButton, disabled && styles.closed])}
+      style={pressFade([styles.smallButton, disabled && styles.disabled])}
       onPress={onPress}
     >
       <Text style={[styles.smallButtonText, danger && styles.smallButtonDanger]}>{label}</Text>

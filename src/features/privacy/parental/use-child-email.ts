@@ -37,7 +37,7 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
     request.setError(null);
   };
 
-  const getSendError = (reason: unknown) => {
+  const handleSendError = (reason: unknown) => {
     const waitSeconds = getEmailCooldownSeconds(reason);
     if (!waitSeconds)
       return getParentalErrorMessage(reason, 'Не удалось отправить код — проверьте соединение');
@@ -56,7 +56,7 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
       setCodeAddress(address);
       startCountdown(RESEND_AFTER_S);
       toast('Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».');
-    }, getSendError);
+    }, handleSendError);
 
   const confirm = () =>
     request.run(
@@ -75,7 +75,16 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
     );
 
   return {
-    ...{ email, change, code, isSent, confirmed, secondsLeft, canSend, canConfirm, send, confirm },
+    email,
+    change,
+    code,
+    isSent,
+    confirmed,
+    secondsLeft,
+    canSend,
+    canConfirm,
+    send,
+    confirm,
     changeCode: (text: string) => setCode(extractCode(text)),
     /** Discards the confirmation, which the server no longer accepts: a new code is needed. */
     markExpired() {

@@ -65,7 +65,14 @@ export function useChildRegistration(
     );
 
   return {
-    ...{ values, errors, isPhonePlausible, isPhoneVerified, call, setCall, canRegister, register },
+    values,
+    errors,
+    isPhonePlausible,
+    isPhoneVerified,
+    call,
+    setCall,
+    canRegister,
+    register,
     change: (name: ChildField, text: string) =>
       setValues((previous) => ({
         ...previous,

@@ -19,7 +19,7 @@ import { useGoBackIfFocused } from '@/ui/back-button';
 import { LOADING_FAILED } from '@/ui/query-status';
 import { usePageQuery } from '@/ui/use-page-query';
 
-/** Runs each task once at a time: a second tap waits for the running one. Failures are shown as a toast. */
+/** Runs one task per id at a time: a second tap waits for the running one. Failures are shown as a toast. */
 function useTasks() {
   const running = useRef(new Map<string, Promise<void>>());
   const [busy, setBusy] = useState<ReadonlySet<string>>(new Set());
@@ -63,7 +63,7 @@ function useLoadedChild(childId: string) {
   return {
     child: value?.child,
     approvals: value?.approvals,
-    saved: useStore(store),
+    settingsState: useStore(store),
     loadError,
     reload,
   };
@@ -71,7 +71,7 @@ function useLoadedChild(childId: string) {
 
 export function useChild(childId: string) {
   const goBack = useGoBackIfFocused();
-  const { child, approvals, saved, loadError, reload } = useLoadedChild(childId);
+  const { child, approvals, settingsState, loadError, reload } = useLoadedChild(childId);
   const { busy, run } = useTasks();
 
   const decide = ({ id }: ParentalApproval, approve: boolean) =>
@@ -79,15 +79,20 @@ export function useChild(childId: string) {
   const revoke = ({ id, user }: ParentalApproval) =>
     run(id, () => revokeApproval(childId, user.id).then(reload), 'Не удалось отозвать');
 
-  /** Guardians are changed one at a time: the second of two taps would fail. */
+  /** Changes guardians one at a time: the second of two taps would fail. */
   const changeGuardians = (task: () => Promise<void>, failure: string) => run('guardians', task, failure);
 
   return {
-    ...{ child, approvals, missing: loadError, busy, decide, revoke },
-    settings: saved.settings,
-    isSaving: (field: keyof ChildSettings) => saved.saving.has(field),
+    child,
+    approvals,
+    loadError,
+    busy,
+    decide,
+    revoke,
+    settings: settingsState.settings,
+    isSaving: (field: keyof ChildSettings) => settingsState.saving.has(field),
     change: <Field extends keyof ChildSettings>(field: Field, value: ChildSettings[Field]) =>
-      saved
+      settingsState
         .choose(field, value)
         .catch((reason) =>
           toast(getParentalErrorMessage(reason, 'Не удалось сохранить — проверьте соединение')),

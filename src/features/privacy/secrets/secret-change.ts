@@ -10,7 +10,7 @@ export interface SecretKind {
   /** Key under which the requested code is remembered. */
   codeRequestKey: string;
   minLength: number;
-  /** Returns the significant part of the typed text. */
+  /** Returns the part of the typed text that counts. */
   normalize(text: string): string;
   mismatchText: string;
   requestCode(): Promise<EmailCodeRequest>;
@@ -40,7 +40,7 @@ interface SecretChange {
   back(): void;
 }
 
-/** An e-mail outlives the page: if the server refuses to send another right away, its code still counts. */
+/** Reuses the last code, even after a reload, if the server refuses to send another one so soon. */
 async function requestOrReuseCode({ codeRequestKey, requestCode }: SecretKind): Promise<EmailCodeRequest> {
   try {
     const request = await requestCode();
@@ -119,7 +119,9 @@ export function createSecretChange(kind: SecretKind) {
         await save();
       },
 
-      back: () => get().isBusy || set({ step: 'entry', error: null }),
+      back() {
+        if (!get().isBusy) set({ step: 'entry', error: null });
+      },
     };
   });
 }

@@ -3,7 +3,7 @@ import { ApiError } from '@/session/api-client';
 const getErrorBody = (reason: unknown): Record<string, unknown> =>
   (reason instanceof ApiError && (reason.body as Record<string, unknown> | null)) || {};
 
-/** Returns why no code was sent. `unsupported` is for a server that does not know the secret. */
+/** Returns why no code was sent. `unsupported` is the text for a server without this kind of secret. */
 export function codeRequestError(
   reason: unknown,
   unsupported = 'Сервер ещё не поддерживает это — попробуйте позже',
@@ -24,7 +24,7 @@ const CONFIRM_ERRORS = new Map<unknown, string>([
   ['SPACE_VISIBILITY_REQUEST_NOT_FOUND', 'Запрос устарел — отправьте код ещё раз'],
 ]);
 
-/** The code can no longer be confirmed: a new one has to be requested. */
+/** Returns whether the code can no longer be confirmed, so that a new one has to be requested. */
 export const isCodeInvalidated = (reason: unknown): boolean =>
   CONFIRM_ERRORS.has(getErrorBody(reason).errorCode);
 

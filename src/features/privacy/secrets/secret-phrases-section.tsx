@@ -56,18 +56,18 @@ export function SecretPhrasesSection() {
   useEffect(() => {
     void useHiddenChatsStore.getState().load();
   }, []);
-  const value = <Text style={styles.value}>Задать</Text>;
+  const setLabel = <Text style={styles.setLabel}>Задать</Text>;
   return (
     <>
       <SettingsSection
         label="Скрытые чаты и пространства"
         hint="Фраза, набранная в поиске чатов, показывает папку скрытых чатов. Кодовое слово, набранное в поиске пространств, показывает пространства, скрытые на этом устройстве. Всё снова скрывается при закрытии приложения."
       >
-        <SettingsRow chevron title="Фраза скрытых чатов" right={value} onPress={() => setSheet('chats')} />
+        <SettingsRow chevron title="Фраза скрытых чатов" right={setLabel} onPress={() => setSheet('chats')} />
         <SettingsRow
           chevron
           title="Кодовое слово пространств"
-          right={value}
+          right={setLabel}
           onPress={() => setSheet('spaces')}
         />
       </SettingsSection>
@@ -95,4 +95,4 @@ export function SecretPhrasesSection() {
   );
 }
 
-const useStyles = makeStyles((colors) => ({ value: { color: colors.textSecondary, fontSize: 15 } }));
+const useStyles = makeStyles((colors) => ({ setLabel: { color: colors.textSecondary, fontSize: 15 } }));

@@ -103,7 +103,7 @@ function Step({ title, text, children }: { title: string; text: string; children
   );
 }
 
-/** Accepts a pasted code with spaces and dashes, so its length is not limited here. */
+/** Has no length limit, because a pasted code can contain spaces and dashes. */
 function CodeField(props: { value: string; onChangeText(text: string): void }) {
   const styles = useStyles();
   const { colors, scheme } = useTheme();

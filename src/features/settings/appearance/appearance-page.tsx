@@ -11,7 +11,7 @@ import { QuickReactionSection } from './quick-reaction-section';
 import { ReplySwipeSection } from './reply-swipe-section';
 import { ThemeSection } from './theme-section';
 
-/** Settings for the appearance and the gestures, shared by everyone who uses this device. */
+/** Settings for appearance and gestures, shared by all accounts on this device. */
 export function AppearancePage() {
   const [hasSwipes] = useState(() => getDesktopShell() === null);
   return (

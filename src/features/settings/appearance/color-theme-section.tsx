@@ -61,7 +61,7 @@ function ColorThemeTile({ theme, scheme, selected, onPress }: ColorThemeTileProp
           zoom={PREVIEW_ZOOM}
           size={TILE}
         />
-        <PreviewBars palette={palette} height={16} other={0.6} own={0.5} />
+        <PreviewBars palette={palette} height={16} otherWidth={0.6} ownWidth={0.5} />
       </View>
       <Text
         numberOfLines={1}

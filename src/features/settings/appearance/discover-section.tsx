@@ -7,7 +7,7 @@ import { toast } from '@/store/toast';
 import { SettingsSection } from '@/ui/settings-page';
 import { SwitchRow } from '../switch-row';
 
-/** Value stored in the account; the device follows it. */
+/** Returns the value stored in the account, which takes precedence over the one on the device. */
 const getSavedSettings = () => ({
   discoverEnabled: useAuthStore.getState().user?.discoverEnabled ?? useThemeStore.getState().discoverEnabled,
 });

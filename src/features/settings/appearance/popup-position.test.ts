@@ -15,6 +15,6 @@ test.each([
     { width: 300, height: 844 },
     { width: 284, left: 8, top: 160 },
   ],
-])('the popup opens %s', (_case, anchor, window, place) => {
-  expect(popupPosition(anchor, window, INSETS)).toEqual(place);
+])('the popup opens %s', (_case, anchor, window, position) => {
+  expect(popupPosition(anchor, window, INSETS)).toEqual(position);
 });

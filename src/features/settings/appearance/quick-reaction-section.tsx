@@ -52,7 +52,7 @@ export function QuickReactionSection() {
 }
 
 interface QuickReactionPopupProps {
-  /** Row beside which the popup is open. */
+  /** Row next to which the popup opens; null while it is closed. */
   anchor: Box | null;
   onClose(): void;
   onSelect(emoji: string): void;

@@ -24,17 +24,17 @@ const readNativeSettings = () => ({
   ringtones: getCallRingtones(),
 });
 
-/** State of the phone's native module, read again whenever the user returns from where it can be changed. */
+/** Reads the native settings again when the user returns to the page or the app: they can change elsewhere. */
 function useNativeSettings() {
-  const [state, setState] = useState(readNativeSettings);
-  const refresh = useCallback(() => setState(readNativeSettings()), []);
+  const [settings, setSettings] = useState(readNativeSettings);
+  const refresh = useCallback(() => setSettings(readNativeSettings()), []);
   useFocusEffect(refresh);
   useEffect(() => onAppStateChange((appState) => appState === 'active' && refresh()), [refresh]);
   return {
-    ...state,
+    ...settings,
     refresh,
-    updateConnection: (changes: Partial<typeof state.connection>) =>
-      setState((previous) => ({ ...previous, connection: { ...previous.connection, ...changes } })),
+    updateConnection: (changes: Partial<typeof settings.connection>) =>
+      setSettings((previous) => ({ ...previous, connection: { ...previous.connection, ...changes } })),
   };
 }
 
@@ -54,7 +54,7 @@ export function NotificationsPage() {
     }
     refresh();
   };
-  const changeRestart = (restartOnClose: boolean) => {
+  const changeRestartOnClose = (restartOnClose: boolean) => {
     updateConnection({ restartOnClose });
     setRestartOnCloseEnabled(restartOnClose);
   };
@@ -82,7 +82,7 @@ export function NotificationsPage() {
           hint="Снова подключаться, если система закрыла приложение, после перезагрузки телефона и обновления."
           value={connection.restartOnClose}
           disabled={!connection.enabled}
-          onChange={changeRestart}
+          onChange={changeRestartOnClose}
         />
       </SettingsSection>
       <SettingsSection accentLabel label="Звонки">

@@ -10,7 +10,7 @@ test.each([
   ['system', 'Как в системе'],
   ['custom:a', 'Утро'],
   ['custom:b', 'Фирменный'],
-  ['custom:gone', 'Фирменный'],
+  ['custom:removed', 'Фирменный'],
   ['brand', 'Фирменный'],
 ])('the ringtone %s is called %s', (selected, name) => {
   expect(ringtoneName({ selected, custom })).toBe(name);

@@ -14,7 +14,7 @@ const RINGTONE_MAX_BYTES = 50 * 1024 * 1024;
 
 export function useRingtones() {
   const [ringtones, setRingtones] = useState(getCallRingtones);
-  const isRunning = useRef(false);
+  const isAdding = useRef(false);
   const [isImporting, setImporting] = useState(false);
   useEffect(() => () => previewCallRingtone(null), []);
 
@@ -25,18 +25,18 @@ export function useRingtones() {
   };
 
   const add = async () => {
-    if (isRunning.current) return;
+    if (isAdding.current) return;
     const file = await pickSound().catch(() => null);
-    if (!file || isRunning.current) return;
+    if (!file || isAdding.current) return;
     if ((file.size ?? 0) > RINGTONE_MAX_BYTES) return toast(ringtoneImportError({ code: 'TOO_LARGE' }));
-    isRunning.current = true;
+    isAdding.current = true;
     setImporting(true);
     try {
       choose(customRingtone((await importCallRingtone(file.uri, file.name ?? null)).id));
     } catch (reason) {
       toast(ringtoneImportError(reason));
     }
-    isRunning.current = false;
+    isAdding.current = false;
     setImporting(false);
   };
 

@@ -10,7 +10,7 @@ interface StepPickerProps {
   steps: readonly Step[];
   value: Step;
   format(step: Step): string;
-  /** Called when the finger is lifted; steps passed on the way are ignored. */
+  /** Called when a drag ends, not for the steps it passes. */
   onChange(step: Step): void;
 }
 

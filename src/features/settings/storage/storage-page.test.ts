@@ -28,35 +28,35 @@ vi.mock('./usage-donut', () => ({ UsageDonut: () => null }));
 
 const { show } = openPage();
 
-async function press(label: string) {
-  const labelled = [...document.querySelectorAll<HTMLElement>('[role=radio], [role=button], button')];
-  await act(async () => labelled.find(({ textContent }) => textContent === label)!.click());
+async function click(label: string) {
+  const controls = [...document.querySelectorAll<HTMLElement>('[role=radio], [role=button], button')];
+  await act(async () => controls.find(({ textContent }) => textContent === label)!.click());
 }
-/** The device may take a while to react to a press. */
-const untilSo = (check: () => void) =>
+/** Waits until the assertions pass. */
+const waitUntil = (check: () => void) =>
   vi.waitFor(async () => {
     await act(async () => {});
     check();
   });
-const asks = () => document.body.textContent!.includes('Удалить с устройства 3,0 МБ?');
+const isConfirming = () => document.body.textContent!.includes('Удалить с устройства 3,0 МБ?');
 
-test('a limit that would delete files asks first and shows their size; one that deletes nothing applies immediately', async () => {
+test('a limit that would delete files needs a confirmation with their size; any other applies immediately', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   await (await openStoredFile('attachments/film')).write(0, new Uint8Array(3 * 1024 * 1024));
   vi.setSystemTime(Date.now() + 5 * 86_400_000);
   show(createElement(StoragePage));
-  await press('1 неделя');
-  await untilSo(() => expect(getStorageSettings().maxAgeDays).toBe(7));
+  await click('1 неделя');
+  await waitUntil(() => expect(getStorageSettings().maxAgeDays).toBe(7));
 
-  await press('3 дня');
-  await untilSo(() => expect(asks()).toBe(true));
-  await press('Отмена');
-  await untilSo(() => expect(asks()).toBe(false));
+  await click('3 дня');
+  await waitUntil(() => expect(isConfirming()).toBe(true));
+  await click('Отмена');
+  await waitUntil(() => expect(isConfirming()).toBe(false));
   expect([getStorageSettings().maxAgeDays, findStoredFile('attachments/film') !== null]).toEqual([7, true]);
-  await press('3 дня');
-  await untilSo(() => expect(asks()).toBe(true));
-  await press('Удалить');
-  await untilSo(() =>
+  await click('3 дня');
+  await waitUntil(() => expect(isConfirming()).toBe(true));
+  await click('Удалить');
+  await waitUntil(() =>
     expect([getStorageSettings().maxAgeDays, findStoredFile('attachments/film')]).toEqual([3, null]),
   );
   vi.useRealTimers();

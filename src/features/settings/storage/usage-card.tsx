@@ -14,16 +14,20 @@ import type { StorageState } from './use-storage';
 /** Shows what is stored on the device, and lets the user select what to delete. */
 export function UsageCard({ storage, onClear }: { storage: StorageState; onClear(): void }) {
   const styles = useStyles();
-  const { usage, categories: shown, selectedSize, isClearing } = storage;
+  const { usage, categories, selectedSize, isClearing } = storage;
   const size = selectedSize > 0 ? `  ${formatBytes(selectedSize)}` : '';
   return (
     <Card>
       {usage === null ? (
-        ['first', 'second', 'third'].map((key) => <SkeletonRow key={key} />)
-      ) : shown.length === 0 ? (
+        <>
+          <SkeletonRow />
+          <SkeletonRow />
+          <SkeletonRow />
+        </>
+      ) : categories.length === 0 ? (
         <Text style={styles.empty}>Кэш пуст</Text>
       ) : (
-        shown.map((category) => <CategoryRow key={category} storage={storage} category={category} />)
+        categories.map((category) => <CategoryRow key={category} storage={storage} category={category} />)
       )}
       <View style={styles.foot}>
         <Button

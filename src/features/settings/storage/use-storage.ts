@@ -17,7 +17,7 @@ import {
   type StorageUsage,
 } from '@/messaging/storage-usage';
 
-/** Scanning thousands of files would delay the page on a phone. */
+/** Postpones the scan of thousands of files, which would delay the page on a phone. */
 const waitForPageRender = () =>
   new Promise<void>((resolve) => {
     requestAnimationFrame(() => setTimeout(resolve));
@@ -53,7 +53,11 @@ export function useStorage() {
   const categories = usage ? STORAGE_CATEGORIES.filter((category) => usage[category] > 0) : [];
   const selectedCategories = categories.filter((category) => selection.has(category));
   return {
-    ...{ usage, categories, selection, settings, isClearing },
+    usage,
+    categories,
+    selection,
+    settings,
+    isClearing,
     total: usage ? sum(Object.values(usage)) : 0,
     selectedSize: usage ? sum(selectedCategories.map((category) => usage[category])) : 0,
     toggle(category: StorageCategory) {
@@ -61,7 +65,7 @@ export function useStorage() {
       if (!next.delete(category)) next.add(category);
       setSelection(next);
     },
-    /** Returns how many bytes the new limits would delete immediately that the current ones keep. */
+    /** Returns how many more bytes the new limits would delete immediately than the current ones. */
     async getSizeToDelete(limits: StorageChanges) {
       return (
         (await bytesFreedByLimits(mergeStorageSettings(settings, limits))) -

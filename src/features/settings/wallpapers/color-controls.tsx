@@ -17,7 +17,7 @@ interface ControlProps {
   onChange(hsv: HsvColor): void;
 }
 
-/** Area from white on the left to the pure colour, and down to black. */
+/** Shades of one hue: from white to the pure colour horizontally, and to black at the bottom. */
 export function SaturationValueArea({ hsv, onChange }: ControlProps) {
   const styles = useStyles();
   const id = useId().replace(/\W/g, '');

@@ -22,7 +22,7 @@ test.each([
   [359.99, 1, 1, '#ff0000'],
   [360, 1, 1, '#ff0000'],
   [200, 0.5, 0.5, '#406a80'],
-])('hue %d, saturation %d, value %d: %s', (h, s, v, hex) => {
+])('hue %d, saturation %d and value %d give %s', (h, s, v, hex) => {
   expect(hsvToHex({ h, s, v })).toBe(hex);
 });
 

@@ -7,9 +7,9 @@ import { PREVIEW_ZOOM, PreviewBars } from './preview-bars';
 
 interface MiniChatProps {
   scheme: ThemeScheme;
-  /** Twice as wide as its box, which shows the left half. */
+  /** Makes the chat twice as wide as its box, which then shows the left half. */
   fullWidth?: boolean;
-  /** Likewise, but shows the right half. */
+  /** The same, but the box shows the right half. */
   offsetHalf?: boolean;
 }
 
@@ -32,7 +32,7 @@ export function MiniChat({ scheme, fullWidth, offsetHalf }: MiniChatProps) {
         ]}
       >
         <ChatWallpaper scheme={scheme} zoom={PREVIEW_ZOOM} size={{ width: 200, height: 260 }} />
-        <PreviewBars palette={palette} height={16} other={0.6} own={0.5} />
+        <PreviewBars palette={palette} height={16} otherWidth={0.6} ownWidth={0.5} />
       </View>
     </View>
   );

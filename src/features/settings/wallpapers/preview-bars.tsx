@@ -9,19 +9,19 @@ interface PreviewBarsProps {
   /** Colours of the previewed theme, not of the active one. */
   palette: ThemePalette;
   height: number;
-  /** Fractions of the width. */
-  other: number;
-  own: number;
+  /** Widths of the received and the sent message, as fractions of the available width. */
+  otherWidth: number;
+  ownWidth: number;
 }
 
-/** Miniature chat: a received message and the reply. */
-export function PreviewBars({ palette, height, other, own }: PreviewBarsProps) {
+/** Previews a chat as two bars: a received message and the reply. */
+export function PreviewBars({ palette, height, otherWidth, ownWidth }: PreviewBarsProps) {
   const styles = useStyles();
   const bar = { height, borderRadius: height / 2 };
   return (
     <View style={styles.bars}>
-      <View style={[bar, { width: `${other * 100}%`, backgroundColor: palette.bubbleOther }]} />
-      <View style={[bar, styles.own, { width: `${own * 100}%`, backgroundColor: palette.bubbleOwn }]} />
+      <View style={[bar, { width: `${otherWidth * 100}%`, backgroundColor: palette.bubbleOther }]} />
+      <View style={[bar, styles.own, { width: `${ownWidth * 100}%`, backgroundColor: palette.bubbleOwn }]} />
     </View>
   );
 }

@@ -27,7 +27,7 @@ interface WallpaperColorSheetProps {
   onApply(color: WallpaperColor): void;
 }
 
-/** Mixes a custom colour or a gradient of two. Each opening starts with `initial`. */
+/** Lets the user mix a colour, or two for a gradient. Each opening starts with `initial`. */
 export function WallpaperColorSheet({ visible, onClose, ...mixer }: WallpaperColorSheetProps) {
   const styles = useStyles();
   return (
@@ -62,7 +62,11 @@ function useMixer({ scheme, initial }: MixerProps) {
     setTypedHex(null);
   };
   return {
-    ...{ isGradient, active, select, hexes, change },
+    isGradient,
+    active,
+    select,
+    hexes,
+    change,
     hsv: colors[active],
     field: typedHex ?? hex.toUpperCase(),
     typeHex(text: string) {
@@ -92,7 +96,7 @@ function Mixer(props: MixerProps) {
     <View style={styles.mixer}>
       <View style={styles.preview}>
         <ChatWallpaper scheme={scheme} choice={{ kind: 'color', ...mixer.result }} zoom={PREVIEW_ZOOM} />
-        <PreviewBars palette={palette} height={22} other={0.55} own={0.45} />
+        <PreviewBars palette={palette} height={22} otherWidth={0.55} ownWidth={0.45} />
       </View>
       <Pressable
         accessibilityRole="checkbox"

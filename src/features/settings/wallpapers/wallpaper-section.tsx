@@ -18,7 +18,7 @@ const TABS = [
   { scheme: 'dark', label: 'Тёмная тема' },
 ] as const;
 
-/** Selects the scheme whose wallpaper is edited: the active one, until the user switches to the other. */
+/** Returns the scheme whose wallpaper is edited: the active one, until the user selects the other tab. */
 function useSchemeTab() {
   const activeScheme = useThemeScheme();
   const [tab, setTab] = useState({ activeScheme, scheme: activeScheme });
@@ -54,13 +54,13 @@ function usePhotoImport(scheme: ThemeScheme) {
 export function WallpaperSection() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const strip = usePillTabsContainerStyle();
+  const tabsContainer = usePillTabsContainerStyle();
   const { scheme, choose } = useSchemeTab();
   const photo = usePhotoImport(scheme);
   return (
     <View>
       <SectionLabel>Фон чата</SectionLabel>
-      <View role="tablist" style={[pillTabsRowStyle, strip, styles.tabs]}>
+      <View role="tablist" style={[pillTabsRowStyle, tabsContainer, styles.tabs]}>
         {TABS.map((tab) => (
           <PillTab
             key={tab.scheme}
