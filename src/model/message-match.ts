@@ -36,11 +36,11 @@ function snippetAround(line: string, query: string) {
   const matchIndex = Math.max(0, folded.indexOf(query));
   const start = graphemeStart(line, positions[matchIndex] ?? 0);
   const end = graphemeEnd(line, positions[matchIndex + query.length] ?? line.length);
-  const cut = start <= CONTEXT_LENGTH ? 0 : graphemeStart(line, start - CONTEXT_LENGTH);
-  const ellipsis = cut > 0 ? '…' : '';
+  const snippetStart = start <= CONTEXT_LENGTH ? 0 : graphemeStart(line, start - CONTEXT_LENGTH);
+  const ellipsis = snippetStart > 0 ? '…' : '';
   return {
-    snippet: ellipsis + previewOf(line.slice(cut)),
-    matchStart: ellipsis.length + start - cut,
+    snippet: ellipsis + previewOf(line.slice(snippetStart)),
+    matchStart: ellipsis.length + start - snippetStart,
     matchLength: end - start,
   };
 }

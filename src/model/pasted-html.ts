@@ -46,8 +46,8 @@ const STYLE_PROPERTIES: [type: MarkupSpanType, property: RegExp, value: RegExp][
 ];
 
 function getStyles(element: HtmlNode, name: string): Iterable<MarkupSpanType> {
-  const byName = STYLE_ELEMENTS.get(name);
-  const types = new Set(byName && [byName]);
+  const elementStyle = STYLE_ELEMENTS.get(name);
+  const types = new Set(elementStyle && [elementStyle]);
   const style = element.getAttribute?.('style') ?? '';
   for (const [type, property, value] of STYLE_PROPERTIES) {
     const propertyValue = property.exec(style)?.[1];

@@ -42,8 +42,10 @@ export function toggleList(doc: MarkupDoc, a: number, b: number, kind: ListKind)
   const isRemoval = lines.every((line) => line.isItem);
   let number = 0;
   const nextMarker = () => {
+    if (kind === 'checklist') return `${CHECK_OPEN} `;
+    if (kind === 'bulleted') return '• ';
     number += 1;
-    return kind === 'numbered' ? `${number}. ` : kind === 'checklist' ? `${CHECK_OPEN} ` : '• ';
+    return `${number}. `;
   };
   const edited = applyReplacements(
     doc,

@@ -119,7 +119,8 @@ export function formatBirthdayFromParts(day: number, monthIndex: number, year?: 
 
 export function formatLastSeen(time: string): string {
   const text = formatListTimestamp(time);
-  return !text || text === 'сейчас' || text === 'вчера' || text.includes('.') ? text : `${text} назад`;
+  const isDuration = /^\d+ /.test(text); // and neither a date nor "вчера"
+  return isDuration ? `${text} назад` : text;
 }
 
 export function formatPresenceText(presence: PresenceStatus, capitalise = false): string {

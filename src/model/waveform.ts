@@ -33,11 +33,11 @@ export function buildWaveformFromMeteringSamples(samples: number[], barCount = W
 
 /** For audio without levels: returns the same bars for the same seed on every device. */
 export function fallbackWaveformHeights(seed: string, barCount = WAVEFORM_BAR_COUNT): Waveform {
-  let number = 0;
-  for (let index = 0; index < seed.length; index++) number = (number * 31 + seed.charCodeAt(index)) | 0;
+  let state = 0;
+  for (let index = 0; index < seed.length; index++) state = (state * 31 + seed.charCodeAt(index)) | 0;
   return Array.from({ length: barCount }, () => {
     // Rounded as a floating-point number before it wraps: `Math.imul` would produce other bars.
-    number = (number * 1103515245 + 12345) | 0;
-    return scaleAbove(0.25, (Math.abs(number) % 100) / 100);
+    state = (state * 1103515245 + 12345) | 0;
+    return scaleAbove(0.25, (Math.abs(state) % 100) / 100);
   });
 }

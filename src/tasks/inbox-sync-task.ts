@@ -85,9 +85,8 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
   releaseWrite(); // a chat opened from the notification need not wait for the network
 
   const areAllComplete = [...envelopesByChat.keys()].every((id) => completeChats.has(id));
-  const hasOnlyCounts = envelopesByChat.size === 0 && previews.length === 0;
   // If messages are missing here, the server must be queried whatever the counts say.
-  const canTrustCounts = envelopesByChat.size > 0 ? areAllComplete : hasOnlyCounts;
+  const canTrustCounts = envelopesByChat.size > 0 ? areAllComplete : previews.length === 0;
   const hint = data.hintRevision || (canTrustCounts ? countHint : undefined);
   const { status, changed } = await runInboxSync('push', hint, previews);
 

@@ -30,8 +30,8 @@ const parseCount: RecordParser<PushCount> = recordParser(
 );
 
 const listParser =
-  <Kind>(parseItem: Parser<Kind | null>) =>
-  (json: string | undefined): Kind[] => {
+  <Item>(parseItem: Parser<Item | null>) =>
+  (json: string | undefined): Item[] => {
     if (!json) return [];
     try {
       return listOr([], parseItem)(JSON.parse(json));

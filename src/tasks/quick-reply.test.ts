@@ -49,7 +49,7 @@ async function startApp() {
   };
 }
 
-function makeReply(text = 'Буду в шесть') {
+function createReply(text = 'Буду в шесть') {
   return { replyId: `r${++lastReply}`, conversationId: app.conversationId, text, replyToMessageId: null };
 }
 
@@ -67,7 +67,7 @@ afterAll(async () => {
 
 test('a reply that is delivered several times is sent once, exactly as written', async () => {
   const before = await app.countMessages();
-  const reply = makeReply('a[i] = b[/i]');
+  const reply = createReply('a[i] = b[/i]');
   const outcomes = await Promise.all([app.sendQuickReply(reply), app.sendQuickReply(reply)]);
   expect(outcomes).toEqual(['sent', 'dropped']);
   expect(await app.sendQuickReply(reply)).toBe('dropped');
@@ -77,7 +77,7 @@ test('a reply that is delivered several times is sent once, exactly as written',
 
 test('a reply whose sending was interrupted is sent by the next delivery', async () => {
   const before = await app.countMessages();
-  const reply = makeReply();
+  const reply = createReply();
   await app.claimNotificationReply(reply.replyId); // and then the process was killed
   expect(await app.sendQuickReply(reply)).toBe('sent');
   expect(await app.sendQuickReply(reply)).toBe('dropped');
@@ -86,13 +86,13 @@ test('a reply whose sending was interrupted is sent by the next delivery', async
 
 test('a reply given in decoy mode is never sent, and a blank one is ignored', async () => {
   const before = await app.countMessages();
-  const reply = makeReply();
+  const reply = createReply();
   app.lock().enterDecoyMode();
   expect(await app.sendQuickReply(reply)).toBe('dropped');
   app.lock().unlock();
   expect(await app.sendQuickReply(reply)).toBe('dropped');
 
-  const blank = makeReply('  ');
+  const blank = createReply('  ');
   expect(await app.sendQuickReply(blank)).toBe('dropped');
   expect(await app.claimNotificationReply(blank.replyId)).toBe(true);
   expect(await app.countMessages()).toBe(before);
@@ -108,7 +108,7 @@ test('a reply goes to the topic of the answered message, unless that is known to
   const question = { clientMessageId: 'q', ciphertext: 'Идём?', cryptoFormat: 'STUB_V1', threadId: topic.id };
   const { message } = await ask(other, `POST ${path}/messages`, question);
   const replyAndReadTopic = async () => {
-    const reply = { ...makeReply(), conversationId: conversation.id, replyToMessageId: message.id };
+    const reply = { ...createReply(), conversationId: conversation.id, replyToMessageId: message.id };
     expect(await app.sendQuickReply(reply)).toBe('sent');
     return (await ask(other, `GET ${path}/messages`)).messages[0].threadId;
   };
@@ -126,16 +126,16 @@ test('a reply is reported as failed if the server rejects it or the chat is unkn
     path: `/conversations/${app.conversationId}/messages`,
   };
   await server.control('PATCH', '/switches', { failNext: rejection });
-  expect(await app.sendQuickReply(makeReply())).toBe('failed');
+  expect(await app.sendQuickReply(createReply())).toBe('failed');
   const unknownChat = '00000000-0000-4000-8000-00000000abcd';
-  expect(await app.sendQuickReply({ ...makeReply(), conversationId: unknownChat })).toBe('failed');
+  expect(await app.sendQuickReply({ ...createReply(), conversationId: unknownChat })).toBe('failed');
 });
 
 test('a reply is never sent by the user who signs in meanwhile, nor shown to them', async () => {
   // Each round switches the user one tick later, so that every step of sending is interrupted once.
   for (let ticks = 0; ticks <= 20; ticks += 1) {
     app.switchUser(app.anna);
-    const sending = app.sendQuickReply(makeReply(`Ответ ${ticks}`));
+    const sending = app.sendQuickReply(createReply(`Ответ ${ticks}`));
     for (let tick = 0; tick < ticks; tick += 1) await new Promise((resolve) => setImmediate(resolve));
     app.switchUser(app.other);
     expect(await sending).not.toBe('failed');

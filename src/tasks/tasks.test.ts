@@ -72,7 +72,8 @@ async function writeToBoris(...texts: string[]) {
   };
 }
 
-const storedText = async ({ id }: MessageEnvelope) => (await app.getMessageViews([id])).get(id)?.renderText;
+const getStoredText = async ({ id }: MessageEnvelope) =>
+  (await app.getMessageViews([id])).get(id)?.renderText;
 
 beforeAll(async () => {
   server = await startServer();
@@ -87,7 +88,7 @@ beforeAll(async () => {
   await anna.sendText(withBoris, 'Привет');
   await app.useConversationListStore.getState().syncFromServer({ full: true });
   const [greeting] = (await app.getMessages(chatId)).messages;
-  await vi.waitFor(async () => expect(await storedText(greeting!)).toBe('Привет'));
+  await vi.waitFor(async () => expect(await getStoredText(greeting!)).toBe('Привет'));
   await app.runInboxSync('foreground');
 });
 afterAll(async () => {
@@ -105,7 +106,7 @@ test('a push leads to a stored message and a notification that shows it, without
     counts: JSON.stringify(counts),
   });
   expect(callsOf('revealMessage')).toEqual([[chatId, envelope.id, 'Ключ под ковриком', null, null]]);
-  expect(await storedText(envelope)).toBe('Ключ под ковриком');
+  expect(await getStoredText(envelope)).toBe('Ключ под ковриком');
   expect((await app.getLocalConversation(chatId))?.unreadCount).toBe(counts[0]!.unreadCount);
   expect((await app.getLocalInboxState()).revision).toBe(counts[0]!.inboxRevision);
   expect(systemLog).toHaveBeenLastCalledWith('[push-task] finished {"status":"up-to-date","changed":0}');
@@ -129,7 +130,7 @@ test('messages missing from a push are fetched', async () => {
     envelopes: JSON.stringify([envelope]),
     counts: JSON.stringify(counts),
   });
-  expect([await storedText(first!), await storedText(envelope)]).toEqual(['Первое', 'Второе']);
+  expect([await getStoredText(first!), await getStoredText(envelope)]).toEqual(['Первое', 'Второе']);
 });
 
 test('a message too long for a push shows its preview and is fetched', async () => {
@@ -141,7 +142,7 @@ test('a message too long for a push shows its preview and is fetched', async () 
     counts: JSON.stringify(counts),
   });
   expect(callsOf('revealMessage')).toEqual([[chatId, envelope.id, 'Вид с горы', null, null]]);
-  expect(await storedText(envelope)).toBe(photo);
+  expect(await getStoredText(envelope)).toBe(photo);
 });
 
 test('a reply from a notification is delivered, and the phone is notified of the result', async () => {
@@ -206,7 +207,7 @@ test.each(['is open', 'was closed'])(
     expect(callsOf('revealMessage')).toEqual([]);
     expect(callsOf('dismissConversation')).toContainEqual([chatId]);
     expect(callsOf('inboxSyncFinished')).toEqual([['s5']]);
-    expect(await storedText(envelope)).toBeUndefined();
+    expect(await getStoredText(envelope)).toBeUndefined();
     if (state === 'was closed') app.useAppLockStore.setState({ decoyMode: false, changedAt: 0 });
     await runTask('background-notification');
     expect(new Set(callsOf('setAppBadge').flat())).toEqual(new Set([0]));
@@ -244,7 +245,7 @@ test('notifications of comments in a hidden chat show no text either', async () 
     await app.useMessageStore.getState().openConversation(chat, { atEnd: true });
   }
   const comment = (await app.getMessages(commentsId)).messages[0]!;
-  await vi.waitFor(async () => expect(await storedText(comment)).toBe('Сказки'));
+  await vi.waitFor(async () => expect(await getStoredText(comment)).toBe('Сказки'));
 
   for (const isHidden of [false, true]) {
     await app.changeLocalConversation(group.conversationId, { secret: isHidden });

@@ -8,7 +8,7 @@ import { asObject } from '../contents/values';
 /** Returns the value, or a fallback if it has another type. */
 export type Parser<Value> = (value: unknown) => Value;
 /** Returns null if the record is unusable. Every field of the type needs a parser, even an optional one. */
-export type RecordParser<Kind> = Parser<{ [Name in keyof Required<Kind>]: Kind[Name] } | null>;
+export type RecordParser<Item> = Parser<{ [Name in keyof Required<Item>]: Item[Name] } | null>;
 type TypeGuard<Value> = (value: unknown) => value is Value;
 
 /** Also accepts any string for a union of strings: a newer server may know more of them. */
@@ -44,7 +44,7 @@ export const optionalOrNull =
 
 /** Reads a list of records. Where it replaces local data, a non-list must not pass for an empty list. */
 export const listOr =
-  <Kind, Fallback>(fallback: Fallback, parse: Parser<Kind | null>): Parser<Kind[] | Fallback> =>
+  <Item, Fallback>(fallback: Fallback, parse: Parser<Item | null>): Parser<Item[] | Fallback> =>
   (value) => {
     if (!Array.isArray(value)) return fallback;
     const records = value.flatMap((item) => parse(item) ?? []);
@@ -77,12 +77,12 @@ export function recordParser<RequiredFields extends object, OptionalFields exten
 }
 
 /** Reads a record that was requested. Throws if it is unusable. */
-export function parseOne<Kind>(value: unknown, parse: Parser<Kind | null>): Kind {
+export function parseOne<Item>(value: unknown, parse: Parser<Item | null>): Item {
   const record = parse(value);
   if (record === null) throw new Error('the response does not have the expected form');
   return record;
 }
 
 /** Reads a list that was requested. Throws if it is not a list. */
-export const parseAll = <Kind>(value: unknown, parse: Parser<Kind | null>): Kind[] =>
+export const parseAll = <Item>(value: unknown, parse: Parser<Item | null>): Item[] =>
   parseOne(value, listOr(null, parse));
