@@ -28,14 +28,14 @@ const COLLAPSED_BOT_COUNT = 5;
 export function SpaceAddMemberScreen() {
   const styles = useStyles();
   const invites = useSpaceInvites();
-  const { managed, isAddingBots } = invites;
+  const { managedSpace, isAddingBots } = invites;
   const title = isAddingBots ? 'Добавить бота' : 'Добавить участника';
   return (
     <DetailPopupFrame title={title}>
       <Stack.Screen options={{ title }} />
       <View style={styles.screen}>
-        {managed ? (
-          <Candidates invites={invites} memberIds={managed.memberIds} />
+        {managedSpace ? (
+          <Candidates invites={invites} memberIds={managedSpace.memberIds} />
         ) : (
           <LoadingPlaceholder {...invites.loadError} style={styles.waiting} />
         )}
@@ -60,13 +60,12 @@ function useCandidates(isAddingBots: boolean, memberIds: ReadonlySet<string>, qu
   const others = (isSuggesting ? suggested.bots : search.results).filter(
     ({ id, isBot }) => Boolean(isBot) === isAddingBots && !isMember(id) && !knownIds.has(id),
   );
-  const status =
-    contactsLoadStatus === 'success' ? (isSuggesting ? suggested : search).status : contactsLoadStatus;
+  const othersStatus = isSuggesting ? suggested.status : search.status;
   return {
     suggestions,
     others,
     isSuggesting,
-    status,
+    status: contactsLoadStatus === 'success' ? othersStatus : contactsLoadStatus,
     loadMore: isSuggesting ? suggested.loadMore : undefined,
   };
 }

@@ -62,11 +62,12 @@ async function tryLockHiddenSpaces(): Promise<boolean> {
  * spaces again.
  */
 export function rehideRevealedSpaces(): () => void {
-  let isLocked = false;
+  let isDone = false;
   const rehide = async () => {
-    // All pages of a browser count as one run of the app.
-    const isDone = isLocked || isHiddenSpacesRevealed() || !(await isFirstBrowserTab());
-    isLocked = isDone || (await tryLockHiddenSpaces());
+    if (!isDone) {
+      // Only the first tab does this: all tabs of a browser count as one run of the app.
+      isDone = isHiddenSpacesRevealed() || !(await isFirstBrowserTab()) || (await tryLockHiddenSpaces());
+    }
     await dropHiddenSpacesLocally();
   };
   const rehideQuietly = () => void rehide().catch((error) => log('removing hidden spaces failed', { error })); // retried on reconnect

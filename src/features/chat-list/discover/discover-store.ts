@@ -91,7 +91,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
     isHidden: isStillHidden(),
 
     async load() {
-      // The user left the screen while the section was collapsing.
+      // Finishes what was interrupted if the user left the screen while the section was collapsing.
       if (isStillHidden()) return get().finishHiding();
       if (isLoading) return;
       if (hiddenUntil > 0) {

@@ -23,7 +23,7 @@ export function useSpaceInvites() {
   const router = useRouter();
   const { value: found, loadError } = usePageQuery(spaceId, () => loadSpace(spaceId!));
   const canInvite = found && !found.space.isLegacy && isSpaceManager(found.space);
-  const managed = canInvite ? found : null;
+  const managedSpace = canInvite ? found : null;
   useEffect(() => {
     if (found === null) router.replace('/profile/spaces');
     else if (canInvite === false) router.replace({ pathname: '/space/details', params: { spaceId } });
@@ -34,7 +34,7 @@ export function useSpaceInvites() {
     getErrorText: () => 'Не удалось отправить приглашение',
     getNotAddedText: (count) => `Не приглашено: ${count} (запретили приглашения или лимит пространств)`,
     async createInviteText() {
-      const { space } = managed!;
+      const { space } = managedSpace!;
       const [{ token }, name] = await Promise.all([
         getSpaceInviteLink(space.id),
         resolveSpaceDisplayName(space),
@@ -43,5 +43,5 @@ export function useSpaceInvites() {
     },
     onAdded: () => isAddingBots && goBack(),
   });
-  return { managed, loadError, isAddingBots, ...inviting };
+  return { managedSpace, loadError, isAddingBots, ...inviting };
 }

@@ -119,7 +119,7 @@ function findPendingRequest(changes: SpaceVisibilityChange[]): EmailCodeRequest 
 }
 
 function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: ConfirmStepProps) {
-  const [sent, setSent] = useState<EmailCodeRequest | null>(null);
+  const [codeRequest, setCodeRequest] = useState<EmailCodeRequest | null>(null);
   const [isSending, setSending] = useState(true); // requested as soon as the step opens
   const [isApplying, setApplying] = useState(false);
   const [code, setCode] = useState('');
@@ -137,7 +137,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
       const response = await requestSpaceVisibilityCode(changes);
       requested.current = { changes, toggled };
       writePersistedState(CODE_REQUEST_KEY, { changes, request: response });
-      setSent(response);
+      setCodeRequest(response);
       startCountdown(response.resendAfterSeconds ?? 0);
       setCode('');
     } catch (reason) {
@@ -146,9 +146,9 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
         setError(getRequestErrorText(reason));
       } else {
         startCountdown(cooldown);
-        if (!sent) {
+        if (!codeRequest) {
           const pendingRequest = findPendingRequest(changes);
-          setSent(pendingRequest);
+          setCodeRequest(pendingRequest);
           if (!pendingRequest)
             setError('Код уже отправлен недавно. Запросите новый, когда закончится отсчёт.');
         }
@@ -158,12 +158,12 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
   }
 
   async function apply(digits: string) {
-    if (!sent || digits.length !== CODE_LENGTH || isApplying) return;
+    if (!codeRequest || digits.length !== CODE_LENGTH || isApplying) return;
     setApplying(true);
     setError(null);
     const { changes, toggled } = requested.current;
     try {
-      await confirmSpaceVisibility(sent.requestId, digits, codeWord.trim());
+      await confirmSpaceVisibility(codeRequest.requestId, digits, codeWord.trim());
       writePersistedState(CODE_REQUEST_KEY, null);
       // Also runs after the sheet was closed; it may then be open for something else.
       draft.clearSent(toggled);
@@ -187,8 +187,8 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
   }, []);
 
   return {
-    requestId: sent?.requestId,
-    email: sent?.email ?? overview.email,
+    requestId: codeRequest?.requestId,
+    email: codeRequest?.email ?? overview.email,
     isSending,
     isApplying,
     code,
