@@ -23,9 +23,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCopy } from '@/ui/use-copy';
 import { createSettingsRoute } from '@/ui/wide-layout';
-import { AccountSection, FieldHint } from './account-field';
 import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
+import { FieldHint, FieldSection } from './field-section';
 import { PhoneSection } from './phone-section';
 import { BIO_MAX } from './registration-rules';
 import { GLOBAL_NAME, useAccountForm } from './use-account-form';
@@ -63,7 +63,7 @@ function AccountForm({ user }: { user: SessionUser }) {
         <UsernameSection user={user} form={form} />
         <PhoneSection user={user} />
         <EmailSection email={user.email ?? ''} />
-        <AccountSection label="День рождения" error={form.errors.birthday}>
+        <FieldSection label="День рождения" error={form.errors.birthday}>
           <Card>
             <CardTextInput
               placeholder="ДД.ММ.ГГГГ"
@@ -72,8 +72,8 @@ function AccountForm({ user }: { user: SessionUser }) {
               onChangeText={(text) => form.change('birthday', formatBirthdayInput(text))}
             />
           </Card>
-        </AccountSection>
-        <AccountSection
+        </FieldSection>
+        <FieldSection
           label="О себе"
           right={<Text style={styles.counter}>{BIO_MAX - form.texts.bio.length}</Text>}
           error={form.errors.bio}
@@ -87,7 +87,7 @@ function AccountForm({ user }: { user: SessionUser }) {
               onChangeText={(text) => form.change('bio', text)}
             />
           </Card>
-        </AccountSection>
+        </FieldSection>
         <DeleteAccountSection />
       </ScrollView>
       <BottomNavScrim />
@@ -132,14 +132,18 @@ function NameTabs({ form }: { form: Form }) {
   );
 }
 
+function getMissingDataText(user: SessionUser): string | null {
+  if (phoneNeedsVerification(user)) {
+    return 'Подтвердите номер телефона: нажмите «Подтвердить» под номером и позвоните на показанный номер. Скоро доступ к приложению без подтверждённого номера будет закрыт.';
+  }
+  const hasMissingFields = missingRequiredProfileFields(user).length > 0;
+  return hasMissingFields ? 'Заполните обязательные данные профиля — они отмечены красным.' : null;
+}
+
 function MissingDataBanner({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const text = phoneNeedsVerification(user)
-    ? 'Подтвердите номер телефона: нажмите «Подтвердить» под номером и позвоните на показанный номер. Скоро доступ к приложению без подтверждённого номера будет закрыт.'
-    : missingRequiredProfileFields(user).length > 0
-      ? 'Заполните обязательные данные профиля — они отмечены красным.'
-      : null;
+  const text = getMissingDataText(user);
   if (!text) return null;
   return (
     <View style={styles.banner} accessibilityRole="alert">
@@ -153,7 +157,7 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
   const missing = !form.space && missingRequiredProfileFields(user).includes('displayName');
   const globalFirstName = getDisplayName(user).split(' ')[0];
   return (
-    <AccountSection label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'} required={missing}>
+    <FieldSection label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'} required={missing}>
       <Card divided invalid={missing}>
         <CardTextInput
           placeholder={(form.space && globalFirstName) || 'Имя'}
@@ -172,13 +176,13 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
           Отдельное имя только для этого пространства. Логин и остальные настройки профиля не меняются.
         </FieldHint>
       ) : null}
-    </AccountSection>
+    </FieldSection>
   );
 }
 
 function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
   return (
-    <AccountSection label="Никнейм">
+    <FieldSection label="Никнейм">
       <Card>
         <CardTextInput
           placeholder="Никнейм"
@@ -190,7 +194,7 @@ function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
       </Card>
       <ErrorLine ofField text={form.errors.username} />
       {user.username ? <ProfileLink link={`${settings.shortLinkSite}/@${user.username}`} /> : null}
-    </AccountSection>
+    </FieldSection>
   );
 }
 

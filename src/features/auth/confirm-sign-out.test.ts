@@ -14,16 +14,16 @@ beforeEach(() => {
 });
 
 test.each<[string, Partial<PendingOutgoingMessage> | null, boolean]>([
-  ['no unsent messages', null, false],
-  ['a message is pending', { sendStatus: 'pending' }, true],
-  ['a rejected message would not be sent anyway', { sendStatus: 'failed' }, false],
-])('the sign-out dialog warns about unsent messages: %s', async (_, message, isWarned) => {
+  ['no warning without unsent messages', null, false],
+  ['a warning about a pending message', { sendStatus: 'pending' }, true],
+  ['no warning about a rejected message, which would not be sent anyway', { sendStatus: 'failed' }, false],
+])('the sign-out dialog shows %s', async (_, message, hasWarning) => {
   if (message) await upsertPendingOutgoing(unsent('a', message));
   await Promise.all([confirmSignOut(), confirmSignOut()]);
   const { queue } = useAppAlertStore.getState();
   expect(queue).toHaveLength(1);
   expect(queue[0]!.message).toContain(SIGN_OUT_TEXTS.message);
-  expect(queue[0]!.message!.startsWith('Не все сообщения отправлены')).toBe(isWarned);
+  expect(queue[0]!.message!.startsWith('Не все сообщения отправлены')).toBe(hasWarning);
 });
 
 test('behind the decoy PIN the sign-out dialog does not mention unsent messages', async () => {

@@ -12,8 +12,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
 import { getEmailCooldownSeconds } from './account-errors';
-import { AccountSection } from './account-field';
 import { signOut } from './confirm-sign-out';
+import { FieldSection } from './field-section';
 
 export function DeleteAccountSection() {
   const styles = useStyles();
@@ -38,7 +38,7 @@ export function DeleteAccountSection() {
     );
 
   return (
-    <AccountSection label="Удаление аккаунта" error={error}>
+    <FieldSection label="Удаление аккаунта" error={error}>
       <Pressable accessibilityRole="button" disabled={isBusy} style={styles.button} onPress={confirmDeletion}>
         {isBusy ? (
           <ActivityIndicator size="small" color={colors.danger} />
@@ -50,7 +50,7 @@ export function DeleteAccountSection() {
         )}
       </Pressable>
       {isCodeDialogOpen ? <CodeDialog onClose={() => setCodeDialogOpen(false)} /> : null}
-    </AccountSection>
+    </FieldSection>
   );
 }
 

@@ -12,7 +12,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
-import { AccountSection, FieldHint } from './account-field';
+import { FieldHint, FieldSection } from './field-section';
 import { useCountdown } from './use-countdown';
 import { readPersistedState, useCodeAddress, writePersistedState } from './use-persisted-state';
 
@@ -25,7 +25,7 @@ export function EmailSection({ email }: { email: string }) {
   const styles = useStyles();
   const emailChange = useEmailChange(email);
   return (
-    <AccountSection label="Email">
+    <FieldSection label="Email">
       <Card confirmed={!emailChange.isChanged && email !== ''}>
         <CardTextInput
           placeholder="Email"
@@ -56,7 +56,7 @@ export function EmailSection({ email }: { email: string }) {
           </FieldHint>
         </View>
       ) : null}
-    </AccountSection>
+    </FieldSection>
   );
 }
 

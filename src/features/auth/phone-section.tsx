@@ -8,8 +8,8 @@ import { Card, CardTextInput } from '@/ui/cards';
 import { useFreezeLayout } from '@/ui/freeze-layout';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { AccountSection, FieldHint } from './account-field';
 import { confirmSignOut } from './confirm-sign-out';
+import { FieldHint, FieldSection } from './field-section';
 import { PhoneCallVerification } from './phone-call-verification';
 import { usePersistedState } from './use-persisted-state';
 
@@ -36,7 +36,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
   const isConfirmed = !needsVerification && savedPhone !== '' && !isChanged;
   const isRequired = needsVerification || missingRequiredProfileFields(user).includes('phone');
   return (
-    <AccountSection label="Номер телефона" required={isRequired}>
+    <FieldSection label="Номер телефона" required={isRequired}>
       <Card invalid={isRequired} confirmed={isConfirmed}>
         <CardTextInput
           placeholder="Не указан"
@@ -70,7 +70,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
           <Text style={styles.signOut}>Выйти из аккаунта</Text>
         </Pressable>
       ) : null}
-    </AccountSection>
+    </FieldSection>
   );
 }
 

@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { type ComponentProps, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { AccountSection } from '@/features/auth/account-field';
+import { FieldSection } from '@/features/auth/field-section';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { shareLink } from '@/features/people/share-link';
 import { isSpaceManager, nonGlobalSpaceId } from '@/model/spaces';
@@ -93,7 +93,7 @@ function KindSection({ access: { channel, link, isSaving, change } }: { access: 
     if (isOpen !== isPublic && !isSaving) change({ isOpen });
   };
   return (
-    <AccountSection label="Тип канала">
+    <FieldSection label="Тип канала">
       <Card divided>
         <TypeOption
           selected={!isPublic}
@@ -116,7 +116,7 @@ function KindSection({ access: { channel, link, isSaving, change } }: { access: 
           </Text>
         </View>
       </Card>
-    </AccountSection>
+    </FieldSection>
   );
 }
 
@@ -152,7 +152,7 @@ function NameSection({ access }: { access: Access }) {
   const { channel } = access;
   const canSave = access.isNameChanged && access.nameStatus === 'available';
   return (
-    <AccountSection label="Ник канала">
+    <FieldSection label="Ник канала">
       <ChannelNameField
         name={access.name}
         onChange={access.setName}
@@ -168,7 +168,7 @@ function NameSection({ access }: { access: Access }) {
       >
         {canSave ? <SaveNameButton disabled={access.isSaving} onPress={access.saveName} /> : null}
       </ChannelNameField>
-    </AccountSection>
+    </FieldSection>
   );
 }
 

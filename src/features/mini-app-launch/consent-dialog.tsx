@@ -6,7 +6,7 @@ import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useMiniAppConsentStore } from './consent';
-import { openPage, openTerms } from './pages';
+import { openPage, openTerms } from './web-pages';
 
 /** Asks for consent before the first mini app opens. */
 export function MiniAppConsentDialog() {

@@ -20,7 +20,7 @@ import { isOver } from '@/tools/is-over';
 import { closeMiniApp } from './close-mini-app';
 import { ensureMiniAppConsent } from './consent';
 import { canOpenMiniAppWindows } from './desktop-windows';
-import { isAllowedMiniAppUrl } from './pages';
+import { isAllowedMiniAppUrl } from './web-pages';
 
 const NO_CONNECTION = 'Нет сети или не удалось загрузить данные. Проверьте соединение и попробуйте снова.';
 /** Lets the page load before its copy is cached. */

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { getSimilarBots } from '@/api/users-api';
-import { openPage } from '@/features/mini-app-launch/pages';
+import { openPage } from '@/features/mini-app-launch/web-pages';
 import { pluralWord } from '@/model/plural';
 import { Card } from '@/ui/cards';
 import { BotGlyph } from '@/ui/glyphs';

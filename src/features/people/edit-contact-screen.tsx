@@ -3,7 +3,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { AccountSection, FieldHint } from '@/features/auth/account-field';
+import { FieldHint, FieldSection } from '@/features/auth/field-section';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { Contact } from '@/model/types/people';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
@@ -59,18 +59,18 @@ function ContactForm({ contact }: { contact: Contact }) {
         keyboardShouldPersistTaps="handled"
       >
         <PhotoChoice contact={contact} form={form} />
-        <AccountSection label="Имя" error={form.isFirstAllowed ? null : NAME_RULE}>
+        <FieldSection label="Имя" error={form.isFirstAllowed ? null : NAME_RULE}>
           <Card invalid={!form.isFirstAllowed}>
             <CardTextInput placeholder="Имя" value={form.firstName} onChangeText={form.setFirstName} />
           </Card>
           {form.isNameEncrypted ? <FieldHint>{NOT_DECRYPTED_HINT}</FieldHint> : null}
-        </AccountSection>
-        <AccountSection label="Фамилия" error={form.isLastAllowed ? null : NAME_RULE}>
+        </FieldSection>
+        <FieldSection label="Фамилия" error={form.isLastAllowed ? null : NAME_RULE}>
           <Card invalid={!form.isLastAllowed}>
             <CardTextInput placeholder="Фамилия" value={form.lastName} onChangeText={form.setLastName} />
           </Card>
-        </AccountSection>
-        <AccountSection label="Заметка">
+        </FieldSection>
+        <FieldSection label="Заметка">
           <Card>
             <CardTextInput
               placeholder="Заметку видите только Вы"
@@ -81,7 +81,7 @@ function ContactForm({ contact }: { contact: Contact }) {
           </Card>
           {form.isNoteEncrypted ? <FieldHint>{NOT_DECRYPTED_HINT}</FieldHint> : null}
           <FieldHint>Заметку видите только Вы</FieldHint>
-        </AccountSection>
+        </FieldSection>
         <Button
           label="Сохранить"
           busy={form.state === 'saving'}

@@ -83,15 +83,15 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
   const chatTitle = useChatTitle();
   const hasBots = botUserIds.length > 0;
 
-  const renderRow = (choice: SecretaryChoice, fallbackLabel: string, title = choice.title) => {
+  const renderRow = (choice: SecretaryChoice, labelWithoutRule: string, title = choice.title) => {
     const rule = rules.find((candidate) => matchesScope(candidate, choice.scope));
-    const value = !rule ? fallbackLabel : rule.botUserId ? getBotLabel(rule.botUserId) : 'Выключен';
+    const botLabel = rule?.botUserId ? getBotLabel(rule.botUserId) : 'Выключен';
     return (
       <SettingsRow
         key={JSON.stringify(choice.scope)}
         chevron
         title={title}
-        subtitle={value}
+        subtitle={rule ? botLabel : labelWithoutRule}
         // The rule of a chat can be removed even without any bots.
         disabled={!hasBots && choice.scope.kind !== 'chat'}
         onPress={() => onChoose(choice)}

@@ -40,8 +40,9 @@ export function useBotThreads(
     const currentIds = ids ? ids.split(',') : [];
     lastThreadIds.current = ids;
     const isListed = (id: string) => Boolean(threads?.some((thread) => thread.id === id));
-    const isNew = currentIds.some((id) => !previousIds.includes(id) && !isListed(id));
-    if (isNew || previousIds.some((id) => !currentIds.includes(id) && isListed(id))) refreshNow();
+    const hasNewThread = currentIds.some((id) => !previousIds.includes(id) && !isListed(id));
+    const hasDeletedThread = previousIds.some((id) => !currentIds.includes(id) && isListed(id));
+    if (hasNewThread || hasDeletedThread) refreshNow();
   });
   const loaded = threads !== undefined;
   useEffect(() => {

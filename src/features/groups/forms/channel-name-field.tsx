@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { FieldHint } from '@/features/auth/account-field';
+import { FieldHint } from '@/features/auth/field-section';
 import { Card, CardTextInput } from '@/ui/cards';
 import { CHANNEL_USERNAME_HINT, CHANNEL_USERNAME_MAX, cleanChannelUsernameInput } from './channel-names';
 import type { ChannelUsernameStatus } from './use-channel-username-check';

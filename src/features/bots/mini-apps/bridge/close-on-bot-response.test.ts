@@ -48,7 +48,7 @@ test('a mini app that leaves the foreground stops waiting immediately', async ()
   expect([waitForAnswer.mock.calls.length, openIds()]).toEqual([1, ['b']]);
 });
 
-test('forgotten sessions are not polled again; keyboard and offline sessions never are', async () => {
+test('sessions unknown to the server are not polled again, keyboard and offline sessions never are', async () => {
   waitForAnswer.mockRejectedValue(new ApiError(404, null));
   closeOnBotResponse(session('c'));
   await vi.advanceTimersByTimeAsync(10_000);

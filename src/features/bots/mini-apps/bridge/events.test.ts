@@ -134,7 +134,7 @@ test.each<[string, unknown, unknown[]]>([
     ],
   ],
   ['toString', undefined, []],
-])('%s with %j is answered', async (event, data, responses) => {
+])('%s with %j gets the expected responses', async (event, data, responses) => {
   await sendEvent(event, data);
   expect(sent).toEqual(responses);
 });
@@ -173,7 +173,7 @@ test('a popup has at most three buttons, and a close button when the page define
   expect(sent[0]).toEqual(['popup_closed', { button_id: 'b' }, HOME]);
 });
 
-test('only links to web pages and people are opened', async () => {
+test('only links to web pages and profiles are opened', async () => {
   for (const url of ['HTTPS://a.example', 'tel:112', 'javascript:alert(1)'])
     await sendEvent('web_app_open_link', { url });
   await sendEvent('web_app_open_tg_link', { path_full: '/@bot' });

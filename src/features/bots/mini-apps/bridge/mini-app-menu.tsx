@@ -1,7 +1,7 @@
 import { closeMiniApp } from '@/features/mini-app-launch/close-mini-app';
 import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { canAddMiniAppToHomeScreen } from '@/features/mini-app-launch/home-screen';
-import { openPage, openTerms } from '@/features/mini-app-launch/pages';
+import { openPage, openTerms } from '@/features/mini-app-launch/web-pages';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import { confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import { spaceIdOf } from '@/model/spaces';

@@ -1,6 +1,6 @@
 import { useImperativeHandle, useRef, useState } from 'react';
 import { WebView } from 'react-native-webview';
-import { openPage } from '@/features/mini-app-launch/pages';
+import { openPage } from '@/features/mini-app-launch/web-pages';
 import {
   buildOfflinePage,
   captureMiniAppResource,

@@ -1,6 +1,6 @@
 /** What a page may do to the screen around it, only while the mini app is visible. */
 import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
-import { openPage } from '@/features/mini-app-launch/pages';
+import { openPage } from '@/features/mini-app-launch/web-pages';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import { confirmAndShareToFeed, type FeedShare } from '@/store/publish-to-feed';
 import { openMiniAppInternalLink, showPopup } from './client-actions';

@@ -1,7 +1,7 @@
 import { useMiniAppStore } from '@/store/mini-app-store';
 import { MiniAppLaunching } from './mini-app-launching';
 import { MiniAppOverlay } from './mini-app-overlay';
-import { PageFocusRelease } from './page-focus';
+import { PageFocusRelease } from './page-focus-release';
 
 /** All open mini apps, and the one being launched. */
 export function MiniAppOverlays() {

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-interface AccountSectionProps {
+interface FieldSectionProps {
   label: string;
   /** Marks the label in red and as required. */
   required?: boolean;
@@ -13,7 +13,7 @@ interface AccountSectionProps {
   children: ReactNode;
 }
 
-export function AccountSection({ label, required, right, error, children }: AccountSectionProps) {
+export function FieldSection({ label, required, right, error, children }: FieldSectionProps) {
   const styles = useStyles();
   return (
     <View>
