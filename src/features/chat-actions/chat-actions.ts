@@ -52,8 +52,8 @@ export async function alertOnFailure(
     await action;
   } catch (error) {
     if (error instanceof AccountChangedError) return;
-    const reason = failureMessage(error, typeof text === 'function' ? text(error) : text);
-    appAlert('Не удалось выполнить действие', reason);
+    const message = failureMessage(error, typeof text === 'function' ? text(error) : text);
+    appAlert('Не удалось выполнить действие', message);
   }
 }
 
@@ -116,7 +116,12 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
           if (checked && chat.participantIsBot && chat.participantId) {
             void blockUser({ id: chat.participantId, isBot: true }, name); // the chat is deleted even if this fails
           }
-          void alertOnFailure(deleteDirect(chat, checked ?? false).then(onDeleted), getDeletionFailureText);
+          const deleteHistory =
+            checked && !chat.participantIsBot ? deleteConversationForAll : clearConversationHistory;
+          void alertOnFailure(
+            removeChat(chat.conversationId, deleteHistory).then(onDeleted),
+            getDeletionFailureText,
+          );
         },
       },
     ],
@@ -129,11 +134,6 @@ const getDeletionFailureText = (reason: unknown): string =>
   reason instanceof ApiError && reason.status === 403
     ? 'Сейчас чат можно удалить только у себя: уберите отметку и попробуйте снова.'
     : TRY_AGAIN;
-
-function deleteDirect({ conversationId, participantIsBot }: DirectChat, isChecked: boolean) {
-  const forAll = isChecked && !participantIsBot;
-  return removeChat(conversationId, forAll ? deleteConversationForAll : clearConversationHistory);
-}
 
 /** Also discards the draft, scheduled and unsent messages: sending them would bring the chat back. */
 async function removeChat(

@@ -93,14 +93,14 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
   const countText = hasLabels
     ? `${comments} ${pluralWord(comments, 'комментарий', 'комментария', 'комментариев')}`
     : String(comments);
-  const labelIfWide = (label: string) => (hasLabels ? label : null);
+  const getLabel = (label: string) => (hasLabels ? label : null);
   return (
     <View style={styles.actions}>
       {feedHasComments(item, source) ? (
         <ActionButton
           icon="message-circle"
           name="Комментировать"
-          text={comments > 0 ? countText : labelIfWide('Комментировать')}
+          text={comments > 0 ? countText : getLabel('Комментировать')}
           onPress={() => void openFeedComments(item)}
         />
       ) : null}
@@ -109,7 +109,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
         <ActionButton
           icon="corner-up-left"
           name="Ответить"
-          text={labelIfWide('Ответить')}
+          text={getLabel('Ответить')}
           onPress={() => onReply(item)}
         />
       ) : null}
@@ -117,7 +117,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
         <ActionButton
           icon="corner-up-right"
           name="Поделиться"
-          text={labelIfWide('Поделиться')}
+          text={getLabel('Поделиться')}
           onPress={() => forwardFeedItem(item)}
         />
       )}

@@ -29,7 +29,7 @@ const INPUT_MAX_HEIGHT = 140;
 
 interface ComposerBodyProps {
   input: RefObject<TextInputInstance | null>;
-  /** Null when writing a post. */
+  /** The entry being replied to; null when writing a post. */
   target: FeedItem | null;
   isShown: boolean;
   isInline?: boolean;
@@ -91,7 +91,7 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
 function AudienceLine() {
   const styles = useStyles();
   return (
-    <Text style={styles.readers} numberOfLines={1}>
+    <Text style={styles.audience} numberOfLines={1}>
       {usePostAudience().description}
     </Text>
   );
@@ -119,19 +119,19 @@ type Field = ReturnType<typeof useComposerInput>;
 
 /** State of the text field: its text and caret, and suggestions for an "@" mention. */
 function useComposerInput(
-  key: string,
+  draftKey: string,
   text: string,
   target: FeedItem | null,
   isShown: boolean,
   isInline: boolean,
 ) {
   const [selection, setSelection] = useState<Selection>({ start: 0, end: 0 });
-  /** Controlled only after a suggestion: the user's own caret is ahead of the last reported selection. */
+  /** Set only after inserting a suggestion: while the user types, the reported selection lags behind. */
   const [caret, setCaret] = useState<Selection>();
   const [isFocused, setFocused] = useState(false);
   const mentionableUsers = useMentionableUsers(target, isShown && (!isInline || isFocused));
   const contactsById = useContactsStore((state) => state.contactsById);
-  const write = (newText: string) => useFeedDraftStore.getState().write(key, newText);
+  const write = (newText: string) => useFeedDraftStore.getState().write(draftKey, newText);
   const changeText = (newText: string) => {
     const { newEnd } = findTextChange(text, newText, selection.start);
     setSelection({ start: newEnd, end: newEnd }); // not every text change is followed by a selection event
@@ -139,7 +139,7 @@ function useComposerInput(
     write(newText);
   };
   const query = isShown ? findMentionAtEnd(text.slice(0, selection.start)) : null;
-  const complete = (mention: string) => {
+  const insertMention = (mention: string) => {
     const mentionStart = text.slice(0, selection.start).lastIndexOf('@');
     if (mentionStart < 0) return;
     const textBefore = text.slice(0, mentionStart) + mention;
@@ -149,7 +149,7 @@ function useComposerInput(
     setCaret(caretAfterMention);
   };
   const suggestions =
-    query === null ? [] : createMentionRows(query, mentionableUsers, contactsById, complete);
+    query === null ? [] : createMentionRows(query, mentionableUsers, contactsById, insertMention);
   return { changeText, caret, select: setSelection, setFocused, suggestions };
 }
 
@@ -200,7 +200,7 @@ function ComposerInput({ input, field, text, target }: ComposerInputProps) {
 const useStyles = makeStyles((colors) => ({
   body: { gap: 8 },
   suggestions: { maxHeight: 190 },
-  readers: { paddingHorizontal: 6, color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
+  audience: { paddingHorizontal: 6, color: colors.textSecondary, fontSize: 13, lineHeight: 17 },
   box: {
     borderWidth: 1,
     borderColor: colors.border,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type ComposerLifecycle, createComposerLifecycle } from './composer-lifecycle';
 
-let composers: ComposerLifecycle;
+let lifecycle: ComposerLifecycle;
 let isOpen: boolean;
 let endedRecordings: number;
 let resumeCallbacks: (() => void)[];
@@ -10,84 +10,84 @@ let nonce = 0;
 const open = () => {
   nonce += 1;
   isOpen = true;
-  composers.update({ sheet: { nonce } });
+  lifecycle.update({ sheet: { nonce } });
 };
 
 beforeEach(() => {
   isOpen = false;
   endedRecordings = 0;
   resumeCallbacks = [];
-  composers = createComposerLifecycle({
+  lifecycle = createComposerLifecycle({
     closeSheet() {
       isOpen = false;
-      composers.update({ sheet: null });
+      lifecycle.update({ sheet: null });
     },
     endRecording: () => {
       endedRecordings += 1;
     },
   });
-  composers.update({ isOnFeed: true });
+  lifecycle.update({ isOnFeed: true });
 });
 
 const STEPS = {
-  'another sheet': open,
-  'sheet closes': () => composers.update({ sheet: null }),
-  recording: () => composers.trackRecording(),
-  'keyboard up': () => composers.keyboardShown(),
-  'keyboard down': () => composers.keyboardHidden(),
-  'app away': () => composers.appBecameInactive(),
-  'other route': () => composers.update({ isOnFeed: false }),
-  'feed again': () => composers.update({ isOnFeed: true }),
-  'something in front': () => void resumeCallbacks.push(composers.suspendClosing()),
-  'the first in front ends': () => resumeCallbacks[0]!(),
-  'poll window': () => composers.openWindow('poll'),
-  'window closes': () => composers.closeWindow(),
-  'wide page': () => composers.update({ isInline: true }),
-  'narrow page': () => composers.update({ isInline: false }),
+  'sheet opens': open,
+  'sheet closes': () => lifecycle.update({ sheet: null }),
+  'recording starts': () => lifecycle.trackRecording(),
+  'keyboard opens': () => lifecycle.keyboardShown(),
+  'keyboard closes': () => lifecycle.keyboardHidden(),
+  'app in background': () => lifecycle.appBecameInactive(),
+  'feed left': () => lifecycle.update({ isOnFeed: false }),
+  'feed opened': () => lifecycle.update({ isOnFeed: true }),
+  'menu opens': () => void resumeCallbacks.push(lifecycle.suspendClosing()),
+  'first menu closes': () => resumeCallbacks[0]!(),
+  'poll window opens': () => lifecycle.openWindow('poll'),
+  'poll window closes': () => lifecycle.closeWindow(),
+  'inline composer appears': () => lifecycle.update({ isInline: true }),
+  'inline composer disappears': () => lifecycle.update({ isInline: false }),
 };
 type Step = keyof typeof STEPS;
 
 test.each<[Step[], string]>([
-  [['keyboard down'], 'open'],
-  [['keyboard up', 'keyboard down'], 'closed'],
-  [['app away'], 'closed'],
-  [['other route'], 'closed'],
-  // The keyboard hides late, after the layer in front has closed.
-  [['keyboard up', 'something in front', 'the first in front ends', 'keyboard down'], 'open'],
-  [['something in front', 'app away', 'the first in front ends'], 'open'],
-  [['something in front', 'the first in front ends', 'app away'], 'closed'],
-  [['something in front', 'other route'], 'closed'],
-  [['poll window', 'keyboard up', 'app away', 'window closes', 'keyboard down'], 'open'],
-  // The end of a layer from an earlier sheet does not affect this one.
+  [['keyboard closes'], 'open'],
+  [['keyboard opens', 'keyboard closes'], 'closed'],
+  [['app in background'], 'closed'],
+  [['feed left'], 'closed'],
+  // The keyboard closes late, after the menu that replaced it.
+  [['keyboard opens', 'menu opens', 'first menu closes', 'keyboard closes'], 'open'],
+  [['menu opens', 'app in background', 'first menu closes'], 'open'],
+  [['menu opens', 'first menu closes', 'app in background'], 'closed'],
+  [['menu opens', 'feed left'], 'closed'],
   [
-    ['something in front', 'another sheet', 'something in front', 'the first in front ends', 'app away'],
+    ['poll window opens', 'keyboard opens', 'app in background', 'poll window closes', 'keyboard closes'],
     'open',
   ],
-  [['something in front', 'another sheet', 'app away'], 'closed'],
-  [['keyboard up', 'another sheet', 'keyboard down'], 'open'],
-])('after %j the sheet is %s', (steps, expected) => {
+  // A menu of an earlier sheet does not affect the current one.
+  [['menu opens', 'sheet opens', 'menu opens', 'first menu closes', 'app in background'], 'open'],
+  [['menu opens', 'sheet opens', 'app in background'], 'closed'],
+  [['keyboard opens', 'sheet opens', 'keyboard closes'], 'open'],
+])('after %j, the sheet is %s', (steps, expected) => {
   open();
   for (const step of steps) STEPS[step]();
   expect(isOpen ? 'open' : 'closed').toBe(expected);
 });
 
 test.each<[Step[], number]>([
-  [['another sheet', 'recording', 'app away'], 1],
-  [['another sheet', 'recording', 'another sheet'], 1],
-  [['another sheet', 'recording', 'something in front', 'app away'], 0],
-  [['wide page', 'recording', 'another sheet', 'app away'], 0],
-  [['wide page', 'recording', 'other route'], 1],
-  [['wide page', 'recording', 'narrow page'], 1],
-  [['wide page', 'another sheet', 'recording', 'narrow page'], 0],
-  [['wide page', 'another sheet', 'recording', 'sheet closes'], 1],
-  [['another sheet', 'recording', 'other route', 'feed again'], 1],
-])('%j drops %d recordings', (steps, expected) => {
+  [['sheet opens', 'recording starts', 'app in background'], 1],
+  [['sheet opens', 'recording starts', 'sheet opens'], 1],
+  [['sheet opens', 'recording starts', 'menu opens', 'app in background'], 0],
+  [['inline composer appears', 'recording starts', 'sheet opens', 'app in background'], 0],
+  [['inline composer appears', 'recording starts', 'feed left'], 1],
+  [['inline composer appears', 'recording starts', 'inline composer disappears'], 1],
+  [['inline composer appears', 'sheet opens', 'recording starts', 'inline composer disappears'], 0],
+  [['inline composer appears', 'sheet opens', 'recording starts', 'sheet closes'], 1],
+  [['sheet opens', 'recording starts', 'feed left', 'feed opened'], 1],
+])('after %j, %d recordings have been ended', (steps, expected) => {
   for (const step of steps) STEPS[step]();
   expect(endedRecordings).toBe(expected);
 });
 
-test('leaving the feed closes the window on top', () => {
-  composers.openWindow('video-note');
-  composers.update({ isOnFeed: false });
-  expect(composers.store.getState().window).toBeNull();
+test('leaving the feed closes the video message window', () => {
+  lifecycle.openWindow('video-note');
+  lifecycle.update({ isOnFeed: false });
+  expect(lifecycle.store.getState().window).toBeNull();
 });

@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { hasUnsavedScreen } from '@/store/unsaved-work';
 
-/** Windows above everything, for the post being written. */
+/** Windows in front of the whole app, for the post being written. */
 export type ComposerWindow = 'poll' | 'video-note';
 
-interface ComposersState {
+interface ComposerState {
   isOnFeed: boolean;
-  /** The open sheet, identified by the number of its opening. */
+  /** The open sheet. Each opening has its own `nonce`. */
   sheet: { nonce: number } | null;
   /** The composer is part of a wide page. */
   isInline: boolean;
@@ -20,23 +20,24 @@ interface ComposerActions {
 export type ComposerLifecycle = ReturnType<typeof createComposerLifecycle>;
 
 /**
- * Decides when composers close. Keyboard, route and app state changes, and late endings of what was opened
- * from a composer, arrive in any order, and only some of them mean that the user has left.
+ * Decides when composers close. The keyboard, the route, the app state and the menus of a composer change in
+ * any order, and only some of these changes mean that the user has left the composer.
  */
 export function createComposerLifecycle({ closeSheet, endRecording }: ComposerActions) {
   const store = createStore<{ window: ComposerWindow | null }>()(() => ({ window: null }));
-  let current: ComposersState = { isOnFeed: false, sheet: null, isInline: false };
+  let current: ComposerState = { isOnFeed: false, sheet: null, isInline: false };
   let isKeyboardOpen = false;
-  /** Open menus, system pickers and permission prompts: they take the keyboard, or the whole screen. */
+  /** Open menus, pickers and permission prompts. They hide the keyboard or make the app inactive. */
   let overlays = new Set<object>();
-  /** The composer in which a recording was started: the sheet with this number, or the one in the page. */
-  let recordingComposer: number | 'page' | null = null;
+  /** The composer in which a recording was started: the sheet with this nonce, or the inline one. */
+  let recordingComposer: number | 'inline' | null = null;
 
   const isCovered = () => overlays.size > 0 || store.getState().window !== null;
   const isRecordingComposerOpen = () =>
     current.isOnFeed &&
-    (recordingComposer === 'page' ? current.isInline : current.sheet?.nonce === recordingComposer);
+    (recordingComposer === 'inline' ? current.isInline : current.sheet?.nonce === recordingComposer);
 
+  /** Until the returned function is called, neither the keyboard nor the app state closes the sheet. */
   function suspendClosing(): () => void {
     isKeyboardOpen = false;
     const currentOverlays = overlays;
@@ -53,12 +54,12 @@ export function createComposerLifecycle({ closeSheet, endRecording }: ComposerAc
       store.setState({ window });
     },
     closeWindow: () => store.setState({ window: null }),
-    /** The recording ends when the composer now in front closes. */
+    /** Ends the recording when the composer that is now open closes. */
     trackRecording() {
-      recordingComposer = current.sheet?.nonce ?? 'page';
+      recordingComposer = current.sheet?.nonce ?? 'inline';
     },
 
-    update(changes: Partial<ComposersState>) {
+    update(changes: Partial<ComposerState>) {
       const previous = current;
       current = { ...previous, ...changes };
       if (current.sheet?.nonce !== previous.sheet?.nonce) {
@@ -69,7 +70,8 @@ export function createComposerLifecycle({ closeSheet, endRecording }: ComposerAc
         recordingComposer = null;
         endRecording();
       }
-      if (current.isOnFeed || hasUnsavedScreen()) return; // an unfinished poll leads back to the feed
+      // An unfinished poll stays open, and leads back to the feed.
+      if (current.isOnFeed || hasUnsavedScreen()) return;
       store.setState({ window: null });
       if (current.sheet) closeSheet();
     },

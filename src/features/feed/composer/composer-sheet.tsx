@@ -70,7 +70,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
   );
 }
 
-/** Keeps `composerLifecycle` informed, which decides when the sheet closes. Returns whether it is open. */
+/** Reports events to `composerLifecycle`, which decides when the sheet closes. Returns whether it is open. */
 function useSheetLifecycle(): boolean {
   const { open, nonce } = useFeedStore((state) => state.composer);
   const isOnFeed = usePathname() === '/feed';
@@ -89,13 +89,13 @@ function useSheetLifecycle(): boolean {
     return () => setReplyOpen(false);
   }, [isShown]);
   useEffect(() => {
-    const shown = Keyboard.addListener('keyboardDidShow', composerLifecycle.keyboardShown);
-    const hidden = Keyboard.addListener('keyboardDidHide', composerLifecycle.keyboardHidden);
-    const stop = onAppInactive(composerLifecycle.appBecameInactive);
+    const showListener = Keyboard.addListener('keyboardDidShow', composerLifecycle.keyboardShown);
+    const hideListener = Keyboard.addListener('keyboardDidHide', composerLifecycle.keyboardHidden);
+    const unsubscribe = onAppInactive(composerLifecycle.appBecameInactive);
     return () => {
-      shown.remove();
-      hidden.remove();
-      stop();
+      showListener.remove();
+      hideListener.remove();
+      unsubscribe();
     };
   }, []);
   return isShown;

@@ -13,8 +13,8 @@ const VideoNoteRecorder = lazyComponent(
 );
 
 /**
- * Windows above everything, whichever composer opened them: that composer may unmount when the window is
- * resized.
+ * Windows in front of the whole app. Not part of the composer that opened them, which may unmount when the
+ * browser window is resized.
  */
 export function ComposerWindows() {
   const window = useStore(composerLifecycle.store, (state) => state.window);

@@ -6,7 +6,7 @@ import { ComposerSheet } from './composer-sheet';
 import { composerLifecycle } from './recording';
 
 interface FeedComposerProps {
-  /** Below the header of the wide feed, not at the bottom. */
+  /** Slides in from under the header of the wide feed, not from the bottom. */
   atTop?: boolean;
   /** Part of the page: always open, for posts only. */
   inline?: boolean;

@@ -13,7 +13,7 @@ export interface DraftPoll {
   images: StagedAttachment[];
 }
 
-/** For the next post. */
+/** What is attached to the next post. */
 interface PostAttachments {
   staged: StagedAttachment[];
   poll: DraftPoll | null;
@@ -49,7 +49,8 @@ function omitKey<Value>(record: Readonly<Record<string, Value>>, key: string) {
 }
 
 function removeSentText(text: string, sent: string): string {
-  if (!sent) return text; // only the poll was sent; a trimmed text would not be found once it is sent too
+  // Only the poll was sent. Trimming now would keep `indexOf` from finding the text once it is sent, too.
+  if (!sent) return text;
   const start = text.indexOf(sent);
   return start < 0 ? text : (text.slice(0, start) + text.slice(start + sent.length)).trimStart();
 }
@@ -111,14 +112,14 @@ export const hasContent = ({ text, staged, poll }: FeedDraft): boolean =>
   text.trim() !== '' || staged.length > 0 || poll !== null;
 
 /**
- * A post started for the members of a space is discarded with the space, like messages: otherwise it would be
- * offered to all contacts.
+ * Discards a post started for the members of a space when the user loses access to the space. Otherwise the
+ * post would be addressed to all contacts.
  */
 useFeedStore.subscribe(({ activeSpaceId }, { activeSpaceId: previousId }) => {
+  if (!previousId || activeSpaceId) return;
   const { spaces } = useSpacesStore.getState();
-  // There are also no spaces without an account, or with the decoy chats.
-  if (!previousId || activeSpaceId || spaces.length === 0 || spaces.some(({ id }) => id === previousId))
-    return;
+  if (spaces.length === 0) return; // signed out, or in decoy mode
+  if (spaces.some(({ id }) => id === previousId)) return;
   const state = useFeedDraftStore.getState();
   state.removeSent(getFeedDraft(null, state));
 });

@@ -13,7 +13,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 const BUMP_WIDTH = 150;
 const BUMP_HEIGHT = 22;
 const BUTTON_SIZE = 38;
-/** The tab bar has rounded corners, where its edge has no line. */
+/** Width of the tab bar's rounded corners, where its top edge has no line. */
 const EDGE_INSET = 20;
 const RISE = { duration: 260, easing: Easing.out(Easing.cubic) };
 
@@ -39,7 +39,7 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
         <View style={styles.gap} />
         <View style={styles.line} />
       </View>
-      <Animated.View style={[styles.getBumpPath, { bottom: barHeight - 1 }, bumpStyle]}>
+      <Animated.View style={[styles.bump, { bottom: barHeight - 1 }, bumpStyle]}>
         <Svg aria-hidden width={BUMP_WIDTH} height={BUMP_HEIGHT}>
           <Path d={`${getBumpPath(BUMP_HEIGHT)} Z`} fill={colors.tabBarBackgroundTranslucent} />
           <Path d={getBumpPath(BUMP_HEIGHT - 0.5)} fill="none" stroke={colors.border} strokeWidth={1} />
@@ -47,7 +47,7 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
       </Animated.View>
       <Animated.View
         style={[
-          styles.place,
+          styles.buttonContainer,
           { bottom: barHeight - 2, pointerEvents: isVisible ? 'auto' : 'none' },
           buttonStyle,
         ]}
@@ -73,7 +73,7 @@ function useRiseAnimation(isVisible: boolean) {
   useEffect(() => {
     progress.set(withTiming(isVisible ? 1 : 0, RISE));
   }, [isVisible, progress]);
-  /** Scales up from its base. */
+  /** The bump grows upwards from the edge of the tab bar. */
   const bumpStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: ((1 - progress.get()) * BUMP_HEIGHT) / 2 }, { scaleY: progress.get() }],
   }));
@@ -99,8 +99,8 @@ const useStyles = makeStyles((colors) => ({
   },
   line: { flex: 1, backgroundColor: colors.border },
   gap: { width: BUMP_WIDTH },
-  getBumpPath: { position: 'absolute', width: BUMP_WIDTH, height: BUMP_HEIGHT, pointerEvents: 'none' },
-  place: { position: 'absolute' },
+  bump: { position: 'absolute', width: BUMP_WIDTH, height: BUMP_HEIGHT, pointerEvents: 'none' },
+  buttonContainer: { position: 'absolute' },
   button: {
     width: BUTTON_SIZE,
     height: BUTTON_SIZE,

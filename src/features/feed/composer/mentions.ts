@@ -27,24 +27,30 @@ async function getReplyReaders(target: FeedItem): Promise<UserSummary[]> {
 
 async function getPostReaders({ toContacts, spaceIds }: FeedAudience): Promise<UserSummary[]> {
   const loadMembers = (id: string) => refreshSpaceData(`members:${id}`, () => getSpaceMembers(id));
-  const members = await Promise.all(spaceIds.map((id) => loadMembers(id).catch(() => []))); // members of other spaces are still offered
+  // If a request fails, members of the other spaces are still offered.
+  const members = await Promise.all(spaceIds.map((id) => loadMembers(id).catch(() => [])));
   return [...(toContacts ? useContactsStore.getState().contacts : []), ...members.flatMap(getUsers)];
 }
 
+/** Returns everyone else who will be able to read the reply or post. */
 async function findReaders(target: FeedItem | null): Promise<UserSummary[]> {
-  const people = await (target ? getReplyReaders(target) : getPostReaders(getCurrentAudience()));
-  const seenIds = new Set([ownUserId()]);
-  return people.filter(({ id }) => !seenIds.has(id) && seenIds.add(id));
+  const readers = await (target ? getReplyReaders(target) : getPostReaders(getCurrentAudience()));
+  const excludedIds = new Set([ownUserId()]);
+  return readers.filter(({ id }) => {
+    if (excludedIds.has(id)) return false;
+    excludedIds.add(id); // the same person may be in several spaces
+    return true;
+  });
 }
 
 const NO_USERS: UserSummary[] = [];
 
-/** Returns the people who can be mentioned, reloaded each time the composer opens. */
+/** Returns the users who can be mentioned. They are reloaded each time the composer opens. */
 export function useMentionableUsers(target: FeedItem | null, isShown: boolean): UserSummary[] {
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
   const context = target
     ? `${target.conversationId} ${target.discussionConversationId}`
     : `post ${activeSpaceId}`;
   const { status, value } = useQuery(isShown ? context : null, () => findReaders(target));
-  return status === 'success' && value ? value : NO_USERS; // names can still be typed
+  return status === 'success' && value ? value : NO_USERS; // a mention can still be typed in full
 }

@@ -16,9 +16,9 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { getAudienceLabel } from '../card/card-byline';
 import { useCardFrame } from '../card/card-frame';
 
-const TILE = 72;
+const TILE_SIZE = 72;
 const MAX_LINES = 4;
-/** Most posts have been sent by then; before that, there is nothing to decide. */
+/** How long a post is being sent before it can be retried or discarded. Most posts are sent by then. */
 const STUCK_AFTER_MS = 3000;
 
 const retry = (post: PendingPost) => void useFeedStore.getState().retryPost(post);
@@ -76,7 +76,8 @@ function StatusLine({ post, isFailed, isStuck }: { post: PendingPost; isFailed: 
   const { colors } = useTheme();
   const spaceNames = useSpacesStore((state) => state.spaceNames);
   const color = isFailed ? colors.danger : colors.textSecondary;
-  const status = isFailed ? 'Не отправлено' : isStuck ? 'Ждёт отправки' : 'Отправляется…';
+  let status = isStuck ? 'Ждёт отправки' : 'Отправляется…';
+  if (isFailed) status = 'Не отправлено';
   return (
     <View style={styles.status}>
       <Feather name={isFailed ? 'alert-circle' : 'clock'} size={15} color={color} />
@@ -95,14 +96,14 @@ function PendingFiles({ post }: { post: PendingPost }) {
     return <Text style={styles.text}>{attachmentPreviewText(null, files)}</Text>;
   }
   return (
-    <View style={styles.pictures}>
+    <View style={styles.images}>
       {files.map((file, index) => (
-        <View key={transferIds[index]} style={styles.picture}>
+        <View key={transferIds[index]} style={styles.image}>
           <PendingAttachmentPreview
             attachment={file}
             transferId={transferIds[index] ?? null}
-            tileWidth={TILE}
-            tileHeight={TILE}
+            tileWidth={TILE_SIZE}
+            tileHeight={TILE_SIZE}
             hideProgress
             onRetry={() => retry(post)}
           />
@@ -133,8 +134,8 @@ const useStyles = makeStyles((colors) => ({
   status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   statusText: { flexShrink: 1, fontSize: 13, lineHeight: 17 },
   text: { color: colors.text, fontSize: 15, lineHeight: 21 },
-  pictures: { flexDirection: 'row', flexWrap: 'wrap', alignSelf: 'flex-start', gap: 8 },
-  picture: { overflow: 'hidden', borderRadius: 12 },
+  images: { flexDirection: 'row', flexWrap: 'wrap', alignSelf: 'flex-start', gap: 8 },
+  image: { overflow: 'hidden', borderRadius: 12 },
   buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 20 },
   button: { paddingVertical: 4 },
   buttonText: { fontSize: 14, lineHeight: 18, fontWeight: '600' },

@@ -10,7 +10,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useFeedDraftStore } from './feed-draft-store';
 
-const TILE = 72;
+const TILE_SIZE = 72;
 
 /** The files and the poll attached to the post. */
 export function PostAttachments() {
@@ -46,7 +46,7 @@ function Tile({ file }: { file: StagedAttachment }) {
   return (
     <View style={styles.tile}>
       {kind === 'image' ? (
-        <Image source={uri} style={styles.picture} contentFit="cover" accessibilityLabel={name} />
+        <Image source={uri} style={styles.image} contentFit="cover" accessibilityLabel={name} />
       ) : (
         <View style={styles.file}>
           <Feather name={ICONS[kind] ?? 'file'} size={20} color={colors.accent} />
@@ -94,13 +94,13 @@ function PollChip({ question }: { question: string }) {
 const useStyles = makeStyles((colors) => ({
   tiles: { flexDirection: 'row', gap: 8 },
   tile: {
-    width: TILE,
-    height: TILE,
+    width: TILE_SIZE,
+    height: TILE_SIZE,
     overflow: 'hidden',
     borderRadius: 12,
     backgroundColor: colors.fillSubtle,
   },
-  picture: { width: TILE, height: TILE },
+  image: { width: TILE_SIZE, height: TILE_SIZE },
   file: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 4, padding: 6 },
   name: { color: colors.text, fontSize: 11, lineHeight: 14, textAlign: 'center' },
   remove: {

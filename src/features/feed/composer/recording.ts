@@ -23,7 +23,7 @@ export const composerLifecycle = createComposerLifecycle({
   endRecording: voice.stageRecording,
 });
 
-/** Recordings and windows end when the account or the mode (real or decoy chats) changes. */
+/** Once called, a change of the account or the decoy mode ends the recording and closes the window. */
 const bindToAccount = perAccountAndMode(
   () => ({}),
   () => {

@@ -16,20 +16,20 @@ import { sendDraft } from './send-draft';
 const openChatScreen = vi.fn();
 vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('@/features/navigation/open-forward', () => ({}));
-const directChat = vi.fn(async () => 'direct');
+const resolveDirectConversationId = vi.fn(async () => 'direct');
 vi.mock('@/features/navigation/open-chat', async (importOriginal) => ({
   ...(await importOriginal<object>()),
   openChatScreen: (...args: unknown[]) => openChatScreen(...args),
 }));
 vi.mock('@/features/navigation/direct-chats', async (importOriginal) => ({
   ...(await importOriginal<object>()),
-  resolveDirectConversationId: () => directChat(),
+  resolveDirectConversationId: () => resolveDirectConversationId(),
 }));
 vi.mock('@/features/media/picking/prepare', () => ({
   prepareForSend: async (files: unknown[]) => files,
   prepareInAdvance() {},
 }));
-/** The server's response with the chat of the user's own posts, resolved by the tests. */
+/** Resolves to the chat that holds the user's posts. */
 let response: PromiseWithResolvers<string>;
 vi.mock('@/api/feed-api', async (importOriginal) => ({
   ...(await importOriginal<object>()),
@@ -64,7 +64,7 @@ test('a post started for a space is discarded when the space is removed', () => 
   expect(getFeedDraft(null, draftState()).text).toBe('');
 });
 
-test('a post goes to the audience shown above it, with only what was there when it was sent', async () => {
+test('a post goes to the audience that was shown above it, and later changes stay in the draft', async () => {
   const poll = { poll: { question: 'Куда?', options: ['a', 'b'] } as never, images: [] };
   useFeedStore.getState().openPostComposer();
   draftState().write('post', '\n\nПривет [b]');
@@ -97,10 +97,10 @@ test('a post goes to the audience shown above it, with only what was there when 
 test.each([
   [new TypeError('Failed to fetch'), 'Проверьте соединение и попробуйте снова.'],
   [new Error('database or disk is full'), 'На устройстве закончилось место'],
-])('after "%s" the post stays unchanged and its sheet stays open', async (failure, expectedText) => {
+])('after "%s" the post stays unchanged and its sheet stays open', async (error, expectedText) => {
   useFeedStore.getState().openPostComposer();
   draftState().write('post', 'Привет');
-  response.reject(failure);
+  response.reject(error);
   await sendDraft(null);
   expect(alerts()).toEqual([['Не удалось опубликовать', expectedText]]);
   expect([draftState().drafts, draftState().sending, composer().open]).toEqual([
@@ -110,16 +110,16 @@ test.each([
   ]);
 });
 
-test('a sent reply opens its chat, keeps the attachments of a post, and closes no other sheet', async () => {
+test('a sent reply opens its chat, keeps the attachments of the next post, and closes only its own sheet', async () => {
   useFeedStore.getState().addSource({ id: 'c1', discussionsEnabled: true } as FeedSource);
   draftState().stage([photo('blob:1')]);
-  for (const isOtherSheet of [false, true]) {
+  for (const opensOtherSheet of [false, true]) {
     useFeedStore.getState().openReplyComposer(channelPost);
     draftState().write('m1', 'Да');
     const sending = sendDraft(channelPost);
-    if (isOtherSheet) useFeedStore.getState().openPostComposer();
+    if (opensOtherSheet) useFeedStore.getState().openPostComposer();
     await sending;
-    expect(composer().open).toBe(isOtherSheet);
+    expect(composer().open).toBe(opensOtherSheet);
   }
   expect(openChatScreen.mock.calls).toEqual([['comments', { from: 'feed' }]]);
   expect([draftState().drafts, draftState().staged.length]).toEqual([{}, 1]);
@@ -138,18 +138,20 @@ test('a sent reply does not navigate away from a chat opened meanwhile', async (
 
 test('a reply goes to the topic of the message', async () => {
   useFeedStore.getState().addSource({ id: 'c1', type: 'GROUP', isMember: true } as FeedSource);
-  const inTopic: FeedItem = { ...channelPost, kind: 'group', threadId: 'route' };
+  const topicMessage: FeedItem = { ...channelPost, kind: 'group', threadId: 'route' };
   draftState().write('m1', 'Вдоль берега');
-  await sendDraft(inTopic);
-  expect(sendMessage.mock.calls.map(([, , answered, , , options]) => [answered, options])).toEqual([
-    ['m1', { threadId: 'route', resolvesOnceStored: true }],
-  ]);
+  await sendDraft(topicMessage);
+  expect(
+    sendMessage.mock.calls.map(([, , replyToMessageId, , , options]) => [replyToMessageId, options]),
+  ).toEqual([['m1', { threadId: 'route', resolvesOnceStored: true }]]);
   expect(useGroupTopicsStore.getState().selection).toEqual({ c1: 'route' });
 });
 
-test('a child is told why they may not reply to someone', async () => {
+test('a reply blocked by parental control explains why', async () => {
   useFeedStore.getState().addSource({ id: 'c1' } as FeedSource);
-  directChat.mockRejectedValueOnce(new ApiError(403, { message: 'PARENTAL_CONTROL_RESTRICTED' }));
+  resolveDirectConversationId.mockRejectedValueOnce(
+    new ApiError(403, { message: 'PARENTAL_CONTROL_RESTRICTED' }),
+  );
   draftState().write('m1', 'Да');
   await sendDraft({ ...channelPost, kind: 'contacts', senderId: 'anna' });
   expect(alerts()).toEqual([
@@ -161,7 +163,7 @@ test('a child is told why they may not reply to someone', async () => {
   expect(draftState().drafts).toEqual({ m1: 'Да' });
 });
 
-test('a reply that has nowhere to go shows an error, and its text is kept', async () => {
+test('a reply to an entry that no longer accepts replies shows an error and keeps its text', async () => {
   useFeedStore.getState().openReplyComposer(channelPost);
   draftState().write('m1', 'Да');
   await sendDraft(channelPost);

@@ -32,14 +32,14 @@ function showError(title: string, error: unknown) {
   appAlert(title, failureMessage(error, reason));
 }
 
-/** Returns the number of the open sheet. Sending closes only the sheet it started from. */
+/** Returns the `nonce` of the open sheet. Sending closes only the sheet it started from. */
 function getOpenSheet(): number | null {
   const { open, nonce } = useFeedStore.getState().composer;
   return open ? nonce : null;
 }
 
-function closeSheet(sheet: number | null) {
-  if (sheet !== null && getOpenSheet() === sheet) useFeedStore.getState().hideComposer();
+function closeSheet(nonce: number | null) {
+  if (nonce !== null && getOpenSheet() === nonce) useFeedStore.getState().hideComposer();
 }
 
 async function publish(text: string, attachments: Promise<OutgoingAttachment[]>, feedAudience: FeedAudience) {
@@ -105,7 +105,7 @@ export async function sendDraft(target: FeedItem | null): Promise<void> {
   }
 }
 
-/** Publishes a separate post, without any written text. What cannot be sent waits in the composer. */
+/** Publishes a recording as a separate post without text. If that fails, attaches it to the post being written. */
 async function publishRecording(title: string, file: OutgoingAttachment, audience: FeedAudience) {
   const sheet = getOpenSheet();
   const { stage } = useFeedDraftStore.getState();

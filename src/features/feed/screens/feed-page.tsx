@@ -139,8 +139,8 @@ function useScrollToTopEvents(isShown: boolean, isWide: boolean, onScrollToTop: 
 }
 
 /**
- * Counts the entries added above since the user scrolled down. At the top, new cards expand into view instead.
- * Disabled in wide windows.
+ * Counts the entries added above since the user scrolled down. At the top, new cards expand into view
+ * instead. Disabled in wide windows.
  */
 function useNewPosts(items: FeedItem[], isEnabled: boolean) {
   const [unseenCount, setUnseenCount] = useState(0);

@@ -45,8 +45,8 @@ export function skipRemovedCards(
 }
 
 /**
- * Call this once per frame until `isComplete`: cards outside the viewport are added one at a time. Returns the
- * same `range` if nothing changes.
+ * Call this once per frame until `isComplete`: cards outside the viewport are added one at a time. Returns
+ * the same `range` if nothing changes.
  */
 export function updateRenderedRange(
   range: RenderedRange,
