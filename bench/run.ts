@@ -14,7 +14,7 @@ import { serveWebApp } from '../server/web-server.ts';
 import { buildClientFile } from '../tests/helpers/build-client.ts';
 import { importDatabase, openBrowser, signIn } from './page.ts';
 import { scenarios } from './scenarios.ts';
-import { type Bench, type Measurement, measureReferenceWorkload } from './steps.ts';
+import { type Bench, type Measurement, measureReferenceWorkload, percentile } from './steps.ts';
 import { createWorld } from './world.ts';
 
 const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
@@ -48,24 +48,19 @@ const bench: Bench = {
   url,
   buildFolder: BUILD_FOLDER,
   world,
-  context,
   page,
   openFreshPage: async () =>
     (await openBrowser(mkdtempSync(path.join(profilesFolder, 'fresh-')))).pages()[0]!,
 };
 
-const percentile = (values: number[], fraction: number) =>
-  values.toSorted((a, b) => a - b)[Math.min(values.length - 1, Math.floor(values.length * fraction))]!;
 const formatNumber = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
 
 const rows: object[] = [];
 let referenceMs = 0;
 function print(scenario: string, { name, values, unit, target, slowTarget }: Measurement) {
-  const [minimum, median, percentile95] = [
-    Math.min(...values),
-    percentile(values, 0.5),
-    percentile(values, 0.95),
-  ];
+  const minimum = Math.min(...values);
+  const median = percentile(values, 0.5);
+  const percentile95 = percentile(values, 0.95);
   const isReached = median <= target && percentile95 <= (slowTarget ?? Number.POSITIVE_INFINITY);
   rows.push({ scenario, name, unit, minimum, median, percentile95, target, slowTarget, isReached, values });
   const columns = [minimum, median, percentile95, target].map(formatNumber).join('');

@@ -1,6 +1,6 @@
 /** Steps shared by several scenarios. */
 import { readFileSync } from 'node:fs';
-import type { BrowserContext, Locator, Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import { getMessageText, type SeededChat, type World } from './world.ts';
@@ -21,8 +21,7 @@ export interface Bench {
   /** The folder of the built web app. */
   buildFolder: string;
   world: World;
-  /** The reader's browser, signed in, with all data on the device. */
-  context: BrowserContext;
+  /** Page of the reader, who is signed in and has all data on the device. */
   page: Page;
   /** Opens a page in a new, unused browser. */
   openFreshPage(): Promise<Page>;
@@ -38,7 +37,12 @@ export const repeat = async <T>(count: number, run: (index: number) => Promise<T
   for (let index = 0; index < count; index += 1) results.push(await run(index));
   return results;
 };
-export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
+
+/** Returns the value at this fraction of the sorted values, from 0 up to 1. */
+export const percentile = (values: number[], fraction: number) =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length * fraction)]!;
+export const median = (values: number[]) => percentile(values, 0.5);
+export const percentile99 = (values: number[]) => percentile(values, 0.99);
 
 /** Returns how many milliseconds a fixed workload takes, to compare results between machines. */
 export const measureReferenceWorkload = async (page: Page) =>
@@ -152,9 +156,6 @@ export async function measureScrolling(page: Page, list: string, row: string, di
     { list, row, distance },
   );
 }
-
-export const percentile99 = (frames: number[]) =>
-  frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
 
 /** Returns the megabytes of memory used by the renderer processes of a browser. */
 export async function measureMemory(page: Page) {

@@ -70,12 +70,12 @@ export function deviceStatusLine(
   now = new Date(serverNow()),
 ): string {
   const location = [device.lastSeenCity, device.lastSeenCountry].filter(Boolean).join(', ');
-  return [location, isThisDevice ? 'в сети' : lastSeenText(device.lastSeenAt, now)]
+  return [location, isThisDevice ? 'в сети' : formatLastSeen(device.lastSeenAt, now)]
     .filter(Boolean)
     .join(' • ');
 }
 
-function lastSeenText(lastSeenAt: string | null | undefined, now: Date): string {
+function formatLastSeen(lastSeenAt: string | null | undefined, now: Date): string {
   if (!lastSeenAt) return 'давно не заходил(а)';
   const seen = new Date(lastSeenAt);
   const time = seen.toLocaleTimeString('ru-RU', { hour: '2-digit', minute: '2-digit' });

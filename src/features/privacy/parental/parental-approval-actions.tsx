@@ -17,7 +17,7 @@ const asNonEmptyString = (value: unknown) => (typeof value === 'string' && value
 export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProps) {
   const styles = useStyles();
   const router = useRouter();
-  const [state, setState] = useState<'open' | 'busy' | 'approved' | 'declined'>('open');
+  const [state, setState] = useState<'pending' | 'busy' | 'approved' | 'declined'>('pending');
   const requestId = asNonEmptyString(payload.requestId);
   const userId = asNonEmptyString(payload.actorUserId);
   if (!requestId) return null;
@@ -28,9 +28,8 @@ export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProp
       await decideApproval(requestId, approve);
       setState(approve ? 'approved' : 'declined');
     } catch (reason) {
-      setState('open');
-      const text = getParentalErrorMessage(reason, 'Не удалось сохранить решение');
-      toast(text);
+      setState('pending');
+      toast(getParentalErrorMessage(reason, 'Не удалось сохранить решение'));
     }
   };
   return (
@@ -43,7 +42,7 @@ export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProp
       ) : null}
       {state === 'busy' ? (
         <ActivityIndicator size="small" />
-      ) : state === 'open' ? (
+      ) : state === 'pending' ? (
         <>
           <SmallButton label="Одобрить" onPress={() => void decide(true)} />
           <SmallButton danger label="Отклонить" onPress={() => void decide(false)} />

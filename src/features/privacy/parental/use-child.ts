@@ -42,6 +42,7 @@ function useTasks() {
 
 /** Loads the data of a child's page. */
 function useLoadedChild(childId: string) {
+  /** Set by the settings store, which receives the settings as part of the child. */
   const latestChild = useRef<ParentalChild>(null);
   const [store] = useState(() =>
     createServerSettingsStore<ChildSettings>({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { popupPosition } from './popup-position';
+import { getPopupPosition } from './popup-position';
 
 const INSETS = { top: 40, bottom: 20 };
 const row = (y: number, width = 358) => ({ x: 16, y, width, height: 60 });
@@ -16,5 +16,5 @@ test.each([
     { width: 284, left: 8, top: 160 },
   ],
 ])('the popup opens %s', (_case, anchor, window, position) => {
-  expect(popupPosition(anchor, window, INSETS)).toEqual(position);
+  expect(getPopupPosition(anchor, window, INSETS)).toEqual(position);
 });

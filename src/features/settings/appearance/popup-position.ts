@@ -10,7 +10,7 @@ const WIDTH = 310;
 const MARGIN = 8;
 
 /** Positions the popup below its row if there is room, otherwise above, at the right end of the row. */
-export function popupPosition(
+export function getPopupPosition(
   row: Box,
   window: { width: number; height: number },
   insets: { top: number; bottom: number },

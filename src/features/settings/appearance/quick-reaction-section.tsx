@@ -10,7 +10,7 @@ import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { SwitchRow } from '../switch-row';
-import { type Box, POPUP_HEIGHT, popupPosition } from './popup-position';
+import { type Box, getPopupPosition, POPUP_HEIGHT } from './popup-position';
 
 /** Settings for the reaction sent by double-tapping a message. */
 export function QuickReactionSection() {
@@ -66,7 +66,7 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
   return (
     <ModalWindow label="Быстрая реакция" animationType="fade" onRequestClose={onClose}>
       <Backdrop onPress={onClose} />
-      <View style={[styles.panel, popupPosition(anchor, window, insets)]}>
+      <View style={[styles.panel, getPopupPosition(anchor, window, insets)]}>
         <ReactionEmojiPicker onSelect={onSelect} />
       </View>
     </ModalWindow>

@@ -16,7 +16,7 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { createSettingsRoute } from '@/ui/wide-layout';
 import { SwitchRow } from '../switch-row';
-import { ringtoneName } from './ringtone-texts';
+import { getRingtoneName } from './ringtone-texts';
 
 const readNativeSettings = () => ({
   isUnrestricted: isIgnoringBatteryOptimizations(),
@@ -44,7 +44,7 @@ export function NotificationsPage() {
   const router = useRouter();
   const { isUnrestricted, connection, ringtones, refresh, updateConnection } = useNativeSettings();
 
-  const changeBattery = () => {
+  const showBatterySettings = () => {
     if (!openBatteryOptimizationSettings()) toast('Не удалось открыть настройки батареи');
   };
   const changeConnection = (enabled: boolean) => {
@@ -69,7 +69,7 @@ export function NotificationsPage() {
           title="Энергосбережение"
           hint={isUnrestricted ? 'Не ограничивает приложение' : 'Может блокировать уведомления'}
           value={isUnrestricted}
-          onChange={changeBattery}
+          onChange={showBatterySettings}
         />
         <SwitchRow
           title="Фоновое соединение"
@@ -91,7 +91,7 @@ export function NotificationsPage() {
           title="Рингтон звонка"
           right={
             <Text style={styles.ringtone} numberOfLines={1}>
-              {ringtoneName(ringtones)}
+              {getRingtoneName(ringtones)}
             </Text>
           }
           onPress={() => router.push('/profile/ringtone')}

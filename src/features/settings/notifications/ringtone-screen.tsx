@@ -5,7 +5,7 @@ import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useConfirm } from '@/ui/use-confirm';
-import { BRAND_RINGTONE, customRingtone, SYSTEM_RINGTONE } from './ringtone-texts';
+import { BRAND_RINGTONE, getCustomRingtoneId, SYSTEM_RINGTONE } from './ringtone-texts';
 import { useRingtones } from './use-ringtones';
 
 type CustomRingtone = CallRingtones['custom'][number];
@@ -43,7 +43,7 @@ export function RingtoneScreen() {
             markOnDisc
             title={ringtone.name}
             subtitle={formatPlaybackTime(Math.round(ringtone.durationMs / 1000))}
-            chosen={selected === customRingtone(ringtone.id)}
+            chosen={selected === getCustomRingtoneId(ringtone.id)}
             right={
               <IconButton
                 icon="trash-2"
@@ -54,7 +54,7 @@ export function RingtoneScreen() {
                 onPress={() => confirmRemove(ringtone)}
               />
             }
-            onPress={() => choose(customRingtone(ringtone.id))}
+            onPress={() => choose(getCustomRingtoneId(ringtone.id))}
           />
         ))}
         <SettingsRow

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ringtoneImportError, ringtoneName } from './ringtone-texts';
+import { getRingtoneImportError, getRingtoneName } from './ringtone-texts';
 
 const custom = [
   { id: 'a', name: 'Утро', durationMs: 0 },
@@ -13,12 +13,11 @@ test.each([
   ['custom:removed', 'Фирменный'],
   ['brand', 'Фирменный'],
 ])('the ringtone %s is called %s', (selected, name) => {
-  expect(ringtoneName({ selected, custom })).toBe(name);
+  expect(getRingtoneName({ selected, custom })).toBe(name);
 });
 
 test('a failed ringtone import shows the reason', () => {
-  expect([{ code: 'TOO_LONG' }, { code: 'OTHER' }, new Error('no'), null].map(ringtoneImportError)).toEqual([
-    'Мелодия длиннее 15 минут',
-    ...Array(3).fill('Не удалось прочитать файл'),
-  ]);
+  expect(
+    [{ code: 'TOO_LONG' }, { code: 'OTHER' }, new Error('no'), null].map(getRingtoneImportError),
+  ).toEqual(['Мелодия длиннее 15 минут', ...Array(3).fill('Не удалось прочитать файл')]);
 });

@@ -8,7 +8,7 @@ import {
   selectCallRingtone,
 } from '@/session/native-push';
 import { toast } from '@/store/toast';
-import { customRingtone, ringtoneImportError } from './ringtone-texts';
+import { getCustomRingtoneId, getRingtoneImportError } from './ringtone-texts';
 
 const RINGTONE_MAX_BYTES = 50 * 1024 * 1024;
 
@@ -28,13 +28,13 @@ export function useRingtones() {
     if (isAdding.current) return;
     const file = await pickSound().catch(() => null);
     if (!file || isAdding.current) return;
-    if ((file.size ?? 0) > RINGTONE_MAX_BYTES) return toast(ringtoneImportError({ code: 'TOO_LARGE' }));
+    if ((file.size ?? 0) > RINGTONE_MAX_BYTES) return toast(getRingtoneImportError({ code: 'TOO_LARGE' }));
     isAdding.current = true;
     setImporting(true);
     try {
-      choose(customRingtone((await importCallRingtone(file.uri, file.name ?? null)).id));
+      choose(getCustomRingtoneId((await importCallRingtone(file.uri, file.name ?? null)).id));
     } catch (reason) {
-      toast(ringtoneImportError(reason));
+      toast(getRingtoneImportError(reason));
     }
     isAdding.current = false;
     setImporting(false);
