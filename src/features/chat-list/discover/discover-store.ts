@@ -101,7 +101,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
       }
       if (get().items.length > 0 && !isOver(loadedAt, CACHE_TTL_MS)) return;
       isLoading = true;
-      // A source that fails has nothing to offer for now.
+      // If one source fails, only the other one's items are suggested.
       const lists = await Promise.all([loadGroups().catch(() => []), loadBots().catch(() => [])]);
       isLoading = false;
       loadedAt = Date.now();

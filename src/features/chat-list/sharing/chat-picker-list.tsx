@@ -27,7 +27,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
   const { picker, busy, error, emptyText, keepsKeyboard } = props;
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const { hasCandidates, shown, chosenIds, toggle, query, setQuery, spaceId, setSpaceId } = picker;
+  const { hasCandidates, visibleChats, chosenIds, toggle, query, setQuery, spaceId, setSpaceId } = picker;
   const noMatchText = query.trim() ? 'Ничего не найдено' : 'В этом пространстве нет чатов';
   const notice = hasCandidates ? noMatchText : emptyText;
   return (
@@ -46,7 +46,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
         </View>
       ) : null}
       <FlatList
-        data={shown}
+        data={visibleChats}
         extraData={chosenIds}
         keyExtractor={(chat) => chat.conversationId}
         renderItem={({ item }) => (

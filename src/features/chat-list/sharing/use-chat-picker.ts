@@ -37,12 +37,12 @@ export function useChatPicker(title: string) {
   const matches = (chat: LocalConversationRecord) =>
     spaceIdOf(chat) === spaceId &&
     matchesChatName(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
-  const shown = candidates.filter(matches);
+  const visible = candidates.filter(matches);
   const chosen = chosenIds.flatMap((id) => candidates.find((chat) => chat.conversationId === id) ?? []);
   return {
     hasCandidates: candidates.length > 0,
     /** Saved messages come first. */
-    shown: [...shown.filter(({ isSaved }) => isSaved), ...shown.filter(({ isSaved }) => !isSaved)],
+    visibleChats: [...visible.filter(({ isSaved }) => isSaved), ...visible.filter(({ isSaved }) => !isSaved)],
     chosenIds,
     /** In the order they were chosen. */
     chosen: chosen.map(contextOfRecord),

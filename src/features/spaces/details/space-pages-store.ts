@@ -27,7 +27,7 @@ interface SpacePagesState {
   load(spaceId: string): Promise<void>;
   /** Changes the displayed page immediately. */
   updatePage(spaceId: string, change: (page: SpacePage) => Partial<SpacePage>): void;
-  /** Sends a change. Responses that may be older than it are not shown. */
+  /** Sends a change, and discards loads whose response may not include it yet. */
   change<T>(spaceId: string, send: () => Promise<T>): Promise<T>;
   forget(spaceId: string): void;
 }

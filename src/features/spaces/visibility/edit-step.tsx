@@ -16,7 +16,7 @@ const MIN_CODE_WORD_LENGTH = 4;
 const MAX_CODE_WORD_LENGTH = 64;
 
 interface EditStepProps {
-  /** Selects the devices for this space; without it, the spaces of one device. */
+  /** If set, the user selects which devices show this space; otherwise, which spaces one device shows. */
   space: Space | undefined;
   deviceId: string | undefined;
   onChooseDevice(deviceId: string): void;

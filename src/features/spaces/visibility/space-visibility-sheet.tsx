@@ -22,22 +22,22 @@ interface SpaceVisibilitySheetProps {
 /** Selects which devices show a space, or which spaces a device shows, and asks for confirmation. */
 export function SpaceVisibilitySheet(props: SpaceVisibilitySheetProps) {
   const { target, overview, spaces, labelFor, draft, onClose, onApplied } = props;
-  const [shown, setShown] = useState<SpaceVisibilityTarget | null>(null);
+  const [lastTarget, setLastTarget] = useState<SpaceVisibilityTarget | null>(null);
   const [isConfirming, setConfirming] = useState(false);
   const [codeWord, setCodeWord] = useState('');
   const [deviceId, setDeviceId] = useState<string>();
 
   // Keeps rendering the last target during the closing animation.
-  if (target && target !== shown) {
+  if (target && target !== lastTarget) {
     const { devices } = overview;
     const current = devices.find(({ isCurrent }) => isCurrent) ?? devices[0];
-    setShown(target);
+    setLastTarget(target);
     setConfirming(false);
     setCodeWord('');
     setDeviceId(target.kind === 'device' ? target.deviceId : current?.id);
   }
 
-  const space = shown?.kind === 'space' ? spaces.find(({ id }) => id === shown.spaceId) : undefined;
+  const space = lastTarget?.kind === 'space' ? spaces.find(({ id }) => id === lastTarget.spaceId) : undefined;
   return (
     <Sheet
       label="Видимость пространств"
@@ -59,7 +59,7 @@ export function SpaceVisibilitySheet(props: SpaceVisibilitySheetProps) {
           />
         ) : (
           <EditStep
-            key={shown?.kind === 'space' ? shown.spaceId : shown?.deviceId}
+            key={lastTarget?.kind === 'space' ? lastTarget.spaceId : lastTarget?.deviceId}
             space={space}
             deviceId={deviceId}
             onChooseDevice={setDeviceId}

@@ -137,7 +137,7 @@ export function SpacesPage() {
           </View>
         ) : null}
         {rows.map((space, index) =>
-          // Positions in search results say nothing about those in the whole order.
+          // Search results cannot be reordered: their positions differ from those in the full list.
           query ? (
             <View key={space.id} style={styles.fixedRow}>
               {renderSpace(space)}
