@@ -35,6 +35,8 @@ test.each([
   ['@ver', ['vera', 'marina']],
 ])('searching for %o offers %o', (query, expected) => {
   const knownUsers = listKnownPeople({ chats, contacts }, excluded);
-  const found = [person('oleg'), person('marina'), person('bot', { isBot: true })];
-  expect(ids(findMatchingPeople(query, knownUsers, found, (id) => aliases[id], excluded))).toEqual(expected);
+  const searchResults = [person('oleg'), person('marina'), person('bot', { isBot: true })];
+  expect(ids(findMatchingPeople(query, knownUsers, searchResults, (id) => aliases[id], excluded))).toEqual(
+    expected,
+  );
 });

@@ -18,13 +18,13 @@ export function isAssistantEligible(
   return chat.type === 'direct' ? !chat.participantIsBot : chat.type === 'group' && !chat.isChannel;
 }
 
-/** Names chats as the chat list does. */
+/** Returns a function that names chats as the chat list does. */
 export function useChatTitle(): (chat: Chat) => string {
   const contacts = useContactsStore((state) => state.contactsById);
   return (chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias);
 }
 
-/** Names the bots the user chats with. */
+/** Returns a function that looks up the name of a bot the user has a chat with. */
 export function useBotLabel(): (botUserId: string) => string {
   const chats = useConversationListStore((state) => state.conversations);
   return useMemo(() => {

@@ -8,7 +8,7 @@ interface AssistantChat {
   spaceId: string | null;
 }
 
-/** Names who answers in the chat, for the menu item that opens the choice. */
+/** Returns the label of the menu item that opens `ChatAssistantMenu`, with the chat's current assistant. */
 export function useChatAssistantLabel(chat: AssistantChat): string {
   const loaded = useSecretariesLoaded();
   const { rules, paused } = useSecretariesStore();

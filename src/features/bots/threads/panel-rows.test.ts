@@ -9,20 +9,20 @@ const texts = {
   Работа: ['Отчёт  готов', 'Сначала спросим у Марины, а потом возьмём доски и гвозди'],
   Покупки: ['Доски\nи краска'],
 };
-const found = (search: string) =>
+const findRows = (search: string) =>
   getPanelRows(threads, lastMessages, texts, search).map(({ thread, snippet }) => [thread?.id, snippet]);
 
 test('search matches thread titles and messages, and shows the matching text', () => {
-  expect(found('  ')).toEqual([
+  expect(findRows('  ')).toEqual([
     [undefined, undefined],
     ['Дача', undefined],
     ['Покупки', undefined],
     ['Работа', undefined],
   ]);
   expect(getPanelRows(threads, lastMessages, texts, '')[0]!.last?.text).toBe('Едем');
-  expect(found('ДОСКИ')).toEqual([
+  expect(findRows('ДОСКИ')).toEqual([
     ['Покупки', 'Доски и краска'],
     ['Работа', '…ны, а потом возьмём доски и гвозди'],
   ]);
-  expect(found('нет такого')).toEqual([]);
+  expect(findRows('нет такого')).toEqual([]);
 });

@@ -34,8 +34,8 @@ export function getPanelRows(
   const rows = sortByActivity(threads, Object.fromEntries(times)).flatMap((thread): PanelRow[] => {
     const last = lastMessages[thread.id];
     if (foldForSearch(thread.title).includes(query)) return [{ thread, last }];
-    const found = threadTexts[thread.id]?.find((text) => foldForSearch(text).includes(query));
-    return found ? [{ thread, last, snippet: getSnippet(found, query) }] : [];
+    const matchingText = threadTexts[thread.id]?.find((text) => foldForSearch(text).includes(query));
+    return matchingText ? [{ thread, last, snippet: getSnippet(matchingText, query) }] : [];
   });
   if (query) return rows;
   const newest = Object.values(lastMessages).reduce<LastMessage | undefined>(

@@ -83,7 +83,7 @@ test('a page cannot show a popup over a call', async () => {
   useCallStore.getState().reset();
 });
 
-test('a page that keeps opening dialogs cannot keep the user from closing it', async () => {
+test('a page that opens one dialog after another leaves the user time to close it', async () => {
   vi.useFakeTimers();
   const actions = () => createScreenActions('s', async () => null); // recreated on every render
   const openDialogsForever = async (): Promise<void> => {

@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('polls again after a negative response or a failure, and closes once the bot has answered', async () => {
+test('polls again after a negative response or a failure, and closes once the bot has responded', async () => {
   useMiniAppStore.getState().open(session('a'));
   waitForAnswer
     .mockResolvedValueOnce(false)

@@ -17,11 +17,12 @@ type AskForUsers = (request: MiniAppUsersRequest) => Promise<MiniAppSharedUser[]
 /** Minimum time between two links: a page could open a thousand at once. */
 const MIN_LINK_INTERVAL_MS = 500;
 let lastLinkAt = Number.NEGATIVE_INFINITY;
-function canFollowLink(sessionId: string): boolean {
+
+function throttleLink(sessionId: string, followLink: () => void) {
   const now = performance.now();
-  if (!isInView(sessionId) || now - lastLinkAt < MIN_LINK_INTERVAL_MS) return false;
+  if (!isInView(sessionId) || now - lastLinkAt < MIN_LINK_INTERVAL_MS) return;
   lastLinkAt = now;
-  return true;
+  followLink();
 }
 
 /** Refuses requests immediately while the mini app is not visible, because the page waits for a response. */
@@ -34,12 +35,8 @@ export function createScreenActions(sessionId: string, askForUsers: AskForUsers)
         requestUsers: askForUsers,
       };
   return {
-    openExternalLink(url) {
-      if (canFollowLink(sessionId)) openPage(url);
-    },
-    openInternalLink(path) {
-      if (canFollowLink(sessionId)) openInternalLink(path);
-    },
+    openExternalLink: (url) => throttleLink(sessionId, () => openPage(url)),
+    openInternalLink: (path) => throttleLink(sessionId, () => openInternalLink(path)),
     showPopup: (...popup) => throttleDialog(sessionId, null, () => showPopup(sessionId, ...popup)),
     shareToFeed: (text) => throttleDialog<FeedShare>(sessionId, 'cancelled', () => shareToFeed(text)),
     requestUsers: (request) => throttleDialog(sessionId, null, () => requestUsers(request)),

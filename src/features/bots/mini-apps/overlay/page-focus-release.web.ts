@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { setMiniAppFocusReleaser } from '@/store/mini-app-store';
 
-/** A frame keeps the focus when it leaves the foreground, and the app would receive no key events. */
+/** Takes the focus from a page that leaves the foreground. Otherwise the app would receive no key events. */
 export function PageFocusRelease() {
   useEffect(() => {
     setMiniAppFocusReleaser(() => {
