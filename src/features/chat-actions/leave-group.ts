@@ -39,7 +39,7 @@ export function closePaneOf(id: string) {
   if (pane.chatId === id) pane.clear();
 }
 
-/** Returns the error message that all screens share. */
+/** Returns the message for a group or channel that could not be left or deleted. */
 export function getLeaveOrDeleteError(
   reason: unknown,
   { isChannel }: GroupRef,

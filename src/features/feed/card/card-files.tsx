@@ -12,14 +12,14 @@ import {
 import { getDisplayName, resolveAvatarUri } from '@/model/people';
 import { useFeedStore } from '@/store/feed-store';
 
-/** In a column as wide as a window, videos would fill it. */
+/** Keeps videos from filling a wide card. */
 const MAX_VIDEO_WIDTH = 360;
 
 interface CardFilesProps extends Omit<CardFileProps, 'file'> {
   files: MessageAttachment[];
 }
 
-/** All attachments except images. They play and open here, because most entries have no chat to go to. */
+/** All attachments except images. They play and open here, because most entries have no chat that the user can open. */
 export function CardFiles({ files, ...card }: CardFilesProps) {
   return (
     <View style={styles.files}>

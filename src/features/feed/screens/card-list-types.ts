@@ -21,7 +21,7 @@ export interface CardListHandle {
 export interface CardListProps {
   /** Newest first. Cards added above do not move what the user is reading further down. */
   items: FeedItem[];
-  /** Stable as long as the cards are the same. */
+  /** Pass the same function unless all cards have to be rendered again. */
   renderCard(item: FeedItem): ReactNode;
   /** Above the first card, and below the last one. */
   top: ReactElement;

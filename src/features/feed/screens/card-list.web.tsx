@@ -48,7 +48,7 @@ export function CardList(props: CardListProps) {
   }
   const [heights] = useState(() => new Map<string, number>());
   const spacerHeight = useRef(0);
-  /** Positions to restore of the visible cards. Empty at the top, where new cards push the others down. */
+  /** Positions at which to keep the visible cards. Empty at the top, where new cards push the others down. */
   const anchors = useRef<{ key: string; top: number; bottom: number }[]>([]);
   /** A requested scroll to the top, which starts once the first cards are rendered, or is `running`. */
   const topScroll = useRef<'smooth' | 'instant' | 'running' | null>(null);
@@ -135,7 +135,7 @@ export function CardList(props: CardListProps) {
     topScroll.current = isSmooth && element.scrollTop > 0 ? 'running' : null;
     anchors.current = [];
     setSpacerHeight(0);
-    // The distance is short, through cards that are rendered.
+    // Scrolls only a short distance, through cards that are already rendered.
     element.scrollTop = isSmooth ? Math.min(element.scrollTop, element.clientHeight / 2) : 0;
     if (isSmooth) element.scrollTo({ top: 0, behavior: 'smooth' });
   };

@@ -5,7 +5,7 @@ type Entry = Pick<FeedItem, 'sequence'>;
 
 /** What the user has seen of one feed. */
 export interface FeedReadState {
-  /** Sequence of the newest entry that has been at the top; null before the first one. */
+  /** Sequence of the newest entry that the list has contained; null before the first one. */
   newest: string | null;
   /** `newest` as of when the user scrolled away from the top. */
   newestOnLeave: string | null;

@@ -4,7 +4,7 @@ type HashtagListener = (hashtag: string) => void;
 
 let listener: HashtagListener | null = null;
 
-/** For the texts of cards. The hashtag includes its "#". */
+/** Passes a tapped hashtag, including its "#", to the open feed. */
 export const handleHashtagPress: HashtagListener = (hashtag) => listener?.(hashtag);
 
 /** Handles taps on hashtags in the feed while the calling screen is mounted. */

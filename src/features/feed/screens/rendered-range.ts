@@ -1,6 +1,6 @@
 /** The cards of a long list that are rendered. */
 export interface RenderedRange {
-  /** Key of the first card; null for the newest one, even if another is added above it. */
+  /** Key of the first card. Null stands for the newest card, also after others have arrived. */
   from: string | null;
   count: number;
   /** Total height of the cards before and after them. */
