@@ -117,8 +117,8 @@ test('each PIN opens its own chats, and a user who forgot the PIN can sign in ag
 });
 
 for (const [device, width, height] of [
-  ['a phone that lies on its side', 740, 330],
-  ['a browser that is zoomed in on a phone', 180, 360],
+  ['a phone in landscape orientation', 740, 330],
+  ['a zoomed-in browser on a phone', 180, 360],
 ] as const) {
   test(`${device} accepts a new PIN and unlocks with it`, async ({ browser, baseURL }) => {
     const anna = await newPerson(baseURL);
@@ -205,21 +205,22 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
 
   const tabs = [page, otherTab];
   const lockScreen = (tab: Page) => tab.getByText('Здравствуйте, Анна Белова!');
-  const leaveBothFor = async (minutes: number) => {
+  const hideTabsFor = async (minutes: number) => {
     for (const tab of tabs) await setVisibility(tab, 'hidden');
     for (const tab of tabs) await advanceClock(tab, minutes);
     await setVisibility(page, 'visible');
   };
-  const leaveUntilLocked = async () => {
-    await leaveBothFor(4);
+  const hideTabsUntilLocked = async () => {
+    await hideTabsFor(4);
     for (const tab of tabs) await expect(lockScreen(tab)).toBeVisible();
   };
 
-  await leaveBothFor(1);
+  await hideTabsFor(1);
   await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
   await setVisibility(otherTab, 'visible');
 
+  // Using one tab keeps the others unlocked.
   await setVisibility(page, 'hidden');
   for (let minute = 0; minute < 4; minute++) {
     for (const tab of tabs) await advanceClock(tab, 1);
@@ -229,7 +230,7 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
 
-  await leaveUntilLocked();
+  await hideTabsUntilLocked();
   await typePin(page, '1234');
   await expect(lockScreen(otherTab)).toHaveCount(0);
   await setVisibility(otherTab, 'visible'); // without asking for the PIN again
@@ -237,7 +238,7 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   await chatRow(otherTab, 'Борис Ким').click();
   await expect(otherTab.getByText('Код от сейфа 4711').first()).toBeVisible();
 
-  await leaveUntilLocked();
+  await hideTabsUntilLocked();
   await typePin(page, '9876');
   const findDecoyChats = (tab: Page) => chatRow(tab, '').filter({ hasText: /Игорь|Ольга|Марина/ });
   for (const tab of tabs) {

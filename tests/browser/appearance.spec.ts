@@ -17,11 +17,11 @@ test('theme, colour and a custom background photo apply immediately and survive 
   const { igor, marina } = await openFriends(browser);
   await igor.goto('/profile/appearance');
   await igor.getByRole('radio', { name: 'Светлая', exact: true }).click();
-  const background = () => igor.evaluate(() => getComputedStyle(document.body).backgroundColor);
-  const classicColour = await background();
+  const readBackground = () => igor.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  const classicColour = await readBackground();
   await igor.getByRole('radio', { name: 'Океан' }).click();
-  await expect.poll(background).not.toBe(classicColour);
-  const oceanColour = await background();
+  await expect.poll(readBackground).not.toBe(classicColour);
+  const oceanColour = await readBackground();
   const chooser = igor.waitForEvent('filechooser');
   await igor.getByText('Выбрать из галереи').click();
   await (await chooser).setFiles({ name: 'own.png', mimeType: 'image/png', buffer: PHOTO });
@@ -30,22 +30,22 @@ test('theme, colour and a custom background photo apply immediately and survive 
   await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
   const photo = igor.locator('img[src^="blob:"]').first();
   await expect(photo).toBeVisible();
-  expect(await background()).toBe(oceanColour);
+  expect(await readBackground()).toBe(oceanColour);
 
   await marina.goto('/profile/appearance');
   await marina.getByRole('radio', { name: 'Свой цвет' }).tap();
-  const colours = marina.getByLabel('Насыщенность и яркость');
-  await colours.tap({ trial: true }); // waits until the sheet has stopped moving
-  const area = (await colours.boundingBox())!;
+  const colourArea = marina.getByLabel('Насыщенность и яркость');
+  await colourArea.tap({ trial: true }); // waits until the sheet has stopped moving
+  const box = (await colourArea.boundingBox())!;
   const { swipe } = await createFinger(marina);
-  await swipe({ x: area.x + 50, y: area.y + 50 }, { x: area.x + 5, y: area.y + area.height + 80 });
+  await swipe({ x: box.x + 50, y: box.y + 50 }, { x: box.x + 5, y: box.y + box.height + 80 });
   const field = marina.getByLabel('Цвет', { exact: true });
   await expect(field).toHaveValue('#000000');
   await field.press('ControlOrMeta+a');
   await field.pressSequentially('#1a2b3c');
   await field.blur();
   await expect(field).toHaveValue('#1A2B3C');
-  await marina.waitForTimeout(400); // browsers do not turn an earlier touch into a click
+  await marina.waitForTimeout(400); // browsers do not turn a touch into a click any sooner
   await marina.getByRole('button', { name: 'Применить' }).tap();
   await expect(marina.getByRole('radio', { name: 'Свой цвет' })).toBeChecked();
 });
@@ -77,7 +77,7 @@ test('all colours follow the system theme, even while messages arrive', async ({
     composer(igor),
     igor.locator('body'),
   ];
-  const colours = () =>
+  const readColours = () =>
     Promise.all(
       parts.map((part) =>
         part.evaluate((element) => {
@@ -92,14 +92,14 @@ test('all colours follow the system theme, even while messages arrive', async ({
     await igor.goto('/chats');
     await chatRow(igor, 'Марина Ветрова').click();
     await expect(composer(igor)).toBeVisible();
-    expectedColours[colorScheme] = await colours();
+    expectedColours[colorScheme] = await readColours();
   }
   for (const [part, colour] of expectedColours.light!.entries())
     expect(colour).not.toBe(expectedColours.dark![part]);
   for (let round = 0; round < 20; round++) {
     const colorScheme = round % 2 ? 'dark' : 'light';
     await Promise.all([igor.emulateMedia({ colorScheme }), send(marina, `Сообщение ${round}`)]);
-    await expect.poll(colours).toEqual(expectedColours[colorScheme]);
+    await expect.poll(readColours).toEqual(expectedColours[colorScheme]);
   }
 });
 
@@ -120,14 +120,17 @@ test('all screens show their title in the same position', async ({ page, baseURL
   expect(positions).toEqual(positions.map(() => positions[0]));
 });
 
-test('the page is visible around the rounded corners of the tab bar', async ({ page, baseURL }) => {
+test('the background of the page is visible around the rounded corners of the tab bar', async ({
+  page,
+  baseURL,
+}) => {
   const person = await newPerson(baseURL);
   await signIn(page, person.email, person.password);
   const bar = page.getByRole('tablist').last();
   for (const name of ['Лента', 'Профиль', 'Контакты']) {
     await bar.getByRole('tab', { name }).click();
     const { y } = (await bar.boundingBox())!;
-    const colours = () =>
+    const readColours = () =>
       page.evaluate(
         (positions) =>
           positions.map((y) => {
@@ -139,7 +142,7 @@ test('the page is visible around the rounded corners of the tab bar', async ({ p
           }),
         [y - 1, y + 2],
       );
-    await expect.poll(async () => new Set(await colours()).size).toBe(1);
+    await expect.poll(async () => new Set(await readColours()).size).toBe(1);
   }
 });
 
@@ -149,26 +152,26 @@ test('a space chip can be tapped across the full height of its strip, and its hi
 }) => {
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   await callApiAs(baseURL, reader.username, 'POST', '/spaces', {});
-  const write = (count: number) =>
+  const sendMessages = (count: number) =>
     say(
       baseURL,
       writer.username,
       reader.username,
       Array.from({ length: count }, (_, index) => `${index}`),
     );
-  await write(99);
+  await sendMessages(99);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, reader.email, reader.password);
-  const all = page.getByRole('tab', { name: 'Глобальное пространство' });
-  for (const chip of [page.getByRole('tab', { name: /^Пространство/ }), all]) {
+  const globalSpace = page.getByRole('tab', { name: 'Глобальное пространство' });
+  for (const chip of [page.getByRole('tab', { name: /^Пространство/ }), globalSpace]) {
     const { x, y, width } = (await chip.boundingBox())!;
     await page.touchscreen.tap(x + width / 2, y - 3);
     await expect(chip).toHaveAttribute('aria-selected', 'true');
   }
 
-  const highlight = page.getByRole('tablist').filter({ has: all }).locator('> *').first();
-  await write(1);
-  await expect(all).toContainText('99+');
-  await expect(all).toHaveAccessibleName('Глобальное пространство, непрочитанных: 100');
-  await expect.poll(() => highlight.boundingBox()).toEqual(await all.boundingBox());
+  const highlight = page.getByRole('tablist').filter({ has: globalSpace }).locator('> *').first();
+  await sendMessages(1);
+  await expect(globalSpace).toContainText('99+');
+  await expect(globalSpace).toHaveAccessibleName('Глобальное пространство, непрочитанных: 100');
+  await expect.poll(() => highlight.boundingBox()).toEqual(await globalSpace.boundingBox());
 });

@@ -20,7 +20,7 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
 
   await page.goto('/chats');
   await chatRow(page, marina.displayName).click();
-  const switchAll = async (label: string) => {
+  const switchAllAssistants = async (label: string) => {
     await page.goto('/chats');
     await button(page, 'Меню').click();
     await choose(page, label);
@@ -40,20 +40,20 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
 
   // Changes made on another device.
   const { rules } = await callApiAs<{ rules: object[] }>(baseURL, igor.username, 'GET', '/secretaries');
-  for (const [chosen, label] of [
+  for (const [activeRules, label] of [
     [[], 'Ассистент: выключен'],
     [rules, 'Ассистент: Секретарь'],
   ] as const) {
-    await callApiAs(baseURL, igor.username, 'PUT', '/secretaries', { paused: false, rules: chosen });
+    await callApiAs(baseURL, igor.username, 'PUT', '/secretaries', { paused: false, rules: activeRules });
     await button(page, 'Меню чата').click();
     await expect(page.getByRole('menuitem', { name: label })).toBeVisible();
     await page.keyboard.press('Escape');
   }
 
-  await switchAll('Выключить ассистента');
+  await switchAllAssistants('Выключить ассистента');
   await say(baseURL, marina.username, igor.username, ['Ау?']);
   await expect(log.getByText('Ау?')).toBeVisible();
-  await switchAll('Включить ассистента');
+  await switchAllAssistants('Включить ассистента');
   await say(baseURL, marina.username, igor.username, ['Ты тут?']);
   await expect(replies).toHaveCount(2);
 });

@@ -48,14 +48,15 @@ test.describe('in a wide window', () => {
     await expect(log(page).getByText('Купить гвозди')).toHaveCount(2);
   });
 
-  test('a first message that loses its thread to a reload arrives once, before the messages written after it', async ({
+  test('a first message whose thread was not created before a reload is sent once, without a thread, ahead of later messages', async ({
     page,
   }) => {
     await startBot(page, 'echo_demo_bot', 'Эхо');
     await expect(log(page)).toContainText('Ау!');
     const threadRequests = '**/threads?*';
+    const holdRequest = () => {};
     await page.route(threadRequests, (route) =>
-      route.request().method() === 'POST' ? undefined : route.continue(),
+      route.request().method() === 'POST' ? holdRequest() : route.continue(),
     );
     await write(page, 'Сначала это');
     await write(page, '/потом то');

@@ -64,13 +64,13 @@ test('two users talk, see each other and keep chatting; the call appears in the 
   const { igor, marina } = await openCallers(browser);
   await startCall(igor, marina);
 
-  const window = marina.viewportSize()!;
+  const viewport = marina.viewportSize()!;
   await marina.setViewportSize({ width: 180, height: 400 }); // as if the browser were zoomed in
   for (const label of ['Выкл. звук', 'Вкл. звук']) {
     const { width } = (await button(marina, label).boundingBox())!;
     await button(marina, label).click({ position: { x: width - 2, y: 20 } }); // does not hit the end button next to it
   }
-  await marina.setViewportSize(window);
+  await marina.setViewportSize(viewport);
 
   await button(marina, 'Свернуть звонок').click();
   await composer(marina).fill('Слышу и пишу');
@@ -117,19 +117,19 @@ test('two users talk, see each other and keep chatting; the call appears in the 
   }
 });
 
-test('a recording for another user does not capture a call', async ({ browser, baseURL }) => {
+test('a call interrupts a recording for another user, and does not send it', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openCallers(browser);
   const boris = await newPerson(baseURL, { displayName: 'Борис Громов' });
   await say(baseURL, boris.username, friends.marina.username, ['Расскажешь?']);
   await button(marina, 'Назад').tap();
   await marina.getByRole('button', { name: /Борис Громов/ }).tap();
   const { hold } = await createFinger(marina);
-  const middleOf = async (name: string) => {
+  const findCentreOf = async (name: string) => {
     await button(marina, name).tap({ trial: true }); // waits until the chat has stopped moving
     const { x, y, width, height } = (await button(marina, name).boundingBox())!;
     return { x: x + width / 2, y: y + height / 2 };
   };
-  const startCall = async (beforeAnswer = async () => {}) => {
+  const makeCall = async (beforeAnswer = async () => {}) => {
     await button(igor, 'Позвонить').click();
     await expect(button(marina, 'Ответить')).toBeVisible();
     await beforeAnswer();
@@ -139,22 +139,22 @@ test('a recording for another user does not capture a call', async ({ browser, b
     await expect(marina.getByText('Звонок завершён')).toBeHidden();
   };
 
-  const microphone = await middleOf('Записать голосовое сообщение');
+  const microphone = await findCentreOf('Записать голосовое сообщение');
   const ringing = Promise.withResolvers<void>();
   const recording = hold(microphone, ringing.promise);
-  const length = recordingTimer(marina);
-  await expect(length).toBeVisible();
-  await startCall(() => {
+  const timer = recordingTimer(marina);
+  await expect(timer).toBeVisible();
+  await makeCall(() => {
     ringing.resolve();
     return recording;
   });
   await expect(button(marina, 'Продолжить запись')).toBeVisible();
-  await expect(length).toBeVisible();
+  await expect(timer).toBeVisible();
   await button(marina, 'ОТМЕНА').tap();
 
-  await hold(await middleOf('Камера'));
-  await expect(length).toBeVisible();
-  await startCall();
+  await hold(await findCentreOf('Камера'));
+  await expect(timer).toBeVisible();
+  await makeCall();
   await expect(marina.getByText('чтобы отправить')).toBeHidden();
   await expect(marina.getByRole('log').getByText(/^0:\d\d$/)).toHaveCount(0);
 });
@@ -168,10 +168,10 @@ test('calls can be cancelled, refused for lack of microphone access, or placed b
   await button(igor, 'Завершить').click();
   await expect(marina.getByText('Звонок отменён')).toBeVisible();
   await button(marina, 'Назад').click();
-  const calls = marina.getByRole('tab', { name: 'Звонки' });
-  await expect(calls).toContainText('1');
-  await calls.click();
-  await expect(calls).not.toContainText('1');
+  const callsTab = marina.getByRole('tab', { name: 'Звонки' });
+  await expect(callsTab).toContainText('1');
+  await callsTab.click();
+  await expect(callsTab).not.toContainText('1');
 
   await marina.evaluate(() => {
     const { mediaDevices } = navigator;
@@ -215,7 +215,7 @@ test('a call survives a lost connection, and ends when one user reloads the page
   await startCall(igor, marina);
 
   network.isConnected = false;
-  // Browsers notice after 5 s, and the app gives the connection as long to recover on its own.
+  // Browsers notice after 5 s, and the app waits another 5 s for the connection to recover on its own.
   await Promise.all(
     [igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeVisible({ timeout: 20_000 })),
   );
@@ -229,14 +229,11 @@ test('a call survives a lost connection, and ends when one user reloads the page
   await Promise.all([expect(marina.getByText('Звонок завершён')).toBeVisible(), igor.reload()]);
 });
 
-test('recording a voice message pauses while a call is placed in another tab', async ({
-  browser,
-  baseURL,
-}) => {
+test('a voice recording pauses when the user places a call in another tab', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const recordingTab = await openWindow(browser, WIDE);
-  const other = await openWindow(browser);
-  await signIn(other, marina.email, marina.password);
+  const marinaPage = await openWindow(browser);
+  await signIn(marinaPage, marina.email, marina.password);
   await signIn(recordingTab, igor.email, igor.password);
   await recordingTab.getByRole('button', { name: /Марина Ветрова/ }).click();
   await recordingTab.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');

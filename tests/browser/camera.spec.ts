@@ -53,7 +53,8 @@ function mockUnplugging() {
   };
 }
 
-const unplug = (page: Page) =>
+/** Unplugs the microphone as soon as the page uses one. */
+const unplugMicrophone = (page: Page) =>
   expect
     .poll(() => page.evaluate(() => dispatchEvent(new Event('unplugged', { cancelable: true }))))
     .toBe(false);
@@ -64,9 +65,9 @@ test('a video recording uses another microphone if the headset was unplugged bef
   const { marina } = await openFriends(browser, { prepare: mockUnplugging });
   await button(marina, 'Камера').tap();
   await button(marina, 'Видео').tap();
-  await unplug(marina);
+  await unplugMicrophone(marina);
   await button(marina, 'Начать запись').tap();
   await expect(recordingTimer(marina)).toBeVisible();
-  await unplug(marina);
+  await unplugMicrophone(marina);
   await expect(marina.getByRole('button', { name: /^Убрать video/ })).toBeVisible();
 });

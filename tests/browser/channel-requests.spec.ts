@@ -29,10 +29,10 @@ test("a signed-out user can open a channel's invite link, sign in, request to jo
   await owner.context().grantPermissions(['clipboard-write']);
   await owner.getByRole('button', { name: 'Поделиться' }).click();
   await expect(owner.getByText('Ссылка скопирована')).toBeVisible(); // copied, because this browser has no share sheet
-  const requests = owner.getByRole('switch', { name: 'Заявки на вступление' });
-  await requests.click();
-  await expect(requests).toBeChecked();
-  await expect(requests).toBeEnabled();
+  const joinRequests = owner.getByRole('switch', { name: 'Заявки на вступление' });
+  await joinRequests.click();
+  await expect(joinRequests).toBeChecked();
+  await expect(joinRequests).toBeEnabled();
   const chatId = new URL(owner.url()).searchParams.get('chatId');
   await owner.goto(`/channel/join-requests?chatId=${chatId}`);
   await expect(owner.getByText('Новых заявок нет')).toBeVisible();

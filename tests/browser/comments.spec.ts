@@ -26,14 +26,14 @@ test('comments follow edits of their post, close with it, and let the user copy 
   await chatRow(page, 'Поход').tap();
   const comments = page.getByText('Начало обсуждения');
   // Right after a chat was opened, another tap is ignored as accidental.
-  const open = () =>
+  const openComments = () =>
     expect(async () => {
       const button = page.getByRole('log').getByRole('button', { name: 'Комментарии' });
       if (await button.isVisible()) await button.tap();
       await expect(comments).toBeVisible({ timeout: 2000 });
     }).toPass();
   const closedNotice = page.getByText('Комментарии закрыты');
-  await open();
+  await openComments();
   await callApi('PATCH', `messages/${postId}`, { ciphertext: messageStub(groupId, 'Встреча в семь') });
   await expect(page.getByText('Встреча в семь').last()).toBeVisible();
 
@@ -46,7 +46,7 @@ test('comments follow edits of their post, close with it, and let the user copy 
   await expect(comments).toHaveCount(0);
 
   await callApi('POST', `messages/${postId}/discussion`);
-  await open();
+  await openComments();
   await callApi('DELETE', `messages/${postId}`);
   await expect(closedNotice).toBeVisible();
   await expect(comments).toHaveCount(0);
@@ -89,8 +89,8 @@ test('scrolling down a channel marks the posts passed as read, but not the ones 
   const countBelow = await timeline.evaluate((log) => {
     const { bottom } = log.getBoundingClientRect();
     const rows = [...log.querySelectorAll('[data-entry]')];
-    const first = rows.find((row) => row.getBoundingClientRect().top > bottom);
-    return 61 - Number(/Река (\d+)/.exec(first!.textContent)![1]);
+    const firstBelow = rows.find((row) => row.getBoundingClientRect().top > bottom);
+    return 61 - Number(/Река (\d+)/.exec(firstBelow!.textContent)![1]);
   });
   expect(await readUnreadCount()).toBeGreaterThanOrEqual(countBelow);
 

@@ -52,17 +52,17 @@ test('Ctrl+Z also undoes on a German keyboard, where Z and Y are swapped', async
   expect((await readText(page)).trim()).toBe('');
 });
 
-/** Whether the last letter of these words is to the left of the first. */
+/** Returns whether the last letter of these words is to the left of the first. */
 const isRightToLeft = (container: Locator, words: string) =>
   container.evaluate((element, words) => {
-    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-    while (!texts.currentNode.nodeValue?.includes(words)) if (!texts.nextNode()) return null;
-    const text = texts.currentNode;
-    const start = text.nodeValue!.indexOf(words);
+    const textWalker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+    while (!textWalker.currentNode.nodeValue?.includes(words)) if (!textWalker.nextNode()) return null;
+    const node = textWalker.currentNode;
+    const start = node.nodeValue!.indexOf(words);
     const [first, last] = [start, start + words.length - 1].map((letter) => {
       const range = new Range();
-      range.setStart(text, letter);
-      range.setEnd(text, letter + 1);
+      range.setStart(node, letter);
+      range.setEnd(node, letter + 1);
       return range.getBoundingClientRect().left;
     });
     return last! < first!;
@@ -114,7 +114,7 @@ test('lists continue and end automatically', async ({ page }) => {
   expect(await readText(page)).toBe('☐ раз\n☐ два');
 });
 
-test('multi-line text inserted by a keyboard keeps its line breaks, with the caret after it', async ({
+test('multi-line text inserted by an on-screen keyboard keeps its line breaks, with the caret after it', async ({
   page,
 }) => {
   const keyboard = await page.context().newCDPSession(page);
@@ -125,7 +125,7 @@ test('multi-line text inserted by a keyboard keeps its line breaks, with the car
   expect(await readText(page)).toBe('да раз\n\nдва\nи нет');
 });
 
-test('a word in IME composition is neither sent nor lost', async ({ page }) => {
+test('during IME composition, Enter picks a suggestion instead of sending the message', async ({ page }) => {
   const input = await page.context().newCDPSession(page);
   await input.send('Input.imeSetComposition', { text: 'nih', selectionStart: 3, selectionEnd: 3 });
   // The Enter that picks a suggestion reports the key code of the IME.
@@ -142,7 +142,7 @@ test('a word in IME composition is neither sent nor lost', async ({ page }) => {
   await expect(log(page).getByText('你好, Марина').last()).toBeVisible();
 });
 
-test('sending a word during IME composition leaves a working field', async ({ page }) => {
+test('the composer still works after a word was sent during IME composition', async ({ page }) => {
   const input = await page.context().newCDPSession(page);
   await expect(composer(page)).toHaveAttribute('data-empty', 'true');
   await input.send('Input.imeSetComposition', { text: 'при', selectionStart: 3, selectionEnd: 3 });

@@ -5,10 +5,7 @@ import { openFriends } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 
-test('a contact is sent as a card, which can be saved and opens a chat with them', async ({
-  browser,
-  baseURL,
-}) => {
+test('a contact is sent as a card, from which it can be saved or messaged', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openFriends(browser);
   const anton = await newPerson(baseURL, { displayName: 'Антон Скамейкин', phone: '+79990007788' });
   await callApiAs(baseURL, anton.username, 'PATCH', '/users/me/privacy', { phone: 'EVERYONE' });

@@ -48,8 +48,8 @@ test('a contact gets a name and a note, which survives a failed save, and is fou
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 });
 
-for (const place of ['on show', 'below a chat']) {
-  test(`an unsaved note does not stay ${place} when the session is ended on another device`, async ({
+for (const place of ['on screen', 'behind a chat']) {
+  test(`an unsaved contact note ${place} disappears when the session is ended on another device`, async ({
     page,
     baseURL,
   }) => {
@@ -62,7 +62,7 @@ for (const place of ['on show', 'below a chat']) {
     await page.getByText('Изменить контакт').click();
     const note = page.getByPlaceholder('Заметку видите только Вы');
     await note.fill('Возит верёвки');
-    if (place === 'below a chat') {
+    if (place === 'behind a chat') {
       await page.evaluate((conversationId) => {
         const notification = { id: 'notification', data: { conversationId } };
         navigator.serviceWorker.dispatchEvent(

@@ -15,7 +15,10 @@ interface Person {
   displayName: string;
 }
 
-/** `npm start` has separate ports. Tests and the bench use three in a row: the page, the API and this one. */
+/**
+ * `npm start` has a setting for each port. Tests and the bench use three consecutive ones: for the page, the API
+ * and this one.
+ */
 const getControlPort = (pagePort: number) => (pagePort === ports.web ? ports.control : pagePort + 2);
 
 async function callControlPort<Result>(
@@ -58,7 +61,7 @@ export async function callApiAs<Result>(
   return response.body;
 }
 
-/** Newest first. */
+/** Returns the mails to this address, newest first. */
 async function listMails(pageUrl: string | undefined, email: string) {
   const path = `/mails?to=${encodeURIComponent(email)}`;
   return (await callControlPort<{ mails: { text: string; code?: string }[] }>(pageUrl, 'GET', path)).mails;
@@ -73,11 +76,11 @@ export async function mailedCode(pageUrl: string | undefined, email: string): Pr
 
 /** Returns the password generated for an account that another user has registered. */
 export async function mailedPassword(pageUrl: string | undefined, email: string): Promise<string> {
-  const found = (await listMails(pageUrl, email))
+  const password = (await listMails(pageUrl, email))
     .map(({ text }) => /пароль:\s+(\S+)/.exec(text)?.[1])
     .find(Boolean);
-  if (!found) throw new Error(`no password was mailed to ${email}`);
-  return found;
+  if (!password) throw new Error(`no password was mailed to ${email}`);
+  return password;
 }
 
 /** Simulates the call that verifies a phone number. */

@@ -69,22 +69,24 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
   expect(typeErrors).toEqual([]);
 
   await openPage(page, '/chats');
-  const chats = await decoyChats.count();
+  const chatCount = await decoyChats.count();
   await decoyChats.first().click();
   await composer(page).fill('Всё в силе?');
   await page.keyboard.press('Enter');
   await expect(inChat(page, 'Всё в силе?')).toBeVisible();
   const [word] = /посылку|субботу|театр/.exec(await page.getByRole('log').innerText())!;
-  const last = /^(Договорились|Принято|С удовольствием)/;
-  await openMessageMenu(page, last);
+  const decoyReply = /^(Договорились|Принято|С удовольствием)/;
+  await openMessageMenu(page, decoyReply);
   await page.getByText('Удалить', { exact: true }).first().click();
   await page.getByRole('button', { name: 'Удалить', exact: true }).last().click();
-  await expect(inChat(page, last)).toHaveCount(0);
+  await expect(inChat(page, decoyReply)).toHaveCount(0);
   await muteChat(page);
   await page.goBack();
 
   // The chat list is updated, and its search finds text from the chat.
-  await expect(decoyChats.filter({ hasText: /Договорились|Принято|С удовольствием/ })).toHaveCount(chats - 1);
+  await expect(decoyChats.filter({ hasText: /Договорились|Принято|С удовольствием/ })).toHaveCount(
+    chatCount - 1,
+  );
   await page.getByPlaceholder('Поиск чатов').fill(word);
   await expect(page.getByRole('button', { name: new RegExp(word) })).toBeVisible();
   expect(await readServerState()).toBe(before);

@@ -25,18 +25,16 @@ async function createMarinasChat(pageUrl: string | undefined, place: 'chat' | 'f
   const feed = await callApi<{ conversationId: string }>('POST', '/feed/my', {});
   const chatId = place === 'chat' ? chat.conversation.id : feed.conversationId;
   const path = `/conversations/${chatId}/messages`;
-  return {
-    ...{ igor, marina, chatId },
-    async deleteNewest() {
-      const { messages } = await callApi<{ messages: { id: string; sequence: string }[] }>('GET', path);
-      const [newest] = messages.sort((a, b) => Number(b.sequence) - Number(a.sequence));
-      await callApi('DELETE', `${path}/${newest!.id}`);
-    },
+  const deleteNewest = async () => {
+    const { messages } = await callApi<{ messages: { id: string; sequence: string }[] }>('GET', path);
+    const [newest] = messages.sort((a, b) => Number(b.sequence) - Number(a.sequence));
+    await callApi('DELETE', `${path}/${newest!.id}`);
   };
+  return { igor, marina, chatId, deleteNewest };
 }
 
 for (const place of ['chat', 'shared media', 'feed']) {
-  test(`a deleted photo disappears from the viewer that was opened from it: ${place}`, async ({
+  test(`a deleted photo disappears from the viewer that was opened from the ${place}`, async ({
     browser,
     baseURL,
   }) => {

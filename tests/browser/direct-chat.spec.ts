@@ -96,7 +96,7 @@ test('a hidden page shows notifications for new messages', async ({ browser }) =
     };
     Object.assign(window, { Notification: NotificationMock, shownNotifications });
   });
-  const reconnected = marina.waitForEvent('websocket'); // a few seconds later, it reconnects in the background
+  const reconnected = marina.waitForEvent('websocket'); // a hidden page reconnects in the background after a few seconds
   await setVisibility(marina, 'hidden');
   await reconnected;
   await send(igor, 'Ты где?');
@@ -121,7 +121,10 @@ test('a chat that one user deletes for both is emptied for the other, who has it
   await expect(message).toHaveCount(0);
 });
 
-test("a user's new name appears in their open chat and in its row", async ({ browser, baseURL }) => {
+test("a user's new name appears in the open chat with them and in the chat list", async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, friends } = await openFriends(browser);
   await callApiAs(baseURL, friends.marina.username, 'PATCH', '/users/me', { displayName: 'Марина Штиль' });
   await expect(igor.getByRole('heading', { name: 'Марина Штиль' })).toBeVisible();

@@ -78,7 +78,7 @@ async function openAnotherTab(context: BrowserContext) {
   return tab;
 }
 
-test('three tabs send at the same time, the one that holds the database files crashes, and every message arrives once', async ({
+test('messages sent from three tabs at the same time arrive once, even if the tab that holds the database files crashes', async ({
   browser,
   baseURL,
 }) => {
@@ -89,16 +89,16 @@ test('three tabs send at the same time, the one that holds the database files cr
   await Promise.all(tabs.map((tab) => tab.keyboard.press('Enter')));
   await expect(findMessage(page, 'Из первой')).toBeVisible();
   await crash(page);
-  const other = await browser.newPage({ baseURL });
-  await signIn(other, boris.email, boris.password);
-  await other.getByRole('button', { name: /Анна Белова/ }).click();
-  for (const tab of [...tabs.slice(1), other]) {
+  const borisPage = await browser.newPage({ baseURL });
+  await signIn(borisPage, boris.email, boris.password);
+  await borisPage.getByRole('button', { name: /Анна Белова/ }).click();
+  for (const tab of [...tabs.slice(1), borisPage]) {
     for (const text of texts) await expect(findMessage(tab, text)).toHaveCount(1);
   }
   await expect(tabs[1]!.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
-test('a tab that the browser freezes hands the database files to another one, and takes part again once it resumes', async ({
+test('a tab that the browser freezes hands the database files to another one, and works again once it resumes', async ({
   browser,
   baseURL,
 }) => {
@@ -124,13 +124,13 @@ test('a tab that the browser freezes hands the database files to another one, an
 
 /** Locks the database files like versions in which each tab had a separate database. Runs in the page. */
 function lockDatabaseFiles() {
-  const files = `async () => {
+  const lockFiles = `async () => {
     const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('expo-sqlite');
     self.held = [];
     for await (const file of folder.values()) self.held.push(await file.createSyncAccessHandle());
     self.postMessage('taken');
   }`;
-  const worker = new Worker(URL.createObjectURL(new Blob([`(${files})()`])));
+  const worker = new Worker(URL.createObjectURL(new Blob([`(${lockFiles})()`])));
   void navigator.locks.request('kestrup-database-files', () => new Promise(() => {}));
   return new Promise<void>((resolve) => {
     worker.onmessage = () => resolve();
@@ -150,7 +150,7 @@ test('the app opens next to a tab of an older version, and takes over the databa
   await context.route('**/messages', (route) => route.abort());
   await send(tab, 'Между двумя версиями');
   await expect(findMessage(tab, 'Между двумя версиями')).toBeVisible();
-  // Until then, it could be a page that is just closing.
+  // Before it waits for this lock, the tab assumes that the files belong to a page that is just closing.
   const isWaiting = () =>
     tab.evaluate(async () => {
       const { pending = [] } = await navigator.locks.query();
@@ -161,10 +161,10 @@ test('the app opens next to a tab of an older version, and takes over the databa
   await oldVersionTab.close();
   await reloaded;
   await context.unroute('**/messages');
-  const other = await browser.newPage({ baseURL });
-  await signIn(other, boris.email, boris.password);
-  await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(findMessage(other, 'Между двумя версиями')).toHaveCount(1);
+  const borisPage = await browser.newPage({ baseURL });
+  await signIn(borisPage, boris.email, boris.password);
+  await borisPage.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(findMessage(borisPage, 'Между двумя версиями')).toHaveCount(1);
 });
 
 test('messages arrive once even if the page is reloaded right after each Enter', async ({
@@ -172,8 +172,8 @@ test('messages arrive once even if the page is reloaded right after each Enter',
   baseURL,
 }) => {
   const { boris, context, page } = await openNewChat(browser, baseURL);
-  const engine = await context.newCDPSession(page);
-  await engine.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  const session = await context.newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   const texts = Array.from({ length: 4 }, (_, index) => `Успеть ${index + 1}`);
   for (const text of texts) {
     await composer(page).fill(text);
@@ -181,32 +181,35 @@ test('messages arrive once even if the page is reloaded right after each Enter',
     await page.reload({ waitUntil: 'commit' });
     await openChat(page);
   }
-  const other = await browser.newPage({ baseURL });
-  await signIn(other, boris.email, boris.password);
-  await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(findMessage(other, texts.at(-1)!)).toBeVisible();
+  const borisPage = await browser.newPage({ baseURL });
+  await signIn(borisPage, boris.email, boris.password);
+  await borisPage.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(findMessage(borisPage, texts.at(-1)!)).toBeVisible();
   expect(
-    await other
+    await borisPage
       .getByRole('log')
       .getByText(/^Успеть/)
       .allTextContents(),
   ).toEqual(texts);
 });
 
-test('a second tab is closed and opened again while messages arrive', async ({ browser, baseURL }) => {
+test('two tabs stay up to date even if one is closed and opened again while messages arrive', async ({
+  browser,
+  baseURL,
+}) => {
   const { anna, boris, context, page } = await openNewChat(browser, baseURL);
-  const write = (from: number, to: number) => {
+  const sendMessages = (from: number, to: number) => {
     const texts = Array.from(
       { length: to - from },
       (_, index) => `Строка ${from + index} ${'и ещё '.repeat(50)}`,
     );
     return say(baseURL, boris.username, anna.username, texts);
   };
-  await write(0, 100);
+  await sendMessages(0, 100);
   const first = await openAnotherTab(context);
   await expect(first.getByRole('log')).toContainText('Строка');
   await first.close({ runBeforeUnload: true });
-  const messagesSent = write(100, 400);
+  const messagesSent = sendMessages(100, 400);
   const second = await openAnotherTab(context);
   await messagesSent;
   await send(second, 'Всё дошло');
@@ -249,10 +252,10 @@ test('messages of closed tabs are sent by the remaining one, which shares its da
   }
   await context.setOffline(false);
   for (const text of written.values()) await expect(findMessage(second, text)).toHaveCount(1);
-  const other = await browser.newPage({ baseURL });
-  await signIn(other, boris.email, boris.password);
-  await other.getByRole('button', { name: /Анна Белова/ }).click();
-  for (const text of written.values()) await expect(findMessage(other, text)).toHaveCount(1);
+  const borisPage = await browser.newPage({ baseURL });
+  await signIn(borisPage, boris.email, boris.password);
+  await borisPage.getByRole('button', { name: /Анна Белова/ }).click();
+  for (const text of written.values()) await expect(findMessage(borisPage, text)).toHaveCount(1);
   await expect(second.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 
   const next = await openAnotherTab(context);
@@ -283,7 +286,7 @@ test('the app opens even if a large database copy is stored next to its own data
     await page.getByRole('button', { name: /Уведомления/ }).click();
     await expect(page.getByText('У Вас пока нет уведомлений')).toBeVisible();
   } finally {
-    await killable.end();
+    await killable.dispose();
   }
 });
 
@@ -293,20 +296,20 @@ test('a file from a second tab that was closed during the upload still arrives',
 }) => {
   const { boris, context, page } = await openNewChat(browser, baseURL);
   const second = await openAnotherTab(context);
-  let isBroken = true;
+  let isUploadBlocked = true;
   const started = new Promise<void>((resolve) => {
-    void context.route(/\/storage\//, (route) => (isBroken ? resolve() : route.continue()));
+    void context.route(/\/storage\//, (route) => (isUploadBlocked ? resolve() : route.continue()));
   });
   await pickFiles(second, { 'план.txt': 'Котелок' });
   await second.keyboard.press('Enter');
   await started;
   await second.close({ runBeforeUnload: true });
-  isBroken = false;
+  isUploadBlocked = false;
   await page.reload();
-  const other = await browser.newPage({ baseURL });
-  await signIn(other, boris.email, boris.password);
-  await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(other.getByRole('log').getByText('план.txt')).toBeVisible();
+  const borisPage = await browser.newPage({ baseURL });
+  await signIn(borisPage, boris.email, boris.password);
+  await borisPage.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(borisPage.getByRole('log').getByText('план.txt')).toBeVisible();
 });
 
 test('a draft survives a reload, but the next user to sign in finds nothing of the previous one', async ({
@@ -358,10 +361,10 @@ test('the app starts offline, and messages written offline are sent later', asyn
   await expect(findMessage(page, 'Пишу в самолёте')).toBeVisible();
   await context.setOffline(false);
 
-  const other = await browser.newPage({ baseURL });
-  await signIn(other, boris.email, boris.password);
-  await other.getByRole('button', { name: /Анна Белова/ }).click();
-  await expect(findMessage(other, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
+  const borisPage = await browser.newPage({ baseURL });
+  await signIn(borisPage, boris.email, boris.password);
+  await borisPage.getByRole('button', { name: /Анна Белова/ }).click();
+  await expect(findMessage(borisPage, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
 });
 
 test('a message marked as sending survives if the browser is killed at that moment', async ({ baseURL }) => {
@@ -372,24 +375,24 @@ test('a message marked as sending survives if the browser is killed at that mome
   await say(baseURL, boris.username, anna.username, ['Привет!']);
   const killable = await createKillableBrowser();
   try {
-    const open = async () => {
+    const startBrowser = async () => {
       const [context] = (await killable.start()).contexts();
       const page = await context!.newPage();
       await page.setViewportSize(WIDE.viewport);
       return page;
     };
-    const first = await open();
+    const first = await startBrowser();
     const toUrl = (path: string) => new URL(path, baseURL).href;
     await signIn(first, anna.email, anna.password, toUrl('/login'));
     await openChat(first);
     await expect(findMessage(first, 'Привет!')).toBeVisible();
     await first.route('**/messages', (route) => route.abort());
-    await first.exposeFunction('clockAppeared', killable.kill);
+    await first.exposeFunction('onSendingShown', killable.kill);
     await first.evaluate(() => {
       const log = document.querySelector('[role=log]')!;
       new MutationObserver(() => {
         if (log.querySelector('[aria-label="Отправляется"]')) {
-          (window as unknown as { clockAppeared(): void }).clockAppeared();
+          (window as unknown as { onSendingShown(): void }).onSendingShown();
         }
       }).observe(log, { subtree: true, childList: true, attributes: true });
     });
@@ -399,12 +402,12 @@ test('a message marked as sending survives if the browser is killed at that mome
     sent.catch(() => {}); // the browser is killed before the click resolves
     await browserClosed;
 
-    const newTab = await open();
+    const newTab = await startBrowser();
     await newTab.goto(toUrl('/chats'));
     await openChat(newTab);
     await expect(findMessage(newTab, 'Успеть до темноты')).toHaveCount(1);
   } finally {
-    await killable.end();
+    await killable.dispose();
   }
 });
 
@@ -429,16 +432,16 @@ test('with full storage, new messages are still displayed, along with a notice t
   baseURL,
 }) => {
   const { anna, boris, context, page } = await openNewChat(browser, baseURL);
-  const engine = await context.newCDPSession(page);
+  const session = await context.newCDPSession(page);
   const { origin } = new URL(baseURL!);
-  await engine.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
-  const long = 'и ещё '.repeat(5000);
+  await session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  const longText = 'и ещё '.repeat(5000);
   const vera = await newPerson(baseURL, { displayName: 'Вера Зимина' });
   const laterButton = page.getByRole('button', { name: 'Позже' });
   // In a chat that is not open: a busy browser would take half a minute to render so much text.
-  while (!(await laterButton.isVisible())) await say(baseURL, vera.username, anna.username, [long]);
+  while (!(await laterButton.isVisible())) await say(baseURL, vera.username, anna.username, [longText]);
   await laterButton.click();
-  await say(baseURL, boris.username, anna.username, [long, 'Последнее']);
+  await say(baseURL, boris.username, anna.username, [longText, 'Последнее']);
   await expect(findMessage(page, 'Последнее')).toBeVisible();
   await expect(page.getByRole('log').getByRole('article')).toHaveCount(3);
 });

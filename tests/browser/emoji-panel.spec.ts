@@ -8,7 +8,7 @@ test.use({ serviceWorkers: 'allow' });
 const openPanel = (page: Page) => page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
 const log = (page: Page) => page.getByRole('log');
 
-test('emoji, a GIF and a sticker are found in the panel and sent', async ({ browser, baseURL }) => {
+test('emoji, a GIF and a sticker are found in the emoji panel and sent', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openFriends(browser);
   await composer(igor).pressSequentially('Ура ');
   await openPanel(igor);
@@ -43,7 +43,9 @@ test('emoji, a GIF and a sticker are found in the panel and sent', async ({ brow
   await expect(marina.getByText('С телефона')).toBeVisible();
 });
 
-test('a tap next to the panel closes it, and still reaches the message underneath', async ({ browser }) => {
+test('a tap next to the emoji panel closes it, and still reaches the message underneath', async ({
+  browser,
+}) => {
   const { marina } = await openFriends(browser);
   await openPanel(marina);
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeVisible();
@@ -59,7 +61,9 @@ test('a wide window that the first GIFs do not fill loads more of them', async (
   await expect(igor.getByRole('button', { name: 'Пока', exact: true })).toBeVisible();
 });
 
-test('the panel opens offline, and requests GIFs again once the connection is back', async ({ browser }) => {
+test('the emoji panel opens offline, and requests GIFs again once the connection is back', async ({
+  browser,
+}) => {
   const { marina } = await openFriends(browser);
   await marina.evaluate(() => navigator.serviceWorker.ready); // it has cached all files of the app by then
   await marina.context().setOffline(true);

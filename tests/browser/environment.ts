@@ -16,7 +16,7 @@ export const DEMO_PASSWORD = 'demo-pass-1';
 const findBrowser = (path: string, channel?: string) =>
   existsSync(path) ? { executablePath: path } : { channel };
 
-/** Without the UI of a full browser, which costs more than our page. */
+/** The headless shell: the UI of a full browser would cost more than our page. */
 export const BROWSER = findBrowser('/usr/bin/chromium-headless-shell');
 
 /** The full browser, for files and several tabs at once: the headless shell does not reproduce their bugs. */

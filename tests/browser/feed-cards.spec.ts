@@ -11,17 +11,21 @@ const button = (card: Locator, name: string) => card.getByRole('button', { name,
 const measureLayout = (card: Locator) =>
   card.evaluate((element) => {
     const text = element.querySelector('[data-message]')!;
-    const photoBoxes = [...text.querySelectorAll('[aria-label="Фото"]')].map((e) =>
-      e.getBoundingClientRect(),
+    const photoBoxes = [...text.querySelectorAll('[aria-label="Фото"]')].map((photo) =>
+      photo.getBoundingClientRect(),
     );
-    const column = { left: photoBoxes[0]!.left, bottom: Math.max(...photoBoxes.map(({ bottom }) => bottom)) };
+    const photoColumn = {
+      left: photoBoxes[0]!.left,
+      bottom: Math.max(...photoBoxes.map(({ bottom }) => bottom)),
+    };
     const range = document.createRange();
     range.selectNodeContents(text);
-    const letters = [...range.getClientRects()].filter(({ height }) => height > 0 && height < 30);
-    const below = letters.filter(({ top }) => top >= column.bottom);
+    const lines = [...range.getClientRects()].filter(({ height }) => height > 0 && height < 30);
+    const below = lines.filter(({ top }) => top >= photoColumn.bottom);
+    const hidden = lines.filter(({ top, right }) => top < photoColumn.bottom && right > photoColumn.left + 1);
     return {
-      hidden: letters.filter(({ top, right }) => top < column.bottom && right > column.left + 1).length,
-      reachesUnder: below.some(({ right }) => right > column.left),
+      hiddenLines: hidden.length,
+      usesFullWidth: below.some(({ right }) => right > photoColumn.left),
     };
   });
 
@@ -36,23 +40,23 @@ test('a long text expands beside its photos and continues below them, then colla
     await marina.mouse.wheel(0, 700);
     await expect(button(card, 'Развернуть')).toBeVisible({ timeout: 100 });
   }).toPass();
-  const { height: closed } = (await card.boundingBox())!;
+  const { height: collapsedHeight } = (await card.boundingBox())!;
   await expect(button(card, 'Фото')).toHaveCount(1);
 
   await button(card, 'Развернуть').click();
   await expect(button(card, 'Фото')).toHaveCount(3);
   await expect(card.getByText('+2')).toHaveCount(0);
-  await expect.poll(() => measureLayout(card)).toEqual({ hidden: 0, reachesUnder: true });
+  await expect.poll(() => measureLayout(card)).toEqual({ hiddenLines: 0, usesFullWidth: true });
 
   await expect(async () => {
     await marina.mouse.wheel(0, 200);
     expect((await card.boundingBox())!.y).toBeLessThan(0);
   }).toPass();
-  const end = await waitUntilStable(() => button(card, 'Свернуть').boundingBox());
+  const collapseButtonBox = await waitUntilStable(() => button(card, 'Свернуть').boundingBox());
   await button(card, 'Свернуть').click();
   await expect(button(card, 'Фото')).toHaveCount(1);
-  await expect.poll(async () => (await card.boundingBox())?.height).toBe(closed);
-  expect((await button(card, 'Развернуть').boundingBox())!.y).toBeCloseTo(end!.y, 0);
+  await expect.poll(async () => (await card.boundingBox())?.height).toBe(collapsedHeight);
+  expect((await button(card, 'Развернуть').boundingBox())!.y).toBeCloseTo(collapseButtonBox!.y, 0);
 
   await button(card, 'Развернуть').click();
   await expect(button(card, 'Фото')).toHaveCount(3);
@@ -63,6 +67,6 @@ test('a long text expands beside its photos and continues below them, then colla
     expect((await card.boundingBox())!.y).toBeLessThan(0);
   }).toPass();
   await marina.mouse.click(60, 200);
-  await expect.poll(async () => (await card.boundingBox())?.height).toBe(closed);
+  await expect.poll(async () => (await card.boundingBox())?.height).toBe(collapsedHeight);
   await expect(button(card, 'Развернуть')).toBeInViewport({ ratio: 1 });
 });

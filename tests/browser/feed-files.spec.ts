@@ -15,11 +15,11 @@ const FILES: [path: string, FileDescription][] = [
   ],
 ];
 
-for (const [window, options] of [
+for (const [size, options] of [
   ['wide', WIDE],
   ['phone', { hasTouch: true, viewport: { width: 390, height: 844 } }],
 ] as const) {
-  test(`voice messages and videos in posts play in the feed: ${window}`, async ({ browser, baseURL }) => {
+  test(`voice messages and videos in posts play in the feed (${size})`, async ({ browser, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
     await callApiAs(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
     const feed = await callApiAs<{ conversationId: string }>(
@@ -29,10 +29,17 @@ for (const [window, options] of [
       '/feed/my',
       {},
     );
-    for (const [path, look] of FILES) {
+    for (const [path, description] of FILES) {
       const bytes = readFileSync(`server/demo/files/${path}`);
       const read = (start: number, length: number) => bytes.subarray(start, start + length);
-      await sendEncryptedFileTo(baseURL, marina.username, feed.conversationId, look, bytes.length, read);
+      await sendEncryptedFileTo(
+        baseURL,
+        marina.username,
+        feed.conversationId,
+        description,
+        bytes.length,
+        read,
+      );
     }
     const page = await browser.newPage(options);
     await signIn(page, igor.email, igor.password);
@@ -40,14 +47,14 @@ for (const [window, options] of [
 
     const cards = page.getByRole('article');
     const viewer = page.getByRole('dialog', { name: 'Просмотр видео' });
-    for (const [name, place] of [
+    for (const [name, container] of [
       ['Слушать голосовое сообщение', cards],
       [/^(Скачать видео|Видео)$/, viewer],
     ] as const) {
       // The first click may only download the file.
       await expect(async () => {
         await cards.getByRole('button', { name }).click({ position: { x: 20, y: 20 }, timeout: 1000 });
-        await expect(place.getByRole('button', { name: 'Пауза' })).toBeVisible({ timeout: 1000 });
+        await expect(container.getByRole('button', { name: 'Пауза' })).toBeVisible({ timeout: 1000 });
       }).toPass();
     }
     await page.keyboard.press('Escape');

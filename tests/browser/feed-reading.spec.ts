@@ -36,15 +36,15 @@ test('new posts are counted without moving the feed, and swiping switches betwee
     await touch.swipe({ x: 200, y: 650 }, { x: 200, y: 250 });
     await expect(card(8)).toBeInViewport({ timeout: 300 });
   }).toPass();
-  const before = await waitUntilStable(() => card(8).boundingBox());
+  const positionBefore = await waitUntilStable(() => card(8).boundingBox());
 
   await post(15, 17);
-  const up = page.getByRole('button', { name: 'Наверх, к новым записям' });
-  await expect(up).toContainText('3');
-  expect(await card(8).boundingBox()).toEqual(before);
-  await up.tap();
+  const newPostsButton = page.getByRole('button', { name: 'Наверх, к новым записям' });
+  await expect(newPostsButton).toContainText('3');
+  expect(await card(8).boundingBox()).toEqual(positionBefore);
+  await newPostsButton.tap();
   await expect(card(17)).toBeInViewport({ ratio: 1 });
-  await expect(up).toHaveCount(0);
+  await expect(newPostsButton).toHaveCount(0);
 
   // Twice, because a row that has moved must still respond to touch.
   const tab = (name: string) => page.getByRole('tab', { name, exact: true });

@@ -10,7 +10,7 @@ test.use({ launchOptions: { ...FULL_BROWSER, args: BROWSER_ARGS } });
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
 
-const photoWidths = (page: Page, role: 'log' | 'dialog' = 'log') =>
+const readPhotoWidths = (page: Page, role: 'log' | 'dialog' = 'log') =>
   page
     .getByRole(role)
     .locator('img')
@@ -31,7 +31,7 @@ test('at most ten dropped photos are attached, and they arrive as an album of sm
   await composer(igor).fill('С озера');
   await send(igor);
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
-  await expect.poll(() => photoWidths(marina)).toEqual([1280, 1280, 1280, 1280]);
+  await expect.poll(() => readPhotoWidths(marina)).toEqual([1280, 1280, 1280, 1280]);
 });
 
 test('a dropped photo is released from memory once it is sent, and can still be viewed', async ({
@@ -41,21 +41,21 @@ test('a dropped photo is released from memory once it is sent, and can still be 
   await dropPhotos(composer(igor), 1);
   const dropped = await igor.locator('img[src^="blob:"]').getAttribute('src');
   await send(igor);
-  await expect.poll(() => photoWidths(marina)).toEqual([1280]);
-  const isThere = (address: string | null) =>
+  await expect.poll(() => readPhotoWidths(marina)).toEqual([1280]);
+  const canLoad = (address: string | null) =>
     fetch(address!).then(
       () => true,
       () => false,
     );
-  await expect.poll(() => igor.evaluate(isThere, dropped)).toBe(false);
+  await expect.poll(() => igor.evaluate(canLoad, dropped)).toBe(false);
   await inChat(igor, 'Фото').click();
-  await expect.poll(() => photoWidths(igor, 'dialog')).toContain(1280);
+  await expect.poll(() => readPhotoWidths(igor, 'dialog')).toContain(1280);
 });
 
 test('photos dropped on a chat in the list are sent immediately', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await dropPhotos(igor.locator('[id^=chat-row-]', { hasText: 'Марина' }), 2);
-  await expect.poll(() => photoWidths(marina)).toEqual([1280, 1280]);
+  await expect.poll(() => readPhotoWidths(marina)).toEqual([1280, 1280]);
 });
 
 test('documents with any name are saved unchanged', async ({ browser }) => {
@@ -120,15 +120,15 @@ test('a message with a file can be edited while it waits offline, and is sent af
 
 /** Sends two files, and reloads the page when only one has reached the server. */
 async function reloadBetweenFiles(page: Page, meanwhile = async () => {}) {
-  let sent = 0;
+  let uploadCount = 0;
   await page.context().route(/\/storage\//, (route) => {
-    if (route.request().method() !== 'PUT' || ++sent === 1) return route.continue();
+    if (route.request().method() !== 'PUT' || ++uploadCount === 1) return route.continue();
   });
-  const isThere = page.waitForResponse(/\/attachments\/.*\/complete/);
+  const firstFileUploaded = page.waitForResponse(/\/attachments\/.*\/complete/);
   await pickFiles(page, { 'план.txt': 'План', 'карта.txt': 'Карта' });
   await composer(page).fill('Лови');
   await send(page);
-  await isThere;
+  await firstFileUploaded;
   await page.waitForTimeout(500); // the device has recorded it by then
   await page.reload();
   await meanwhile();
@@ -182,9 +182,9 @@ test('the browser asks before it closes a page that is still copying a file', as
   const { igor, marina } = await openFriends(browser);
   await igor.evaluate(() => {
     const { createWritable } = FileSystemFileHandle.prototype;
-    const released = new Promise((resolve) => window.addEventListener('large-file-read', resolve));
+    const copyingAllowed = new Promise((resolve) => window.addEventListener('large-file-read', resolve));
     FileSystemFileHandle.prototype.createWritable = async function (...options) {
-      await released;
+      await copyingAllowed;
       return createWritable.apply(this, options);
     };
   });
@@ -198,10 +198,9 @@ test('the browser asks before it closes a page that is still copying a file', as
 
 test('the browser asks before it closes a page that is still resizing a sent photo', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  let continueUpload = () => {};
-  const isAwaited = new Promise<void>((resolve) => (continueUpload = resolve));
+  const resizingAllowed = Promise.withResolvers<void>();
   await igor.route(/image-worker/, async (route) => {
-    await isAwaited;
+    await resizingAllowed.promise;
     await route.continue();
   });
   await dropPhotos(composer(igor), 1);
@@ -209,11 +208,11 @@ test('the browser asks before it closes a page that is still resizing a sent pho
   await composer(igor).fill('С озера');
   await send(igor);
   await cancelReload(igor);
-  continueUpload();
+  resizingAllowed.resolve();
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
 });
 
-test('releasing a held microphone sends the recording, and a locked one asks before it is discarded', async ({
+test('releasing the microphone button sends the recording, and a hands-free recording is only discarded after confirmation', async ({
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
@@ -235,15 +234,15 @@ test('releasing a held microphone sends the recording, and a locked one asks bef
   await microphone.press('Enter');
   await expect(igor.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
   await cancelReload(igor);
-  for (const place of [chatRow(igor, 'Уведомления'), igor.getByRole('button', { name: 'Закрыть чат' })]) {
-    await place.click();
+  for (const exit of [chatRow(igor, 'Уведомления'), igor.getByRole('button', { name: 'Закрыть чат' })]) {
+    await exit.click();
     await igor.getByRole('button', { name: 'Продолжить', exact: true }).click();
   }
   await igor.getByRole('button', { name: 'Закрыть чат' }).click();
   await igor.getByRole('button', { name: 'Сбросить' }).click();
   await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
 
-  // Mobile browsers receive the phone's back button as Escape.
+  // The back button of a phone has the same effect as Escape.
   await marina.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');
   await expect(marina.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
   await marina.keyboard.press('Escape');

@@ -6,10 +6,10 @@ import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-const PLACE = ' LOC1 {"la":55.75,"lo":37.61,"a":"Старая площадь"}';
-const CARD = ' CONTACT1 {"n":"Пётр Зимин","p":["+79990001122"]}';
+const LOCATION = ' LOC1 {"la":55.75,"lo":37.61,"a":"Старая площадь"}';
+const CONTACT = ' CONTACT1 {"n":"Пётр Зимин","p":["+79990001122"]}';
 const POLL = ' POLL1 {"q":"Куда идём?","o":[{"t":"В лес"},{"t":"К озеру"}],"m":0,"n":1}';
-const KINDS = ['Вот всё, что есть', 'план.txt', 'Старая площадь', 'Пётр Зимин', 'Куда идём?'];
+const VISIBLE_TEXTS = ['Вот всё, что есть', 'план.txt', 'Старая площадь', 'Пётр Зимин', 'Куда идём?'];
 
 const inChat = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true });
 
@@ -25,15 +25,15 @@ test('messages of every kind are forwarded to two chats once, even if one file f
   await say(baseURL, marina.username, igor.username, ['Вот всё, что есть']);
   const description = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const };
   await sendEncryptedFile(baseURL, marina.username, igor.userId, description, 5, () => Buffer.from('Plan!'));
-  await say(baseURL, marina.username, igor.username, [PLACE, CARD, POLL]);
+  await say(baseURL, marina.username, igor.username, [LOCATION, CONTACT, POLL]);
 
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  await inChat(page, KINDS[0]!).click({ button: 'right' });
+  await inChat(page, VISIBLE_TEXTS[0]!).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Выбрать' }).click();
   // While messages are being selected, an overlay takes the clicks.
-  for (const text of KINDS.slice(1)) await inChat(page, text).click({ force: true });
+  for (const text of VISIBLE_TEXTS.slice(1)) await inChat(page, text).click({ force: true });
   await expect(page.getByText('Выбрано 5')).toBeVisible();
   await page.getByRole('button', { name: 'Переслать' }).click();
 
@@ -53,28 +53,29 @@ test('messages of every kind are forwarded to two chats once, even if one file f
     const reader = await openWindow(browser);
     await signIn(reader, email, password);
     await reader.getByRole('button', { name: /Игорь Соколов/ }).click();
-    for (const text of ['На [i]субботу[/i]', ...KINDS]) await expect(inChat(reader, text)).toHaveCount(1);
-    await expect(reader.getByText('Переслано от Марина Ветрова')).toHaveCount(KINDS.length);
+    for (const text of ['На [i]субботу[/i]', ...VISIBLE_TEXTS])
+      await expect(inChat(reader, text)).toHaveCount(1);
+    await expect(reader.getByText('Переслано от Марина Ветрова')).toHaveCount(VISIBLE_TEXTS.length);
   }
 });
 
 /** Opens Igor's chat with Marina, and creates another user he can forward messages to. */
-async function openWithOther(browser: Browser, baseURL: string | undefined) {
+async function openChatToForward(browser: Browser, baseURL: string | undefined) {
   const { igor, marina } = await newFriends(baseURL);
-  const other = await newPerson(baseURL, { displayName: 'Лена Орлова' });
-  await say(baseURL, other.username, igor.username, ['Я тут']);
+  const lena = await newPerson(baseURL, { displayName: 'Лена Орлова' });
+  await say(baseURL, lena.username, igor.username, ['Я тут']);
   await say(baseURL, marina.username, igor.username, ['Это всем']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  return { igor, other, page };
+  return { igor, lena, page };
 }
 
-test('a reload while chats are being chosen explains why nothing can be forwarded', async ({
+test('after a reload while choosing chats, the user is asked to select the messages again', async ({
   browser,
   baseURL,
 }) => {
-  const { page } = await openWithOther(browser, baseURL);
+  const { page } = await openChatToForward(browser, baseURL);
   await inChat(page, 'Это всем').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
   const screen = page.getByRole('dialog');
@@ -85,7 +86,7 @@ test('a reload while chats are being chosen explains why nothing can be forwarde
 });
 
 test('forwarding from an album sends only the photo in view', async ({ browser, baseURL }) => {
-  const { other, page } = await openWithOther(browser, baseURL);
+  const { lena, page } = await openChatToForward(browser, baseURL);
   await dropPhotos(composer(page), 3);
   await page.getByRole('button', { name: 'Отправить', exact: true }).click();
   const photos = (reader: Page) => reader.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
@@ -98,37 +99,34 @@ test('forwarding from an album sends only the photo in view', async ({ browser, 
   await expect(page.getByText(/пересл/).first()).toBeVisible();
 
   const reader = await openWindow(browser);
-  await signIn(reader, other.email, other.password);
+  await signIn(reader, lena.email, lena.password);
   await reader.getByRole('button', { name: /Игорь Соколов/ }).click();
   await expect(photos(reader)).toHaveCount(1);
 });
 
-test('chats keep their position when a message arrives while chats are being chosen', async ({
-  browser,
-  baseURL,
-}) => {
-  const { igor, other, page } = await openWithOther(browser, baseURL);
+test('the chats to choose from keep their positions when a message arrives', async ({ browser, baseURL }) => {
+  const { igor, lena, page } = await openChatToForward(browser, baseURL);
   await inChat(page, 'Это всем').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
   const rows = page.getByRole('dialog').locator('[id^=chat-row-]');
   await expect(rows).toContainText(['Марина Ветрова', 'Лена Орлова']);
-  await say(baseURL, other.username, igor.username, ['И ещё вот что']);
+  await say(baseURL, lena.username, igor.username, ['И ещё вот что']);
   await expect(rows).toContainText(['Это всем', 'И ещё вот что']);
 });
 
-test('a screen whose script failed to load appears on the next attempt', async ({ browser, baseURL }) => {
+test('a screen opens even if its script fails to load at the first attempt', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  let isDropped = false;
-  const dropResponse = (route: Route) => {
-    isDropped = true;
+  let wasAborted = false;
+  const abortRequest = (route: Route) => {
+    wasAborted = true;
     return route.abort();
   };
-  await page.route(/\/forward-\w+\.js/, dropResponse, { times: 1 });
+  await page.route(/\/forward-\w+\.js/, abortRequest, { times: 1 });
   await inChat(page, 'Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
   await expect(page.getByRole('dialog').getByRole('button', { name: /Марина Ветрова/ })).toBeVisible();
-  expect(isDropped).toBe(true);
+  expect(wasAborted).toBe(true);
 });

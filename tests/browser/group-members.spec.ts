@@ -25,7 +25,7 @@ test('an open group shows its new name, and closes for a member who is removed f
     .click();
   await igor.getByRole('button', { name: 'Изменить' }).click();
   await igor.getByPlaceholder('Название группы').fill('Горы');
-  // Goes back before the response, which must not lead back another page.
+  // Goes back before the response arrives, which must not navigate back a second time.
   await igor.route(`**/conversations/${chatId}/metadata?*`, async (route) => {
     if (route.request().method() === 'PATCH') await igor.goBack();
     await route.continue();
@@ -53,7 +53,7 @@ test('going back skips a group that the user was removed from, unless they were 
   await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').click();
-  const removeMeanwhile = async () => {
+  const removeWhileInOtherChat = async () => {
     await expect(page.getByRole('log').getByText('Игорь Соколов')).toBeVisible();
     await page.waitForTimeout(1000); // right after a chat was opened, another click is ignored as accidental
     await page.getByRole('log').getByText('Игорь Соколов').click();
@@ -61,7 +61,7 @@ test('going back skips a group that the user was removed from, unless they were 
     await callApiAs(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
     await expect(chatRow(page, 'Группа')).toHaveCount(0);
   };
-  await removeMeanwhile();
+  await removeWhileInOtherChat();
   const membership = { userId: marina.userId };
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
   await expect(chatRow(page, 'Группа')).toHaveCount(1);
@@ -70,14 +70,14 @@ test('going back skips a group that the user was removed from, unless they were 
   await expect(page.getByRole('log').getByText('А котелок?')).toBeVisible();
   await expect(page.getByRole('log')).toHaveCount(1);
 
-  await removeMeanwhile();
+  await removeWhileInOtherChat();
   await page.goBack();
   await expect(page).toHaveURL(/\/chats$/);
 
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
   await say(baseURL, igor.username, groupId, ['Выходим в семь']);
   await chatRow(page, 'Группа').click();
-  await removeMeanwhile();
+  await removeWhileInOtherChat();
   await page.context().setOffline(true);
   await page.goBack();
   await expect(page).toHaveURL(new RegExp(groupId));
@@ -85,7 +85,7 @@ test('going back skips a group that the user was removed from, unless they were 
   await expect(page).toHaveURL(/\/chats$/);
 });
 
-test('an archived group has its members and its mute setting, and new messages appear in the archive immediately', async ({
+test('an archived group shows its members and its mute setting, and new messages appear in the archive immediately', async ({
   browser,
   baseURL,
 }) => {
@@ -120,11 +120,11 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
   const group = { memberIds: [friends.marina.userId] };
   await callApiAs(baseURL, friends.igor.username, 'POST', '/conversations/group', group);
   const ownerNotice = igor.getByText(/^Сначала назначьте администратора — он станет/);
-  const agree = () => igor.getByRole('button', { name: 'Выйти', exact: true }).click();
+  const confirm = () => igor.getByRole('button', { name: 'Выйти', exact: true }).click();
   await chatRow(igor, 'Группа').click();
   await igor.getByRole('button', { name: 'Меню чата' }).click();
   await igor.getByRole('menuitem', { name: 'Выйти из группы' }).click();
-  await agree();
+  await confirm();
   await expect(ownerNotice).toBeVisible();
   await igor.getByRole('button', { name: 'ОК', exact: true }).click();
   await igor
@@ -132,15 +132,15 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
     .last()
     .click();
   await igor.getByRole('button', { name: 'Выход', exact: true }).click();
-  await agree();
+  await confirm();
   await expect(ownerNotice).toBeVisible();
 
   await marina.goto(`/space/groups?spaceId=${LEGACY_SPACE_ID}`);
-  const leave = marina.getByRole('button', { name: 'Покинуть', exact: true });
-  await leave.tap();
+  const leaveButtons = marina.getByRole('button', { name: 'Покинуть', exact: true });
+  await leaveButtons.tap();
   await expect(marina.getByText('Покинуть группу?')).toBeVisible();
-  await leave.last().tap();
-  await expect(leave).toHaveCount(0);
+  await leaveButtons.last().tap();
+  await expect(leaveButtons).toHaveCount(0);
 
   await igor.getByRole('button', { name: 'Ещё', exact: true }).click();
   await igor.getByRole('menuitem', { name: 'Удалить группу' }).click();
@@ -149,7 +149,7 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
   await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
 });
 
-test('a bot administers a group and its space with the rights that were chosen for it', async ({
+test('a bot can be made an administrator of a group or space, with the rights chosen for it', async ({
   page,
   baseURL,
 }) => {

@@ -8,7 +8,7 @@ import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('two quick clicks create one group, without the user who refuses, and its new topic appears for both members', async ({
+test('two quick clicks create one group, without the user who cannot be added, and its new topic appears for both members', async ({
   browser,
 }) => {
   const { igor, marina, friends } = await openFriends(browser);
@@ -50,7 +50,12 @@ interface Member {
 }
 
 /** Creates «Поход», a group of two with these topics. */
-async function groupWithTopics(baseURL: string | undefined, owner: Member, other: Member, titles: string[]) {
+async function newGroupWithTopics(
+  baseURL: string | undefined,
+  owner: Member,
+  other: Member,
+  titles: string[],
+) {
   const callApi = <Result>(method: string, path: string, body: object) =>
     callApiAs<Result>(baseURL, owner.username, method, `/conversations/${path}`, body);
   const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
@@ -73,12 +78,12 @@ async function groupWithTopics(baseURL: string | undefined, owner: Member, other
   return { id, change, topicIds };
 }
 
-test('a quote leads to its topic; back in the list, that topic is read and keeps its draft', async ({
+test('tapping a quote opens its topic, which is then marked as read and keeps its draft', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
   const quoted = await say(baseURL, igor.username, id, ['Идём вдоль берега'], { threadId: route });
   await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food, replyToMessageId: quoted });
@@ -110,7 +115,7 @@ test('a quote leads to its topic; back in the list, that topic is read and keeps
 
 test('the list of topics is displayed beside the messages only if both fit', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, change } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
+  const { id, change } = await newGroupWithTopics(baseURL, igor, marina, ['Еда']);
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   const page = await openWindow(browser, { viewport: { width: 800, height: 800 } });
   await signIn(page, marina.email, marina.password);
@@ -131,7 +136,7 @@ test('the list of topics is displayed beside the messages only if both fit', asy
 
 test('jumping to the end of one topic leaves the others unread', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const list = Array.from({ length: 40 }, (_, index) => `Крупа ${index + 1}`);
   await say(baseURL, igor.username, id, list, { threadId: topicIds[0] });
   await say(baseURL, igor.username, id, ['Вдоль берега', 'Или лесом', 'Через мост'], {
@@ -141,18 +146,18 @@ test('jumping to the end of one topic leaves the others unread', async ({ browse
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   await page.getByRole('tab', { name: /Еда/ }).click();
-  const down = page.getByRole('button', { name: /К последнему сообщению/ });
-  await down.click();
+  const toEndButton = page.getByRole('button', { name: /К последнему сообщению/ });
+  await toEndButton.click();
   await expect(page.getByRole('log').getByText('Крупа 40')).toBeInViewport();
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
   await page.getByRole('log').hover();
   await page.mouse.wheel(0, -1500);
-  await down.click();
-  await expect(down).toHaveCount(0);
+  await toEndButton.click();
+  await expect(toEndButton).toHaveCount(0);
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
 });
 
-/** Views a message, if only for a moment. */
+/** Waits until a message is in view and has stopped moving. */
 async function expectInView(page: Page, text: string) {
   const message = page.getByRole('log').getByText(text, { exact: true });
   await expect(message).toBeInViewport();
@@ -164,7 +169,7 @@ test('reading one topic leaves the others unread, and updates the counts on both
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   await say(baseURL, igor.username, id, ['Кто берёт котелок?', 'И соль?'], { threadId: food });
@@ -213,14 +218,14 @@ test('reading one topic leaves the others unread, and updates the counts on both
   for (const page of [phone, laptop]) await expect(chatRow(page, 'Поход')).toHaveText(/Или лесом$/);
 });
 
-/** Opens a group on a phone, in which another user has written in both topics. */
+/** Opens a group with two topics on a phone. These messages from another user are still unread. */
 async function openTopicList(
   browser: Browser,
   baseURL: string | undefined,
   { food, route }: Record<'food' | 'route', string[]>,
 ) {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   await say(baseURL, igor.username, id, food, { threadId: topicIds[0] });
   await say(baseURL, igor.username, id, route, { threadId: topicIds[1] });
@@ -249,7 +254,7 @@ test('a topic that is left right after opening it is marked as read, even on a b
   await expect(topic('Маршрут')).toHaveText(/Через мост$/);
 });
 
-test('a topic can be read to its end while another one has over a page of unread messages, and that one opens at the first of them', async ({
+test('reading a topic to its end leaves over a page of messages in another one unread, which opens at the first of them', async ({
   browser,
   baseURL,
 }) => {
@@ -274,7 +279,7 @@ test('a reply goes to the topic of its question, and an attached photo stays in 
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   await say(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
 
   const page = await openWindow(browser, WIDE);
@@ -304,7 +309,7 @@ test('a pinned message opens from another topic that has no messages from that t
   const { igor, marina } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password); // signs in first, so that the device receives everything
-  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
   const messageId = await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${id}/pin`, { messageId });
@@ -321,12 +326,12 @@ test('a pinned message opens from another topic that has no messages from that t
   await expect(pinned).toBeInViewport();
 });
 
-test('a draft beside the scheduled messages of a topic is kept and scheduled for that topic', async ({
+test('a draft on the page of scheduled messages of a topic is kept and scheduled for that topic', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
+  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
   const callApi = <Result>(method: string, body?: object) =>
     callApiAs<Result>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
   await callApi('POST', {
@@ -340,18 +345,18 @@ test('a draft beside the scheduled messages of a topic is kept and scheduled for
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   const field = page.getByRole('textbox', { name: 'Сообщение' }).last();
-  const openList = async (topic: string) => {
+  const openScheduledMessages = async (topic: string) => {
     await page.getByRole('tab', { name: topic }).click();
     await page.getByRole('button', { name: 'Отложенные сообщения' }).click();
   };
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().click();
-  await openList('Еда');
+  await openScheduledMessages('Еда');
   await field.fill('И рис');
   await goBack();
-  await openList('Палатки');
+  await openScheduledMessages('Палатки');
   await expect(field).toHaveValue('');
   await goBack();
-  await openList('Еда');
+  await openScheduledMessages('Еда');
   await expect(field).toHaveValue('И рис');
   await page.getByRole('button', { name: 'Отложить сообщение' }).click();
   await page.getByRole('menuitem', { name: 'Отправить позже' }).click();
@@ -364,16 +369,16 @@ test('a draft beside the scheduled messages of a topic is kept and scheduled for
   await callApiAs(baseURL, igor.username, 'DELETE', `/conversations/${id}/topics/${topicIds[0]}`);
   await goBack();
   await expect(page.getByRole('tab', { name: 'Еда' })).toHaveCount(0);
-  await openList('General');
+  await openScheduledMessages('General');
   await expect(field).toHaveValue('И соль');
 });
 
-test('after a voice message, the next one of its topic plays, however far below, even behind the list of topics', async ({
+test('after a voice message, the next one in its topic plays, even if it is far below and the list of topics is open', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
+  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
   const sendVoiceMessage = (topic: number, seconds: number) =>
     sendVoice(baseURL, igor.username, id, seconds, { threadId: topicIds[topic] });
   await sendVoiceMessage(0, 5);
@@ -399,7 +404,7 @@ test('after a voice message, the next one of its topic plays, however far below,
 
 test('the player of a song covers neither topics nor search results', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
+  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда']);
   await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: topicIds[0] });
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });

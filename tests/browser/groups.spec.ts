@@ -12,7 +12,7 @@ test.use({ actionTimeout: 5000 });
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
 /** Signs in as a new user who has no contacts. */
-async function join(browser: Browser, displayName: string, options: object) {
+async function openNewUser(browser: Browser, displayName: string, options: object) {
   const { baseURL } = test.info().project.use;
   const [person, page] = await Promise.all([
     newPerson(baseURL, { displayName }),
@@ -22,12 +22,12 @@ async function join(browser: Browser, displayName: string, options: object) {
   return { ...person, page };
 }
 
-const openAnna = (browser: Browser) => join(browser, 'Анна Белова', WIDE);
-const openVera = (browser: Browser) => join(browser, `Вера ${randomBytes(4).toString('hex')}`, PHONE);
+const openAnna = (browser: Browser) => openNewUser(browser, 'Анна Белова', WIDE);
+const openVera = (browser: Browser) => openNewUser(browser, `Вера ${randomBytes(4).toString('hex')}`, PHONE);
 
 /** Anna on a desktop, Boris and Vera on phones. */
 const openThree = (browser: Browser) =>
-  Promise.all([openAnna(browser), join(browser, 'Борис Рудин', PHONE), openVera(browser)]);
+  Promise.all([openAnna(browser), openNewUser(browser, 'Борис Рудин', PHONE), openVera(browser)]);
 
 test('a group is created only once on a broken connection, users found by name can join, and a deleted photo disappears for everyone', async ({
   browser,
@@ -39,11 +39,11 @@ test('a group is created only once on a broken connection, users found by name c
   await desktopPage.getByRole('button', { name: /Борис Рудин/ }).click();
   await desktopPage.keyboard.press('Escape'); // by mistake
   await desktopPage.getByRole('button', { name: 'Отмена' }).click();
-  const create = desktopPage.getByRole('button', { name: 'Создать группу' });
+  const createButton = desktopPage.getByRole('button', { name: 'Создать группу' });
   await dropResponse(desktopPage, '**/conversations/group?*', 2);
-  await create.click();
+  await createButton.click();
   await expect(desktopPage.getByText(/Проблема с сетью/)).toBeVisible();
-  await create.click();
+  await createButton.click();
   await expect(composer(desktopPage)).toBeVisible();
   for (const page of [desktopPage, boris.page]) {
     await expect(chatRow(page, 'Поход')).toHaveCount(1);
@@ -77,14 +77,14 @@ test('a group is created only once on a broken connection, users found by name c
     .last()
     .click();
   await desktopPage.getByRole('tab', { name: 'Медиа' }).click();
-  const page = desktopPage.getByRole('dialog', { name: 'Информация о группе' });
-  const shared = page.getByRole('button', { name: 'Фото', exact: true });
-  await expect(shared).toHaveCount(3);
-  await shared.last().click({ button: 'right' });
+  const groupInfo = desktopPage.getByRole('dialog', { name: 'Информация о группе' });
+  const sharedPhotos = groupInfo.getByRole('button', { name: 'Фото', exact: true });
+  await expect(sharedPhotos).toHaveCount(3);
+  await sharedPhotos.last().click({ button: 'right' });
   await desktopPage.getByRole('menuitem', { name: 'Удалить' }).click();
   const deletePrompt = desktopPage.getByRole('dialog', { name: 'Удалить фото?' });
   await deletePrompt.getByRole('button', { name: 'Удалить' }).click();
-  await expect(shared).toHaveCount(2);
+  await expect(sharedPhotos).toHaveCount(2);
   await expect(photos(vera.page)).toHaveCount(2);
   await expect(photos(desktopPage)).toHaveCount(2);
 });
@@ -97,7 +97,7 @@ test('members of a channel can write only while they are admins; the draft of a 
   const desktopPage = anna.page;
   const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(baseURL, anna.username, method, `/conversations/${path}`, body);
-  const open = async (title: string, options: object, settings: object) => {
+  const createConversation = async (title: string, options: object, settings: object) => {
     const body = { memberIds: [boris.userId, vera.userId], ...options };
     const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', body);
     const { id } = conversation;
@@ -110,10 +110,10 @@ test('members of a channel can write only while they are admins; the draft of a 
     return id;
   };
   const channelUsername = `bridges_${anna.userId.slice(0, 8)}`;
-  const channelId = await open('Мосты', { isChannel: true, channelUsername }, {});
+  const channelId = await createConversation('Мосты', { isChannel: true, channelUsername }, {});
   await desktopPage.goto(`/group/details?chatId=${channelId}&view=admins`);
-  const leaders = desktopPage.getByRole('dialog');
-  await expect(leaders.getByText(/Анна Белова/)).toBeVisible();
+  const adminList = desktopPage.getByRole('dialog');
+  await expect(adminList.getByText(/Анна Белова/)).toBeVisible();
   await chatRow(boris.page, 'Мосты').tap();
   await expect(boris.page.getByRole('button', { name: 'Меню чата' })).toBeVisible();
   for (const [role, count] of [
@@ -122,10 +122,10 @@ test('members of a channel can write only while they are admins; the draft of a 
   ] as const) {
     await callApi('PATCH', `${channelId}/members/${boris.userId}/role`, { role });
     await expect(composer(boris.page)).toHaveCount(count);
-    await expect(leaders.getByRole('button', { name: /Борис Рудин/ })).toHaveCount(count);
+    await expect(adminList.getByRole('button', { name: /Борис Рудин/ })).toHaveCount(count);
   }
 
-  const groupId = await open('Поход', {}, { topicsEnabled: true });
+  const groupId = await createConversation('Поход', {}, { topicsEnabled: true });
   const { topic } = await callApi<{ topic: { id: string } }>('POST', `${groupId}/topics`, {
     titleCiphertext: topicStub(groupId, 'Еда'),
   });
@@ -169,9 +169,8 @@ test('a private group that is made public is found by its name, also without "ё
   await expect(desktopPage.getByRole('switch', { name: 'Открытая группа' })).toBeChecked();
   const path = `/conversations/${chatId}`;
   type Group = { conversation: Record<'titleCiphertext' | 'metadataCryptoFormat', string> };
-  const { titleCiphertext, metadataCryptoFormat } = (
-    await callApiAs<Group>(baseURL, anna.username, 'GET', path)
-  ).conversation;
+  const { conversation } = await callApiAs<Group>(baseURL, anna.username, 'GET', path);
+  const { titleCiphertext, metadataCryptoFormat } = conversation;
   const metadata = { titleCiphertext, metadataCryptoFormat, joinRequestsEnabled: true };
   await callApiAs(baseURL, anna.username, 'PATCH', `${path}/metadata`, metadata);
 

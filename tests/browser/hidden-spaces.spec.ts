@@ -22,7 +22,7 @@ async function joinStudio(baseURL: string | undefined, username: string) {
   await callApiAs(baseURL, username, 'POST', `/space-invite-links/${token}/accept`);
 }
 
-test('a space hidden on a device does not appear there, unless the code word reveals it until the app is closed', async ({
+test('a space hidden on a device disappears there, and the code word reveals it until the app is closed', async ({
   browser,
   baseURL,
 }) => {
@@ -40,24 +40,24 @@ test('a space hidden on a device does not appear there, unless the code word rev
 
   await laptop.goto('/profile/spaces');
   await laptop.getByRole('button', { name: 'Видимость на устройствах' }).last().click();
-  const otherDevice = laptop
+  const phoneRow = laptop
     .locator('div')
     .filter({ has: laptop.getByRole('switch'), hasText: 'Веб' })
     .last();
-  await otherDevice.getByRole('switch').click();
+  await phoneRow.getByRole('switch').click();
   await laptop.getByRole('textbox', { name: 'Кодовое слово' }).fill(CODE_WORD);
-  const save = laptop.getByRole('button', { name: 'Сохранить изменения · 1 устройство' });
-  await save.click();
-  const cells = laptop.getByRole('textbox', { name: 'Код из письма' });
-  await expect(cells).toBeFocused();
+  const saveButton = laptop.getByRole('button', { name: 'Сохранить изменения · 1 устройство' });
+  await saveButton.click();
+  const codeField = laptop.getByRole('textbox', { name: 'Код из письма' });
+  await expect(codeField).toBeFocused();
   await laptop.keyboard.press('Escape');
-  await save.click();
-  await expect(cells).toBeFocused(); // the code that was already sent is still valid
+  await saveButton.click();
+  await expect(codeField).toBeFocused(); // the code that was already sent is still valid
   const code = await mailedCode(baseURL, person.email);
-  await cells.pressSequentially(code === '000000' ? '000001' : '000000');
+  await codeField.pressSequentially(code === '000000' ? '000001' : '000000');
   await expect(laptop.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();
-  await expect(cells).toHaveValue('');
-  await cells.pressSequentially(code);
+  await expect(codeField).toHaveValue('');
+  await codeField.pressSequentially(code);
   await expect(laptop.getByText('Готово')).toBeVisible();
 
   await expect(phone).toHaveURL(/\/chats$/);

@@ -31,7 +31,7 @@ const recordFirstTop = () => {
   observer.observe(document, { childList: true, subtree: true });
 };
 
-/** Returns the running CSS animations, and the number of frames that the page requests for its own. */
+/** Returns the elements with running CSS animations, and the number of frames that scripts request. */
 const findMotion = (page: Page) =>
   page.evaluate(async () => {
     const before = requestedFrames;
@@ -49,7 +49,7 @@ const findMotion = (page: Page) =>
  * Waits less than 20 s, after which the app gives up on the requests held back below, and their animations
  * stop anyway.
  */
-const expectQuiet = (page: Page, description: string) =>
+const expectNoMotion = (page: Page, description: string) =>
   expect
     .poll(() => findMotion(page), { message: description, timeout: 8000 })
     .toEqual({ frames: 0, moving: [] });
@@ -70,17 +70,17 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     await expect(page.getByText('Вам может быть интересно')).toBeVisible();
     for (const tab of ['Контакты', 'Лента', 'Звонки', 'Профиль']) {
       await openTab(page, tab);
-      await expectQuiet(page, tab);
+      await expectNoMotion(page, tab);
     }
 
     await openTab(page, 'Чаты');
     await chatRow(page, igor.displayName).click();
-    if (size === 'narrow') await expectQuiet(page, 'a chat over the others');
+    if (size === 'narrow') await expectNoMotion(page, 'an open chat, which covers the list');
     await send(page, 'Ещё в пути');
     await expect(page.getByLabel('Отправляется').last()).toBeVisible();
     if (size === 'narrow') await page.goBack();
     await openTab(page, 'Лента');
-    await expectQuiet(page, 'over a chat with a message on its way');
+    await expectNoMotion(page, 'the feed, which covers a chat with a message being sent');
   });
 
   test(`reloading a ${size} window renders the chats in their final position`, async ({
@@ -123,10 +123,10 @@ test('a chat is not painted while another one covers it, and is unchanged afterw
   const message = page.getByText('Кто берёт палатку?', { exact: true }).last(); // the list may contain it, too
   await waitUntilStable(() => message.boundingBox()); // the chat has finished sliding in
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
-  const isDrawn = () => message.evaluate((element) => element.checkVisibility());
+  const isPainted = () => message.evaluate((element) => element.checkVisibility());
   await page.getByRole('button', { name: `Написать: ${igor.displayName}` }).click();
   await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
-  await expect.poll(isDrawn).toBe(false);
+  await expect.poll(isPainted).toBe(false);
   await page.goBack();
-  await expect.poll(isDrawn).toBe(true);
+  await expect.poll(isPainted).toBe(true);
 });

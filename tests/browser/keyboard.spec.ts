@@ -9,8 +9,8 @@ import { openWindow } from './windows.ts';
 test.use({ ...WIDE, actionTimeout: 5000 });
 
 /**
- * Moves the focus to an element by pressing one key repeatedly. If the focus was lost, it would take more
- * presses.
+ * Moves the focus to an element by pressing one key repeatedly. Fails if the focus was lost: it would take more
+ * presses from there.
  */
 async function focusByKey(target: Locator, key = 'Tab', maxPresses = 12) {
   const isFocused = () => target.evaluate((element) => element === document.activeElement);
@@ -19,8 +19,13 @@ async function focusByKey(target: Locator, key = 'Tab', maxPresses = 12) {
   await expect(target).toBeFocused({ timeout: 1 });
 }
 
-async function activateByKey(target: Locator, key: 'Enter' | 'Space', by?: string, maxPresses?: number) {
-  await focusByKey(target, by, maxPresses);
+async function activateByKey(
+  target: Locator,
+  key: 'Enter' | 'Space',
+  navigationKey?: string,
+  maxPresses?: number,
+) {
+  await focusByKey(target, navigationKey, maxPresses);
   await target.page().keyboard.press(key);
 }
 
@@ -28,7 +33,7 @@ const button = (inside: Page | Locator, name: string | RegExp) =>
   inside.getByRole('button', { name, exact: true });
 const ownMessage = (page: Page) => page.getByRole('article', { name: /^Вы,/ }).last();
 
-test('Enter moves through the sign-in form', async ({ page }) => {
+test('Enter moves through the sign-in form and submits it', async ({ page }) => {
   await page.goto('/login');
   await page.getByPlaceholder('Email или телефон').fill('lena_orlova@example.com');
   await page.keyboard.press('Enter');
@@ -50,11 +55,11 @@ test("selecting a chat focuses its composer; Escape first clears a search, then 
   const message = page.getByRole('article', { name: new RegExp(writer.displayName) });
   await expect(message).toContainText('Привет!');
 
-  const faults: Error[] = [];
-  page.on('pageerror', (fault) => faults.push(fault));
+  const pageErrors: Error[] = [];
+  page.on('pageerror', (error) => pageErrors.push(error));
   await message.click();
   await page.keyboard.press('Enter');
-  expect(faults).toEqual([]);
+  expect(pageErrors).toEqual([]);
 
   await page.getByPlaceholder('Поиск чатов').fill('никто');
   await page.keyboard.press('Escape');
@@ -135,8 +140,8 @@ test('elements that the keyboard reaches in a chat are visible, and not behind t
   await button(messages, 'Ответить').first().focus();
   for (let count = 0; count < 40; count++) {
     await page.keyboard.press('Tab');
-    const stop = await page.locator(':focus').boundingBox();
-    expect(stop!.y + stop!.height).toBeLessThanOrEqual(field!.y);
+    const focused = await page.locator(':focus').boundingBox();
+    expect(focused!.y + focused!.height).toBeLessThanOrEqual(field!.y);
   }
 });
 
@@ -211,28 +216,28 @@ test('without a mouse, a user creates a group and changes a setting', async ({ p
   await expect(light).toBeChecked();
 });
 
-test('without a mouse, a user takes a call, and is back in the chat afterwards', async ({
+test('without a mouse, a user answers and ends a call, and is back in the chat afterwards', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const [desktopPage, other] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
+  const [igorPage, marinaPage] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   await Promise.all([
-    signIn(desktopPage, igor.email, igor.password),
-    signIn(other, marina.email, marina.password),
+    signIn(igorPage, igor.email, igor.password),
+    signIn(marinaPage, marina.email, marina.password),
   ]);
-  await chatRow(desktopPage, 'Марина Ветрова').click();
-  await chatRow(other, 'Игорь Соколов').click();
-  await expect(other.getByText('В сети')).toBeVisible();
-  await button(other, 'Позвонить').click();
+  await chatRow(igorPage, 'Марина Ветрова').click();
+  await chatRow(marinaPage, 'Игорь Соколов').click();
+  await expect(marinaPage.getByText('В сети')).toBeVisible();
+  await button(marinaPage, 'Позвонить').click();
 
-  const call = desktopPage.getByRole('dialog', { name: 'Звонок' });
+  const call = igorPage.getByRole('dialog', { name: 'Звонок' });
   await activateByKey(button(call, 'Ответить'), 'Space');
-  const end = button(call, 'Завершить');
-  await expect(end).toBeVisible();
+  const endButton = button(call, 'Завершить');
+  await expect(endButton).toBeVisible();
   await expect(call.getByText('00:01')).toBeVisible(); // until then it ignores all keys
-  await expect(end).not.toBeFocused();
-  await activateByKey(end, 'Space');
+  await expect(endButton).not.toBeFocused();
+  await activateByKey(endButton, 'Space');
   await expect(call).toHaveCount(0);
-  await expect(composer(desktopPage)).toBeFocused();
+  await expect(composer(igorPage)).toBeFocused();
 });

@@ -20,10 +20,10 @@ export async function createKillableBrowser() {
       detached: true, // leads a process group, so that its helpers die with it
       stdio: ['ignore', 'ignore', 'pipe'],
     });
-    const ended = new Promise<void>((resolve) => browser.on('exit', () => resolve()));
+    const exited = new Promise<void>((resolve) => browser.on('exit', () => resolve()));
     kill = async () => {
       if (browser.exitCode === null && browser.signalCode === null) process.kill(-browser.pid!, 'SIGKILL');
-      await ended;
+      await exited;
     };
     const address = await new Promise<string>((resolve) => {
       let stderr = '';
@@ -39,7 +39,7 @@ export async function createKillableBrowser() {
   return {
     start,
     kill: () => kill(),
-    async end() {
+    async dispose() {
       await kill();
       rmSync(folder, { recursive: true, force: true });
     },

@@ -52,9 +52,7 @@ test('a menu scrolls to its end in a low window, and keeps the keyboard focus in
   await expect(page.getByRole('menuitem', { name: 'Отметить прочитанным' })).toBeFocused();
 });
 
-test('at twice the zoom, a phone has room for the name above a chat and for whole menus', async ({
-  page,
-}) => {
+test('at 200% zoom, a phone still shows the name above a chat, and whole menus', async ({ page }) => {
   await page.setViewportSize({ width: 195, height: 400 });
   await signIn(page, 'marina_v@example.com');
   await chatRow(page, 'Игорь').first().click();

@@ -24,14 +24,14 @@ test('a reaction is added, replaced and removed', async ({ browser }) => {
     await message(marina, 'Как тебе идея?').tap();
     await marina.getByRole('button', { name: `Реакция ${emoji}`, exact: true }).tap();
   };
-  const pill = (emoji: string) => log(igor).getByRole('button', { name: `Реакция ${emoji}, 1` });
+  const findReaction = (emoji: string) => log(igor).getByRole('button', { name: `Реакция ${emoji}, 1` });
   await react('🔥');
-  await expect(pill('🔥')).toBeVisible();
+  await expect(findReaction('🔥')).toBeVisible();
   await react('❤️');
-  await expect(pill('❤️')).toBeVisible();
-  await expect(pill('🔥')).toHaveCount(0);
+  await expect(findReaction('❤️')).toBeVisible();
+  await expect(findReaction('🔥')).toHaveCount(0);
   await react('❤️');
-  await expect(pill('❤️')).toHaveCount(0);
+  await expect(findReaction('❤️')).toHaveCount(0);
 });
 
 test('a reaction picked from the full list also plays its burst once for the other user', async ({
@@ -81,19 +81,19 @@ test("selected messages are copied as a transcript and deleted, the user's own o
   await composer(marina).pressSequentially('Чужое слово');
   await marina.getByRole('button', { name: 'Отправить' }).tap();
 
-  const pick = async () => {
+  const selectBoth = async () => {
     await choose(igor, 'Свое слово', 'Выбрать');
     await message(igor, 'Чужое слово').click();
   };
-  await pick();
+  await selectBoth();
   await igor.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await igor.getByRole('button', { name: 'Копировать', exact: true }).click();
   await expect(igor.getByRole('button', { name: 'Отменить выбор' })).toBeHidden();
-  const record = await igor.evaluate(() => navigator.clipboard.readText());
-  expect(record.replace(/^\[.+?\] /gm, '')).toBe(
+  const transcript = await igor.evaluate(() => navigator.clipboard.readText());
+  expect(transcript.replace(/^\[.+?\] /gm, '')).toBe(
     `@${friends.igor.username}: Свое слово\n\n@${friends.marina.username}: Чужое слово`,
   );
-  await pick();
+  await selectBoth();
   await igor.getByRole('button', { name: 'Удалить', exact: true }).click();
   await expect(igor.getByText('Ваши сообщения удалятся у всех, чужие — только у вас.')).toBeVisible();
   await igor.getByRole('button', { name: 'Удалить', exact: true }).last().click();
@@ -136,19 +136,19 @@ test('a message cancelled while it is being sent disappears for both users, even
 }) => {
   const { igor, marina } = await openFriends(browser);
   const deleted = igor.waitForRequest((request) => request.method() === 'DELETE');
-  const discarded = Promise.withResolvers<void>();
+  const responseAllowed = Promise.withResolvers<void>();
   await igor.route(/\/messages$/, async (route) => {
     const response = await route.fetch();
-    await discarded.promise;
+    await responseAllowed.promise;
     await route.fulfill({ response });
   });
-  // Its echo would report the delivery before the response does.
+  // The event for the new message would report the delivery before the response does.
   await igor.routeWebSocket(/.*/, () => {});
   await igor.reload();
   await chatRow(igor, 'Марина Ветрова').click();
   await type(igor, 'Поторопился');
   await choose(igor, 'Поторопился', 'Отменить');
-  discarded.resolve();
+  responseAllowed.resolve();
   await deleted;
   await expect(message(igor, 'Поторопился')).toHaveCount(0);
   await expect(message(marina, 'Поторопился')).toHaveCount(0);
@@ -162,19 +162,19 @@ test('the message menu fits into the window at every position, and works without
   await expect(log(igor).locator('[data-message]').first()).toBeVisible();
   const menu = igor.getByRole('menu');
   const texts = await log(igor).locator('[data-message]').all();
-  const rows = (await Promise.all(texts.map((text) => text.boundingBox()))).flatMap((box) =>
+  const rowPositions = (await Promise.all(texts.map((text) => text.boundingBox()))).flatMap((box) =>
     box && box.y > 80 && box.y < 720 ? box.y + 5 : [],
   );
   // A row takes the full width, so its menu also opens at the very edges.
-  for (const y of [Math.min(...rows), Math.max(...rows)]) {
+  for (const y of [Math.min(...rowPositions), Math.max(...rowPositions)]) {
     for (const x of [445, 860, 1270]) {
       await igor.mouse.click(x, y, { button: 'right' });
       await expect(menu).toBeVisible();
-      const card = (await menu.boundingBox())!;
-      expect(card.x).toBeGreaterThan(440);
-      expect(card.x + card.width).toBeLessThan(1280);
-      expect(card.y).toBeGreaterThan(69);
-      expect(card.y + card.height).toBeLessThan(800);
+      const box = (await menu.boundingBox())!;
+      expect(box.x).toBeGreaterThan(440);
+      expect(box.x + box.width).toBeLessThan(1280);
+      expect(box.y).toBeGreaterThan(69);
+      expect(box.y + box.height).toBeLessThan(800);
       await igor.keyboard.press('Escape');
       await expect(menu).toBeHidden();
     }

@@ -28,7 +28,7 @@ async function signInAnna(page: Page, baseURL: string | undefined) {
   await findNoteField(page, 'Эхо').fill('первая');
 }
 
-test('three minimised mini apps keep their state, and are restored from the bar', async ({
+test('up to three minimised mini apps keep their state, and are restored from the bar', async ({
   browser,
   baseURL,
 }) => {
@@ -51,8 +51,8 @@ test('three minimised mini apps keep their state, and are restored from the bar'
   await findNoteField(page, 'Погода во дворе').fill('вторая');
   await openApp(page, 'word_of_day_bot');
   await findNoteField(page, 'Слово дня').fill('третья');
-  const compact = page.getByRole('dialog', { name: 'Слово дня' });
-  const minimizeButton = compact.getByRole('button', { name: 'Свернуть' }).first();
+  const lastSheet = page.getByRole('dialog', { name: 'Слово дня' });
+  const minimizeButton = lastSheet.getByRole('button', { name: 'Свернуть' }).first();
   await minimizeButton.click({ position: { x: 195, y: 50 } });
   const switcher = page.getByRole('button', { name: 'Открытые мини-приложения' });
   await expect(switcher).toContainText('Слово дня и ещё 2');
@@ -68,6 +68,7 @@ test('three minimised mini apps keep their state, and are restored from the bar'
     await page.getByRole('dialog', { name: bot }).getByRole('button', { name: 'Свернуть' }).last().click();
   }
 
+  // A fourth one closes the oldest.
   await openApp(page, 'secretary_demo_bot');
   await expect(page.locator('iframe[title="Секретарь"]')).toBeInViewport();
   await expect(page.locator('iframe')).toHaveCount(3);
@@ -98,7 +99,7 @@ test('a mini app keeps running at every window size', async ({ browser, baseURL 
   await expect(findNoteField(page, 'Эхо')).toHaveValue('первая');
 });
 
-test('the same button restores a mini app, and opening another one of the same bot asks first', async ({
+test('the button that opened a mini app restores it, and opening another one of the same bot asks first', async ({
   browser,
   baseURL,
 }) => {
@@ -109,32 +110,32 @@ test('the same button restores a mini app, and opening another one of the same b
   await page.getByText('Эхо (@echo_demo_bot)').click();
   await page.getByRole('button', { name: 'Начать', exact: true }).click();
   await page.getByRole('button', { name: 'Ау!', exact: true }).click();
-  const below = page.getByRole('log').getByRole('button', { name: /^(Приложение|Чужая страница)$/ });
+  const launchButtons = page.getByRole('log').getByRole('button', { name: /^(Приложение|Чужая страница)$/ });
   const note = findNoteField(page, 'Эхо');
-  const leave = async () => {
+  const minimize = async () => {
     await page.getByRole('dialog', { name: 'Эхо' }).getByRole('button', { name: 'Свернуть' }).last().click();
     await expect(note).not.toBeInViewport();
   };
 
-  await below.first().click();
+  await launchButtons.first().click();
   await page.getByRole('dialog').getByRole('button', { name: 'Начать', exact: true }).click();
   await note.fill('не сохранено');
   await page.frameLocator('iframe').getByRole('button', { name: 'Спросить при закрытии' }).click();
-  await leave();
+  await minimize();
   await cancelReload(page);
-  await below.first().click();
+  await launchButtons.first().click();
   await expect(note).toBeInViewport();
   await expect(note).toHaveValue('не сохранено');
 
-  await leave();
-  await below.last().click();
+  await minimize();
+  await launchButtons.last().click();
   const closePrompt = page.getByRole('dialog', { name: 'Закрыть мини-приложение?' });
   await expect(closePrompt).toBeVisible();
   await expect(note).toBeInViewport();
   await closePrompt.getByRole('button', { name: 'Отмена' }).click();
   await expect(note).toHaveValue('не сохранено');
-  await leave();
-  await below.last().click();
+  await minimize();
+  await launchButtons.last().click();
   await closePrompt.getByRole('button', { name: 'Закрыть' }).click(); // the mini app has a button with this name, too
   await expect(note).toHaveValue('');
   await expect(page.locator('iframe')).toHaveCount(1);
@@ -149,18 +150,21 @@ test('messages in a chat below a mini app are marked as read once it is minimise
   await signIn(page, igor.email, igor.password);
   await openApp(page, 'echo_demo_bot');
   await page.getByRole('button', { name: 'Начать' }).tap();
-  const leave = page.getByRole('dialog', { name: 'Эхо' }).getByRole('button', { name: 'Свернуть' }).last();
-  await leave.tap();
+  const minimizeButton = page
+    .getByRole('dialog', { name: 'Эхо' })
+    .getByRole('button', { name: 'Свернуть' })
+    .last();
+  await minimizeButton.tap();
   const chat = chatRow(page, marina.displayName);
-  const unread = () => countUnread(baseURL, igor.username, chat);
+  const readUnreadCount = () => countUnread(baseURL, igor.username, chat);
   await chat.tap();
-  await expect.poll(unread).toBe(0);
+  await expect.poll(readUnreadCount).toBe(0);
   await page.getByRole('button', { name: 'Развернуть мини-приложение' }).tap();
   await expect(findNoteField(page, 'Эхо')).toBeInViewport();
 
   await say(baseURL, marina.username, igor.username, ['Ты тут?']);
   await expect(page.getByRole('log').getByText('Ты тут?')).toBeAttached();
-  expect(await waitUntilStable(unread)).toBe(1);
-  await leave.tap();
-  await expect.poll(unread).toBe(0);
+  expect(await waitUntilStable(readUnreadCount)).toBe(1);
+  await minimizeButton.tap();
+  await expect.poll(readUnreadCount).toBe(0);
 });

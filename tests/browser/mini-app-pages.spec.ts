@@ -15,15 +15,15 @@ async function openApp(page: Page, baseURL: string | undefined, bot: string) {
   const eventLog = app.getByRole('log').getByRole('listitem');
   return {
     app,
-    async press(button: string) {
+    async clickInApp(button: string) {
       await app.getByRole('button', { name: button }).click();
     },
     /** Expects this text in the newest response. */
-    answered: (text: string) => expect(eventLog.first()).toContainText(text),
+    expectResponse: (text: string) => expect(eventLog.first()).toContainText(text),
   };
 }
 
-const ANSWERS = [
+const RESPONSES = [
   ['Развернуть', 'viewport_changed'],
   ['Тема', 'theme_changed'],
   ['Размеры', 'viewport_changed'],
@@ -45,21 +45,21 @@ test('a mini app gets responses to its requests, and nothing it has no permissio
   baseURL,
 }) => {
   const page = await openWindow(browser, WIDE);
-  const { app, press, answered } = await openApp(page, baseURL, 'echo_demo_bot');
+  const { app, clickInApp, expectResponse } = await openApp(page, baseURL, 'echo_demo_bot');
   await app.getByLabel('Заметка').fill('чай');
-  for (const [button, answer] of ANSWERS) {
-    await press(button);
-    await answered(answer);
+  for (const [button, response] of RESPONSES) {
+    await clickInApp(button);
+    await expectResponse(response);
   }
 
-  await press('Вопрос');
+  await clickInApp('Вопрос');
   await page.getByRole('button', { name: 'Кофе' }).click();
-  await answered('popup_closed {"button_id":"coffee"}');
-  await press('Выбрать людей');
+  await expectResponse('popup_closed {"button_id":"coffee"}');
+  await clickInApp('Выбрать людей');
   const picker = page.getByText('Кого позвать?');
   await expect(picker).toBeVisible();
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
-  await answered('"status":"cancelled"');
+  await expectResponse('"status":"cancelled"');
   await expect(picker).toHaveCount(0);
 
   // A mini app cannot start calls, and stays on its page.
@@ -70,11 +70,11 @@ test('a mini app gets responses to its requests, and nothing it has no permissio
 
   await app.getByRole('link', { name: 'На чужую страницу' }).click();
   await expect(app.getByText('Никто не представился')).toBeVisible();
-  await press('Прочитать');
-  await answered('"error":"UNSUPPORTED"');
-  await press('Выбрать людей');
-  await press('Размеры');
-  await answered('viewport_changed');
+  await clickInApp('Прочитать');
+  await expectResponse('"error":"UNSUPPORTED"');
+  await clickInApp('Выбрать людей');
+  await clickInApp('Размеры');
+  await expectResponse('viewport_changed');
   await expect(app.getByText('users_request_opened')).toHaveCount(0);
 });
 
@@ -83,14 +83,14 @@ test('a mini app from another site has separate storage and cannot pick users', 
   baseURL,
 }) => {
   const page = await openWindow(browser, { hasTouch: true });
-  const { app, press, answered } = await openApp(page, baseURL, 'secretary_demo_bot');
-  await press('Имена');
-  await answered('"result":[]');
-  await press('Выбрать людей');
-  await press('Тема');
-  await answered('theme_changed');
+  const { app, clickInApp, expectResponse } = await openApp(page, baseURL, 'secretary_demo_bot');
+  await clickInApp('Имена');
+  await expectResponse('"result":[]');
+  await clickInApp('Выбрать людей');
+  await clickInApp('Тема');
+  await expectResponse('theme_changed');
   await expect(app.getByText('users_request_opened')).toHaveCount(0);
-  await press('Закрыть');
+  await clickInApp('Закрыть');
   await expect(page.locator('iframe')).toHaveCount(0);
 
   // The same applies after a redirect, which is part of the launch.
@@ -99,14 +99,14 @@ test('a mini app from another site has separate storage and cannot pick users', 
     await route.fulfill({ response, json: { ...(await response.json()), url: '/apps/demo/elsewhere' } });
   });
   await page.goto('/miniapp/echo_demo_bot');
-  await press('Имена');
-  await answered('"result":[]');
+  await clickInApp('Имена');
+  await expectResponse('"result":[]');
 });
 
 test('a mini app shows one prompt at a time, and only while it is visible', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   const { app } = await openApp(page, baseURL, 'echo_demo_bot');
-  const say = (...events: [eventType: string, eventData?: object][]) =>
+  const postEvents = (...events: [eventType: string, eventData?: object][]) =>
     app.locator('body').evaluate((_body, sent) => {
       for (const [eventType, eventData] of sent)
         window.parent.postMessage(JSON.stringify({ eventType, eventData }), '*');
@@ -120,26 +120,28 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
   const cancelledPicker = eventLog.filter({ hasText: '"status":"cancelled"' });
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
 
-  await say(...Array.from({ length: 50 }, (_, index) => popup(`Вопрос ${index}`)));
+  await postEvents(...Array.from({ length: 50 }, (_, index) => popup(`Вопрос ${index}`)));
   await expect(dismissedPopup).toHaveCount(49);
   await page.getByRole('button', { name: 'Да', exact: true }).click();
   await expect(eventLog.first()).toContainText('popup_closed {"button_id":"yes"}');
   await expect(page.getByText(/^Вопрос \d/)).toHaveCount(0);
 
   // Each request to pick users cancels the previous one.
-  await say(...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]));
+  await postEvents(
+    ...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]),
+  );
   await expect(cancelledPicker).toHaveCount(4);
   await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible(); // appears a moment later
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
   await expect(cancelledPicker).toHaveCount(5);
 
-  await say(['web_app_share_to_feed', { text: 'Длинный текст. '.repeat(130) }]);
+  await postEvents(['web_app_share_to_feed', { text: 'Длинный текст. '.repeat(130) }]);
   await expect(page.getByRole('button', { name: 'Опубликовать' })).toBeInViewport({ ratio: 1 });
   await page.getByRole('button', { name: 'Отмена' }).click();
 
   await page.getByRole('button', { name: 'Свернуть' }).last().click();
   await expect(bar).toBeVisible();
-  await say(
+  await postEvents(
     popup('Из бара'),
     ['web_app_share_to_feed', { text: 'Из бара' }],
     ['web_app_request_users', { req_id: '2' }],
@@ -150,14 +152,14 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
   await expect(page).toHaveURL(/\/chats$/);
   await bar.click();
 
-  await say(popup('Напоследок'));
+  await postEvents(popup('Напоследок'));
   await expect(page.getByText('Напоследок')).toBeVisible();
-  await say(['web_app_close']);
+  await postEvents(['web_app_close']);
   await expect(page.locator('iframe')).toHaveCount(0);
   await expect(page.getByText('Напоследок')).toHaveCount(0);
 });
 
-test('a failed launch shows an error', async ({ browser, baseURL }) => {
+test('a mini app that cannot be launched shows an error', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, WIDE);
   const { email, password } = await newPerson(baseURL);
   await signIn(page, email, password);

@@ -6,10 +6,10 @@ import { test } from './test.ts';
 /** The API that the desktop shell offers to its pages, and what they record for the test. */
 interface ShellPage {
   kestrupDesktop: object;
-  launched: unknown;
+  launchedSession: unknown;
   isClosed?: boolean;
   serve(request: object): void;
-  answers: Record<string, (result: unknown) => void>;
+  callResolvers: Record<string, (result: unknown) => void>;
   toMainWindow(action: string, payload: unknown): Promise<unknown>;
 }
 
@@ -21,25 +21,25 @@ test('in the desktop shell, a mini app has a separate window that is served by t
   const main = await context.newPage();
   await main.addInitScript(() => {
     const page = window as unknown as ShellPage;
-    page.answers = {};
+    page.callResolvers = {};
     page.kestrupDesktop = {
       appVersion: '1.0.0',
       onUpdateProgress: () => () => {},
       isWindowHidden: () => false,
       async openMiniAppWindow(session: unknown) {
-        page.launched = session;
+        page.launchedSession = session;
         return true;
       },
       onMiniAppDelegate(serve: ShellPage['serve']) {
         page.serve = serve;
       },
-      answerMiniAppDelegate: (callId: string, result: unknown) => page.answers[callId]!(result),
+      answerMiniAppDelegate: (callId: string, result: unknown) => page.callResolvers[callId]!(result),
     };
   });
   await signIn(main, email, password);
   await main.goto('/miniapp/echo_demo_bot');
   await main.getByRole('button', { name: 'Начать' }).click();
-  const launched = await main.waitForFunction(() => (window as unknown as ShellPage).launched);
+  const launched = await main.waitForFunction(() => (window as unknown as ShellPage).launchedSession);
   const session = await launched.jsonValue();
   await expect(main.locator('iframe')).toHaveCount(0);
 
@@ -50,7 +50,7 @@ test('in the desktop shell, a mini app has a separate window that is served by t
       (request) => {
         const page = window as unknown as ShellPage;
         return new Promise((resolve) => {
-          page.answers[request.callId] = resolve;
+          page.callResolvers[request.callId] = resolve;
           page.serve(request);
         });
       },
