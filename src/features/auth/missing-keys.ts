@@ -9,7 +9,7 @@ const log = createDevLogger('missing-keys');
 /** Time for another online device to transfer its keys. */
 const KEY_TRANSFER_TIMEOUT_MS = 10_000;
 
-/** Explains how to get the keys. Only the user knows whether the other device is offline or no longer exists. */
+/** Explains how to get the keys. Only the user knows whether the other device still exists. */
 export function alertKeysOnOtherDevice(title: string) {
   appAlert(
     title,

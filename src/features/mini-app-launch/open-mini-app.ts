@@ -52,12 +52,11 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
     session = createSession(request, await requestMiniApp(request));
     assertAllowedUrl(session);
   } catch (error) {
+    if (!isStillWanted()) return;
     if (error instanceof ApiError) {
-      if (!isStillWanted()) return;
       store.clearLaunching(id);
       throw error;
     }
-    if (!isStillWanted()) return;
     const expiredEntry = findOpenMiniApp(request);
     if (expiredEntry) return restoreMiniApp(expiredEntry);
     if (!cached) return store.failLaunching(id, NO_CONNECTION);
@@ -67,8 +66,9 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
     assertAllowedUrl(session);
     return showSession(session);
   }
+  if (!isStillWanted()) return;
   // Checking the terms may need another request; the loading screen stays until then.
-  const isAccepted = isStillWanted() && (await ensureMiniAppConsent(session, isStillWanted));
+  const isAccepted = await ensureMiniAppConsent(session, isStillWanted);
   if (!isStillWanted()) return;
   store.clearLaunching(id);
   if (!isAccepted) return;
