@@ -20,18 +20,34 @@ import { matchesChatName } from '@/messaging/chat-texts';
 const NAME = 'Пётр Алёшин';
 const person = { id: 'petr', displayName: NAME, username: 'petr' } as never;
 const chat = {
-  ...{ conversationId: 'chat', type: 'direct', spaceId: null, lastMessageAt: null },
-  ...{ participantId: 'petr', participantDisplayName: NAME, participantIsBot: true },
+  conversationId: 'chat',
+  type: 'direct',
+  spaceId: null,
+  lastMessageAt: null,
+  participantId: 'petr',
+  participantDisplayName: NAME,
+  participantIsBot: true,
 } as never;
 const channel = { conversationId: 'channel', type: 'group', isChannel: true, title: NAME } as never;
 const message = { messageId: 'message', renderText: `Это ${NAME}` } as never;
 const call = { peerUserId: 'petr', peerDisplayName: NAME } as never;
 const thread = { id: 'thread', title: NAME } as never;
 const NOTHING = {
-  ...{ conversations: [], contacts: [], members: [], openGroups: [], matches: [], suggestedBots: [] },
+  conversations: [],
+  contacts: [],
+  members: [],
+  openGroups: [],
+  matches: [],
+  suggestedBots: [],
   openGroupsStatus: 'success' as const,
-  ...{ ownId: 'me', activeSpaceId: 'space', spaceId: null, items: [], chats: [], descriptionById: {} },
-  ...{ expanded: new Set<never>(), directory: { status: 'success' as const, results: [] } },
+  ownId: 'me',
+  activeSpaceId: 'space',
+  spaceId: null,
+  items: [],
+  chats: [],
+  descriptionById: {},
+  expanded: new Set<never>(),
+  directory: { status: 'success' as const, results: [] },
 };
 
 const SEARCHES: Record<string, (query: string) => unknown[]> = {

@@ -54,8 +54,11 @@ async function becomeContacts(left: ApiUser, right: ApiUser) {
 
 test('a child is registered with a code, a call and a mailed password, and is released at 18', async () => {
   const person = {
-    ...{ email: 'lev@example.com', phone: '+7 912 000-00-01' },
-    ...{ username: 'lev_ivanov', displayName: 'Лев', birthday: '2012-03-11' },
+    email: 'lev@example.com',
+    phone: '+7 912 000-00-01',
+    username: 'lev_ivanov',
+    displayName: 'Лев',
+    birthday: '2012-03-11',
   };
   const register = (changes = {}) =>
     tryRequest(mother, 'POST /parental/children/register', { ...person, ...changes });

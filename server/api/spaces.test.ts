@@ -242,8 +242,16 @@ test('a space hidden on a device appears nowhere there until the code word revea
   expect(boris.received.map(({ event }) => event)).not.toContain('call.incoming');
   const now = server.core.clock.iso();
   recordCall(server.core, {
-    ...{ id: 'call', conversationId, callerId: anna.id, calleeId: boris.id, media: 'AUDIO' },
-    ...{ endReason: 'HANGUP', durationSeconds: 5, createdAt: now, connectedAt: now, endedAt: now },
+    id: 'call',
+    conversationId,
+    callerId: anna.id,
+    calleeId: boris.id,
+    media: 'AUDIO',
+    endReason: 'HANGUP',
+    durationSeconds: 5,
+    createdAt: now,
+    connectedAt: now,
+    endedAt: now,
   });
   await anna.call('DELETE', `/spaces/${spaceId}`);
   const other = await createSpace(boris);

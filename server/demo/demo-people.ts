@@ -82,7 +82,11 @@ export class DemoPeople {
   ) {
     return this.#describe(
       createAccount(this.#core, {
-        ...{ username, displayName, bio: bio ?? null, isBot: 1, isDemo: 1 },
+        username,
+        displayName,
+        bio: bio ?? null,
+        isBot: 1,
+        isDemo: 1,
         email: `${username}@bots.example.com`,
         botWishes: JSON.stringify({ group: [], channel: [], space: [], ...bot }),
       }),

@@ -93,8 +93,11 @@ test('the draft of a removed topic is in the general thread by the time the topi
   expect(draftAtRemoval).toBe('Привет\nБерём гречку');
   const { draftsByConversation } = useDraftStore.getState();
   expect(draftsByConversation).toEqual({
-    ...{ chat: draftAtRemoval, 'chat/b': 'Идём', 'chat-2/a': 'Нет' },
-    ...{ [scheduledDraftKeyFor('chat')]: 'И рис', [scheduledDraftKeyFor('chat', 'b')]: 'Пора' },
+    chat: draftAtRemoval,
+    'chat/b': 'Идём',
+    'chat-2/a': 'Нет',
+    [scheduledDraftKeyFor('chat')]: 'И рис',
+    [scheduledDraftKeyFor('chat', 'b')]: 'Пора',
   });
 });
 

@@ -59,7 +59,9 @@ function MountedWindow(props: MountedWindowProps) {
         aria-modal={isOpen}
         tabIndex={-1}
       >
-        {isOpen ? <OpenWindowHooks {...{ element, layers, onRequestClose }} /> : null}
+        {isOpen ? (
+          <OpenWindowHooks element={element} layers={layers} onRequestClose={onRequestClose} />
+        ) : null}
         {opaque ? <Cover>{children}</Cover> : children}
       </View>
     </WindowLayersContext>

@@ -35,7 +35,8 @@ test.each([
       createElement(() => {
         const [value, setValue] = useState<string>(before);
         return createElement(CardTextInput, {
-          ...{ value, keyboardType },
+          value,
+          keyboardType,
           onChangeText: (text: string) => setValue(format(text, value)),
         });
       }),

@@ -239,7 +239,9 @@ test('voting on two devices leaves one vote in a single-choice poll, even if one
   messageId = await newestMessageId();
   const vote = (client: TestClient, key: string) =>
     client.run(({ messages }, args) => messages().setReaction(args.chat, args.id, '✅', args.key), {
-      ...{ chat: chatId(), id: messageId, key },
+      chat: chatId(),
+      id: messageId,
+      key,
     });
   for (const client of [boris.client, laptop]) await waitForRow(client, { messageId });
   const path = `/conversations/${chatId()}/messages/`;

@@ -45,8 +45,17 @@ const readLists = ({ client }: Device) =>
         const { lastPreviewText, lastPreviewStatus, hasUnreadReaction } = chat;
         return JSON.stringify({
           [section]: decryptedTitle ?? participantDisplayName ?? type,
-          ...{ myRole, pinned, muted, mutedUntil, unreadCount, hasUnreadReaction },
-          ...{ lastMessageSequence, lastMessageAt, lastMessageSenderId, lastPreviewText, lastPreviewStatus },
+          myRole,
+          pinned,
+          muted,
+          mutedUntil,
+          unreadCount,
+          hasUnreadReaction,
+          lastMessageSequence,
+          lastMessageAt,
+          lastMessageSenderId,
+          lastPreviewText,
+          lastPreviewStatus,
         });
       });
     return [

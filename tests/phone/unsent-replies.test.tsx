@@ -14,8 +14,11 @@ const WINDOW = {
   insets: { top: 24, right: 0, bottom: 16, left: 0 },
 };
 const FILE = {
-  ...{ attachmentId: '10000000-0000-4000-8000-000000000000', name: 'lake' },
-  ...{ keyB64: '', size: 100, plainSize: 50 },
+  attachmentId: '10000000-0000-4000-8000-000000000000',
+  name: 'lake',
+  keyB64: '',
+  size: 100,
+  plainSize: 50,
 };
 const ACTIONS = { canDelete: false, senderName: 'Анна', onReply() {}, onReplyText() {} };
 

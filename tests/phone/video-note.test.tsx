@@ -7,7 +7,11 @@ import { openStoredFile } from '@/platform/stored-files';
 
 const mockListeners = new Map<string, Set<(event: object) => void>>();
 const mockPlayer = {
-  ...{ playing: false, duration: 5, status: 'readyToPlay', timeUpdateEventInterval: 0, currentTime: 0 },
+  playing: false,
+  duration: 5,
+  status: 'readyToPlay',
+  timeUpdateEventInterval: 0,
+  currentTime: 0,
   play() {},
   pause() {},
   addListener(name: string, listener: (event: object) => void) {
@@ -19,8 +23,14 @@ const mockPlayer = {
 jest.mock('expo-video', () => ({ useVideoPlayer: () => mockPlayer, VideoView: () => null }));
 
 const NOTE = {
-  ...{ attachmentId: '10000000-0000-4000-8000-000000000001', name: 'note.mp4', mime: 'video/mp4' },
-  ...{ kind: 'video_note' as const, keyB64: 'a', size: 100, plainSize: 50, durationSeconds: 5 },
+  attachmentId: '10000000-0000-4000-8000-000000000001',
+  name: 'note.mp4',
+  mime: 'video/mp4',
+  kind: 'video_note' as const,
+  keyB64: 'a',
+  size: 100,
+  plainSize: 50,
+  durationSeconds: 5,
 };
 const WINDOW = {
   frame: { x: 0, y: 0, width: 392, height: 800 },

@@ -20,7 +20,11 @@ const cooldownBody = { errorCode: 'EMAIL_CODE_COOLDOWN', retryAfterSeconds: 43 }
 const requestCode = vi.fn(() => Promise.reject(new ApiError(429, cooldownBody as never)));
 const codeStep = () =>
   createElement(EmailCodeStep, {
-    ...{ requestCode, purpose: 'registration-code', cooldownSeconds: 60, sentToast: '', resendHint: '' },
+    requestCode,
+    purpose: 'registration-code',
+    cooldownSeconds: 60,
+    sentToast: '',
+    resendHint: '',
     onConfirmed() {},
   });
 const emailField = () => document.querySelector('input')!;

@@ -39,7 +39,13 @@ export function CircularProgress({
       disabled={!onPress}
       onPress={onPress}
     >
-      <ProgressRing {...{ size, strokeWidth, color, trackColor, progress }} />
+      <ProgressRing
+        size={size}
+        strokeWidth={strokeWidth}
+        color={color}
+        trackColor={trackColor}
+        progress={progress}
+      />
       <Feather name={icon} size={Math.round(size * 0.42)} color={color} />
     </Pressable>
   );

@@ -14,7 +14,10 @@ export function useListSearch<Row>() {
     list.current?.scrollToOffset({ offset: 0, animated: false });
   };
   return {
-    ...{ list, query, setQuery, visibleCount },
+    list,
+    query,
+    setQuery,
+    visibleCount,
     isSearching: query.trim() !== '',
     showMore: (total: number) => {
       if (visibleCount < total) setVisibleCount(visibleCount + PAGE_SIZE);

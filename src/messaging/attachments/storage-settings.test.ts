@@ -29,7 +29,8 @@ test('a change keeps the settings that another tab, or an earlier tap, has just 
   ];
   await Promise.all(changes.map((change) => saveStorageSettings(change as never)));
   expect(await stored()).toMatchObject({
-    ...{ maxAgeDays: 7, maxCacheBytes: null },
+    maxAgeDays: 7,
+    maxCacheBytes: null,
     autoDownload: { video: 'never', gif: 'wifi', photo: 'always' },
   });
 });

@@ -42,8 +42,13 @@ test('on a full device, a file is downloaded only once, the reason is shown, and
   for await (const record of encryptRecords(source, keyB64)) records.push(...record);
   device.encrypted = Uint8Array.from(records);
   const attachment = {
-    ...{ attachmentId: '10000000-0000-4000-8000-000000000009', name: 'film.mp4', mime: 'video/mp4' },
-    ...{ keyB64, size: records.length, plainSize: plain.length, kind: 'file' as const },
+    attachmentId: '10000000-0000-4000-8000-000000000009',
+    name: 'film.mp4',
+    mime: 'video/mp4',
+    keyB64,
+    size: records.length,
+    plainSize: plain.length,
+    kind: 'file' as const,
   };
   const { startDownload, retryDownload } = useAttachmentTransferStore.getState();
   const waitForEnd = async () => (await waitForTransfer(attachment.attachmentId))?.status;

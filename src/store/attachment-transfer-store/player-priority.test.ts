@@ -36,8 +36,12 @@ test('a download yields a slow connection to a player waiting for other bytes of
   target.url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 
   const attachment = {
-    ...{ attachmentId: '10000000-0000-4000-8000-000000000012', name: 'voice.m4a', mime: 'audio/mp4' },
-    ...{ keyB64: Buffer.from(key).toString('base64'), size: encrypted.length, plainSize: plain.length },
+    attachmentId: '10000000-0000-4000-8000-000000000012',
+    name: 'voice.m4a',
+    mime: 'audio/mp4',
+    keyB64: Buffer.from(key).toString('base64'),
+    size: encrypted.length,
+    plainSize: plain.length,
   };
   const address = await startStreaming(attachment);
   await vi.waitFor(() => expect(streamDownloadSize(attachment.attachmentId)).toBe(RECEIVED_BYTES));

@@ -235,7 +235,13 @@ export class World {
   ) {
     const { id, sequence } = sent;
     const message: Message = {
-      ...{ number, id, sequence: Number(sequence), chat, writer, sentAt: Date.now(), expiresAt: Infinity },
+      number,
+      id,
+      sequence: Number(sequence),
+      chat,
+      writer,
+      sentAt: Date.now(),
+      expiresAt: Infinity,
       topic: options.topic ?? NO_TOPIC,
       isOwn: writer === this.reader,
       mentionsReader: options.mentions ?? false,

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { getPanelRows } from './panel-rows';
 
 const threads = ['Дача', 'Работа', 'Покупки'].map((title, index) => ({
-  ...{ id: title, title, createdAt: new Date(index).toISOString() },
+  id: title,
+  title,
+  createdAt: new Date(index).toISOString(),
 }));
 const lastMessages = { Дача: { text: 'Едем', at: 9 }, main: { text: 'Привет', at: 7 } };
 const texts = {

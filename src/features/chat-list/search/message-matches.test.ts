@@ -12,8 +12,15 @@ const text = (renderText: string, messageId = 'm') => ({
 });
 
 const song = {
-  ...{ attachmentId: 'song', keyB64: 'key', name: 'track 03.mp3', mime: 'audio/mpeg', kind: 'audio' },
-  ...{ size: 1, plainSize: 1, audioArtist: 'Лена и костёр', audioTitle: 'Угли' },
+  attachmentId: 'song',
+  keyB64: 'key',
+  name: 'track 03.mp3',
+  mime: 'audio/mpeg',
+  kind: 'audio',
+  size: 1,
+  plainSize: 1,
+  audioArtist: 'Лена и костёр',
+  audioTitle: 'Угли',
 } as MessageAttachment;
 
 /** Returns the snippet with the match in brackets. */

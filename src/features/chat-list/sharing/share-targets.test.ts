@@ -25,7 +25,10 @@ test('the system gets the eight latest chats that have a name and accept message
   useConversationListStore.setState({ conversations: chats.slice(0, 5) });
   vi.advanceTimersByTime(1000);
   const readOnly = chat({
-    ...{ type: 'group', isChannel: true, myRole: 'MEMBER', title: 'Новости' },
+    type: 'group',
+    isChannel: true,
+    myRole: 'MEMBER',
+    title: 'Новости',
     lastMessageAt: '2026-01-20T10:00:00.000Z',
   });
   useConversationListStore.setState({ conversations: [chat({ type: 'system' }), readOnly, ...chats] });

@@ -8,7 +8,11 @@ const topics = [{ id: 'work' }] as GroupTopic[];
 const rows = (['work', null, 'gone', 'work'] as const).map(
   (threadId, index) =>
     ({
-      ...{ threadId, senderId: 'anna', isOwn: false, isDeleted: false, sequence: String(10 - index) },
+      threadId,
+      senderId: 'anna',
+      isOwn: false,
+      isDeleted: false,
+      sequence: String(10 - index),
       createdAt: new Date(Date.UTC(2026, 0, 1, 0, 10 - index)).toISOString(),
     }) as MessageRow,
 );

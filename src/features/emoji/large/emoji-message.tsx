@@ -50,7 +50,14 @@ export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMes
       {emojis.map((emoji, index) => {
         const key = `${index} ${emoji}`;
         return isAnimationEnabled && NOTO_ANIMATION_DURATIONS[emoji] ? (
-          <AnimatedNotoEmoji key={key} {...{ emoji, size, onStarted, onFinished }} play={isPlaying} />
+          <AnimatedNotoEmoji
+            key={key}
+            emoji={emoji}
+            size={size}
+            onStarted={onStarted}
+            onFinished={onFinished}
+            play={isPlaying}
+          />
         ) : (
           <StaticNotoEmoji key={key} emoji={emoji} size={emojiBox(emoji, size)} />
         );

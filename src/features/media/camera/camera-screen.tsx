@@ -102,7 +102,8 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
             {isBusy ? null : <RoundButton icon="image" label="Галерея" onPress={props.onOpenGallery} />}
           </View>
           <Shutter
-            {...{ mode, isRecording }}
+            mode={mode}
+            isRecording={isRecording}
             isReady={isReady || isRecording}
             disabled={isTaking}
             onPress={handleShutterPress}

@@ -104,7 +104,9 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
         ) : null}
         <SpaceRows page={page} />
       </ScrollView>
-      {menu ? <SpaceMenus {...{ space, actions, menu, setMenu }} onLeave={leave} /> : null}
+      {menu ? (
+        <SpaceMenus space={space} actions={actions} menu={menu} setMenu={setMenu} onLeave={leave} />
+      ) : null}
     </>
   );
 }

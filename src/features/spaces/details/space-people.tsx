@@ -60,7 +60,9 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
       {isBots ? <BotList {...list} /> : <PeopleList {...list} total={all.length} search={search} />}
       <MemberDialogs
         community={createSpaceCommunity(page.space)}
-        {...{ actions, target, setTarget }}
+        actions={actions}
+        target={target}
+        setTarget={setTarget}
         renderRights={(props) => <BotRightsSheet {...props} />}
       />
     </>

@@ -72,13 +72,15 @@ export const INTERRUPTIONS: Step[] = [
       const callId = randomUUID();
       await world.sendEvent('call.incoming', {
         call: {
-          ...{
-            id: callId,
-            conversationId: chat!.chatId,
-            callerId: caller.userId,
-            calleeId: world.reader.userId,
-          },
-          ...{ media: 'AUDIO', transport: 'P2P', status: 'RINGING', endReason: null, durationSeconds: null },
+          id: callId,
+          conversationId: chat!.chatId,
+          callerId: caller.userId,
+          calleeId: world.reader.userId,
+          media: 'AUDIO',
+          transport: 'P2P',
+          status: 'RINGING',
+          endReason: null,
+          durationSeconds: null,
           createdAt: new Date().toISOString(),
         },
         caller: {

@@ -13,8 +13,13 @@ test('a message is attributed only to the mini app that sent it', () => {
   const onEvent = vi.fn();
   const app = (botName: string) =>
     createElement(MiniAppWebView, {
-      ...{ key: botName, uri: 'https://apps.example/', botUserId: botName, botName },
-      ...{ backgroundColor: '#FFFFFF', isHidden: false, onLoadEnd() {} },
+      key: botName,
+      uri: 'https://apps.example/',
+      botUserId: botName,
+      botName,
+      backgroundColor: '#FFFFFF',
+      isHidden: false,
+      onLoadEnd() {},
       onEvent: (eventType) => onEvent(botName, eventType),
     });
   show(app('Почта'), app('Банк'));
