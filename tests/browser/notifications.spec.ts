@@ -4,10 +4,10 @@ import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
 import { BROWSER_STATE, mockBrowser, readBrowserState, setForeground } from './walks/browser-mocks.ts';
 
-/** Creates a user, and two others who write to her. */
+/** Creates a user and two friends. */
 const newPeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
 
-test('notifications of two chats open the right one, even if it is below the other', async ({
+test('clicking a notification opens its chat, even if that is covered by another chat', async ({
   page,
   baseURL,
 }) => {
@@ -33,7 +33,7 @@ test('notifications of two chats open the right one, even if it is below the oth
   }
 });
 
-test('a chat covered by another one that a notification has opened reopens from the list at its first unread message', async ({
+test('a chat covered by one opened from a notification reopens at its first unread message', async ({
   page,
   baseURL,
 }) => {
@@ -46,7 +46,7 @@ test('a chat covered by another one that a notification has opened reopens from 
   await page.getByRole('button', { name: /^К последнему сообщению/ }).click();
   const newest = page.getByRole('log').getByText(old.at(-1)!, { exact: true });
   await expect(newest).toBeInViewport();
-  await page.waitForTimeout(1000); // the message is marked as read by then
+  await page.waitForTimeout(1000); // by then, the message is marked as read
   await page.reload();
   await expect(newest).toBeInViewport();
 

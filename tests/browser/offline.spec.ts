@@ -5,7 +5,7 @@ import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
-const FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
+const SEARCH_FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
 const PHONE = { hasTouch: true, isMobile: true };
 
 test('an offline search does not claim that there are no results, and shows them once back online', async ({
@@ -16,15 +16,15 @@ test('an offline search does not claim that there are no results, and shows them
     newPerson(baseURL),
     newPerson(baseURL, { displayName: `Виталина ${Date.now()}` }),
   ]);
-  for (const window of [WIDE, PHONE]) {
-    const page = await openWindow(browser, window);
+  for (const windowOptions of [WIDE, PHONE]) {
+    const page = await openWindow(browser, windowOptions);
     await signIn(page, person.email, person.password);
     await page.context().setOffline(true);
-    const field = page.getByPlaceholder('Поиск чатов');
+    const searchField = page.getByPlaceholder('Поиск чатов');
     // Two letters only search open groups.
     for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
-      await field.fill(text);
-      await expect(page.getByText(FAILED).first()).toBeInViewport(); // the next tab, out of view, shows it as well
+      await searchField.fill(text);
+      await expect(page.getByText(SEARCH_FAILED).first()).toBeInViewport(); // the next tab, which is out of view, also contains it
       await expect(page.getByText('Ваш поиск не дал результатов')).toHaveCount(0);
     }
     await page.context().setOffline(false);
@@ -32,13 +32,13 @@ test('an offline search does not claim that there are no results, and shows them
   }
 });
 
-test('a screen whose script does not load can be left, and fills once it does', async ({
+test('a screen whose script cannot load offline can be left, and appears once back online', async ({
   browser,
   baseURL,
 }) => {
   const { igor } = await newFriends(baseURL);
-  for (const window of [WIDE, {}]) {
-    const page = await openWindow(browser, window);
+  for (const windowOptions of [WIDE, {}]) {
+    const page = await openWindow(browser, windowOptions);
     await signIn(page, igor.email, igor.password);
     const openForm = async () => {
       await page.getByRole('button', { name: 'Меню', exact: true }).click();
@@ -61,7 +61,7 @@ test('an emoji sent offline appears immediately', async ({ browser }) => {
   await expect(igor.getByRole('log').getByText('😘')).toBeVisible();
 });
 
-async function setPhrase(page: Page, baseURL: string | undefined, email: string, phrase: string) {
+async function setHiddenChatsPhrase(page: Page, baseURL: string | undefined, email: string, phrase: string) {
   await page.goto('/profile/privacy');
   await page.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await page.getByPlaceholder('Фраза', { exact: true }).fill(phrase);
@@ -72,7 +72,7 @@ async function setPhrase(page: Page, baseURL: string | undefined, email: string,
   await expect(page.getByText('Фраза сохранена')).toBeVisible();
 }
 
-test('a phrase set on the phone reveals the hidden chats on the open laptop, and is not searched for', async ({
+test('a phrase for hidden chats set on a phone reveals them on an open laptop, and is not sent as a user search', async ({
   browser,
   baseURL,
 }) => {
@@ -85,7 +85,7 @@ test('a phrase set on the phone reveals the hidden chats on the open laptop, and
     if (pathname.endsWith('/users/search')) searches.push(searchParams.get('name') ?? '');
   });
 
-  await setPhrase(phone, baseURL, marina.email, 'морской бриз');
+  await setHiddenChatsPhrase(phone, baseURL, marina.email, 'морской бриз');
   // The laptop knows the phrase by now, so the chat is hidden immediately.
   await chatRow(laptop, 'Игорь Соколов').click({ button: 'right' });
   await laptop.getByText('В скрытые чаты').click();
@@ -95,7 +95,7 @@ test('a phrase set on the phone reveals the hidden chats on the open laptop, and
   expect(searches).toEqual([]);
 });
 
-test('a link into the app opens from its menu as it does with a tap', async ({ browser, baseURL }) => {
+test('a link to a screen of the app can be opened from its long-press menu', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await say(baseURL, igor.username, marina.username, [
     '[url=kestrup://group-invite?token=old]Наша группа[/url]',
@@ -111,7 +111,7 @@ test('a link into the app opens from its menu as it does with a tap', async ({ b
   await expect(page).toHaveURL(/\/group-invite/);
 });
 
-/** Creates Anna with a child, a stranger, and her space with a group and a contact. */
+/** Creates Anna with a child, a contact, and a space with a group; and a stranger. */
 async function createPageContents(baseURL: string | undefined) {
   const [anna, liza, boris, stranger] = await Promise.all([
     newPerson(baseURL),
@@ -135,15 +135,15 @@ async function createPageContents(baseURL: string | undefined) {
   return { anna, liza, stranger, spaceId: space.id, chatId: createdGroup.conversation.id };
 }
 
-for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
-  test(`a page opened offline fills automatically once back online: ${size}`, async ({
+for (const [screen, windowOptions] of Object.entries({ wide: WIDE, phone: PHONE })) {
+  test(`pages opened offline load automatically once back online, on a ${screen} screen`, async ({
     browser,
     baseURL,
   }) => {
     const { anna, liza, stranger, spaceId, chatId } = await createPageContents(baseURL);
-    const page = await openWindow(browser, window);
+    const page = await openWindow(browser, windowOptions);
     await signIn(page, anna.email, anna.password);
-    const pages: [address: string, filled: Locator, tab?: string][] = [
+    const pages: [path: string, content: Locator, tab?: string][] = [
       ['/contacts', page.getByRole('button', { name: /Борис Ильин/ }), 'Пространство'],
       ['/profile/privacy', page.getByRole('button', { name: /^Сообщения Все/ })],
       [`/profile/${stranger.userId}`, page.getByText(stranger.displayName)],
@@ -156,19 +156,19 @@ for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
       [`/space/auto-join-groups?spaceId=${spaceId}`, page.getByRole('checkbox')],
       [`/space/add-member?spaceId=${spaceId}`, page.getByPlaceholder('Имя, username или телефон')],
     ];
-    const isOfServer = ({ port }: URL) => Number(port) === Number(new URL(baseURL!).port) + 1;
-    for (const [path, expectedText, tab] of pages) {
+    const isApiUrl = ({ port }: URL) => Number(port) === Number(new URL(baseURL!).port) + 1;
+    for (const [path, content, tab] of pages) {
       // Blocks only the API: the scripts of a page come from another server, or from the device if the app is
       // installed.
-      await page.route(isOfServer, (route) => route.abort());
+      await page.route(isApiUrl, (route) => route.abort());
       await goTo(page, path);
       if (tab) await page.getByRole('tab', { name: tab }).click();
       const retryButton = page.getByRole('button', { name: 'Повторить' }).filter({ visible: true });
       await expect(retryButton, path).toBeInViewport();
-      await page.unroute(isOfServer);
+      await page.unroute(isApiUrl);
       await page.context().setOffline(true);
       await page.context().setOffline(false);
-      await expect(expectedText.filter({ visible: true }).last(), path).toBeInViewport();
+      await expect(content.filter({ visible: true }).last(), path).toBeInViewport();
       await expect(retryButton, path).toHaveCount(0);
     }
   });

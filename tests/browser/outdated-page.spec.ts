@@ -10,11 +10,11 @@ import { openWindow } from './windows.ts';
 const args = [...BROWSER_ARGS, '--disable-features=LocalNetworkAccessChecks'];
 test.use({ launchOptions: { ...BROWSER, args } });
 
-/** Excludes the scripts of workers, which are not requested through the page. */
+/** Matches hashed names of scripts, except those of workers, which are not requested through the page. */
 const SCRIPT = /(?<!worker)-(?:\d+v)?([0-9a-f]{32}\.js)/g;
 
-/** Returns a function that publishes a release: the server then has all scripts under new names. */
-async function releases(page: Page) {
+/** Returns a function that simulates a release, after which the server has all scripts only under new names. */
+async function mockReleases(page: Page) {
   let version = 0;
   await page.context().route('**', async (route) => {
     const { pathname } = new URL(route.request().url());
@@ -33,8 +33,8 @@ async function releases(page: Page) {
   };
 }
 
-/** Clicks again if the page was reloading at the first click. */
-const open = (page: Page, role: 'tab' | 'button', name: string, text: string) =>
+/** Opens a screen that contains this text. Clicks again if the page was reloading at the first click. */
+const openScreen = (page: Page, role: 'tab' | 'button', name: string, text: string) =>
   expect(async () => {
     await page.getByRole(role, { name }).click();
     await expect(page.getByText(text)).toBeVisible({ timeout: 8000 });
@@ -42,63 +42,63 @@ const open = (page: Page, role: 'tab' | 'button', name: string, text: string) =>
 
 test('every screen opens in a page that stays open across new releases', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
-  for (const size of [WIDE, {}]) {
-    const page = await openWindow(browser, size);
-    const release = await releases(page);
+  for (const windowOptions of [WIDE, {}]) {
+    const page = await openWindow(browser, windowOptions);
+    const release = await mockReleases(page);
     await signIn(page, igor.email, igor.password);
     release();
-    await open(page, 'tab', 'Звонки', 'Здесь появятся ваши звонки');
+    await openScreen(page, 'tab', 'Звонки', 'Здесь появятся ваши звонки');
     release();
-    await open(page, 'tab', 'Профиль', 'Конфиденциальность');
+    await openScreen(page, 'tab', 'Профиль', 'Конфиденциальность');
   }
 });
 
 test('QR sign-in opens in a page that stays open across a new release', async ({ browser }) => {
   const page = await openWindow(browser, WIDE);
-  const release = await releases(page);
+  const release = await mockReleases(page);
   await page.goto('/login');
   await expect(page.getByPlaceholder('Пароль')).toBeVisible();
   release();
-  await open(page, 'button', 'Войти по QR-коду', 'Войдите по QR-коду');
+  await openScreen(page, 'button', 'Войти по QR-коду', 'Войдите по QR-коду');
 });
 
-test('typing in an outdated page is not interrupted, even after a pause in which it receives something it cannot render', async ({
+test('an outdated page never interrupts typing, even if something it cannot render arrives during a pause', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   const [friend, page] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
-  const release = await releases(page);
-  const isComplete = page.waitForResponse(/live-call-layer/); // the last request of every page
+  const release = await mockReleases(page);
+  const pageLoaded = page.waitForResponse(/live-call-layer/); // the last request of every page
   await Promise.all([signIn(friend, igor.email, igor.password), signIn(page, marina.email, marina.password)]);
   await chatRow(friend, marina.displayName).click();
   await chatRow(page, igor.displayName).click();
   await expect(composer(page)).toBeVisible();
-  await isComplete;
+  await pageLoaded;
   release();
-  const notFound = page.waitForResponse((response) => response.status() === 404);
+  const notFoundReceived = page.waitForResponse((response) => response.status() === 404);
   await composer(page).pressSequentially('Сегодня');
-  await Promise.all([send(friend, '👍'), notFound]);
+  await Promise.all([send(friend, '👍'), notFoundReceived]);
   await send(friend, 'https://example.com');
   await sleep(5000);
   await page.keyboard.type(' был длинный день');
   await expect(composer(page)).toHaveText('Сегодня был длинный день');
 });
 
-test('an outdated page offers a reload each time the user opens something it lacks, and not in between', async ({
+test('an outdated page offers a reload each time the user opens a screen it cannot load, and not in between', async ({
   browser,
   baseURL,
 }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
-  const release = await releases(page);
-  const hasStarted = page.waitForResponse(/call-engine/); // the last script that loads automatically on startup
+  const release = await mockReleases(page);
+  const appStarted = page.waitForResponse(/call-engine/); // the last script that loads automatically on startup
   await signIn(page, igor.email, igor.password);
-  await hasStarted;
+  await appStarted;
   // The page has already reloaded for this version, without effect.
   await page.evaluate(() => {
-    const build = document.body.querySelector<HTMLScriptElement>('script[src]')!.src;
-    sessionStorage.setItem(`brantlow:old-page:${build}`, '1');
+    const scriptUrl = document.body.querySelector<HTMLScriptElement>('script[src]')!.src;
+    sessionStorage.setItem(`brantlow:old-page:${scriptUrl}`, '1');
   });
   release();
   const laterButton = page.getByRole('button', { name: 'Позже' });
@@ -112,21 +112,24 @@ test('an outdated page offers a reload each time the user opens something it lac
   }
 });
 
-test('all icons are displayed even if a request for their font fails', async ({ browser, baseURL }) => {
+test('all icons are displayed even if the first request for their font fails', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
-  const missingScripts = new Set<string>();
+  const failedFonts = new Set<string>();
   await page.route('**/*.ttf', (route) => {
     const url = route.request().url();
-    if (missingScripts.has(url)) return route.fallback();
-    missingScripts.add(url);
+    if (failedFonts.has(url)) return route.fallback();
+    failedFonts.add(url);
     return route.abort();
   });
   await signIn(page, igor.email, igor.password);
-  const failed = () =>
+  const countUnloadedFonts = () =>
     page.evaluate(() => [...document.fonts].filter(({ status }) => status !== 'loaded').length);
-  await expect.poll(failed).toBe(0);
-  expect(missingScripts.size).toBeGreaterThan(0);
+  await expect.poll(countUnloadedFonts).toBe(0);
+  expect(failedFonts.size).toBeGreaterThan(0);
 });
 
 test('a page reloads if a script that it needs to start fails to load', async ({ page }) => {

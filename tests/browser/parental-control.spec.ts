@@ -5,7 +5,10 @@ import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 /** Opens a chat with a user who is not a contact yet. */
-async function find(page: Page, { username, displayName }: { username: string; displayName: string }) {
+async function openChatWith(
+  page: Page,
+  { username, displayName }: { username: string; displayName: string },
+) {
   await page.getByPlaceholder('Поиск чатов').fill(`@${username}`);
   await page.getByRole('button', { name: `${displayName} (@${username})`, exact: true }).click();
 }
@@ -48,7 +51,7 @@ test('a parent registers a child, who can write to a stranger only while the par
 
   const liza = await openWindow(browser, { hasTouch: true });
   await signIn(liza, email, await mailedPassword(baseURL, email));
-  await find(liza, stranger);
+  await openChatWith(liza, stranger);
   await expect(liza.getByText(/Родителю отправлен запрос/)).toBeVisible();
   await liza.goto('/profile/privacy');
   await liza.getByRole('button', { name: /^Сообщения/ }).tap();
@@ -60,7 +63,7 @@ test('a parent registers a child, who can write to a stranger only while the par
   await expect(marina.getByText('Одобрено')).toBeVisible();
 
   await liza.goto('/chats');
-  await find(liza, stranger);
+  await openChatWith(liza, stranger);
   await composer(liza).fill('Привет, это Лиза');
   await liza.getByRole('button', { name: 'Отправить', exact: true }).tap();
   const gosha = await openWindow(browser);

@@ -6,8 +6,8 @@ import { createFinger } from './touch.ts';
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
 
-/** Returns what was drawn on the newest photo in the chat, and whether it is upright. */
-const readPhotoStyle = (page: Page) =>
+/** Returns which colours were drawn on the newest photo in the chat, and whether it is upright. */
+const inspectNewestPhoto = (page: Page) =>
   photos(page)
     .last()
     .locator('xpath=..')
@@ -18,11 +18,12 @@ const readPhotoStyle = (page: Page) =>
       const context = new OffscreenCanvas(200, 200).getContext('2d')!;
       context.drawImage(image, 0, 0, 200, 200);
       const { data } = context.getImageData(0, 0, 200, 200);
-      const has = (main: number) =>
-        data.some((value, at) => at % 4 === main && value > 200 && data[at - main + 1]! < 150);
+      /** Whether any pixel has much of this channel and little green. */
+      const hasColor = (channel: number) =>
+        data.some((value, index) => index % 4 === channel && value > 200 && data[index - channel + 1]! < 150);
       return {
-        red: has(0),
-        blue: has(2),
+        hasRed: hasColor(0),
+        hasBlue: hasColor(2),
         isUpright: image.naturalHeight > image.naturalWidth,
       };
     });
@@ -39,7 +40,7 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   const { swipe } = await createFinger(marina);
   const draw = async (...line: Parameters<typeof swipe>) => {
     await swipe(...line);
-    await marina.waitForTimeout(400); // browsers do not turn an earlier touch into a click
+    await marina.waitForTimeout(400); // an earlier tap would not cause a click
   };
   await button(marina, 'Камера').tap();
   await button(marina, 'Сделать фото').tap();
@@ -69,14 +70,16 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   await button(marina, 'Прикрепить').last().tap();
   await button(marina, 'Отправить').tap();
   await expect(photos(igor)).toHaveCount(1);
-  await expect.poll(() => readPhotoStyle(igor)).toEqual({ red: true, blue: false, isUpright: true });
+  await expect
+    .poll(() => inspectNewestPhoto(igor))
+    .toEqual({ hasRed: true, hasBlue: false, isUpright: true });
 
   const viewer = igor.getByRole('dialog', { name: 'Просмотр фото' });
   await photos(igor).click();
-  const reaction = viewer.getByRole('button', { name: 'Реакция 👍' });
-  await reaction.click();
+  const reactionButton = viewer.getByRole('button', { name: 'Реакция 👍' });
+  await reactionButton.click();
   await expect(marina.getByRole('button', { name: 'Реакция 👍, 1' })).toBeVisible();
-  await reaction.click();
+  await reactionButton.click();
   await expect(marina.getByRole('button', { name: 'Реакция 👍, 1' })).toHaveCount(0);
   await viewer.getByRole('textbox', { name: 'Ответ' }).fill('Где это?');
   await viewer.getByRole('button', { name: 'Эмодзи' }).click();
@@ -114,5 +117,7 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   await igor.getByRole('textbox', { name: 'Добавить подпись' }).fill('Здесь?');
   await button(igor, 'Отправить').last().click();
   await expect(marina.getByRole('log').getByText('Здесь?')).toBeVisible();
-  await expect.poll(() => readPhotoStyle(marina)).toEqual({ red: true, blue: true, isUpright: true });
+  await expect
+    .poll(() => inspectNewestPhoto(marina))
+    .toEqual({ hasRed: true, hasBlue: true, isUpright: true });
 });

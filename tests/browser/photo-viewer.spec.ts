@@ -9,16 +9,16 @@ import { openWindow } from './windows.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 
-/** Opens Marina's chat, in which Igor sends photos without a window. */
-async function openPhotos(
+/** Opens Marina's chat with Igor, who sends photos through the API. */
+async function openChatWithPhotos(
   browser: Browser,
   count: number,
   options: BrowserContextOptions = { hasTouch: true },
 ) {
   const { baseURL } = test.info().project.use;
-  const { igor, marina: person } = await newFriends(baseURL);
+  const friends = await newFriends(baseURL);
   const marina = await openWindow(browser, options);
-  await signIn(marina, person.email, person.password);
+  await signIn(marina, friends.marina.email, friends.marina.password);
   await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
   const description = {
     name: 'Закат.jpg',
@@ -27,12 +27,12 @@ async function openPhotos(
     width: 1280,
     height: 960,
   } as const;
-  const sendPhoto = (photo: Uint8Array = PHOTO, more: Partial<FileDescription> = {}) =>
+  const sendPhoto = (photo: Uint8Array = PHOTO, overrides: Partial<FileDescription> = {}) =>
     sendEncryptedFile(
       baseURL,
-      igor.username,
-      person.userId,
-      { ...description, ...more },
+      friends.igor.username,
+      friends.marina.userId,
+      { ...description, ...overrides },
       photo.length,
       (start, length) => photo.subarray(start, start + length),
     );
@@ -43,25 +43,25 @@ async function openPhotos(
 
 const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Фото', exact: true });
 const viewer = (page: Page) => page.getByRole('dialog', { name: 'Просмотр фото' });
-const shownWidth = async (page: Page) =>
+const measurePhotoWidth = async (page: Page) =>
   (await viewer(page).getByRole('img', { name: 'Фото' }).boundingBox())?.width;
 const LEFT = { x: 60, y: 300 };
 const RIGHT = { x: 340, y: 300 };
 
-test('Escape closes the reactions over a photo before the photo', async ({ browser }) => {
-  const { marina } = await openPhotos(browser, 1, WIDE);
+test('Escape first closes the reactions on top of a photo, then the photo', async ({ browser }) => {
+  const { marina } = await openChatWithPhotos(browser, 1, WIDE);
   await photos(marina).click();
-  const more = viewer(marina).getByRole('button', { name: 'Больше реакций' });
-  await more.click();
-  await expect(more).toHaveCount(0);
+  const moreButton = viewer(marina).getByRole('button', { name: 'Больше реакций' });
+  await moreButton.click();
+  await expect(moreButton).toHaveCount(0);
   await marina.keyboard.press('Escape');
-  await expect(more).toBeVisible();
+  await expect(moreButton).toBeVisible();
   await marina.keyboard.press('Escape');
   await expect(viewer(marina)).toHaveCount(0);
 });
 
 test('the photos of a chat can be browsed by swiping and with the thumbnail strip', async ({ browser }) => {
-  const { marina } = await openPhotos(browser, 5);
+  const { marina } = await openChatWithPhotos(browser, 5);
   await photos(marina).last().tap();
   await expect(viewer(marina).getByText('5 / 5')).toBeVisible();
 
@@ -78,26 +78,26 @@ test('the photos of a chat can be browsed by swiping and with the thumbnail stri
 
   await photos(marina).last().tap();
   await expect(viewer(marina)).toBeVisible();
-  await marina.goBack(); // to the chats, which no photo may cover
+  await marina.goBack(); // to the chat list, which the photo must not cover
   await expect(viewer(marina)).toHaveCount(0);
 });
 
-test('the mouse wheel zooms a photo, a trackpad swipe turns to another one, and Ctrl+C copies it', async ({
+test('the mouse wheel zooms a photo, a trackpad swipe switches to another one, and Ctrl+C copies it', async ({
   browser,
 }) => {
-  const { marina } = await openPhotos(browser, 2, WIDE);
+  const { marina } = await openChatWithPhotos(browser, 2, WIDE);
   await photos(marina).last().dblclick(); // the second click must not hide the controls
   await expect(viewer(marina).getByText('2 / 2')).toBeVisible();
-  const fullWidth = await shownWidth(marina);
+  const fullWidth = await measurePhotoWidth(marina);
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, -360);
-  await expect.poll(() => shownWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
+  await expect.poll(() => measurePhotoWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
   await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // already in view
   await marina.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
-  expect(await shownWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
+  expect(await measurePhotoWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, 720);
-  await expect.poll(() => shownWidth(marina)).toBe(fullWidth);
+  await expect.poll(() => measurePhotoWidth(marina)).toBe(fullWidth);
   await marina.mouse.wheel(-200, 0); // in one event, because a short pause counts as lifting the fingers
   await expect(viewer(marina).getByText('1 / 2')).toBeVisible();
   await marina.context().grantPermissions(['clipboard-write']);
@@ -108,7 +108,7 @@ test('the mouse wheel zooms a photo, a trackpad swipe turns to another one, and 
 });
 
 test('a photo that failed to load shows an error, and loads after a tap', async ({ browser }) => {
-  const { marina, sendPhoto } = await openPhotos(browser, 1);
+  const { marina, sendPhoto } = await openChatWithPhotos(browser, 1);
   await marina.route(/\/storage\//, (route) => route.fulfill({ status: 500 }));
   await sendPhoto();
   await expect(marina.getByRole('button', { name: 'Скачать фото' })).toBeVisible();
@@ -128,26 +128,26 @@ test('a photo that failed to load shows an error, and loads after a tap', async 
 test('photos that were cleared from the cache are downloaded again when their chat opens', async ({
   browser,
 }) => {
-  const { marina } = await openPhotos(browser, 1);
-  const fetched = marina.getByRole('log').locator('img[src^="blob:"]');
-  await expect(fetched).toHaveCount(1);
+  const { marina } = await openChatWithPhotos(browser, 1);
+  const loadedPhotos = marina.getByRole('log').locator('img[src^="blob:"]');
+  await expect(loadedPhotos).toHaveCount(1);
   await marina.goto('/profile/storage');
   await marina.getByRole('button', { name: /^Очистить кэш\s+\d/ }).tap();
   await marina.getByRole('alertdialog').getByRole('button', { name: 'Очистить кэш' }).tap();
   await expect(marina.getByText('Кэш пуст')).toBeVisible();
   await marina.goto('/chats');
   await marina.getByRole('button', { name: /Игорь Соколов/ }).tap();
-  await expect(fetched).toHaveCount(1);
+  await expect(loadedPhotos).toHaveCount(1);
 });
 
-test('a photo of a few bytes that would exhaust the memory is not rendered, neither in full nor as a preview', async ({
+test('a tiny file whose photo would exhaust the memory is rendered neither in full nor as a preview', async ({
   browser,
 }) => {
-  const { marina, sendPhoto } = await openPhotos(browser, 1);
-  const renderedImage = marina.getByRole('log').locator('img');
-  await expect(renderedImage).toHaveCount(1);
+  const { marina, sendPhoto } = await openChatWithPhotos(browser, 1);
+  const renderedImages = marina.getByRole('log').locator('img');
+  await expect(renderedImages).toHaveCount(1);
   const hugeImage = createSolidWebp(16_384);
   await sendPhoto(hugeImage, { thumb: hugeImage.toString('base64') });
   await expect(photos(marina)).toHaveCount(2);
-  await expect(renderedImage).toHaveCount(1);
+  await expect(renderedImages).toHaveCount(1);
 });

@@ -5,7 +5,7 @@ import { test } from './test.ts';
 const log = (page: Page) => page.getByRole('log');
 const findQuestion = (page: Page) => log(page).getByText('Куда едем?', { exact: true });
 
-/** Returns the positions of the poll's options. */
+/** Returns the positions and sizes of the poll's options. */
 const readOptionPositions = (page: Page) =>
   log(page)
     .getByRole('radio')
@@ -25,11 +25,11 @@ test('one user creates a poll, the other votes, both see the result, and a stopp
 
   await expect(findQuestion(marina)).toBeVisible();
   await expect(log(marina).getByText('Пока нет голосов')).toBeVisible();
-  const before = await waitUntilStable(() => readOptionPositions(marina)); // a new message first slides into place
+  const positions = await waitUntilStable(() => readOptionPositions(marina)); // a new message first slides in
   await log(marina).getByRole('radio', { name: 'В горы' }).tap();
   for (const page of [marina, igor]) await expect(log(page).getByText('· 1 голос')).toBeVisible();
   await expect(log(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
-  expect(await readOptionPositions(marina)).toEqual(before);
+  expect(await readOptionPositions(marina)).toEqual(positions);
 
   await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();
   const votes = igor.getByText('В горы — 100%');

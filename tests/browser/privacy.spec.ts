@@ -10,11 +10,11 @@ test('the page opts out of automatic translation', async ({ page }) => {
   expect(await page.evaluate(() => document.body.translate)).toBe(false);
 });
 
-test('strangers get an explanation when they are refused, and a phrase opens the folder of hidden chats', async ({
+test('a stranger whose message is refused sees why, and a phrase reveals the folder of hidden chats', async ({
   browser,
   baseURL,
 }) => {
-  const [{ marina: owner }, other] = await Promise.all([
+  const [{ marina: owner }, stranger] = await Promise.all([
     newFriends(baseURL),
     newPerson(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
@@ -33,30 +33,30 @@ test('strangers get an explanation when they are refused, and a phrase opens the
   await marina.context().setOffline(false);
 
   const gosha = await openWindow(browser);
-  await signIn(gosha, other.email, other.password);
+  await signIn(gosha, stranger.email, stranger.password);
   await gosha.getByPlaceholder('Поиск чатов').fill(`@${owner.username}`);
   await gosha.getByRole('button', { name: `Марина Ветрова (@${owner.username})` }).click();
   await send(gosha, 'Здравствуйте!');
   await expect(gosha.getByText(/ограничил круг лиц/)).toBeVisible();
 
   const phrase = 'морской бриз';
-  const code = marina.getByPlaceholder('••••••');
-  const askForCode = async (typed: string) => {
-    await marina.getByPlaceholder('Фраза', { exact: true }).fill(typed);
-    await marina.getByPlaceholder('Повторите фразу').fill(typed);
+  const codeField = marina.getByPlaceholder('••••••');
+  const requestCode = async (newPhrase: string) => {
+    await marina.getByPlaceholder('Фраза', { exact: true }).fill(newPhrase);
+    await marina.getByPlaceholder('Повторите фразу').fill(newPhrase);
     await marina.getByRole('button', { name: 'Получить код' }).click();
-    await expect(code).toBeVisible();
+    await expect(codeField).toBeVisible();
   };
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await dropResponse(marina, '**/hidden-chats/request-code?*');
-  await askForCode('морской брис');
+  await requestCode('морской брис');
   await marina.getByRole('button', { name: 'Назад', exact: true }).last().click();
-  await askForCode('морской бирз');
-  await marina.goto('/profile/privacy'); // a new page, which only has what the last one stored
+  await requestCode('морской бирз');
+  await marina.goto('/profile/privacy'); // reloads the page, which now only knows what it has stored
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
-  await askForCode(phrase);
+  await requestCode(phrase);
   await dropResponse(marina, '**/hidden-chats/confirm?*', 2);
-  await code.fill(await mailedCode(baseURL, owner.email));
+  await codeField.fill(await mailedCode(baseURL, owner.email));
   await expect(marina.getByText('Фраза сохранена')).toBeVisible();
   await marina.goto('/chats');
   await chatRow(marina, 'Игорь Соколов').click({ button: 'right' });

@@ -7,7 +7,7 @@ import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
 const sendFiles = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
-const inLog = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
+const findFile = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 
 /** Opens windows without file storage, as in private browsing. */
 const openPrivately = (browser: Browser) =>
@@ -17,8 +17,8 @@ const openPrivately = (browser: Browser) =>
     },
   });
 
-/** Starts a file server that stalls in the middle of each file. */
-async function openBrokenBrowser() {
+/** Starts a proxy that stalls in the middle of each file. */
+async function startStallingProxy() {
   const server = createServer(async ({ url }, response) => {
     const source = await fetch(url!.slice(1));
     const bytes = Buffer.from(await source.arrayBuffer());
@@ -45,29 +45,31 @@ test('photos can be sent both ways between private windows', async ({ browser })
   await expect(photo(igor).nth(1)).toBeVisible();
 });
 
-test('a download interrupted by reloading a private window is complete in the end', async ({ browser }) => {
+test('a download that was interrupted by reloading a private window can be completed', async ({
+  browser,
+}) => {
   const { igor, marina } = await openPrivately(browser);
-  const brokenBrowser = await openBrokenBrowser();
+  const stallingProxy = await startStallingProxy();
   const text = Array.from({ length: 200_000 }, (_, line) => `${line}`).join('\n');
   await marina.context().route(/\/storage\//, (route) => {
-    route.continue({ url: brokenBrowser.address + route.request().url() });
+    route.continue({ url: stallingProxy.address + route.request().url() });
   });
   await pickFiles(igor, { 'список.txt': text });
   await sendFiles(igor);
-  await inLog(marina, 'список.txt').tap();
+  await findFile(marina, 'список.txt').tap();
   await expect(marina.getByText(/^[1-9]\d* КБ \/ /)).toBeVisible();
   await marina.context().unroute(/\/storage\//);
-  brokenBrowser.close();
+  stallingProxy.close();
   await marina.reload();
-  const saved = marina.waitForEvent('download').then(async (file) => readFile(await file.path(), 'utf8'));
-  // The first taps may only download it.
+  const savedText = marina.waitForEvent('download').then(async (file) => readFile(await file.path(), 'utf8'));
+  // The first taps may only download the file, without saving it.
   await expect(async () => {
-    await inLog(marina, 'список.txt').tap();
-    expect(await Promise.race([saved, marina.waitForTimeout(1000)])).toBe(text);
+    await findFile(marina, 'список.txt').tap();
+    expect(await Promise.race([savedText, marina.waitForTimeout(1000)])).toBe(text);
   }).toPass();
 });
 
-test('a private window asks before it closes with a file that has not been sent', async ({ browser }) => {
+test('a private window asks before it closes during an upload', async ({ browser }) => {
   const { igor } = await openPrivately(browser);
   await igor.context().route(/\/storage\//, () => {}); // never responds
   const uploadStarted = igor.waitForRequest(/\/storage\//);

@@ -24,30 +24,33 @@ const startRecordingScroll = (page: Page) =>
     const log = document.querySelector('[role=log]')!;
     const report: ScrollReport = { down: 0, jumps: [] };
     Object.assign(window, { scrollReport: report });
-    let before = new Map<string, number>();
+    let previousPositions = new Map<string, number>();
     const measure = () => {
       const { top, bottom } = log.getBoundingClientRect();
-      const now = new Map<string, number>();
+      const positions = new Map<string, number>();
       const rows = [...log.querySelectorAll<HTMLElement>('[data-entry]')];
       rows.pop(); // a busy page renders the divider above a new message one frame later
       for (const row of rows) {
         const box = row.getBoundingClientRect();
-        if (box.bottom > top && box.top < bottom) now.set(row.dataset.entry!, box.bottom);
+        if (box.bottom > top && box.top < bottom) positions.set(row.dataset.entry!, box.bottom);
       }
-      const shifts = [...now].flatMap(([key, top]) => (before.has(key) ? top - before.get(key)! : []));
+      const shifts = [...positions].flatMap(([key, position]) =>
+        previousPositions.has(key) ? position - previousPositions.get(key)! : [],
+      );
       const [minShift, maxShift] = [Math.min(...shifts), Math.max(...shifts)];
       if (minShift < -1 || maxShift - minShift > 1) report.jumps.push(shifts.map(Math.round).join(' '));
       if (shifts.length > 0) report.down += maxShift;
-      before = now;
+      previousPositions = positions;
     };
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = measure;
-    const next = () => {
+    const onFrame = () => {
       port2.postMessage(null);
-      requestAnimationFrame(next);
+      requestAnimationFrame(onFrame);
     };
-    next();
+    onFrame();
   });
+
 /** Returns the recorded movement once the last step has been painted. */
 const readScrollReport = (page: Page) =>
   page.evaluate(async () => {
@@ -55,7 +58,7 @@ const readScrollReport = (page: Page) =>
     return (window as unknown as { scrollReport: ScrollReport }).scrollReport;
   });
 
-/** Opens a chat with `count` messages at its end, on a phone. The friend can keep writing. */
+/** Opens a chat with `count` messages on a phone, at its end. With `write`, the other user adds a message. */
 async function openLongChat(browser: Browser, count: number) {
   const { baseURL } = test.info().project.use;
   const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
@@ -85,16 +88,16 @@ test('scrolling up through 300 messages by touch moves them only with the finger
     position = down;
   };
   await drag();
-  let isReading = true;
+  let isScrolling = true;
   const messagesSent = (async () => {
-    for (let count = 1; isReading; count++) {
+    for (let count = 1; isScrolling; count++) {
       await write(`Новое ${count}`);
       await sleep(200);
     }
   })();
   while (await message('Сообщение 1').isHidden()) await drag();
   await drag();
-  isReading = false;
+  isScrolling = false;
   await messagesSent;
   expect((await readScrollReport(page)).jumps).toEqual([]);
   expect(Math.max(...distances)).toBeLessThan(620); // no further than the finger
@@ -105,24 +108,24 @@ test('a message that arrives during a touch moves into view once the finger is l
   browser,
 }) => {
   const { page, message, write, swipe } = await openLongChat(browser, 40);
-  const reading = swipe({ x: 200, y: 300 }, { x: 200, y: 340 }, { steps: 4, restMs: 1500 });
+  const swipeEnded = swipe({ x: 200, y: 300 }, { x: 200, y: 340 }, { steps: 4, restMs: 1500 });
   await page.waitForFunction(
     () => (window as unknown as { scrollReport: ScrollReport }).scrollReport.down > 0,
   );
   await write('Новое');
   await expect(message('Новое')).toBeAttached();
   expect((await readScrollReport(page)).jumps).toEqual([]);
-  await reading;
-  const bottom = async () => {
+  await swipeEnded;
+  const getMessageBottom = async () => {
     const { y, height } = (await message('Новое').boundingBox())!;
     return y + height;
   };
   const { y } = (await composer(page).boundingBox())!;
-  await expect.poll(bottom).toBeLessThan(y);
+  await expect.poll(getMessageBottom).toBeLessThan(y);
 });
 
 /** Opens the chat list, in which one chat has a hundred unread messages. */
-async function findUnread(browser: Browser) {
+async function openListWithUnread(browser: Browser) {
   const { baseURL } = test.info().project.use;
   const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const texts = Array.from({ length: 100 }, (_, index) => `Сообщение ${index + 1}`);
@@ -133,7 +136,7 @@ async function findUnread(browser: Browser) {
 }
 
 test('replying to the first of many unread messages marks all of them as read', async ({ browser }) => {
-  const { page, chat } = await findUnread(browser);
+  const { page, chat } = await openListWithUnread(browser);
   await chat.click();
   await expect(page.getByRole('log').getByText('Сообщение 1', { exact: true })).toBeInViewport();
   await expect(chat).toHaveAccessibleName(/Непрочитанных/);
@@ -141,18 +144,18 @@ test('replying to the first of many unread messages marks all of them as read', 
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });
 
-test('sending something before the messages have loaded marks all of them as read', async ({ browser }) => {
-  const { page, chat } = await findUnread(browser);
-  const { promise, resolve } = Promise.withResolvers<void>();
+test('sending a sticker before the messages have loaded marks all of them as read', async ({ browser }) => {
+  const { page, chat } = await openListWithUnread(browser);
+  const { promise: requestsReleased, resolve: releaseRequests } = Promise.withResolvers<void>();
   await page.route(/\/messages\?/, async (route) => {
-    await promise;
+    await requestsReleased;
     await route.fallback();
   });
   await expect(chat).toHaveAccessibleName(/Непрочитанных/);
   await chat.click();
   await composer(page).pressSequentially('👋');
   await page.getByRole('button', { name: 'Стикер 👋' }).first().click();
-  resolve();
+  releaseRequests();
   await expect(page.getByRole('log').getByText('Сообщение 100', { exact: true })).toBeInViewport();
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });

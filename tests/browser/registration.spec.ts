@@ -44,7 +44,7 @@ test('a new user registers with a mailed code and a phone call', async ({ page, 
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 });
 
-test('registration continues after reloads and a lost response, and leads to the invitation', async ({
+test('registration survives reloads and a lost response, and returns to the invitation it started from', async ({
   browser,
   baseURL,
 }) => {
@@ -80,7 +80,7 @@ test('registration continues after reloads and a lost response, and leads to the
   await page.getByRole('button', { name: 'Подтвердить' }).tap();
   await expect(page.getByText('Ждём ваш звонок…')).toBeVisible();
 
-  // And again during the call.
+  // The phone discards the page once more, during the call.
   await callFrom(baseURL, phone);
   expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain('oleg-secret');
   await page.reload();

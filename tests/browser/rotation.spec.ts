@@ -18,14 +18,14 @@ import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
-const UPRIGHT = { width: 390, height: 844 };
-const ACROSS = { width: 844, height: 390 };
+const PORTRAIT = { width: 390, height: 844 };
+const LANDSCAPE = { width: 844, height: 390 };
 const log = (page: Page) => page.getByRole('log');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** Resizes the window, and gives the app time to react. */
-async function rotate(page: Page, to: typeof UPRIGHT) {
-  await page.setViewportSize(to);
+async function rotate(page: Page, size: typeof PORTRAIT) {
+  await page.setViewportSize(size);
   await page.waitForTimeout(700);
 }
 
@@ -35,64 +35,64 @@ test('a photo stays open when the phone is rotated, and so does its editor', asy
   await send(igor, 'С озера');
   const photo = log(marina).getByRole('button', { name: /^Фото/ });
   await photo.tap();
-  const edit = button(marina, 'Редактировать');
-  await expect(edit).toBeVisible();
-  await rotate(marina, ACROSS);
-  await expect(edit).toBeVisible();
-  await rotate(marina, UPRIGHT);
-  await expect(edit).toBeVisible();
-  await edit.tap();
+  const editButton = button(marina, 'Редактировать');
+  await expect(editButton).toBeVisible();
+  await rotate(marina, LANDSCAPE);
+  await expect(editButton).toBeVisible();
+  await rotate(marina, PORTRAIT);
+  await expect(editButton).toBeVisible();
+  await editButton.tap();
   await button(marina, 'Обрезать').tap();
-  await rotate(marina, ACROSS);
+  await rotate(marina, LANDSCAPE);
   await expect(button(marina, 'Повернуть на 90°')).toBeVisible();
-  await rotate(marina, UPRIGHT);
+  await rotate(marina, PORTRAIT);
   await button(marina, 'Отмена').tap();
   await button(marina, 'Закрыть редактор').tap();
-  await rotate(marina, ACROSS);
+  await rotate(marina, LANDSCAPE);
   await marina.keyboard.press('Escape');
   await expect(marina.getByPlaceholder('Поиск чатов')).toBeVisible();
   await expect(photo).toBeVisible();
 });
 
-test('a poll can be finished while the phone is rotated', async ({ browser }) => {
+test('an unfinished poll survives rotating the phone, and can then be sent', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await openPollForm(marina);
   const questionField = marina.getByPlaceholder('Текст вопроса');
   await questionField.fill('Куда едем?');
-  await rotate(marina, ACROSS);
+  await rotate(marina, LANDSCAPE);
   await expect(questionField).toHaveValue('Куда едем?');
   await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
-  await rotate(marina, UPRIGHT);
+  await rotate(marina, PORTRAIT);
   await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
   await button(marina, 'Создать').tap();
   await expect(log(igor).getByText('Куда едем?', { exact: true })).toBeVisible();
 });
 
-test('a voice recording continues while the window changes its width', async ({ browser }) => {
+test('a voice recording continues when the width of the window changes', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  const pause = (page: Page) => button(page, 'Приостановить запись');
-  const rotations: [Page, typeof UPRIGHT, Page][] = [
-    [marina, ACROSS, igor],
-    [igor, UPRIGHT, marina],
+  const pauseButton = (page: Page) => button(page, 'Приостановить запись');
+  const rotations: [Page, typeof PORTRAIT, Page][] = [
+    [marina, LANDSCAPE, igor],
+    [igor, PORTRAIT, marina],
   ];
-  for (const [speaker, size, hearer] of rotations) {
-    const before = speaker.viewportSize()!;
+  for (const [speaker, size, listener] of rotations) {
+    const originalSize = speaker.viewportSize()!;
     await button(speaker, 'Записать голосовое сообщение').press('Enter');
-    await expect(pause(speaker)).toBeVisible();
+    await expect(pauseButton(speaker)).toBeVisible();
     await rotate(speaker, size);
-    await expect(pause(speaker)).toBeInViewport({ ratio: 1 });
-    await rotate(speaker, before);
-    await expect(pause(speaker)).toBeVisible();
+    await expect(pauseButton(speaker)).toBeInViewport({ ratio: 1 });
+    await rotate(speaker, originalSize);
+    await expect(pauseButton(speaker)).toBeVisible();
     await rotate(speaker, size);
-    const voiceMessage = log(hearer).getByRole('button', { name: 'Слушать голосовое сообщение' });
+    const voiceMessage = log(listener).getByRole('button', { name: 'Слушать голосовое сообщение' });
     const count = await voiceMessage.count();
     await button(speaker, 'Отправить').click();
     await expect(voiceMessage).toHaveCount(count + 1);
-    await rotate(speaker, before);
+    await rotate(speaker, originalSize);
   }
 });
 
-test('a form above a chat keeps its text when the window gets wider', async ({ browser, baseURL }) => {
+test('a form on top of a chat keeps its text when the window gets wider', async ({ browser, baseURL }) => {
   const { igor, groupId } = await newGroup(baseURL);
   const page = await openWindow(browser, { viewport: { width: 640, height: 800 } });
   await signIn(page, igor.email, igor.password);
@@ -103,10 +103,10 @@ test('a form above a chat keeps its text when the window gets wider', async ({ b
     .last()
     .click();
   await button(page, 'Изменить').click();
-  const text = page.getByPlaceholder(/писание/);
-  await text.fill('Каждую пятницу у Марины');
+  const descriptionField = page.getByPlaceholder(/писание/);
+  await descriptionField.fill('Каждую пятницу у Марины');
   await rotate(page, { width: 1280, height: 800 });
-  await expect(text).toHaveValue('Каждую пятницу у Марины');
+  await expect(descriptionField).toHaveValue('Каждую пятницу у Марины');
 });
 
 test('unsaved text in the profile survives rotating the phone', async ({ browser, baseURL }) => {
@@ -115,32 +115,34 @@ test('unsaved text in the profile survives rotating the phone', async ({ browser
   await signIn(page, marina.email, marina.password);
   await page.getByRole('tab', { name: 'Профиль' }).tap();
   await page.getByRole('button', { name: 'Аккаунт' }).first().tap();
-  const about = page.getByPlaceholder('Напишите немного о себе');
-  await about.fill('Люблю озёра');
-  await rotate(page, ACROSS);
-  await expect(about).toHaveValue('Люблю озёра');
-  await rotate(page, UPRIGHT);
-  await expect(about).toHaveValue('Люблю озёра');
+  const aboutField = page.getByPlaceholder('Напишите немного о себе');
+  await aboutField.fill('Люблю озёра');
+  await rotate(page, LANDSCAPE);
+  await expect(aboutField).toHaveValue('Люблю озёра');
+  await rotate(page, PORTRAIT);
+  await expect(aboutField).toHaveValue('Люблю озёра');
 });
 
-test('a chat stays as it was when a rotated phone has room for the list beside it', async ({ browser }) => {
+test('a chat keeps its focus, draft and emoji panel when a rotated phone shows the chat list beside it', async ({
+  browser,
+}) => {
   const { marina } = await openFriends(browser);
   await composer(marina).tap();
   await marina.keyboard.type('Буду');
-  await rotate(marina, ACROSS);
+  await rotate(marina, LANDSCAPE);
   await marina.keyboard.type(' в семь');
   await composer(marina).blur();
   await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
   await expect(composer(marina)).toHaveText('Буду в семь');
   await button(marina, 'Эмодзи, GIF и стикеры').tap();
-  for (const size of [UPRIGHT, ACROSS]) {
+  for (const size of [PORTRAIT, LANDSCAPE]) {
     await rotate(marina, size);
     await expect(button(marina, 'Клавиатура')).toBeVisible();
   }
   await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
 });
 
-test('the reader of new messages keeps their position when the phone is rotated', async ({ browser }) => {
+test('a chat with new messages keeps its scroll position when the phone is rotated', async ({ browser }) => {
   const { marina, friends } = await openFriends(browser);
   await marina.goBack();
   const texts = Array.from({ length: 40 }, (_, index) => `Новость ${index + 1}`);
@@ -149,13 +151,13 @@ test('the reader of new messages keeps their position when the phone is rotated'
   await expect(marina.getByText('Непрочитанные сообщения')).toBeInViewport();
   await (await createFinger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
-  const firstInView = () =>
+  const readFirstInView = () =>
     log(marina)
       .getByText(/^Новость \d+$/)
       .evaluateAll((texts) => texts.find((text) => text.getBoundingClientRect().top > 80)?.textContent);
-  const first = await waitUntilStable(firstInView);
-  await rotate(marina, ACROSS);
-  await waitUntilStable(firstInView);
+  const first = await waitUntilStable(readFirstInView);
+  await rotate(marina, LANDSCAPE);
+  await waitUntilStable(readFirstInView);
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
   await expect(log(marina).getByText(first!, { exact: true })).toBeInViewport();
 });
@@ -167,7 +169,7 @@ test('a settings page stays open when the phone is rotated', async ({ browser, b
   await page.getByRole('tab', { name: 'Профиль' }).tap();
   await page.getByRole('button', { name: 'Интерфейс' }).first().tap();
   const title = page.getByRole('heading', { name: 'Интерфейс' });
-  for (const size of [ACROSS, UPRIGHT, ACROSS]) {
+  for (const size of [LANDSCAPE, PORTRAIT, LANDSCAPE]) {
     await rotate(page, size);
     await expect(title).toBeVisible();
   }
@@ -197,10 +199,10 @@ test("the browser's back button asks before it discards unfinished work", async 
 
 test('a voice recording whose topic is deleted is kept in the chat', async ({ browser, baseURL }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
-  const asIgor = <Result>(method: string, path: string, body?: object) =>
+  const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
-  await asIgor('PATCH', '/metadata', { topicsEnabled: true });
-  const { topic } = await asIgor<{ topic: { id: string } }>('POST', '/topics', {
+  await callApi('PATCH', '/metadata', { topicsEnabled: true });
+  const { topic } = await callApi<{ topic: { id: string } }>('POST', '/topics', {
     titleCiphertext: topicStub(groupId, 'Еда'),
   });
   const page = await openWindow(browser, { hasTouch: true });
@@ -209,7 +211,7 @@ test('a voice recording whose topic is deleted is kept in the chat', async ({ br
   await page.getByRole('tab', { name: 'Еда' }).tap();
   await button(page, 'Записать голосовое сообщение').press('Enter');
   await expect(recordingTimer(page)).toBeVisible();
-  await asIgor('DELETE', `/topics/${topic.id}`);
+  await callApi('DELETE', `/topics/${topic.id}`);
   await expect(page.getByRole('button', { name: /^Убрать voice/ })).toBeVisible();
 });
 
@@ -227,7 +229,9 @@ test('a voice recording pauses while another screen covers the chat', async ({ b
   await expect(button(marina, 'Продолжить запись')).toBeVisible();
 });
 
-test('a chat that is opened again from a profile is the same one', async ({ browser }) => {
+test('a chat that is opened again from a profile keeps its draft, and is not rendered twice', async ({
+  browser,
+}) => {
   const { marina } = await openFriends(browser);
   await composer(marina).fill('Уже еду');
   await marina
@@ -246,31 +250,4 @@ test('a chat that is opened again from a profile is the same one', async ({ brow
   await marina.goBack();
   await expect(chatRow(marina, 'Игорь Соколов')).toBeInViewport();
   await expect(composer(marina)).toHaveCount(0);
-});
-
-test('a new space has its photo for the owner and for members', async ({ browser, baseURL }) => {
-  const { marina, igor } = await newFriends(baseURL);
-  const page = await openWindow(browser, { hasTouch: true });
-  await signIn(page, marina.email, marina.password);
-  await page.goto('/profile/spaces');
-  await page.getByRole('button', { name: 'Создать пространство' }).tap();
-  await page.getByPlaceholder('Название пространства').fill('Дача');
-  const chooser = page.waitForEvent('filechooser');
-  await button(page, 'Выбрать фото').tap();
-  await (await chooser).setFiles('server/demo/files/zakat.jpg');
-  await button(page, 'Обрезать').tap();
-  await expect(button(page, 'Выбрать фото').locator('img')).toBeVisible();
-  await button(page, 'Создать').tap();
-  await expect(page.getByText('Дача').first()).toBeVisible();
-
-  const requestAsMarina = <Result>(method: string, path: string, body?: object) =>
-    callApiAs<Result>(baseURL, marina.username, method, path, body);
-  const spaces = await requestAsMarina<{ id: string }[]>('GET', '/spaces');
-  await requestAsMarina('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
-  const [request] = await requestAsMarina<{ id: string }[]>('GET', '/space-join-requests/mine');
-  await callApiAs(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
-  const other = await openWindow(browser);
-  await signIn(other, igor.email, igor.password);
-  await other.goto('/profile/spaces');
-  await expect(other.getByRole('button', { name: /Дача/ }).locator('img')).toBeVisible();
 });

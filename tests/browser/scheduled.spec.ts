@@ -4,24 +4,25 @@ import { composer, openFriends } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 
-async function holdSend(page: Page, text: string) {
+/** Writes a message, and opens the menu of the send button with a long press. */
+async function openSendMenu(page: Page, text: string) {
   await composer(page).pressSequentially(text);
-  const send = page.getByRole('button', { name: 'Отправить', exact: true });
-  await send.tap({ trial: true }); // waits until it has slid in
-  const { x, y } = (await send.boundingBox())!;
+  const sendButton = page.getByRole('button', { name: 'Отправить', exact: true });
+  await sendButton.tap({ trial: true }); // waits until it has slid in
+  const { x, y } = (await sendButton.boundingBox())!;
   await (await createFinger(page)).hold({ x: x + 18, y: y + 18 });
 }
 
-async function openSheet(page: Page, text: string) {
-  await holdSend(page, text);
+async function openScheduleSheet(page: Page, text: string) {
+  await openSendMenu(page, text);
   await page.getByRole('menuitem', { name: 'Отправить позже' }).tap();
 }
 
-test('a suggested time stays selected, even if the minute wheel passes the full hour on its way', async ({
+test('a suggested time stays selected, even if the minute wheel passes the full hour on the way there', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser);
-  await openSheet(marina, 'Пора!');
+  await openScheduleSheet(marina, 'Пора!');
   const minutes = marina.getByRole('slider', { name: 'Минуты' });
   await minutes.focus();
   for (let minute = Number(await minutes.getAttribute('aria-valuetext')); minute < 50; minute += 1) {
@@ -32,7 +33,7 @@ test('a suggested time stays selected, even if the minute wheel passes the full 
   await expect(marina.getByRole('button', { name: 'Отправить завтра в 09:00' })).toBeVisible();
 });
 
-test('a right-click opens the same menu as a long press', async ({ browser }) => {
+test('a right-click on the send button opens the same menu as a long press', async ({ browser }) => {
   const { igor } = await openFriends(browser);
   await composer(igor).pressSequentially('Не забудь ключи');
   await igor.getByRole('button', { name: 'Отправить', exact: true }).click({ button: 'right' });
@@ -45,7 +46,7 @@ test('a scheduled message is sent once, on time, and disappears from the list', 
   baseURL,
 }) => {
   const { igor, marina, friends } = await openFriends(browser);
-  await openSheet(marina, 'Не забудь ключи');
+  await openScheduleSheet(marina, 'Не забудь ключи');
   await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
   await expect(marina.getByText(/^Сообщение будет отправлено/)).toBeVisible();
   await expect(composer(marina)).toHaveText('');
@@ -65,18 +66,18 @@ test('a scheduled message is sent once, on time, and disappears from the list', 
   await callApi('PATCH', `${path}/${scheduled[0]!.id}`, { trigger: 'AT_TIME', scheduledAt: earlierTime });
 
   await moveClock(baseURL, 2 * 60_000);
-  // An empty list leads back to the chat.
+  // The list closes once it is empty, which leads back to the chat.
   for (const page of [igor, marina]) {
     await expect(page.getByRole('log').getByText('Не забудь ключи')).toHaveCount(1);
   }
   await expect(marina.getByRole('button', { name: 'Отложенные сообщения' })).toHaveCount(0);
 });
 
-test('a user who is writing in the scheduled list keeps their drafts, and stays there when the last message is gone', async ({
+test('the list of scheduled messages keeps its drafts, and stays open for them after its last message is deleted', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser);
-  await openSheet(marina, 'Не забудь ключи');
+  await openScheduleSheet(marina, 'Не забудь ключи');
   await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
   await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
   const field = marina.getByRole('textbox', { name: 'Сообщение' }).last();
@@ -98,7 +99,7 @@ test('a user who is writing in the scheduled list keeps their drafts, and stays 
   await marina.getByRole('menuitem', { name: 'Удалить' }).tap();
   await marina.getByRole('button', { name: 'Удалить', exact: true }).tap();
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
-  await marina.waitForTimeout(1500); // by then, the empty list would have led back
+  await marina.waitForTimeout(1500); // by then, an empty list without drafts would have closed
   await expect(field).toHaveValue('И зонт');
   await marina.getByRole('button', { name: 'Назад' }).last().tap();
   await marina.getByRole('button', { name: /Игорь Соколов/ }).tap();
@@ -107,11 +108,11 @@ test('a user who is writing in the scheduled list keeps their drafts, and stays 
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
 });
 
-test('on a slow connection, a message for when the recipient is online cannot be scheduled twice', async ({
+test('a message to send once the recipient is online cannot be scheduled twice on a slow connection', async ({
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
-  await holdSend(marina, 'Ты тут?');
+  await openSendMenu(marina, 'Ты тут?');
   await marina.route(/scheduled-messages/, async (route) => {
     await marina.waitForTimeout(1500);
     await route.continue();
@@ -124,9 +125,12 @@ test('on a slow connection, a message for when the recipient is online cannot be
   await expect(igor.getByRole('log').getByText('Ты тут?')).toHaveCount(1);
 });
 
-test('a user who can no longer write still finds their scheduled messages', async ({ browser, baseURL }) => {
+test('scheduled messages stay accessible in a chat to which the user can no longer write', async ({
+  browser,
+  baseURL,
+}) => {
   const { marina, friends } = await openFriends(browser);
-  await openSheet(marina, 'Не забудь ключи');
+  await openScheduleSheet(marina, 'Не забудь ключи');
   await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
   await expect(composer(marina)).toHaveText('');
   await callApiAs(baseURL, friends.marina.username, 'POST', `/blocks/${friends.igor.userId}`);
@@ -136,7 +140,7 @@ test('a user who can no longer write still finds their scheduled messages', asyn
   await expect(marina.getByRole('button', { name: /Не забудь ключи/ })).toBeVisible();
 });
 
-test('a long press on the send button does not send the message immediately, even on a busy page', async ({
+test('a long press on the send button opens its menu instead of sending the message, even on a busy page', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser);
@@ -147,6 +151,6 @@ test('a long press on the send button does not send the message immediately, eve
     };
     addEventListener('touchstart', () => setTimeout(blockThread, 100), { capture: true });
   });
-  await holdSend(marina, 'Не забудь ключи');
+  await openSendMenu(marina, 'Не забудь ключи');
   await expect(marina.getByRole('menuitem', { name: 'Отправить позже' })).toBeVisible();
 });

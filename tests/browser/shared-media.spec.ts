@@ -9,7 +9,10 @@ import { createFinger } from './touch.ts';
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 const SONG = readFileSync('server/demo/files/ugli.mp3');
 
-test('a shared photo leads back to its message, also the second time', async ({ browser, baseURL }) => {
+test('a photo in the shared media leads to its message, also the second time', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, friends } = await openFriends(browser);
   const description = {
     name: 'Закат.jpg',
@@ -31,7 +34,7 @@ test('a shared photo leads back to its message, also the second time', async ({ 
   await say(baseURL, username, friends.igor.username, laterTexts);
   const log = igor.getByRole('log');
   const photo = igor.getByRole('button', { name: 'Фото', exact: true });
-  for (let time = 0; time < 2; time++) {
+  for (const _ of ['first', 'again']) {
     await igor.getByRole('button', { name: /К последнему сообщению/ }).click();
     await expect(log.getByText('После заката 30')).toBeInViewport();
     await igor

@@ -7,15 +7,15 @@ import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 /**
- * Resets the password from the sign-in screen, and returns there. With `isDropped`, a phone discards the page
- * between two steps.
+ * Resets the password from the sign-in screen, and returns there. With `reloadsPage`, the page is reloaded
+ * between the steps, as if a phone had discarded it.
  */
-async function replacePassword(page: Page, email: string, password: string, isDropped = false) {
+async function resetPassword(page: Page, email: string, password: string, { reloadsPage = false } = {}) {
   await page.getByRole('link', { name: 'Забыли пароль?' }).click();
   await page.getByPlaceholder('Ваш email').fill(email);
   await page.getByRole('button', { name: 'Отправить код' }).click();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
-  if (isDropped) await page.reload();
+  if (reloadsPage) await page.reload();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
   const code = await mailedCode(test.info().project.use.baseURL, email);
   const responseReceived = page.waitForResponse(/\/auth\/email\/verify/);
@@ -23,7 +23,7 @@ async function replacePassword(page: Page, email: string, password: string, isDr
   const response = await responseReceived;
   expect(await response.json(), `${response.request().postData()} for the code ${code}`).toEqual({ email });
   await expect(page.getByPlaceholder('Новый пароль')).toBeVisible();
-  if (isDropped) await page.reload();
+  if (reloadsPage) await page.reload();
   await page.getByPlaceholder('Новый пароль').fill(password);
   await page.getByPlaceholder('Повторите пароль').fill(password);
   await dropResponse(page, '**/auth/password/reset');
@@ -39,7 +39,7 @@ test('a forgotten password can be reset after signing out', async ({ page, baseU
   await page.getByRole('button', { name: 'Выход' }).click();
   await expect(page.getByText('С возвращением, Анна!')).toBeVisible();
 
-  await replacePassword(page, anna.email, 'another-secret', true);
+  await resetPassword(page, anna.email, 'another-secret', { reloadsPage: true });
 
   await page.setViewportSize({ width: 683, height: 314 }); // like a laptop with large text
   await page.getByPlaceholder('Email или телефон').fill(anna.email);
@@ -64,10 +64,10 @@ test('changing the email address and the password survives reloads and lost resp
   const email = `new-${anna.email}`;
   await page.getByPlaceholder('Email').fill(email);
   await page.getByRole('button', { name: 'Изменить', exact: true }).tap();
-  const code = page.getByPlaceholder('Код из письма');
-  await expect(code).toBeVisible();
+  const codeField = page.getByPlaceholder('Код из письма');
+  await expect(codeField).toBeVisible();
   await page.reload();
-  await code.fill(await mailedCode(baseURL, email));
+  await codeField.fill(await mailedCode(baseURL, email));
   await expect(page.getByText('Email изменён')).toBeVisible();
 
   await page.goto('/profile/security');
@@ -75,15 +75,15 @@ test('changing the email address and the password survives reloads and lost resp
   await page.getByPlaceholder('Новый пароль', { exact: true }).fill('another-secret');
   await page.getByPlaceholder(/^Повторите/).fill('another-secret');
   await dropResponse(page, '**/auth/change-password?*', 2);
-  const change = page.getByRole('button', { name: 'Изменить пароль' });
-  await change.tap();
+  const changeButton = page.getByRole('button', { name: 'Изменить пароль' });
+  await changeButton.tap();
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
-  await change.tap();
+  await changeButton.tap();
   await expect(page.getByText('Пароль изменён')).toBeVisible();
   await signIn(await openWindow(browser), email, 'another-secret');
 });
 
-test('a user who has lost phone and password is told where their keys are, and their next device decrypts everything', async ({
+test('a user who has lost their phone and password can read their messages again after ending its session, also on later devices', async ({
   browser,
   baseURL,
 }) => {
@@ -93,53 +93,53 @@ test('a user who has lost phone and password is told where their keys are, and t
   await expect(marina.getByText('Код от дачи 52').last()).toBeVisible();
   await marina.close(); // the lost phone
 
-  const present = await openWindow(browser, WIDE);
-  await present.goto('/login');
-  await replacePassword(present, email, 'another-secret');
-  await signIn(present, email, 'another-secret');
-  await expect(present.getByText('Нет ключей шифрования')).toBeVisible({ timeout: 15_000 });
-  await present.getByRole('button', { name: 'Устройства', exact: true }).click();
-  await present.getByRole('button', { name: /^Завершить сеанс/ }).click();
-  await expect(present.getByText('Других активных сеансов нет.')).toBeVisible();
-  await expect(present.getByRole('tab', { name: 'Профиль', includeHidden: true })).toHaveCount(1);
-  await present.goto('/profile/security');
-  await expect(present.getByText('Включена')).toBeVisible();
-  await present.goto('/chats');
-  await chatRow(present, 'Игорь Соколов').click();
-  await expect(present.getByText('Код от дачи 52').last()).toBeVisible();
+  const laptop = await openWindow(browser, WIDE);
+  await laptop.goto('/login');
+  await resetPassword(laptop, email, 'another-secret');
+  await signIn(laptop, email, 'another-secret');
+  await expect(laptop.getByText('Нет ключей шифрования')).toBeVisible({ timeout: 15_000 });
+  await laptop.getByRole('button', { name: 'Устройства', exact: true }).click();
+  await laptop.getByRole('button', { name: /^Завершить сеанс/ }).click();
+  await expect(laptop.getByText('Других активных сеансов нет.')).toBeVisible();
+  await expect(laptop.getByRole('tab', { name: 'Профиль', includeHidden: true })).toHaveCount(1);
+  await laptop.goto('/profile/security');
+  await expect(laptop.getByText('Включена')).toBeVisible();
+  await laptop.goto('/chats');
+  await chatRow(laptop, 'Игорь Соколов').click();
+  await expect(laptop.getByText('Код от дачи 52').last()).toBeVisible();
   const { current } = await callApiAs<{ current: { archive: { keyId: string } } }>(
     baseURL,
     username,
     'GET',
     '/account-keys/archive',
   );
-  const backups = () =>
+  const fetchKeyBackups = () =>
     callApiAs<{ items: { accountKeyId: string }[] }>(baseURL, username, 'GET', '/account-keys/chat-keys');
   await expect
-    .poll(async () => (await backups()).items)
+    .poll(async () => (await fetchKeyBackups()).items)
     .toContainEqual(expect.objectContaining({ accountKeyId: current.archive.keyId }));
-  await Promise.all([igor.close(), present.close()]);
+  await Promise.all([igor.close(), laptop.close()]);
 
-  const next = await openWindow(browser, { hasTouch: true });
-  await signIn(next, email, 'another-secret');
-  await chatRow(next, 'Игорь Соколов').tap();
-  await expect(next.getByText('Код от дачи 52').last()).toBeVisible();
+  const newPhone = await openWindow(browser, { hasTouch: true });
+  await signIn(newPhone, email, 'another-secret');
+  await chatRow(newPhone, 'Игорь Соколов').tap();
+  await expect(newPhone.getByText('Код от дачи 52').last()).toBeVisible();
 });
 
-test('a key that had no backup when the page was closed is backed up by the next page', async ({
+test('a key whose backup failed before the page was reloaded is backed up afterwards', async ({
   browser,
   baseURL,
 }) => {
   const { igor, friends } = await openFriends(browser);
   await igor.route('**/account-keys/chat-keys*', (route) => route.abort());
-  const isTried = igor.waitForRequest(/account-keys\/chat-keys/);
+  const backupAttempted = igor.waitForRequest(/account-keys\/chat-keys/);
   await send(igor, 'Код от дачи 52');
-  await isTried;
+  await backupAttempted;
   await igor.unrouteAll();
   await igor.reload();
-  const copies = () =>
+  const fetchKeyBackups = () =>
     callApiAs<{ items: object[] }>(baseURL, friends.igor.username, 'GET', '/account-keys/chat-keys');
-  await expect.poll(async () => (await copies()).items).toHaveLength(1);
+  await expect.poll(async () => (await fetchKeyBackups()).items).toHaveLength(1);
 });
 
 test('a QR code signs in a second device, until the first one ends its session', async ({
@@ -151,14 +151,14 @@ test('a QR code signs in a second device, until the first one ends its session',
   await page.getByRole('button', { name: 'Войти по QR-коду' }).click();
   await expect(page.getByLabel('QR-код')).toBeVisible();
 
-  // The other device's camera sees this screen.
+  // The camera of the phone sees this screen.
   const cameraFile = testInfo.outputPath('camera.mjpeg');
   await writeFile(cameraFile, await page.screenshot({ type: 'jpeg', quality: 95 }));
-  const other = await chromium.launch({
+  const phoneBrowser = await chromium.launch({
     ...testInfo.project.use.launchOptions,
     args: [...BROWSER_ARGS, `--use-file-for-fake-video-capture=${cameraFile}`],
   });
-  const phone = await other.newPage({ baseURL, permissions: ['camera'] });
+  const phone = await phoneBrowser.newPage({ baseURL, permissions: ['camera'] });
   await signIn(phone, anna.email, anna.password);
   await phone.goto('/profile/devices');
   await dropResponse(phone, '**/auth/qr/confirm?*');
@@ -169,10 +169,10 @@ test('a QR code signs in a second device, until the first one ends its session',
   await phone.getByRole('button', { name: /^Завершить сеанс/ }).click();
   await expect(phone.getByText('Других активных сеансов нет.')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();
-  await other.close();
+  await phoneBrowser.close();
 });
 
-test('signing out closes the other tabs without asking, even with unfinished work', async ({
+test('signing out also signs out other tabs, without asking about their unfinished work', async ({
   context,
   page,
   baseURL,
@@ -185,10 +185,10 @@ test('signing out closes the other tabs without asking, even with unfinished wor
   await page.getByPlaceholder('Текст вопроса').fill('Куда едем?');
   page.on('dialog', (dialog) => dialog.dismiss()); // a prompt would keep the page open
 
-  const other = await context.newPage();
-  await other.goto('/profile');
-  await other.getByRole('button', { name: 'Выйти' }).click();
-  await other.getByRole('button', { name: 'Выход', exact: true }).click();
+  const otherTab = await context.newPage();
+  await otherTab.goto('/profile');
+  await otherTab.getByRole('button', { name: 'Выйти' }).click();
+  await otherTab.getByRole('button', { name: 'Выход', exact: true }).click();
   await expect(page.getByPlaceholder('Текст вопроса')).toHaveCount(0);
   await expect(page.getByText('С возвращением, Игорь!')).toBeVisible();
 });

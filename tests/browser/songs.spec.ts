@@ -13,7 +13,7 @@ test('a song plays from its middle while it is still downloading', async ({ page
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
-  // The file as a whole never arrives: players request ranges.
+  // Only the ranges that players request arrive, never the whole file.
   let heldRequests = 0;
   await page.context().route(/\/storage\//, (route) => {
     if (route.request().headers().range) return route.continue();
@@ -21,11 +21,11 @@ test('a song plays from its middle while it is still downloading', async ({ page
   });
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await page.getByRole('button', { name: 'Слушать: Тишина' }).click();
-  const position = page.getByRole('slider', { name: 'Перемотка' }).last(); // above the chat
-  const seconds = async () => Number(await position.getAttribute('aria-valuenow'));
-  await expect(position).toHaveAttribute('aria-valuemax', String(SECONDS));
-  await expect.poll(seconds).toBeGreaterThan(0);
-  await position.click(); // jumps to the middle
-  await expect.poll(seconds).toBeGreaterThan(SECONDS / 2 + 1);
+  const seekSlider = page.getByRole('slider', { name: 'Перемотка' }).last(); // above the chat
+  const readPosition = async () => Number(await seekSlider.getAttribute('aria-valuenow'));
+  await expect(seekSlider).toHaveAttribute('aria-valuemax', String(SECONDS));
+  await expect.poll(readPosition).toBeGreaterThan(0);
+  await seekSlider.click(); // jumps to the middle
+  await expect.poll(readPosition).toBeGreaterThan(SECONDS / 2 + 1);
   expect(heldRequests).toBeGreaterThan(0); // the download restarts after it has paused for a player
 });

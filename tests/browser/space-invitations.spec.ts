@@ -9,7 +9,8 @@ interface Space {
   isLegacy: boolean;
 }
 
-const ownSpaces = async (baseURL: string | undefined, person: string) =>
+/** Leaves out the global space, which every user has. */
+const fetchSpaces = async (baseURL: string | undefined, person: string) =>
   (await callApiAs<Space[]>(baseURL, person, 'GET', '/spaces')).filter(({ isLegacy }) => !isLegacy);
 
 test('accepting an invitation on its card adds the space and its default group', async ({
@@ -24,7 +25,7 @@ test('accepting an invitation on its card adds the space and its default group',
   await signIn(boris, guest.email, guest.password);
   await boris.getByRole('button', { name: /^Уведомления/ }).tap();
 
-  const [studio] = await ownSpaces(baseURL, 'marina_v');
+  const [studio] = await fetchSpaces(baseURL, 'marina_v');
   await marina.goto(`/space/add-member?spaceId=${studio!.id}`);
   await marina.getByPlaceholder('Имя, username или телефон').fill(guest.username);
   await marina.getByRole('button', { name: /Борис Котов/ }).click();
@@ -37,7 +38,7 @@ test('accepting an invitation on its card adds the space and its default group',
   await expect(chatRow(boris, 'Планы съёмок')).toBeVisible();
 });
 
-test('a space is created once, and its link leads a user who refuses invitations through sign-in', async ({
+test('a double click creates only one space, whose link leads a user who blocks invitations through sign-in', async ({
   browser,
   baseURL,
 }) => {
@@ -51,17 +52,17 @@ test('a space is created once, and its link leads a user who refuses invitations
 
   await igor.getByRole('button', { name: 'Меню' }).click();
   await igor.getByRole('menuitem', { name: 'Создать пространство' }).click();
-  const name = igor.getByRole('textbox', { name: 'Название пространства' });
-  const create = igor.getByRole('button', { name: 'Создать', exact: true });
-  await name.fill('Велоклуб');
+  const nameField = igor.getByRole('textbox', { name: 'Название пространства' });
+  const createButton = igor.getByRole('button', { name: 'Создать', exact: true });
+  await nameField.fill('Велоклуб');
   await igor.context().setOffline(true);
-  await create.click();
+  await createButton.click();
   await expect(igor.getByText('Не удалось сохранить — проверьте соединение')).toBeVisible();
   await igor.context().setOffline(false);
-  await expect(name).toHaveValue('Велоклуб');
-  await create.dblclick();
-  await expect(name).toBeHidden();
-  const spaces = await ownSpaces(baseURL, owner.username);
+  await expect(nameField).toHaveValue('Велоклуб');
+  await createButton.dblclick();
+  await expect(nameField).toBeHidden();
+  const spaces = await fetchSpaces(baseURL, owner.username);
   expect(spaces).toHaveLength(1);
 
   const spaceId = spaces[0]!.id;

@@ -1,31 +1,31 @@
 import { expect, type Page } from '@playwright/test';
 import { callApiAs, failNextRequest, newPerson } from './control.ts';
-import { openAs, signIn, WIDE } from './people.ts';
+import { newFriends, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 const clickText = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
 const goBack = (page: Page) => page.getByRole('button', { name: 'Назад' }).last().click();
 
-test('the delete button stays in place when the devices load late, and asks about the space by name', async ({
+test('the delete button of a space does not move when the visibility button appears late, and its prompt names the space', async ({
   browser,
 }) => {
   const page = await openAs(browser, 'marina_v', { hasTouch: true });
-  const line = Promise.withResolvers<void>();
+  const { promise: requestReleased, resolve: releaseRequest } = Promise.withResolvers<void>();
   await page.route('**/spaces/visibility', async (route) => {
-    await line.promise;
+    await requestReleased;
     await route.continue();
   });
   await page.goto('/profile/spaces');
-  const bin = page.getByRole('button', { name: 'Удалить пространство' });
-  const { x, y, width, height } = (await bin.boundingBox())!;
-  line.resolve();
+  const deleteButton = page.getByRole('button', { name: 'Удалить пространство' });
+  const { x, y, width, height } = (await deleteButton.boundingBox())!;
+  releaseRequest();
   await expect(page.getByRole('button', { name: 'Видимость на устройствах' }).first()).toBeVisible();
   await page.touchscreen.tap(x + width / 2, y + height / 2);
   await expect(page.getByText('Удалить пространство «Студия «Север»»?')).toBeVisible();
 });
 
-test('an announcement by the owner of a space reaches its members, and is restored if it cannot be sent', async ({
+test('an announcement by the owner of a space reaches its members, and stays in the field if sending it fails', async ({
   browser,
   baseURL,
 }) => {
@@ -38,12 +38,12 @@ test('an announcement by the owner of a space reaches its members, and is restor
     openWindow(browser, { hasTouch: true }),
   ]);
   await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
-  const openNotices = async (page: Page) => {
+  const openAnnouncements = async (page: Page) => {
     await page.goto(`/space/details?spaceId=${id}`);
     await page.getByRole('button', { name: 'Ещё', exact: true }).click();
     await clickText(page, 'Перейти в уведомления');
   };
-  await Promise.all([openNotices(owner), openNotices(member)]);
+  await Promise.all([openAnnouncements(owner), openAnnouncements(member)]);
 
   const field = owner.getByRole('textbox', { name: 'Уведомление всем участникам' });
   await field.pressSequentially('Встреча в пять');
@@ -58,7 +58,7 @@ test('an announcement by the owner of a space reaches its members, and is restor
   }
 });
 
-test('the owner of a space changes it for everyone, and leaves it to an administrator', async ({
+test('members see what the owner of a space changes, and the owner can leave once there is an administrator', async ({
   browser,
   baseURL,
 }) => {
@@ -88,15 +88,15 @@ test('the owner of a space changes it for everyone, and leaves it to an administ
 
   // The input survives a lost connection.
   await owner.getByRole('button', { name: 'Изменить' }).click();
-  const name = owner.getByRole('textbox', { name: 'Название пространства' });
-  await expect(name).toHaveValue('Театр');
-  await name.fill('Театр у реки');
+  const nameField = owner.getByRole('textbox', { name: 'Название пространства' });
+  await expect(nameField).toHaveValue('Театр');
+  await nameField.fill('Театр у реки');
   await owner.context().setOffline(true);
   await owner.getByRole('button', { name: 'Сохранить' }).click();
   await expect(owner.getByText('Не удалось сохранить изменения')).toBeVisible();
   await owner.context().setOffline(false);
   await owner.getByRole('button', { name: 'Сохранить' }).click();
-  await expect(name).toHaveCount(0);
+  await expect(nameField).toHaveCount(0);
 
   await clickText(owner, 'Пользователи');
   await owner.getByRole('button', { name: /Вера Седова/ }).click();
@@ -123,10 +123,38 @@ test('the owner of a space changes it for everyone, and leaves it to an administ
   await goBack(member);
   await expect(member.getByText('1 участник, 1 в сети')).toBeVisible();
 
-  // A page that was opened before also opens offline.
+  // A space that was opened before also opens offline.
   await goBack(member);
   await member.context().setOffline(true);
   await member.getByRole('button', { name: /Театр/ }).first().tap();
   await clickText(member, 'Пользователи');
   await expect(member.getByText('Участники (1)')).toBeVisible();
+});
+
+test('the photo of a new space is displayed to its owner and to members', async ({ browser, baseURL }) => {
+  const { marina, igor } = await newFriends(baseURL);
+  const page = await openWindow(browser, { hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.goto('/profile/spaces');
+  await page.getByRole('button', { name: 'Создать пространство' }).tap();
+  await page.getByPlaceholder('Название пространства').fill('Дача');
+  const photoButton = page.getByRole('button', { name: 'Выбрать фото', exact: true });
+  const fileChooser = page.waitForEvent('filechooser');
+  await photoButton.tap();
+  await (await fileChooser).setFiles('server/demo/files/zakat.jpg');
+  await page.getByRole('button', { name: 'Обрезать', exact: true }).tap();
+  await expect(photoButton.locator('img')).toBeVisible();
+  await page.getByRole('button', { name: 'Создать', exact: true }).tap();
+  await expect(page.getByText('Дача').first()).toBeVisible();
+
+  const callApi = <Result>(method: string, path: string, body?: object) =>
+    callApiAs<Result>(baseURL, marina.username, method, path, body);
+  const spaces = await callApi<{ id: string }[]>('GET', '/spaces');
+  await callApi('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
+  const [request] = await callApi<{ id: string }[]>('GET', '/space-join-requests/mine');
+  await callApiAs(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
+  const memberPage = await openWindow(browser);
+  await signIn(memberPage, igor.email, igor.password);
+  await memberPage.goto('/profile/spaces');
+  await expect(memberPage.getByRole('button', { name: /Дача/ }).locator('img')).toBeVisible();
 });

@@ -18,15 +18,15 @@ import { openWindow } from './windows.ts';
 const log = (page: Page) => page.getByRole('log');
 const findMessage = (page: Page, text: string) => log(page).getByText(text, { exact: true });
 
-/** Switches to another tab, or back. */
-async function setLooking(page: Page, isLooking: boolean) {
-  // The channel closes a few seconds after the page was hidden, and reconnects in the background.
-  const disconnected = isLooking ? undefined : page.waitForEvent('websocket');
-  await setVisibility(page, isLooking ? 'visible' : 'hidden');
-  await disconnected;
+/** Switches to the tab of the page, or away from it until its connection has changed to background mode. */
+async function setTabVisible(page: Page, isVisible: boolean) {
+  // A few seconds after the page was hidden, its channel reconnects in the background.
+  const reconnected = isVisible ? undefined : page.waitForEvent('websocket');
+  await setVisibility(page, isVisible ? 'visible' : 'hidden');
+  await reconnected;
 }
 
-async function choose(page: Page, text: string, item: string) {
+async function chooseMenuItem(page: Page, text: string, item: string) {
   await findMessage(page, text).last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
@@ -53,12 +53,12 @@ test('changes made on a stalled connection reach all users after a reload', asyn
     .click();
   await findMessage(igor, 'Как скажешь').click({ button: 'right' });
   await igor.getByRole('button', { name: 'Реакция 🔥', exact: true }).click();
-  await choose(igor, 'Ой, не сюда', 'Удалить');
+  await chooseMenuItem(igor, 'Ой, не сюда', 'Удалить');
   await igor
     .getByRole('button', { name: /Удалить/ })
     .last()
     .click();
-  await choose(igor, 'Встреча в пять', 'Изменить');
+  await chooseMenuItem(igor, 'Встреча в пять', 'Изменить');
   await composer(igor).fill('Встреча в шесть');
   await igor.keyboard.press('Enter');
   await expect(findMessage(igor, 'Встреча в шесть')).toBeVisible();
@@ -90,10 +90,10 @@ test('a topic and a pin created while the user was in another tab appear on retu
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
   await expect(findMessage(page, 'Сбор в девять')).toBeVisible();
-  await setLooking(page, false);
+  await setTabVisible(page, false);
   await callApi('POST', 'topics', { titleCiphertext: topicStub(groupId, 'Палатки') });
   await callApi('POST', 'pin', { messageId });
-  await setLooking(page, true);
+  await setTabVisible(page, true);
   await expect(page.getByRole('tab', { name: /Палатки/ })).toBeVisible();
   await expect(page.getByText('Сбор в девять')).toHaveCount(3); // chat row, message and pin
 });

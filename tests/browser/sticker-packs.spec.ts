@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { composer, dropResponse, openFriends } from './people.ts';
 import { test } from './test.ts';
 
-/** Returns a landscape photo. */
+/** Returns a photo that is wider than a sticker. */
 const drawPhoto = async (page: Page) =>
   Buffer.from(
     await page.evaluate(async () => {
@@ -30,14 +30,14 @@ test('a photo becomes a sticker in a new pack, whose link adds it for another us
 
   // The upload fails: the next attempt must not create a second pack.
   await marina.route('**/stickers/packs/*/stickers?*', (route) => route.abort(), { times: 2 });
-  const save = marina.getByRole('button', { name: 'Сохранить стикер' });
-  await save.click();
+  const saveButton = marina.getByRole('button', { name: 'Сохранить стикер' });
+  await saveButton.click();
   await expect(marina.getByText('Не удалось сохранить')).toBeVisible();
   await marina.getByRole('button', { name: 'ОК', exact: true }).click();
-  await dropResponse(marina, '**/stickers/packs/*/stickers?*'); // nor may this one create a second sticker
-  const added = marina.waitForResponse('**/stickers/packs/*/stickers?*');
-  await save.click();
-  const sticker = await (await added).json();
+  await dropResponse(marina, '**/stickers/packs/*/stickers?*'); // the retry must not create a second sticker
+  const stickerAdded = marina.waitForResponse('**/stickers/packs/*/stickers?*');
+  await saveButton.click();
+  const sticker = await (await stickerAdded).json();
   expect(sticker).toMatchObject({ width: 512, height: 512, emojis: '🔥', mime: 'image/png' });
   await expect(marina.getByPlaceholder('Поиск чатов')).toBeVisible();
 
@@ -53,15 +53,15 @@ test('a photo becomes a sticker in a new pack, whose link adds it for another us
     .getByRole('log')
     .getByText(/getstickers/)
     .click();
-  const pack = igor.getByRole('dialog');
-  await expect(pack.getByText('Пожар')).toBeVisible();
-  await pack.getByRole('button', { name: 'Добавить 1 стикер' }).click();
-  await expect(pack.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
+  const packDialog = igor.getByRole('dialog');
+  await expect(packDialog.getByText('Пожар')).toBeVisible();
+  await packDialog.getByRole('button', { name: 'Добавить 1 стикер' }).click();
+  await expect(packDialog.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
 
   await igor.context().setOffline(true);
-  await pack.getByRole('button', { name: 'Удалить 1 стикер' }).click();
+  await packDialog.getByRole('button', { name: 'Удалить 1 стикер' }).click();
   await expect(igor.getByText('Не получилось')).toBeVisible();
-  await expect(pack.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
+  await expect(packDialog.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
 });
 
 test('an unfinished sticker is not discarded without confirmation', async ({ browser }) => {

@@ -16,7 +16,7 @@ interface Pack {
   stickers: Sticker[];
 }
 
-async function animatedSticker(baseURL: string | undefined, username: string): Promise<Sticker> {
+async function findAnimatedSticker(baseURL: string | undefined, username: string): Promise<Sticker> {
   const packs = await callApiAs<Pack[]>(baseURL, username, 'GET', '/stickers/packs/catalog');
   return packs.flatMap(({ stickers }) => stickers).find(({ mime }) => mime === 'application/x-tgsticker')!;
 }
@@ -29,23 +29,23 @@ async function expectAnimated(canvas: Locator) {
   await expect.poll(async () => before.equals(await canvas.screenshot())).toBe(false);
 }
 
-function messageOf(baseURL: string | undefined, { id, mime }: Sticker) {
-  const api = new URL(`/stickers/file/${id}`, baseURL);
-  api.port = String(Number(api.port) + 1);
-  return ` STICKER1 ${JSON.stringify({ i: id, u: api.href, w: 512, h: 512, m: mime })}`;
+function formatStickerMessage(baseURL: string | undefined, { id, mime }: Sticker) {
+  const fileUrl = new URL(`/stickers/file/${id}`, baseURL);
+  fileUrl.port = String(Number(fileUrl.port) + 1);
+  return ` STICKER1 ${JSON.stringify({ i: id, u: fileUrl.href, w: 512, h: 512, m: mime })}`;
 }
 
-test('an animated sticker plays, and after the first time also offline', async ({ page, baseURL }) => {
+test('an animated sticker plays, even offline if it has played before', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const sticker = await animatedSticker(baseURL, marina.username);
-  await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
+  const sticker = await findAnimatedSticker(baseURL, marina.username);
+  await say(baseURL, marina.username, igor.username, [formatStickerMessage(baseURL, sticker)]);
 
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await openChat(page);
   const canvas = page.getByRole('log').locator('canvas');
   await expectAnimated(canvas);
-  // Offline mode does not apply to the workers that draw.
+  // Offline mode does not apply to the workers that draw stickers, so this checks the cache as well.
   const isPlayerCached = () =>
     page.evaluate(async () => !!(await caches.match('/vendor/dotlottie-player.wasm')));
   await expect.poll(isPlayerCached).toBe(true);
@@ -56,15 +56,15 @@ test('an animated sticker plays, and after the first time also offline', async (
 });
 
 /** Counts the frames drawn for all stickers within 300 ms. */
-async function framesDrawn(page: Page): Promise<number> {
-  const drawers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
-  const frames = drawers.map((worker) =>
+async function countDrawnFrames(page: Page): Promise<number> {
+  const playerWorkers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
+  const frames = playerWorkers.map((worker) =>
     worker.evaluate(async () => {
       const { requestAnimationFrame } = globalThis;
       let frameCount = 0;
-      globalThis.requestAnimationFrame = (draw) => {
+      globalThis.requestAnimationFrame = (callback) => {
         frameCount += 1;
-        return requestAnimationFrame(draw);
+        return requestAnimationFrame(callback);
       };
       await new Promise((resolve) => setTimeout(resolve, 300));
       globalThis.requestAnimationFrame = requestAnimationFrame;
@@ -76,19 +76,19 @@ async function framesDrawn(page: Page): Promise<number> {
 
 test('an animated sticker pauses while it is scrolled out of view', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
-  const sticker = await animatedSticker(baseURL, marina.username);
-  await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
+  const sticker = await findAnimatedSticker(baseURL, marina.username);
+  await say(baseURL, marina.username, igor.username, [formatStickerMessage(baseURL, sticker)]);
   await signIn(page, igor.email, igor.password);
   await openChat(page);
   const canvas = page.getByRole('log').locator('canvas');
   await expectAnimated(canvas);
 
-  const high = Array.from({ length: 12 }, (_, line) => `Строка ${line}`).join('\n');
-  await say(baseURL, marina.username, igor.username, [high, high, high, high]);
+  const tallText = Array.from({ length: 12 }, (_, line) => `Строка ${line}`).join('\n');
+  await say(baseURL, marina.username, igor.username, [tallText, tallText, tallText, tallText]);
   await page.getByRole('button', { name: 'К последнему сообщению' }).click();
   await expect(canvas).not.toBeInViewport();
   await expect(canvas).toBeAttached(); // close enough to stay rendered
-  await expect.poll(() => framesDrawn(page)).toBe(0);
+  await expect.poll(() => countDrawnFrames(page)).toBe(0);
   await canvas.scrollIntoViewIfNeeded();
   await expectAnimated(canvas);
 });
@@ -103,9 +103,9 @@ test('an animated image plays, and a static one is drawn at its display size', a
       emojis: '🔥',
       image: readFileSync(file, 'base64'),
     });
-  const moving = await add('assets/reactions/animated/1f525-menu.webp');
+  const animatedSticker = await add('assets/reactions/animated/1f525-menu.webp');
   const staticSticker = await add('server/demo/animated/stickers/1-1.webp');
-  const messages = [moving, staticSticker].map((sticker) => messageOf(baseURL, sticker));
+  const messages = [animatedSticker, staticSticker].map((sticker) => formatStickerMessage(baseURL, sticker));
   await say(baseURL, marina.username, igor.username, messages);
 
   await signIn(page, igor.email, igor.password);

@@ -7,7 +7,10 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 
 test.use(WIDE);
 
-test('mentions are completed by keyboard, and sent when typed in full', async ({ page, baseURL }) => {
+test('Enter and Tab complete a mention, but Enter sends one that is typed in full', async ({
+  page,
+  baseURL,
+}) => {
   const { igor, marina } = await newFriends(baseURL);
   const vera = await newPerson(baseURL, { displayName: 'Вера Ветрова' });
   const memberIds = [marina.userId, vera.userId];
@@ -15,31 +18,33 @@ test('mentions are completed by keyboard, and sent when typed in full', async ({
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /^Группа/ }).click();
   await composer(page).click();
-  const names = page.getByRole('button', { name: /Ветрова @/ });
+  const suggestions = page.getByRole('button', { name: /Ветрова @/ });
   const type = async (text: string, ...keys: string[]) => {
     await page.keyboard.type(text);
     for (const key of keys) await page.keyboard.press(key);
   };
 
   await type('@вет');
-  await expect(names).toHaveCount(2);
-  const mentions = await names.evaluateAll((rows) => rows.map((row) => /@\S+/.exec(row.textContent)![0]));
-  await type('', 'Enter');
+  await expect(suggestions).toHaveCount(2);
+  const mentions = await suggestions.evaluateAll((rows) =>
+    rows.map((row) => /@\S+/.exec(row.textContent)![0]),
+  );
+  await page.keyboard.press('Enter');
   await type('@вет', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowDown', 'Tab');
   await expect(composer(page)).toHaveText(`${mentions.join(' ')} `);
 
   await type('@вет', 'Escape');
-  await expect(names).toHaveCount(0);
-  await type('', 'Enter');
+  await expect(suggestions).toHaveCount(0);
+  await page.keyboard.press('Enter');
   const messages = page.getByRole('log').getByRole('article');
   await expect(messages).toHaveText([/Ветрова .+ Ветрова @вет/]);
   await type(mentions[0]!);
-  await expect(names).toHaveCount(1);
-  await type('', 'Enter');
+  await expect(suggestions).toHaveCount(1);
+  await page.keyboard.press('Enter');
   await expect(messages).toHaveCount(2);
 });
 
-test('Enter picks a command immediately, but an inline result only after an arrow key', async ({
+test('Enter selects a bot command immediately, but an inline result only after an arrow key', async ({
   page,
   baseURL,
 }) => {
@@ -67,7 +72,7 @@ test('Enter picks a command immediately, but an inline result only after an arro
   await expect(log.getByText('via @echo_demo_bot')).toBeVisible();
 });
 
-test('names are completed, and a word or an emoji can be sent as an emoji or a sticker', async ({
+test('a click completes a mention, or sends the typed word as an emoji and the typed emoji as a sticker', async ({
   page,
   baseURL,
 }) => {

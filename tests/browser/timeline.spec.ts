@@ -20,8 +20,8 @@ import { openWindow } from './windows.ts';
 const numbered = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);
 
-/** Creates a user with a chat in which another user has written `count` messages. */
-async function openReader(
+/** Signs in as a new user, who has a chat with `count` messages from another user. */
+async function openWindowWithChat(
   browser: Browser,
   count: number,
   options: BrowserContextOptions = {},
@@ -41,10 +41,7 @@ async function openReader(
 const log = (page: Page) => page.getByRole('log');
 const downButton = (page: Page) => page.getByRole('button', { name: /К последнему сообщению/ });
 
-/**
- * Returns the visible messages from top to bottom, each with its distance from the top of the timeline. The
- * text of a row ends with its time.
- */
+/** Returns the visible messages from top to bottom, each with its distance from the top of the timeline. */
 const listInView = (page: Page) =>
   log(page).evaluate((element) => {
     const box = element.getBoundingClientRect();
@@ -53,6 +50,7 @@ const listInView = (page: Page) =>
       .filter((row) => row.box.bottom > box.top && row.box.top < box.bottom)
       .sort((a, b) => a.box.top - b.box.top)
       .map((row) => ({
+        // The text of a row ends with its time.
         number: Number(/Сообщение (\d+?)(?=\d\d:\d\d)/.exec(row.text ?? '')?.[1]),
         top: Math.round(row.box.top - box.top),
       }));
@@ -76,7 +74,7 @@ async function goToEnd(page: Page) {
 test('a chat opens at its first unread message, and only messages that were seen count as read', async ({
   browser,
 }) => {
-  const { page, chat, write } = await openReader(browser, 150);
+  const { page, chat, write } = await openWindowWithChat(browser, 150);
   await expect(chat).toContainText('99+');
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
@@ -124,8 +122,10 @@ test('the first unread message is below the player of a song, not behind it', as
   expect(firstUnread.top).toBeGreaterThanOrEqual(60); // the height of the player
 });
 
-test('marking a chat as read in the list also clears the count in its open view', async ({ browser }) => {
-  const { page, chat } = await openReader(browser, 60, WIDE);
+test('marking an open chat as read in the list also clears the count on its scroll button', async ({
+  browser,
+}) => {
+  const { page, chat } = await openWindowWithChat(browser, 60, WIDE);
   await chat.click();
   await expect(downButton(page)).toHaveAccessibleName(/новых: \d+/);
   await chat.click({ button: 'right' });
@@ -135,16 +135,16 @@ test('marking a chat as read in the list also clears the count in its open view'
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 });
 
-test('a chat opened before the chat list knows about new messages opens at the first of them, and marks no unseen ones as read', async ({
+test('a chat with new messages that the chat list has missed opens at the first of them, and marks no unseen ones as read', async ({
   browser,
 }) => {
-  let ignoresEvents = false;
-  const { page, chat, write } = await openReader(browser, 30, {}, async (reader) => {
+  let dropsEvents = false;
+  const { page, chat, write } = await openWindowWithChat(browser, 30, {}, async (reader) => {
     await reader.routeWebSocket(/\/ws/, (socket) => {
       const server = socket.connectToServer();
       // Only drops events: the connection itself stays alive.
       server.onMessage(
-        (message) => !(ignoresEvents && String(message).startsWith('42')) && socket.send(message),
+        (message) => !(dropsEvents && String(message).startsWith('42')) && socket.send(message),
       );
     });
   });
@@ -158,7 +158,7 @@ test('a chat opened before the chat list knows about new messages opens at the f
   expect((await readStableView(page)).at(-1)!.number).toBe(30);
   await page.getByRole('button', { name: 'Назад' }).click();
 
-  ignoresEvents = true;
+  dropsEvents = true;
   await write(numbered(31, 90));
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   await page.route(/\/messages\?/, async (route) => {
@@ -173,12 +173,12 @@ test('a chat opened before the chat list knows about new messages opens at the f
   await readStableView(page);
   await expect(log(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
   await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // messages that were seen count as read
-  ignoresEvents = false;
+  dropsEvents = false;
   await page.goto('/chats');
   await expect(chat).toContainText(/(4|5)\d$/);
 });
 
-test('loading an old message slowly marks no new ones as read', async ({ page, baseURL }) => {
+test('new messages stay unread while a link to an old one loads slowly', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const write = (texts: string[]) => say(baseURL, marina.username, igor.username, texts);
   const oldId = await write(['Старое слово']);
@@ -200,25 +200,26 @@ test('loading an old message slowly marks no new ones as read', async ({ page, b
 });
 
 test('the whole history scrolls without jumps or blank areas', async ({ browser }) => {
-  const { page, chat } = await openReader(browser, 260);
+  const { page, chat } = await openWindowWithChat(browser, 260);
   await chat.click();
   await goToEnd(page);
-  let before = await listInView(page);
-  expect(before.at(-1)!.number).toBe(260);
-  for (let step = 0; before[0]!.number > 1 && step < 80; step++) {
-    const now = await scroll(page, -400);
-    expect(now.map(({ number }) => number)).toEqual(now.map((_, index) => now[0]!.number + index));
-    for (const { number, top } of now) {
-      const earlier = before.find((row) => row.number === number);
-      if (earlier && now[0]!.number > 1) expect(top - earlier.top).toBe(400);
+  let rows = await listInView(page);
+  expect(rows.at(-1)!.number).toBe(260);
+  for (let step = 0; rows[0]!.number > 1 && step < 80; step++) {
+    const previousRows = rows;
+    rows = await scroll(page, -400);
+    const firstNumber = rows[0]!.number;
+    expect(rows.map(({ number }) => number)).toEqual(rows.map((_, index) => firstNumber + index));
+    for (const { number, top } of rows) {
+      const previous = previousRows.find((row) => row.number === number);
+      if (previous && firstNumber > 1) expect(top - previous.top).toBe(400);
     }
-    before = now;
   }
-  expect(before[0]!.number).toBe(1);
+  expect(rows[0]!.number).toBe(1);
 });
 
 test('loading older messages of the same day does not move the ones in view', async ({ browser }) => {
-  const { page, chat } = await openReader(browser, 200);
+  const { page, chat } = await openWindowWithChat(browser, 200);
   await page.route(/messages\?.*beforeSequence/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 800));
     await route.continue();
@@ -227,7 +228,7 @@ test('loading older messages of the same day does not move the ones in view', as
   await goToEnd(page);
   const getTextBox = (text: string) => log(page).getByText(text, { exact: true }).boundingBox();
   await log(page).hover();
-  // Preloaded messages may be added at that moment, which leaves the reader below the first row.
+  // If preloaded messages are added at that moment, the first row is still out of view.
   await expect(async () => {
     await page.mouse.wheel(0, -100_000);
     await expect(log(page).locator('[data-index="0"]')).toBeInViewport({ timeout: 500 });
@@ -239,10 +240,10 @@ test('loading older messages of the same day does not move the ones in view', as
   expect(await waitUntilStable(() => getTextBox(text))).toEqual(before);
 });
 
-test('incoming messages do not move a reader who has scrolled up, and sending one leads to the end', async ({
+test('incoming messages do not scroll a chat that is scrolled up, but sending one scrolls it to the end', async ({
   browser,
 }) => {
-  const { page, chat, write } = await openReader(browser, 60);
+  const { page, chat, write } = await openWindowWithChat(browser, 60);
   await chat.click();
   await goToEnd(page);
   await write(['Сообщение 61']);
@@ -267,42 +268,42 @@ test('incoming messages do not move a reader who has scrolled up, and sending on
 test('the scroll position survives a reload, switching chats and resizing the window', async ({
   browser,
 }) => {
-  const { page, chat } = await openReader(browser, 120, WIDE);
+  const { page, chat } = await openWindowWithChat(browser, 120, WIDE);
   await chat.click();
   await goToEnd(page);
   const [top] = await scroll(page, -3000);
-  const expectSamePlace = () => expect.poll(async () => (await listInView(page))[0]).toEqual(top);
+  const expectSamePosition = () => expect.poll(async () => (await listInView(page))[0]).toEqual(top);
 
   await page.getByRole('button', { name: 'Закрыть чат' }).click();
   await chat.click();
-  await expectSamePlace();
+  await expectSamePosition();
   await page.setViewportSize({ width: 390, height: 800 });
   await expect(page).toHaveURL(/chats\/./);
-  await expectSamePlace();
+  await expectSamePosition();
   await page.reload();
-  await expectSamePlace();
+  await expectSamePosition();
   await page.setViewportSize(WIDE.viewport);
-  await expectSamePlace();
+  await expectSamePosition();
 });
 
 test('after a change of time zone, an open chat keeps its position and shows local times', async ({
   browser,
 }) => {
-  const { page, chat } = await openReader(browser, 60, WIDE);
+  const { page, chat } = await openWindowWithChat(browser, 60, WIDE);
   await chat.click();
   await goToEnd(page);
   const [top] = await scroll(page, -1000);
   const times = [log(page), chat].map((container) => container.getByText(/^\d\d:\d\d$/).last());
   const before = await Promise.all(times.map((time) => time.innerText()));
-  const device = await page.context().newCDPSession(page);
-  await device.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kathmandu' });
+  const cdpSession = await page.context().newCDPSession(page);
+  await cdpSession.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kathmandu' });
   await setVisibility(page, 'visible');
   for (const [index, time] of times.entries()) await expect(time).not.toHaveText(before[index]!);
   await expect.poll(async () => (await listInView(page))[0]).toEqual(top);
 });
 
 test('a page with an open chat closes without a prompt', async ({ browser }) => {
-  const { page, chat } = await openReader(browser, 3);
+  const { page, chat } = await openWindowWithChat(browser, 3);
   await chat.click();
   await composer(page).click(); // browsers only ask after the user has interacted with the page
   const dialogTypes: string[] = [];
@@ -316,7 +317,7 @@ test('a page with an open chat closes without a prompt', async ({ browser }) => 
 });
 
 test('the newest message stays in view while the composer grows', async ({ browser }) => {
-  const { page, chat } = await openReader(browser, 40);
+  const { page, chat } = await openWindowWithChat(browser, 40);
   await chat.click();
   await goToEnd(page);
   const measureDistance = async () => {
@@ -336,16 +337,15 @@ for (const [screen, options] of [
   ['wide', WIDE],
   ['narrow', { hasTouch: true, viewport: { width: 390, height: 844 } }],
 ] as const) {
-  test(`messages that are confirmed one after another move nothing on a ${screen} screen`, async ({
+  test(`nothing moves while sent messages are confirmed one after another, on a ${screen} screen`, async ({
     browser,
   }) => {
-    const { page, chat } = await openReader(browser, 30, options);
+    const { page, chat } = await openWindowWithChat(browser, 30, options);
     await chat.click();
     await goToEnd(page);
-    let releaseRequests = () => {};
-    const released = new Promise<void>((resolve) => (releaseRequests = resolve));
+    const { promise: requestsReleased, resolve: releaseRequests } = Promise.withResolvers<void>();
     await page.route('**/messages', async (route) => {
-      await released;
+      await requestsReleased;
       await page.waitForTimeout(150); // a slow connection
       await route.continue();
     });
@@ -364,21 +364,24 @@ for (const [screen, options] of [
           ]),
         );
       const before = readRowPositions();
-      const found = new Set<string>();
+      const moves = new Set<string>();
       while (element.querySelector('[aria-label="Отправляется"]')) {
         for (const [text, top] of readRowPositions()) {
-          if (before.get(text) !== top) found.add(`${text}: ${before.get(text)} → ${top}`);
+          if (before.get(text) !== top) moves.add(`${text}: ${before.get(text)} → ${top}`);
         }
         await new Promise(requestAnimationFrame);
       }
-      return [...found];
+      return [...moves];
     });
     releaseRequests();
     expect(await movedRows).toEqual([]);
   });
 }
 
-test('a reply to a message far above shows its quote, which leads there', async ({ browser, baseURL }) => {
+test('tapping the quote in a reply scrolls to the quoted message, even if it is far above', async ({
+  browser,
+  baseURL,
+}) => {
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const write = (texts: string[], replyToMessageId?: string) =>
     say(baseURL, writer.username, reader.username, texts, { replyToMessageId });
@@ -415,21 +418,21 @@ test('reactions count as seen once the user views them, and their button does no
   const react = (id: string) =>
     callApiAs(baseURL, marina.username, 'PUT', `${path}/${id}/reactions`, { emoji: '🔥' });
   await react(first);
-  const heart = page.getByRole('button', { name: /К новым реакциям/ });
-  await expect(heart).toBeVisible();
+  const reactionsButton = page.getByRole('button', { name: /К новым реакциям/ });
+  await expect(reactionsButton).toBeVisible();
   const bottom = (box: { y: number; height: number } | null) => box!.y + box!.height;
   await expect
-    .poll(async () => bottom(await end.boundingBox()) - (await heart.boundingBox())!.y)
+    .poll(async () => bottom(await end.boundingBox()) - (await reactionsButton.boundingBox())!.y)
     .toBeLessThanOrEqual(0);
 
   await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
   await react(newest);
-  await expect(heart).toHaveAccessibleName('К новым реакциям, новых: 2');
+  await expect(reactionsButton).toHaveAccessibleName('К новым реакциям, новых: 2');
   await page.evaluate(() => {
     Object.assign(document, { hasFocus: () => true });
     window.dispatchEvent(new Event('focus'));
   });
-  await expect(heart).toHaveAccessibleName('К новым реакциям, новых: 1');
+  await expect(reactionsButton).toHaveAccessibleName('К новым реакциям, новых: 1');
 });
 
 test('clicking a pinned message while the chat is still loading scrolls to it', async ({

@@ -5,7 +5,7 @@ import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
-async function phoneWithChat(browser: Browser, texts: string[]) {
+async function openPhoneWithChat(browser: Browser, texts: string[]) {
   const { baseURL } = test.info().project.use;
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   await say(baseURL, writer.username, reader.username, texts);
@@ -16,7 +16,7 @@ async function phoneWithChat(browser: Browser, texts: string[]) {
 }
 
 /** Opens a group on a phone, in which Igor has asked a question. */
-async function phoneInGroup(browser: Browser) {
+async function openGroupOnPhone(browser: Browser) {
   const { baseURL } = test.info().project.use;
   const { igor, marina, groupId } = await newGroup(baseURL);
   await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
@@ -26,36 +26,36 @@ async function phoneInGroup(browser: Browser) {
   return page;
 }
 
-test('dragging scrolls the messages, and swiping one aside replies to it', async ({ browser }) => {
+test('dragging scrolls the messages, and swiping one sideways replies to it', async ({ browser }) => {
   const texts = Array.from({ length: 60 }, (_, index) => `Сообщение ${index + 1}`);
-  const { page, chat, touch } = await phoneWithChat(browser, texts);
+  const { page, chat, touch } = await openPhoneWithChat(browser, texts);
   await chat.tap();
   const log = page.getByRole('log');
   await expect(log).toContainText('Сообщение 1');
-  const scrolled = () => log.evaluate((element) => element.scrollTop);
-  const before = await scrolled();
+  const getScrollTop = () => log.evaluate((element) => element.scrollTop);
+  const before = await getScrollTop();
   await touch.swipe({ x: 200, y: 600 }, { x: 200, y: 300 });
-  await expect.poll(scrolled).toBeGreaterThan(before + 200);
+  await expect.poll(getScrollTop).toBeGreaterThan(before + 200);
 
   await touch.swipe({ x: 300, y: 400 }, { x: 120, y: 404 });
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
 test('the viewport of a phone keeps its size while screens slide in and out', async ({ browser }) => {
-  const { page, chat } = await phoneWithChat(browser, ['Привет!']);
-  const sizes = await page.evaluateHandle(() => {
-    const renderedTexts: string[] = [];
-    addEventListener('resize', () => renderedTexts.push(`${innerWidth} × ${innerHeight}`));
-    return renderedTexts;
+  const { page, chat } = await openPhoneWithChat(browser, ['Привет!']);
+  const resizes = await page.evaluateHandle(() => {
+    const sizes: string[] = [];
+    addEventListener('resize', () => sizes.push(`${innerWidth} × ${innerHeight}`));
+    return sizes;
   });
   await chat.tap();
   await expect(page.getByRole('log')).toContainText('Привет!');
   await page.getByRole('button', { name: 'Назад' }).tap();
   await expect(page.getByRole('log')).toHaveCount(0);
-  expect(await sizes.jsonValue()).toEqual([]);
+  expect(await resizes.jsonValue()).toEqual([]);
 });
 
-test('messages follow the finger while older ones load, and stay where it leaves them', async ({
+test('messages follow the finger while older ones load, and keep their position behind another screen', async ({
   browser,
   baseURL,
 }) => {
@@ -83,20 +83,20 @@ test('messages follow the finger while older ones load, and stay where it leaves
 test('a long press on a chat opens its menu, and lifting the finger selects nothing in it', async ({
   browser,
 }) => {
-  const { page, chat, touch } = await phoneWithChat(browser, ['Привет!']);
+  const { page, chat, touch } = await openPhoneWithChat(browser, ['Привет!']);
   const box = (await chat.boundingBox())!;
   await touch.hold({ x: box.x + 200, y: box.y + box.height / 2 });
-  const archive = page.getByText('Архивировать чат');
-  await expect(archive).toBeVisible();
+  const archiveItem = page.getByText('Архивировать чат');
+  await expect(archiveItem).toBeVisible();
   await page.waitForTimeout(500); // a click from the lifted finger would have closed it by now
-  await archive.tap();
+  await archiveItem.tap();
   await expect(chat.filter({ hasText: 'Привет!' })).toHaveCount(0);
 });
 
 test('a long press on the name above a message selects the message and opens no chat; swiping does not reply during a selection', async ({
   browser,
 }) => {
-  const page = await phoneInGroup(browser);
+  const page = await openGroupOnPhone(browser);
   const name = page.getByRole('log').getByText('Игорь Соколов');
   await name.tap({ trial: true });
   const box = (await name.boundingBox())!;
@@ -115,7 +115,7 @@ test('a long press on the name above a message selects the message and opens no 
 test('a tap on the first line of a message opens its menu, not the chat with its author', async ({
   browser,
 }) => {
-  const page = await phoneInGroup(browser);
+  const page = await openGroupOnPhone(browser);
   const text = page.getByRole('log').getByText('Кто берёт палатку?');
   await text.tap({ trial: true });
   const { x, y } = (await text.boundingBox())!;
@@ -131,23 +131,23 @@ test('scrolling the storage page across its sliders changes no limit; tapping or
   const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, person.email, person.password);
   await page.goto('/profile/storage');
-  const bar = page.getByRole('slider', { name: 'Автоудаление медиа' });
-  await bar.scrollIntoViewIfNeeded();
+  const slider = page.getByRole('slider', { name: 'Автоудаление медиа' });
+  await slider.scrollIntoViewIfNeeded();
   const touch = await createFinger(page);
-  const at = async (part: number) => {
-    const { x, y, width, height } = (await bar.boundingBox())!;
-    return { x: x + width * part, y: y + height / 2 };
+  const pointAt = async (fraction: number) => {
+    const { x, y, width, height } = (await slider.boundingBox())!;
+    return { x: x + width * fraction, y: y + height / 2 };
   };
-  const before = await at(0.05);
+  const before = await pointAt(0.05);
   await touch.swipe(before, { x: before.x, y: before.y - 200 });
-  await waitUntilStable(() => at(0.05));
-  await touch.swipe(await at(0.05), { x: before.x, y: before.y + 100 });
-  await expect(bar).toHaveAttribute('aria-valuetext', 'Никогда');
+  await waitUntilStable(() => pointAt(0.05));
+  await touch.swipe(await pointAt(0.05), { x: before.x, y: before.y + 100 });
+  await expect(slider).toHaveAttribute('aria-valuetext', 'Никогда');
 
-  await bar.scrollIntoViewIfNeeded();
-  const middle = await at(0.35);
+  await slider.scrollIntoViewIfNeeded();
+  const middle = await pointAt(0.35);
   await page.touchscreen.tap(middle.x, middle.y);
-  await expect(bar).toHaveAttribute('aria-valuetext', '1 неделя');
-  await touch.swipe(middle, await at(0.66));
-  await expect(bar).toHaveAttribute('aria-valuetext', '1 месяц');
+  await expect(slider).toHaveAttribute('aria-valuetext', '1 неделя');
+  await touch.swipe(middle, await pointAt(0.66));
+  await expect(slider).toHaveAttribute('aria-valuetext', '1 месяц');
 });

@@ -3,7 +3,7 @@ import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
-const UNKNOWN = Buffer.from('as new phones write them');
+const UNDECODABLE_FILE = Buffer.from('a format that only newer phones know');
 
 for (const { label, name, mime, kind, text } of [
   {
@@ -24,7 +24,14 @@ for (const { label, name, mime, kind, text } of [
   test(`${name}, which the browser cannot display, can be downloaded instead`, async ({ page, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
     const file = { name, mime, kind, durationSeconds: 7 };
-    await sendEncryptedFile(baseURL, marina.username, igor.userId, file, UNKNOWN.length, () => UNKNOWN);
+    await sendEncryptedFile(
+      baseURL,
+      marina.username,
+      igor.userId,
+      file,
+      UNDECODABLE_FILE.length,
+      () => UNDECODABLE_FILE,
+    );
     await signIn(page, igor.email, igor.password);
     await page.getByRole('button', { name: /Марина Ветрова/ }).click();
     await page.getByRole('log').getByRole('button', { name: label }).click();

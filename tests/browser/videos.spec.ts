@@ -10,7 +10,7 @@ const VIDEO = readFileSync('server/demo/files/ozero.mp4');
 const SECONDS = 7;
 const NAME = 'Озеро утром.mp4';
 
-test('a video plays from its middle while it is still downloading, can be saved once it is complete, and replied to', async ({
+test('a video can be played from its middle during the download, then saved and replied to', async ({
   page,
   baseURL,
 }) => {

@@ -3,9 +3,9 @@ import type { Page } from '@playwright/test';
 /** What a browser shows outside the page, and whether the page is in the foreground. */
 export interface BrowserState {
   badge: number;
-  notifications: { data: string; click(): void }[];
+  notifications: { text: string; click(): void }[];
   isForeground: boolean;
-  /** Milliseconds by which its clock is ahead. */
+  /** How far its clock is ahead. */
   clockOffsetMs: number;
 }
 
@@ -32,7 +32,7 @@ export function mockBrowser(name: string) {
     onclose?: () => void;
     #shown: BrowserState['notifications'][number];
     constructor(_title: string, { body }: NotificationOptions) {
-      this.#shown = { data: body ?? '', click: () => this.onclick?.() };
+      this.#shown = { text: body ?? '', click: () => this.onclick?.() };
       state.notifications.push(this.#shown);
     }
     close() {
@@ -49,24 +49,24 @@ export function mockBrowser(name: string) {
 }
 
 /**
- * Sends the window to the background or brings it back, if possible by clicking the notification with this
- * text.
+ * Sends the window to the background, or brings it back. With `notificationText`, this happens by clicking
+ * the newest notification that contains it. Returns whether there was one.
  */
-export const setForeground = (page: Page, isForeground: boolean, notification?: string) =>
+export const setForeground = (page: Page, isForeground: boolean, notificationText?: string) =>
   page.evaluate(
-    ({ name, isNow, pressed }) => {
+    ([name, isInFront, clickedText]) => {
       const state = (window as unknown as Record<string, BrowserState>)[name]!;
-      const shown = state.notifications.findLast(({ data }) => pressed && data.includes(pressed));
-      state.isForeground = isNow;
+      const clicked = state.notifications.findLast(({ text }) => clickedText && text.includes(clickedText));
+      state.isForeground = isInFront;
       document.dispatchEvent(new Event('visibilitychange'));
-      dispatchEvent(new Event(isNow ? 'focus' : 'blur'));
-      shown?.click();
-      return shown !== undefined;
+      dispatchEvent(new Event(isInFront ? 'focus' : 'blur'));
+      clicked?.click();
+      return clicked !== undefined;
     },
-    { name: BROWSER_STATE, isNow: isForeground, pressed: notification },
+    [BROWSER_STATE, isForeground, notificationText] as const,
   );
 
-/** Brings the page back as if it had been away for this long. */
+/** Brings the page back as if it had been in the background for this long. */
 export async function returnAfter(page: Page, minutes: number) {
   const setClock = (aheadMs: number) =>
     page.evaluate(
@@ -83,5 +83,5 @@ export async function returnAfter(page: Page, minutes: number) {
 export const readBrowserState = (page: Page) =>
   page.evaluate((name) => {
     const { badge, notifications } = (window as unknown as Record<string, BrowserState>)[name]!;
-    return { badge, notifications: notifications.map(({ data }) => data) };
+    return { badge, notifications: notifications.map(({ text }) => text) };
   }, BROWSER_STATE);

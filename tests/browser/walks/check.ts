@@ -20,9 +20,9 @@ async function fetchUnread(world: World, { chatId, post }: Chat): Promise<Server
     get<{ conversation: { unreadCount: number } }>(''),
     get<{ cursors: { userId: string; lastReadSeq: string | null }[] }>('/read-cursors'),
   ]);
-  const own = cursors.find(({ userId }) => userId === world.reader.userId);
+  const ownCursor = cursors.find(({ userId }) => userId === world.reader.userId);
   const unread = post ? await fetchUnreadAtPost(world, post) : conversation.unreadCount;
-  return { unread, lastReadSequence: Number(own?.lastReadSeq ?? 0) };
+  return { unread, lastReadSequence: Number(ownCursor?.lastReadSeq ?? 0) };
 }
 
 /**
@@ -39,10 +39,10 @@ async function fetchUnreadAtPost(world: World, { id, chat }: Message): Promise<n
 }
 
 /** Returns the messages that count as read although they were never in view. */
-function findWronglyRead({ messages }: Chat, mark: number, devices: Device[]): Message[] {
+function findWronglyRead({ messages }: Chat, lastReadSequence: number, devices: Device[]): Message[] {
   const wasInView = ({ number }: Message) => devices.some(({ glimpsed }) => glimpsed.has(number));
   return messages.filter(
-    (element) => canBeUnread(element) && element.sequence <= mark && !wasInView(element),
+    (element) => canBeUnread(element) && element.sequence <= lastReadSequence && !wasInView(element),
   );
 }
 
@@ -88,7 +88,7 @@ const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<Displ
       });
       const buttons = [...document.querySelectorAll('[aria-label^="К последнему сообщению"]')];
       const scrollButton = buttons.findLast((button) => button.checkVisibility()); // another chat may be below
-      const pill = [...document.querySelectorAll('[role=log] [role=button]')]
+      const commentsButton = [...document.querySelectorAll('[role=log] [role=button]')]
         .filter((button) => button.checkVisibility())
         .map(({ textContent }) => /\d+ комментари[ейвя]+(\d*)(\+?)/.exec(textContent))
         .findLast(Boolean);
@@ -100,7 +100,7 @@ const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<Displ
       return {
         rows: Object.fromEntries(rows),
         below: scrollButton ? count(scrollButton) : null,
-        comments: pill && !pill[2] ? Number(pill[1]) : null,
+        comments: commentsButton && !commentsButton[2] ? Number(commentsButton[1]) : null,
         topics: Object.fromEntries(
           tabs.map((tab) => [tab.getAttribute('aria-label')!.split(',')[0]!, count(tab)]),
         ),
@@ -163,26 +163,28 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
     faults.push(`${chat.name}: the ${device.name} shows none of its messages`);
   }
   const unreadMessages = listUnread(chat);
-  const lowest = Math.max(0, ...inView.map(({ sequence }) => sequence));
+  const lowestSequence = Math.max(0, ...inView.map(({ sequence }) => sequence));
   const displayedMessages = unreadMessages.filter((message) => device.messages.includes(message));
-  const unseenBelow = displayedMessages.filter((message) => message.sequence > lowest && isUnseen(message));
+  const unseenBelow = displayedMessages.filter(
+    (message) => message.sequence > lowestSequence && isUnseen(message),
+  );
   // Topics only count the messages that are loaded: the newest ones if no button leads down to them.
   const areAllLoaded = chat.messages.length <= PAGE_SIZE;
-  const isCountedWhole = device.topic === ALL_TOPICS || areAllLoaded;
+  const areAllCounted = device.topic === ALL_TOPICS || areAllLoaded;
   checkCount(
     `${chat.name}: the button down`,
     below,
     displayedMessages.length,
-    isCountedWhole ? unseenBelow.length : 0,
+    areAllCounted ? unseenBelow.length : 0,
   );
   if (below === null && unseenBelow.length > 0) {
     faults.push(`${chat.name}: no button of the ${device.name} leads down to ${formatMessages(unseenBelow)}`);
   }
-  const isWhole = below === null || (areAllLoaded && unreadMessages.length <= LOADED_BELOW);
-  const loaded = isWhole ? chat.messages.slice(-PAGE_SIZE / 2).filter(isUnseen) : [];
+  const areNewestLoaded = below === null || (areAllLoaded && unreadMessages.length <= LOADED_BELOW);
+  const unseenLoaded = areNewestLoaded ? chat.messages.slice(-PAGE_SIZE / 2).filter(isUnseen) : [];
   for (const [topic, displayed] of Object.entries(topics)) {
     const inTopic = unreadMessages.filter((message) => [ALL_TOPICS, message.topic].includes(topic));
-    const min = inTopic.filter((message) => loaded.includes(message)).length;
+    const min = inTopic.filter((message) => unseenLoaded.includes(message)).length;
     checkCount(`${chat.name}: the tab «${topic}»`, displayed, inTopic.length, min);
   }
   return faults;

@@ -259,10 +259,10 @@ export class Device {
     let before = '';
     await waitUntil(async () => {
       const now = (await this.inView()).map(({ number }) => number).join();
-      const isAtRest = now === before;
+      const isSettled = now === before;
       before = now;
-      if (!isAtRest) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
-      return isAtRest;
+      if (!isSettled) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
+      return isSettled;
     }, NAVIGATION_TIMEOUT_MS);
   }
 
@@ -300,8 +300,10 @@ export class Device {
   async openComments(comments: Chat) {
     this.setOpenChat(comments);
     this.parentPost = comments.post!;
-    const pill = this.log.getByRole('button', { name: /\d+ комментари/ });
-    await this.navigate(comments.messages, () => this.clickUntil(pill, () => this.isShowing(comments)));
+    const commentsButton = this.log.getByRole('button', { name: /\d+ комментари/ });
+    await this.navigate(comments.messages, () =>
+      this.clickUntil(commentsButton, () => this.isShowing(comments)),
+    );
   }
 
   get listSearch() {

@@ -88,7 +88,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   Object.assign(window, { [name]: tracker });
 
   /** The titles of the open tabs, one of which may be a topic of the chat. */
-  const openTabs = () =>
+  const readOpenTabs = () =>
     [...document.querySelectorAll('[role=tab][aria-selected=true]')]
       .filter((tab) => tab.checkVisibility({ visibilityProperty: true })) // another chat may be below
       .map((tab) => tab.textContent)
@@ -106,10 +106,10 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   function listVisibleRows(log: Element) {
     const area = log.getBoundingClientRect();
     const x = area.left + area.width * 0.4;
-    const isOpen = [0.15, 0.3, 0.45, 0.6, 0.75].some((fraction) =>
+    const isLogUncovered = [0.15, 0.3, 0.45, 0.6, 0.75].some((fraction) =>
       isUncovered(log, x, area.top + area.height * fraction),
     );
-    if (!isOpen) return [];
+    if (!isLogUncovered) return [];
     return [...log.querySelectorAll('[data-entry]')]
       .map((row) => ({ row, number: getMessageNumber(row), box: row.getBoundingClientRect() }))
       .filter(({ number, box }) => number > 0 && box.bottom > area.top && box.top < area.bottom)
@@ -157,7 +157,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
       fullyVisible.set(number, since);
       if (now - since < seenMs || seen.has(number)) continue;
       seen.add(number);
-      sendReport({ kind: 'seen', number, passedNumbers: [...passedNumbers], tabs: openTabs() });
+      sendReport({ kind: 'seen', number, passedNumbers: [...passedNumbers], tabs: readOpenTabs() });
     }
     fullyVisibleSince = fullyVisible;
   }
@@ -180,7 +180,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     else if (before[0] !== rows[0]) passedNumbers = new Set();
     for (const { number, isFullyVisible } of view.rows) if (isFullyVisible) passedNumbers.add(number);
     if (!hasMoved || !isUserScroll || rows.some((number) => before.includes(number))) return;
-    sendReport({ kind: 'passed', numbers: [...before, ...rows], tabs: openTabs() });
+    sendReport({ kind: 'passed', numbers: [...before, ...rows], tabs: readOpenTabs() });
   }
 
   // These events may replace the current view before another frame is painted.

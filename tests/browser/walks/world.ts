@@ -65,7 +65,7 @@ export const TOPICS = ['Еда', 'Маршрут'];
 /** The app's name for the place of messages without a topic. */
 export const NO_TOPIC = 'General';
 
-const bySequence = (one: Message, other: Message) => one.sequence - other.sequence;
+const compareSequences = (one: Message, other: Message) => one.sequence - other.sequence;
 
 /** The users of one walk, the chats they meet in, and everything written there. */
 export class World {
@@ -177,7 +177,7 @@ export class World {
   /** Lets other users write `count` messages there. */
   async write(chat: Chat, count: number, options: WriteOptions = {}): Promise<Message[]> {
     const { random } = options;
-    const texts = Array.from({ length: count }, () => {
+    const messageTexts = Array.from({ length: count }, () => {
       const number = this.nextNumber();
       const lines = '\nЕщё строка'.repeat(random && random.next() < 0.2 ? random.between(1, 5) : 0);
       const name = options.mentions ? `@${this.reader.username} ` : '';
@@ -189,7 +189,7 @@ export class World {
     });
     const written: Message[] = [];
     for (let from = 0; from < count; from += BATCH_SIZE) {
-      const batch = texts.slice(from, from + BATCH_SIZE).map(async ({ number, text, writer }) => {
+      const batch = messageTexts.slice(from, from + BATCH_SIZE).map(async ({ number, text, writer }) => {
         const { message } = await this.request<SendResponse>(
           writer,
           'POST',
@@ -210,7 +210,7 @@ export class World {
       });
       written.push(...(await Promise.all(batch)));
     }
-    chat.messages.sort(bySequence);
+    chat.messages.sort(compareSequences);
     return written;
   }
 
@@ -252,16 +252,16 @@ export class World {
   }
 
   /** Returns whether the reader's own message with this number has arrived. */
-  async findOwn(chat: Chat, number: number, topic: string): Promise<boolean> {
+  async recordOwnMessage(chat: Chat, number: number, topic: string): Promise<boolean> {
     const { messages } = await this.request<{ messages: (SendResponse['message'] & { senderId: string })[] }>(
       this.reader,
       'GET',
       `/conversations/${chat.chatId}/messages?limit=5`,
     );
-    const own = messages.find(({ senderId }) => senderId === this.reader.userId);
-    if (!own || chat.messages.some(({ id }) => id === own.id)) return false;
-    this.#recordMessage(chat, number, own, this.reader, { topic });
-    chat.messages.sort(bySequence);
+    const ownMessage = messages.find(({ senderId }) => senderId === this.reader.userId);
+    if (!ownMessage || chat.messages.some(({ id }) => id === ownMessage.id)) return false;
+    this.#recordMessage(chat, number, ownMessage, this.reader, { topic });
+    chat.messages.sort(compareSequences);
     return true;
   }
 
@@ -277,7 +277,7 @@ export class World {
   }
 
   /** Writes messages that are deleted after this many seconds. */
-  async writeForSeconds(chat: Chat, count: number, seconds: number) {
+  async writeExpiring(chat: Chat, count: number, seconds: number) {
     const setTimer = (value: number | null) =>
       this.request(chat.writers[0]!, 'PATCH', `/conversations/${chat.chatId}/auto-delete`, {
         seconds: value,

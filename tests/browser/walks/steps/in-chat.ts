@@ -91,7 +91,10 @@ export const IN_CHAT: Step[] = [
       device.markAllRead(messages);
       await device.click(device.button('Отправить'));
       if (
-        !(await waitUntil(() => world.findOwn(chat, number, topic === ALL_TOPICS ? NO_TOPIC : topic), 5000))
+        !(await waitUntil(
+          () => world.recordOwnMessage(chat, number, topic === ALL_TOPICS ? NO_TOPIC : topic),
+          5000,
+        ))
       )
         throw new Error('the message never arrived on the server');
     },

@@ -18,7 +18,7 @@ import {
 /** A device has this many messages of each chat before it opens it. */
 const PRELOADED_MESSAGES = 10;
 /** A search finds this many messages before it has to page through the history. */
-const FIRST_SEARCH_PAGE = 60;
+const FIRST_SEARCH_PAGE_SIZE = 60;
 
 /** Another click on the same element within this time counts as a double click. */
 const DOUBLE_CLICK_MS = 800;
@@ -169,7 +169,7 @@ export const NAVIGATION: Step[] = [
     isPossible: isInChat,
     async run(context) {
       const { device, log } = context;
-      const target = pickMessage(context, device.chat!.messages.slice(-FIRST_SEARCH_PAGE));
+      const target = pickMessage(context, device.chat!.messages.slice(-FIRST_SEARCH_PAGE_SIZE));
       const text = formatNumber(target.number);
       log(`searches the chat for ${text}`);
       await device.click(device.button('Меню чата'));

@@ -31,7 +31,7 @@ export const OTHER_USERS: Step[] = [
       const chat = random.pick(world.chats.filter(({ name }) => !['channel', 'comments'].includes(name)));
       const [count, seconds] = [random.between(1, 5), random.between(1, 4)];
       log(`${count} messages arrive in the ${chat.name} that are deleted after ${seconds} s`);
-      await world.writeForSeconds(chat, count, seconds);
+      await world.writeExpiring(chat, count, seconds);
     },
   },
 ];

@@ -4,11 +4,8 @@ import { chatRow, composer, countUnread, newFriends, signIn, WIDE } from './peop
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/**
- * Invalid values by field name, for every response of the server except where the field belongs to the
- * signed-in user.
- */
-const INVALID_RESPONSES: Record<string, unknown> = {
+/** Invalid values that replace these fields in every response, except in those to sign-in requests. */
+const INVALID_FIELDS: Record<string, unknown> = {
   displayName: 7,
   lastReadSeq: 'abc',
   systemNoticePayload: { type: 'SPACE_ANNOUNCEMENT', message: {}, authorDisplayName: {} },
@@ -20,33 +17,33 @@ const INVALID_RESPONSES: Record<string, unknown> = {
 
 async function mockInvalidResponses(page: Page, baseURL: string | undefined) {
   const apiPort = String(Number(new URL(baseURL ?? '').port) + 1);
-  const isAnswer = ({ port, pathname }: URL) => port === apiPort && !/^\/(auth|ws)\//.test(pathname);
-  await page.route(isAnswer, async (route) => {
+  const isApiUrl = ({ port, pathname }: URL) => port === apiPort && !/^\/(auth|ws)\//.test(pathname);
+  await page.route(isApiUrl, async (route) => {
     const response = await route.fetch();
     const text = await response.text();
-    const body = text && JSON.stringify(JSON.parse(text, (name, value) => INVALID_RESPONSES[name] ?? value));
+    const body = text && JSON.stringify(JSON.parse(text, (name, value) => INVALID_FIELDS[name] ?? value));
     await route.fulfill({ response, body });
   });
 }
 
-const failures = (page: Page) => page.getByText(/^Не удалось показать/);
+const findErrorMessages = (page: Page) => page.getByText(/^Не удалось показать/);
 
-test('invalid values from the server only hide names: the page and its next start still work', async ({
+test('invalid values in responses only hide names: a chat still opens, also after a reload', async ({
   page,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   await mockInvalidResponses(page, baseURL);
   await signIn(page, igor.email, igor.password);
-  const readChat = async () => {
+  const openChat = async () => {
     await page.getByRole('button', { name: new RegExp(marina.username) }).click();
     await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
     await expect(composer(page)).toBeVisible();
-    await expect(failures(page)).toHaveCount(0);
+    await expect(findErrorMessages(page)).toHaveCount(0);
   };
-  await readChat();
+  await openChat();
   await page.goto('/chats');
-  await readChat();
+  await openChat();
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 
@@ -69,26 +66,26 @@ test('events with invalid values change nothing', async ({ page, baseURL }) => {
   for (const [name, payload] of events) await sendEvent(baseURL, igor.username, name, payload);
   await say(baseURL, marina.username, igor.username, ['Всё на месте']);
   await expect(page.getByRole('log').getByText('Всё на месте')).toBeVisible();
-  await expect(failures(page)).toHaveCount(0);
+  await expect(findErrorMessages(page)).toHaveCount(0);
   await page.reload();
   await expect(page.getByRole('log').getByText('Всё на месте')).toBeVisible();
 });
 
-/** Returns the longest time without a frame while `act` runs, in milliseconds. */
-async function longestPause(page: Page, act: () => Promise<void>): Promise<number> {
+/** Returns the longest time without a frame while `action` runs, in milliseconds. */
+async function measureLongestPause(page: Page, action: () => Promise<void>): Promise<number> {
   await page.evaluate(() => {
-    const pauses = { longest: 0, last: performance.now() };
-    const frame = () => {
+    const framePauses = { longest: 0, last: performance.now() };
+    const onFrame = () => {
       const now = performance.now();
-      pauses.longest = Math.max(pauses.longest, now - pauses.last);
-      pauses.last = now;
-      requestAnimationFrame(frame);
+      framePauses.longest = Math.max(framePauses.longest, now - framePauses.last);
+      framePauses.last = now;
+      requestAnimationFrame(onFrame);
     };
-    requestAnimationFrame(frame);
-    Object.assign(window, { watch: pauses });
+    requestAnimationFrame(onFrame);
+    Object.assign(window, { framePauses });
   });
-  await act();
-  return page.evaluate(() => (window as unknown as { watch: { longest: number } }).watch.longest);
+  await action();
+  return page.evaluate(() => (window as unknown as { framePauses: { longest: number } }).framePauses.longest);
 }
 
 test('a long text does not block the app', async ({ browser, baseURL }) => {
@@ -106,7 +103,7 @@ test('a long text does not block the app', async ({ browser, baseURL }) => {
   await expect(log.getByText('Коротко')).toBeVisible();
 
   await say(baseURL, marina.username, igor.username, ['[b]да[/b] '.repeat(12_000)]);
-  const pause = await longestPause(page, async () => {
+  const pause = await measureLongestPause(page, async () => {
     await findChat(/Марина Ветрова/).click();
     await expect(log.getByText('да да да').first()).toBeVisible();
     await findChat(/Вера Грач/).click();
@@ -116,29 +113,28 @@ test('a long text does not block the app', async ({ browser, baseURL }) => {
 });
 
 /**
- * Returns the CPU time that the page itself used during `act`, in seconds: other load on the machine does not
- * count.
+ * Returns the CPU time that the page itself used during `action`, in seconds: other load on the machine does
+ * not count.
  */
-async function measureWork(page: Page, act: () => Promise<void>): Promise<number> {
-  const engine = await page.context().newCDPSession(page);
-  await engine.send('Performance.enable');
-  const measure = async () => {
-    const { metrics } = await engine.send('Performance.getMetrics');
+async function measureCpuTime(page: Page, action: () => Promise<void>): Promise<number> {
+  const cdpSession = await page.context().newCDPSession(page);
+  await cdpSession.send('Performance.enable');
+  const readCpuTime = async () => {
+    const { metrics } = await cdpSession.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'ThreadTime')!.value;
   };
-  const before = await measure();
-  await act();
-  return (await measure()) - before;
+  const before = await readCpuTime();
+  await action();
+  return (await readCpuTime()) - before;
 }
 
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
 const photo = { ...file, kind: 'image', width: -1, height: 1e9 };
 const voice = { ...file, kind: 'audio', waveform: Array(50_000).fill(1) };
 /**
- * Not longer, because every test runs in a private window, which writes to its database slowly: four times as
- * much can take it 20 s.
+ * Every test runs in a private window, whose database writes slowly: a text four times as long can take 20 s.
  */
-const long = 'я'.repeat(100_000);
+const longText = 'я'.repeat(100_000);
 const button = { t: 'Да', d: 'yes' };
 const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
   ['голоса', 'ATT1', { c: '', a: [voice] }],
@@ -147,10 +143,10 @@ const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
     'ATT1',
     { c: '', a: Array.from({ length: 5000 }, (_, id) => ({ ...file, attachmentId: `f${id}` })) },
   ],
-  ['имени файла', 'ATT1', { c: '', a: [{ ...file, name: long }] }],
-  ['вопроса', 'POLL1', { q: long, o: [{ t: 'Туда' }] }],
-  ['фамилии', 'CONTACT1', { n: long, p: ['1'] }],
-  ['адреса', 'LOC1', { la: 55, lo: 37, a: long }],
+  ['имени файла', 'ATT1', { c: '', a: [{ ...file, name: longText }] }],
+  ['вопроса', 'POLL1', { q: longText, o: [{ t: 'Туда' }] }],
+  ['фамилии', 'CONTACT1', { n: longText, p: ['1'] }],
+  ['адреса', 'LOC1', { la: 55, lo: 37, a: longText }],
   ['опроса', 'POLL1', { q: 'Куда?', o: Array(30_000).fill({ t: 'Туда' }) }],
   ['визитки', 'CONTACT1', { n: 'Анна', p: Array.from({ length: 30_000 }, String) }],
   ['рядов кнопок', 'BOT1', { t: 'Выбирайте', ik: Array(10_000).fill([button]) }],
@@ -159,7 +155,7 @@ const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
   ['стикера', 'STICKER1', { i: 'gifs:1', u: 'https://media.gifs.example/a', w: 1e-320, h: 1e-320 }],
 ];
 
-test('no message can empty a chat or block it', async ({ browser, baseURL }) => {
+test('no malformed or oversized message can blank or block a chat', async ({ browser, baseURL }) => {
   const igor = await newPerson(baseURL, { displayName: 'Игорь Соколов' });
   const marina = await newPerson(baseURL, { displayName: 'Марина Ветрова' });
   const letters = Array.from({ length: 60 }, (_, index) => `Письмо ${index}`);
@@ -171,21 +167,21 @@ test('no message can empty a chat or block it', async ({ browser, baseURL }) => 
   await expect(log.getByText('Письмо 59')).toBeInViewport();
   const chat = chatRow(page, marina.displayName);
   const measureMessage = async (text: string, kind: string) => {
-    const work = await measureWork(page, async () => {
+    const cpuTime = await measureCpuTime(page, async () => {
       await say(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
       await expect(log.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
     });
-    // The list goes back to messages that others push out of view before they were seen.
+    // Otherwise the list would scroll back to these messages once newer ones push them out of view.
     await expect.poll(() => countUnread(baseURL, igor.username, chat)).toBe(0);
-    return work;
+    return cpuTime;
   };
-  const baseline = await measureMessage(long, 'текста');
+  const baseline = await measureMessage(longText, 'текста');
   for (const [kind, tag, content] of HOSTILE_MESSAGES) {
     const text = ` ${tag} ${JSON.stringify(content)}`;
-    let measure = await measureMessage(text, kind);
+    let cpuTime = await measureMessage(text, kind);
     // On a busy machine a harmless message is slow now and then, but not twice.
-    if (measure > 3 * baseline) measure = await measureMessage(text, `${kind} снова`);
-    expect(measure, kind).toBeLessThan(3 * baseline);
+    if (cpuTime > 3 * baseline) cpuTime = await measureMessage(text, `${kind} снова`);
+    expect(cpuTime, kind).toBeLessThan(3 * baseline);
   }
-  await expect(failures(page)).toHaveCount(0);
+  await expect(findErrorMessages(page)).toHaveCount(0);
 });
